@@ -1,0 +1,74 @@
+// How a benchmark states its lines. Each compares our way with one that a reader knows, in the same run.
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <string>
+
+namespace bench {
+
+// Keeps the compiler from dropping a result nobody reads.
+template <class T>
+inline void keep(T const& value)
+{
+    asm volatile("" : : "r,m"(value) : "memory");
+}
+
+inline std::string durationText(double seconds)
+{
+    char text[32];
+    const bool nano = seconds < 1e-6, micro = seconds < 1e-3, milli = seconds < 1;
+    std::snprintf(text, sizeof text, "%.4g %s", seconds * (nano ? 1e9 : micro ? 1e6 : milli ? 1e3 : 1),
+                  nano ? "ns" : micro ? "us" : milli ? "ms" : "s");
+    return text;
+}
+
+inline void printLine(std::string const& what, std::string const& ours, std::string const& reference,
+                      double ratio, double bound)
+{
+    std::printf("%-58s %12s %12s %7.2f %7.2f%s\n", what.c_str(), ours.c_str(), reference.c_str(), ratio, bound,
+                ratio > bound ? " *" : "");
+    std::fflush(stdout);
+}
+
+template <class Work>
+double secondsFor(Work& work, long times)
+{
+    const auto start = std::chrono::steady_clock::now();
+    for (long i = 0; i < times; ++i)
+        work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / double(times);
+}
+
+// Runs both in turns until each has had its share of time, and prints the medians for one of `items`.
+// The bound is the largest ratio of our time to the reference's.
+template <class Ours, class Reference>
+double compare(std::string const& what, double bound, Ours ours, Reference reference, double items = 1)
+{
+    constexpr int rounds = 11;
+    constexpr double roundSeconds = 0.02;
+    const long oursTimes = std::max(1L, long(roundSeconds / std::max(secondsFor(ours, 1), 1e-9)));
+    const long referenceTimes = std::max(1L, long(roundSeconds / std::max(secondsFor(reference, 1), 1e-9)));
+    double a[rounds], b[rounds];
+    for (int i = 0; i < rounds; ++i) {
+        a[i] = secondsFor(ours, oursTimes);
+        b[i] = secondsFor(reference, referenceTimes);
+    }
+    std::nth_element(a, a + rounds / 2, a + rounds);
+    std::nth_element(b, b + rounds / 2, b + rounds);
+    const double ratio = a[rounds / 2] / b[rounds / 2];
+    printLine(what, durationText(a[rounds / 2] / items), durationText(b[rounds / 2] / items), ratio, bound);
+    return ratio;
+}
+
+// A plain figure beside the most it may be.
+inline void limit(std::string const& what, double value, double most, char const* unit)
+{
+    char ours[32], reference[32];
+    std::snprintf(ours, sizeof ours, "%.4g %s", value, unit);
+    std::snprintf(reference, sizeof reference, "%.4g %s", most, unit);
+    printLine(what, ours, reference, value / most, 1);
+}
+
+}
