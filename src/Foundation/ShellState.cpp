@@ -1,0 +1,7 @@
+#include "Foundation/ShellState.h"
+
+StartupDirectories& GetStartupDirectories()
+{
+    static StartupDirectories directories;
+    return directories;
+}

@@ -1,0 +1,46 @@
+// The texts that live outside the program: messages, menus, tables, settings. Files named *.tr hold them in
+// sections named after the resource; an index tells where each one stands, and is kept between runs.
+#pragma once
+
+#include "Foundation/TextResourceNames.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct TextResourcePlaces
+{
+    std::vector<std::string> directories;
+    std::string indexDirectory;
+    std::string language = "English";
+};
+
+// False when there is no resource file at all. With `rebuild` the saved index is not read.
+bool LoadTextResourceIndex(TextResourcePlaces const& places, bool rebuild);
+void DisposeTextResourceIndex();
+bool AreTextResourcesLoaded();
+
+// The text of a resource, with line feeds between its lines; nothing, and a message, when no file supplies
+// it. With `keep` it stays in memory for the next caller.
+std::optional<std::string> GetTextResource(TextResource resource, bool keep = false);
+
+enum class TextResourceForm
+{
+    Raw,      // the bytes of the file: PostScript, file comments
+    Native,   // bytes of the native encoding, turned into link text
+    LinkText, // named and hexadecimal characters resolved, as link text: everything that people read
+};
+
+// The same, converted; empty when there is none.
+std::string GetTextResourceString(TextResource resource, TextResourceForm form = TextResourceForm::LinkText,
+                                  bool keep = false);
+
+// Where a resource comes from. The neutral answers are an empty path, -1 and 0.
+std::string GetTextResourcePath(TextResource resource);
+std::int64_t GetTextResourceFileSize(TextResource resource);
+std::int64_t GetTextResourceOffset(TextResource resource);
+int GetTextResourceFileSectionCount(TextResource resource);
+
+// The number of a name, 0 when the program knows no such resource.
+TextResource LookupTextResourceName(std::string_view name);
