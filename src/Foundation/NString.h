@@ -1,0 +1,159 @@
+// The program's string: a counted run of 16-bit characters. A text passed to a function that only reads it is
+// a std::u16string_view, which an NString turns into by itself.
+//
+// "Link text" is the 8-bit form that the link library reads and writes (Synaptor/Synaptor.h): Latin-1 bytes,
+// and escapes for every other character.
+#pragma once
+
+#include "Foundation/Types.h"
+
+#include <compare>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+class NData;
+class SYLink;
+
+constexpr int kSmallestNumberBase = 2;
+constexpr int kLargestNumberBase = 36;
+
+// Which characters escapeNamedCharacters writes by name.
+enum class EscapedCharacters : int
+{
+    PrivateUse = 1, // U+E000 to U+F8FF
+    Printable = 2,  // below 255
+    Control = 4,
+    Others = 8,
+    All = 15
+};
+constexpr EscapedCharacters operator|(EscapedCharacters a, EscapedCharacters b)
+{
+    return EscapedCharacters(int(a) | int(b));
+}
+
+class NString
+{
+public:
+    NString() = default;
+    NString(std::u16string_view characters);
+    NString(const Unicode* characters, int n);
+    // From link text; n < 0 means up to the terminating zero.
+    explicit NString(const char* linkText, int n = -1);
+    explicit NString(std::string_view linkText);
+    // The next string of a link; empty when there is none.
+    explicit NString(SYLink* link);
+    // The number written in this base.
+    NString(int value, int base);
+    // The buffer's 16-bit characters in memory order, or its link text.
+    NString(const NData* data, bool unicode);
+    // Bytes as the characters of their codes; with resolveEscapes the character escapes in them are resolved.
+    NString(const char* bytes, int n, bool resolveEscapes);
+    NString(NString const& other) : NString(other.view()) {}
+    NString(NString&& other) noexcept { swap(other); }
+    ~NString();
+    NString& operator=(NString const& other);
+    NString& operator=(NString&& other) noexcept;
+    void swap(NString& other) noexcept;
+
+    int length() const { return length_; }
+    bool isEmpty() const { return length_ == 0; }
+    const Unicode* characters() const { return characters_; }
+    Unicode* characters() { return characters_; }
+    std::u16string_view view() const { return {characters_, std::size_t(length_)}; }
+    operator std::u16string_view() const { return view(); }
+    const Unicode* begin() const { return characters_; }
+    const Unicode* end() const { return characters_ + length_; }
+    Unicode& operator[](int index) { return characters_[index]; }
+    Unicode operator[](int index) const { return characters_[index]; }
+
+    // Conversions out.
+    std::string getCString() const;         // link text
+    const char* getInternedCString() const; // the shared copy of it
+    std::string toUTF8() const;
+    std::unique_ptr<NData> createNData() const;
+
+    // These replace the whole text.
+    void setString(std::u16string_view characters);
+    void setString(const Unicode* characters, int n);
+    void setString(int value, int base);
+    void setFromCString(const char* linkText, int n = -1);
+    // Bytes become the characters of their codes.
+    void setFromBytes(const char* bytes, int n = -1);
+    void setFromUTF8(std::string_view text);
+    void setFromNData(const NData* data, bool unicode);
+
+    // Without `shrink` a shorter length changes nothing. New characters hold no particular value.
+    void setLength(int length, bool shrink = true);
+    NString& padTo(Unicode character, int length);
+    NString& append(std::u16string_view characters);
+    NString& append(const Unicode* characters, int n);
+    NString& appendCharacter(Unicode character, int count = 1);
+    NString& appendRepeated(const Unicode* characters, int n, int count);
+    NString& insert(const Unicode* characters, int n, int index);
+    NString& insert(std::u16string_view characters, int index);
+    // A count that runs past the end removes all that follows the index.
+    NString& remove(int index, int count);
+    NString& removeFromEnd(int count);
+    NString& replaceAll(std::u16string_view pattern, std::u16string_view replacement,
+                        bool caseSensitive = true);
+    NString& replaceCharacter(Unicode from, Unicode to, bool caseSensitive = true);
+    // Replaces \[Name], \:hhhh and \.hh by the characters they stand for.
+    NString& resolveCharacterEscapes();
+    // Puts a backslash before every backslash and quote.
+    NString& escapeQuotes();
+    NString& escapeNamedCharacters(EscapedCharacters which);
+
+    // Without caseSensitive the ASCII letters count as their lower case, here and in all searches.
+    int compare(std::u16string_view other, bool caseSensitive = true) const;
+    bool find(std::u16string_view pattern, int* foundAt, int start = 0, bool caseSensitive = true) const;
+    bool startsWith(std::u16string_view prefix, bool caseSensitive = true) const;
+    bool endsWith(std::u16string_view suffix, bool caseSensitive = true) const;
+    NString getSubstring(int index, int length) const;
+    NString upperCased() const;
+    NString lowerCased() const;
+    bool isHexNumber() const;
+    bool isIdentifier() const;
+
+    friend bool operator==(NString const& a, NString const& b) { return a.view() == b.view(); }
+    friend bool operator==(NString const& a, std::u16string_view b) { return a.view() == b; }
+    friend std::strong_ordering operator<=>(NString const& a, NString const& b)
+    {
+        return a.view() <=> b.view();
+    }
+
+protected:
+    void reserve(int capacity);
+
+private:
+    void growFor(int length);
+
+    Unicode* characters_ = nullptr;
+    int length_ = 0;
+    int capacity_ = 0;
+};
+
+NString operator+(NString const& a, std::u16string_view b);
+NString operator+(std::u16string_view a, NString const& b);
+NString operator+(NString const& a, NString const& b);
+
+// A string with room for what will be appended.
+class NStringBuffer : public NString
+{
+public:
+    explicit NStringBuffer(int capacity = 0) { reserve(capacity); }
+    NStringBuffer(const Unicode* characters, int n) : NString(characters, n) {}
+};
+
+template <>
+struct std::hash<NString>
+{
+    std::size_t operator()(NString const& text) const
+    {
+        return std::hash<std::u16string_view>()(text.view());
+    }
+};
+
+// The capital base letter of a vowel, accented or not: U+00E9 gives "E". Any other character is itself.
+int FoldAccentedVowel(int character);

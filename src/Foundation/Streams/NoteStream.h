@@ -1,0 +1,204 @@
+// The stream through which the program writes and reads all its texts: notebooks, expressions, the clipboard,
+// PostScript and SVG, preferences. It ends in a buffer in memory, a file, or the input of a shell command.
+//
+// Characters that are written are turned into the program's text conventions on their way: escapes inside
+// quoted strings, nested to any depth; names for characters that ASCII or the target font's encoding cannot
+// show; line ends with indentation; and line breaks where a line width is set. The settings say which of
+// these apply; callers set them around the text they write and set them back.
+#pragma once
+
+#include "Foundation/Types.h"
+
+#include <cstdarg>
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <string_view>
+
+class ExprObject;
+class NData;
+class SYLink;
+class ValueArray;
+struct sNoteFont;
+struct sNoteStream;
+
+// Opening and closing.
+
+// Opens a stream in memory (useMemory), on a file, or, with isCommand, on the input of a shell command. The
+// mode is that of fopen. Null when the file or command cannot be opened. A target font makes the stream write
+// that font's encoding.
+sNoteStream* OpenNoteStream(bool useMemory, const char* path, bool isCommand, const char* mode,
+                            sNoteFont* targetFont = nullptr);
+// Reads or writes a buffer that stays the caller's.
+sNoteStream* OpenNoteStreamOnData(NData* data, const char* mode);
+// Writes what is pending and closes. A buffer that the stream made itself comes back; a writable file is cut
+// at its present position when `truncate` is set. What could not be written has been reported by then.
+std::unique_ptr<NData> CloseNoteStream(sNoteStream* stream, bool truncate = false);
+
+struct NoteStreamCloser
+{
+    void operator()(sNoteStream* stream) const;
+};
+// Closes the stream when it goes; take the text out with CloseNoteStream(handle.release()).
+using NoteStreamHandle = std::unique_ptr<sNoteStream, NoteStreamCloser>;
+
+// The path or command, "Unnamed" for streams in memory.
+const char* GetNoteStreamName(const sNoteStream* stream);
+FILE* GetNoteStreamFile(const sNoteStream* stream);
+// The fonts of open streams stay in the font cache.
+void MarkNoteStreamFontsInUse();
+
+// Settings. A setter that returns a value returns the previous one.
+
+// In characters; -1 turns line breaking off.
+void SetNoteStreamLineWidth(sNoteStream* stream, int width);
+int GetNoteStreamLineWidth(const sNoteStream* stream);
+// The text written now is one unit: a line break inside it needs a backslash.
+bool SetNoteStreamEscapeMode(sNoteStream* stream, bool on);
+bool GetNoteStreamEscapeMode(const sNoteStream* stream);
+// Off: no line break at all inside the text written now.
+bool SetNoteStreamLineBreakMode(sNoteStream* stream, bool on);
+bool GetNoteStreamLineBreakMode(const sNoteStream* stream);
+void SetNoteStreamIndentAfterNewline(sNoteStream* stream, bool on);
+bool GetNoteStreamIndentAfterNewline(const sNoteStream* stream);
+// How many quoted strings the text stands in; `relative` adds to the present depth.
+void SetNoteStreamIndent(sNoteStream* stream, bool relative, int depth);
+int GetNoteStreamStringDepth(const sNoteStream* stream);
+// The nesting level, 0 to 126: how far lines are indented, and where they are broken first.
+void SetNoteStreamPosition(sNoteStream* stream, int level);
+void AdvanceNoteStreamPosition(sNoteStream* stream, int step);
+int GetNoteStreamIndentLevel(const sNoteStream* stream);
+// Inside strings "*" is written by name, so that the text can stand in a comment.
+void SetNoteStreamRawStar(sNoteStream* stream, bool on);
+// Inside strings line ends are written as they are, without indentation.
+void SetNoteStreamRawNewlines(sNoteStream* stream, bool on);
+bool GetNoteStreamRawNewlines(const sNoteStream* stream);
+// Lines end in CR LF. Lengths and positions still count one for each line end.
+void SetNoteStreamCRLF(sNoteStream* stream, bool on);
+bool GetNoteStreamCRLF(const sNoteStream* stream);
+// Off: line ends in the text are written as they are.
+void SetNoteStreamNewlineTranslation(sNoteStream* stream, bool on);
+// Its first character begins every line; null for none. The text stays the caller's.
+void SetNoteStreamLinePrefix(sNoteStream* stream, const char* prefix);
+// What the data handed to WriteDataToNoteStream are: Unicode characters, and in 16-bit units.
+void SetNoteStreamCharWidths(sNoteStream* stream, bool unicodeCharacters, bool wideInput);
+void GetNoteStreamCharWidths(const sNoteStream* stream, bool* unicodeCharacters, bool* wideInput);
+// Characters with a name are written by name even where the target font could show them.
+void SetNoteStreamNamedCharacters(sNoteStream* stream, bool on);
+bool GetNoteStreamNamedCharacters(const sNoteStream* stream);
+// A flag and a value that the stream only keeps for its callers.
+void SetNoteStreamClientFlag(sNoteStream* stream, bool on);
+bool GetNoteStreamClientFlag(const sNoteStream* stream);
+// The number of the message that reports a failed write; -1 for none.
+void SetNoteStreamErrorMessage(sNoteStream* stream, int clientValue, int messageNumber);
+sNoteFont* GetNoteStreamFont(const sNoteStream* stream);
+// The data handed to the stream are characters typed in this font's encoding.
+void SetNoteStreamSourceFont(sNoteStream* stream, sNoteFont* font);
+// The contexts that expression writers leave out of symbol names.
+void SetNoteStreamContexts(sNoteStream* stream, const ExprObject* contexts);
+const ExprObject* GetNoteStreamContexts(const sNoteStream* stream);
+// Pairs of a character and the text written in its place; null for none. The table stays the caller's.
+void SetNoteStreamCharacterTable(sNoteStream* stream, const ValueArray* table);
+const ValueArray* GetNoteStreamCharacterTable(const sNoteStream* stream);
+void SetNoteStreamLineCount(sNoteStream* stream, int lines);
+int GetNoteStreamLineCount(const sNoteStream* stream);
+// The largest error code recorded so far, 0 for none.
+void RecordNoteStreamError(sNoteStream* stream, int code);
+int GetNoteStreamError(const sNoteStream* stream);
+
+// Writing. Null data are ignored.
+
+// The one writer that all others use; the data are what SetNoteStreamCharWidths says.
+void WriteDataToNoteStream(sNoteStream* stream, const void* data, int byteLength);
+void WriteNDataToNoteStream(sNoteStream* stream, const NData* data);
+// 8-bit text.
+void WriteStringToNoteStream(sNoteStream* stream, const char* text);
+void WriteStringToNoteStream(sNoteStream* stream, std::string_view text);
+void WriteBytesToNoteStream(sNoteStream* stream, const char* bytes, int n);
+int WriteCharToNoteStream(int byte, sNoteStream* stream);
+[[gnu::format(printf, 2, 3)]] void PrintfToNoteStream(sNoteStream* stream, const char* format, ...);
+[[gnu::format(printf, 2, 0)]] void VPrintfToNoteStream(sNoteStream* stream, const char* format,
+                                                       va_list arguments);
+// 16-bit text.
+void WriteUnicodeToNoteStream(sNoteStream* stream, const Unicode* characters, int n);
+void WriteUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text);
+void WriteUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data);
+// Link text, decoded first.
+void WriteLinkStringToNoteStream(sNoteStream* stream, const char* linkText);
+// One unit that no line break may divide.
+void WriteEscapedBytesToNoteStream(sNoteStream* stream, const char* bytes, int n);
+// A quoted string literal. With boxString it is "\<…\>" and keeps its real line ends; with wrap its content
+// stands on lines of its own.
+void WriteQuotedDataToNoteStream(sNoteStream* stream, const void* data, int byteLength,
+                                 bool boxString = false, bool wrap = false, bool linkEncoded = false);
+void WriteQuotedStringToNoteStream(sNoteStream* stream, const char* text, bool boxString = false,
+                                   bool wrap = false, bool linkEncoded = false);
+void WriteQuotedNDataToNoteStream(sNoteStream* stream, const NData* data, bool boxString = false,
+                                  bool wrap = false, bool linkEncoded = false);
+void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text);
+void WriteQuotedUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data);
+// Any bytes, as a box string of six-bit text.
+void WriteRawBoxStringToNoteStream(sNoteStream* stream, const NData* data);
+// Bytes that nothing changes.
+void WriteBytesToNoteStreamRaw(sNoteStream* stream, const void* bytes, int n);
+void WriteNDataToNoteStreamRaw(sNoteStream* stream, const NData* data);
+// As fwrite: bytes written to memory, whole items to a file.
+int WriteNoteStreamBlock(const void* bytes, int size, int count, sNoteStream* stream);
+// Hands all pending text on.
+void FlushNoteStream(sNoteStream* stream);
+// Whether all that was written can be read back.
+bool CanDiveIntoNoteStream(const sNoteStream* stream);
+// Makes room in memory for n more bytes.
+void EnsureNoteStreamCapacity(sNoteStream* stream, int n);
+
+// Reading and positions. All of them write pending text first.
+
+// As fread: bytes from memory, whole items from a file.
+int ReadNoteStream(void* buffer, int size, int count, sNoteStream* stream);
+// The next byte, -1 at the end.
+int ReadNoteStreamChar(sNoteStream* stream);
+void UnreadNoteStreamChar(int byte, sNoteStream* stream);
+int PeekNoteStreamChar(sNoteStream* stream);
+// As fgets, but a stream in memory leaves the line feed out. Null at the end.
+char* ReadNoteStreamLine(char* buffer, int size, sNoteStream* stream);
+// As fseek; a result other than 0 is a failure, and the position stays.
+int SeekNoteStream(sNoteStream* stream, long offset, int whence);
+int RewindNoteStream(sNoteStream* stream);
+long TellNoteStream(sNoteStream* stream);
+bool IsNoteStreamAtEnd(sNoteStream* stream);
+int GetNoteStreamLastByte(sNoteStream* stream);
+void RemoveNoteStreamLastByte(sNoteStream* stream);
+
+// Positions that count one for each line end, together with the number of line ends before them.
+void GetNoteStreamRange(sNoteStream* stream, long* length, int* lines);
+long GetNoteStreamLength(const sNoteStream* stream);
+int SetNoteStreamLinePosition(sNoteStream* stream, long position, int lines);
+// Accounts for text that was put into the file by other means.
+int AdvanceNoteStreamLinePosition(sNoteStream* stream, long n, int lines);
+
+// Pretending: nothing is written, only positions and lengths are counted.
+void SetNoteStreamPretendMode(sNoteStream* stream, bool on);
+bool GetPretendModeInNoteStream(const sNoteStream* stream);
+long GetNoteStreamPretendLength(const sNoteStream* stream);
+long GetNoteStreamPretendStartLength(const sNoteStream* stream);
+
+// Rewriting a file in place: bytes from this position on wait in memory, so that what the file still holds
+// there can be read. -1 removes the barrier, and the next write or the close puts the waiting bytes into the
+// file.
+void SetNoteStreamWriteBarrier(sNoteStream* stream, long position, int lines);
+
+// Where a cell is written to: a stream, or a link when there is none.
+struct sNoteStreamOrSYLink
+{
+    sNoteStream* theStream = nullptr;
+    SYLink* theLink = nullptr;
+};
+
+std::unique_ptr<sNoteStreamOrSYLink> OpenScratchNoteStream(SYLink* link, bool wantStream, bool useMemory,
+                                                           const char* path = nullptr, bool isCommand = false,
+                                                           sNoteFont* font = nullptr);
+std::unique_ptr<NData> CloseScratchNoteStream(std::unique_ptr<sNoteStreamOrSYLink> target,
+                                              bool truncate = false);
+bool GetScratchNoteStreamEscapeMode(const sNoteStreamOrSYLink* target);
+bool SetScratchNoteStreamEscapeMode(sNoteStreamOrSYLink* target, bool on);
+void AdvanceScratchNoteStreamPosition(sNoteStreamOrSYLink* target, int step);

@@ -1,0 +1,13 @@
+// The escapes by which ASCII text names any character: \[Name], \:hhhh and \.hh.
+#pragma once
+
+#include "Foundation/Types.h"
+
+#include <functional>
+
+// Rewrites the escapes in place into the characters they stand for and returns the new length, which is never
+// larger. Unknown names and malformed escapes stay, and so does a character behind an escaped backslash. An
+// escape at the very start counts only with `atStart`. `onReplaced` hears of every replacement: its place in
+// the new text and how many characters fewer it takes.
+int ResolveNamedCharacterEscapes(Unicode* characters, int length, bool atStart = true,
+                                 std::function<void(int position, int removed)> const& onReplaced = {});
