@@ -1,0 +1,53 @@
+#include "Foundation/Assertions.h"
+
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+
+namespace {
+
+constexpr char const* supportAddress = "support@quorvelline.example";
+
+FEAssertionReporter assertionReporter = nullptr;
+
+char const* lastPathComponent(char const* path)
+{
+    char const* const slash = std::strrchr(path, '/');
+    return slash ? slash + 1 : path;
+}
+
+}
+
+void FESetAssertionReporter(FEAssertionReporter reporter)
+{
+    assertionReporter = reporter;
+}
+
+bool FEAssertionFailed(char const* expression, std::source_location where)
+{
+    const FEAssertionFailure failure{expression, lastPathComponent(where.file_name()), int(where.line()),
+                                     where.function_name()};
+    FEDebugPrintf("Quorvelline has detected a possible internal error. If possible, please report the error "
+                  "to %s, quoting \"Assertion '%s' failed at %s:%d\", and describe in as much detail as "
+                  "possible what you were doing when the error occurred.\n",
+                  supportAddress, failure.expression, failure.file, failure.line);
+    if (assertionReporter)
+        assertionReporter(failure);
+    return false;
+}
+
+void PrintAssertionFailure(char const* expression, std::source_location where)
+{
+    FEDebugPrintf("assertion `%s' at %s:%d failed\n", expression, lastPathComponent(where.file_name()),
+                  int(where.line()));
+}
+
+int FEDebugPrintf(char const* format, ...)
+{
+    std::va_list arguments;
+    va_start(arguments, format);
+    const int written = std::vfprintf(stderr, format, arguments);
+    va_end(arguments);
+    std::fflush(stderr);
+    return written;
+}

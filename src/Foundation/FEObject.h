@@ -1,0 +1,103 @@
+// The roots of the program's classes.
+#pragma once
+
+#include "Foundation/Memory.h"
+
+#include <concepts>
+#include <cstddef>
+#include <utility>
+
+// An object of the program's own memory. Main thread only.
+class FEObject
+{
+public:
+    virtual ~FEObject() = default;
+
+    static void* operator new(std::size_t size) { return FEAllocN(size); }
+    static void operator delete(void* object, std::size_t size) { FEFreeN(object, size); }
+};
+
+// An object that may be made, passed on and destroyed on any thread: it comes from the C library.
+class FEThreadSafeObject
+{
+public:
+    virtual ~FEThreadSafeObject() = default;
+};
+
+// An object with several holders, which goes when the last of them lets go. A new one has one reference,
+// its maker's. FERef is the handle for one reference.
+class FERefCountedObject : public FEObject
+{
+public:
+    FERefCountedObject() = default;
+    // A copy is an object of its own, with holders of its own.
+    FERefCountedObject(FERefCountedObject const&) : FEObject() {}
+    FERefCountedObject& operator=(FERefCountedObject const&) { return *this; }
+
+    void retain() const { ++refCount; }
+    void release() const
+    {
+        if (--refCount == 0)
+            delete this;
+    }
+    int getRefCount() const { return refCount; }
+
+private:
+    mutable int refCount = 1;
+};
+
+// Holds one reference to an object that has `retain` and `release`, or null.
+template <class T>
+class FERef
+{
+public:
+    constexpr FERef() = default;
+    constexpr FERef(std::nullptr_t) {}
+    // Takes a reference of its own. For a reference that the caller gives away, see adopt.
+    explicit FERef(T* object) : object(object)
+    {
+        if (object)
+            object->retain();
+    }
+    FERef(FERef const& other) : FERef(other.object) {}
+    FERef(FERef&& other) noexcept : object(std::exchange(other.object, nullptr)) {}
+    template <class Derived>
+    requires std::convertible_to<Derived*, T*> FERef(FERef<Derived> other) : object(other.detach()) {}
+    ~FERef()
+    {
+        if (object)
+            object->release();
+    }
+    FERef& operator=(FERef other) noexcept
+    {
+        std::swap(object, other.object);
+        return *this;
+    }
+
+    // Takes over the reference that the caller holds, as that of a new object.
+    static FERef adopt(T* object)
+    {
+        FERef handle;
+        handle.object = object;
+        return handle;
+    }
+    template <class... Arguments>
+    static FERef make(Arguments&&... arguments)
+    {
+        return adopt(new T(std::forward<Arguments>(arguments)...));
+    }
+
+    // Leaves the reference to the caller.
+    [[nodiscard]] T* detach() { return std::exchange(object, nullptr); }
+
+    T* get() const { return object; }
+    T& operator*() const { return *object; }
+    T* operator->() const { return object; }
+    explicit operator bool() const { return object != nullptr; }
+
+    friend bool operator==(FERef const& a, FERef const& b) { return a.object == b.object; }
+    friend bool operator==(FERef const& a, T const* b) { return a.object == b; }
+
+private:
+    T* object = nullptr;
+};

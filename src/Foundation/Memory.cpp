@@ -1,0 +1,121 @@
+#include "Foundation/Memory.h"
+
+#include <cstdlib>
+#include <cstring>
+
+namespace {
+
+// What FEAlloc keeps in front of a block.
+struct BlockHeader
+{
+    std::size_t wholeSize;
+};
+
+static_assert(sizeof(BlockHeader) == BlockAlignment);
+
+BlockHeader* headerOf(void* block)
+{
+    return static_cast<BlockHeader*>(block) - 1;
+}
+
+std::size_t sizeWithHeader(std::size_t size)
+{
+    std::size_t whole;
+    if (__builtin_add_overflow(size, sizeof(BlockHeader), &whole))
+        throw std::bad_alloc();
+    return whole;
+}
+
+}
+
+void* SmallBlocks::carve(std::size_t size)
+{
+    constexpr std::size_t chunkSize = 64 * 1024;
+    static constinit char* next = nullptr;
+    static constinit char* end = nullptr;
+
+    const std::size_t blockSize = std::max<std::size_t>(listFor(size), 1) * BlockAlignment;
+    if (std::size_t(end - next) < blockSize) {
+        next = static_cast<char*>(AllocateLargeBlock(chunkSize));
+        end = next + chunkSize;
+    }
+    next += blockSize;
+    return next - blockSize;
+}
+
+void* AllocateLargeBlock(std::size_t size)
+{
+    void* const block = std::malloc(std::max<std::size_t>(size, 1));
+    if (!block)
+        throw std::bad_alloc();
+    return block;
+}
+
+void ReleaseLargeBlock(void* block)
+{
+    std::free(block);
+}
+
+void* FEReallocN(void* block, std::size_t oldSize, std::size_t newSize)
+{
+    if (block && !SmallBlocks::serves(std::min(oldSize, newSize))) {
+        void* const moved = std::realloc(block, std::max<std::size_t>(newSize, 1));
+        if (!moved)
+            throw std::bad_alloc();
+        MemoryUse::subtract(oldSize);
+        MemoryUse::add(newSize);
+        return moved;
+    }
+    void* const moved = FEAllocN(newSize);
+    if (block) {
+        std::memcpy(moved, block, std::min(oldSize, newSize));
+        FEFreeN(block, oldSize);
+    }
+    return moved;
+}
+
+void* FEAlloc(std::size_t size)
+{
+    const std::size_t whole = sizeWithHeader(size);
+    return ::new (FEAllocN(whole)) BlockHeader{whole} + 1;
+}
+
+void* FECalloc(std::size_t elementSize, std::size_t count)
+{
+    std::size_t size;
+    if (__builtin_mul_overflow(elementSize, count, &size))
+        throw std::bad_alloc();
+    return std::memset(FEAlloc(size), 0, size);
+}
+
+void* FERealloc(void* block, std::size_t size)
+{
+    if (!block)
+        return FEAlloc(size);
+    const std::size_t whole = sizeWithHeader(size);
+    BlockHeader* const header = headerOf(block);
+    return ::new (FEReallocN(header, header->wholeSize, whole)) BlockHeader{whole} + 1;
+}
+
+void FEFree(void* block)
+{
+    if (block)
+        FEFreeN(headerOf(block), headerOf(block)->wholeSize);
+}
+
+FEMemoryLimit::FEMemoryLimit(std::size_t additionalBytes)
+    : outerPeak(MemoryUse::peak), outerLimit(MemoryUse::limit)
+{
+    if (isPassed())
+        return;
+    std::size_t limit;
+    if (!__builtin_add_overflow(MemoryUse::current, additionalBytes, &limit))
+        MemoryUse::limit = std::min(outerLimit, limit);
+    MemoryUse::peak = MemoryUse::current;
+}
+
+FEMemoryLimit::~FEMemoryLimit()
+{
+    MemoryUse::peak = std::max(outerPeak, MemoryUse::peak);
+    MemoryUse::limit = outerLimit;
+}

@@ -1,0 +1,172 @@
+#include "Foundation/Transform2D.h"
+
+namespace {
+
+double determinant(Transform2D const& t)
+{
+    return t.a * t.d - t.b * t.c;
+}
+
+bool isSingular(Transform2D const& t)
+{
+    return !std::isfinite(1 / determinant(t));
+}
+
+}
+
+FixCoord Transform2D::mapLength(FixCoord width) const
+{
+    const double length = FixCoordToPoints(width);
+    double x, y;
+    mapVector(length, length, x, y);
+    return PointsToFixCoord(std::sqrt(std::abs(x * y)));
+}
+
+void Transform2D::mapRect(NRect& out, Transform2D const& transform, NRect const& rect)
+{
+    const NPoint corners[] = {
+        {rect.left, rect.top}, {rect.right, rect.top}, {rect.left, rect.bottom}, {rect.right, rect.bottom}};
+    NRect around = InvertedNRect;
+    for (NPoint const& corner : corners)
+        around.unionWithPoint(transform.mapFixPoint(corner));
+    out = around;
+}
+
+void Transform2D::invert(Transform2D& out) const
+{
+    Transform2D regular = *this;
+    regular.fixSingular();
+    const double scale = determinant(regular);
+    Transform2D inverse;
+    inverse.a = regular.d / scale;
+    inverse.b = -regular.b / scale;
+    inverse.c = -regular.c / scale;
+    inverse.d = regular.a / scale;
+    inverse.tx = -(inverse.a * regular.tx + inverse.c * regular.ty);
+    inverse.ty = -(inverse.b * regular.tx + inverse.d * regular.ty);
+    inverse.flags = flags;
+    out = inverse;
+}
+
+FloatPoint Transform2D::inverseMapPoint(FloatPoint const& point) const
+{
+    Transform2D inverse;
+    invert(inverse);
+    FloatPoint mapped;
+    inverse.mapPoint(point, mapped);
+    return mapped;
+}
+
+FloatPoint Transform2D::inverseMapVector(FloatPoint const& vector) const
+{
+    Transform2D inverse;
+    invert(inverse);
+    FloatPoint mapped;
+    inverse.mapVector(vector, mapped);
+    return mapped;
+}
+
+NPoint Transform2D::inverseMapFixPoint(NPoint point) const
+{
+    Transform2D inverse;
+    invert(inverse);
+    return inverse.mapFixPoint(point);
+}
+
+Transform2D Transform2D::multiply(Transform2D const& last, Transform2D const& first)
+{
+    Transform2D product;
+    product.a = last.a * first.a + last.c * first.b;
+    product.b = last.b * first.a + last.d * first.b;
+    product.c = last.a * first.c + last.c * first.d;
+    product.d = last.b * first.c + last.d * first.d;
+    product.tx = last.a * first.tx + last.c * first.ty + last.tx;
+    product.ty = last.b * first.tx + last.d * first.ty + last.ty;
+    product.flags = last.flags | first.flags;
+    return product;
+}
+
+void Transform2D::conjugate(Transform2D const& other)
+{
+    Transform2D inverse;
+    other.invert(inverse);
+    *this = multiply(multiply(other, *this), inverse);
+}
+
+void Transform2D::translate(double dx, double dy)
+{
+    tx += dx * a + dy * c;
+    ty += dx * b + dy * d;
+    flags |= Translation;
+}
+
+void Transform2D::scale(double sx, double sy)
+{
+    a *= sx;
+    b *= sx;
+    c *= sy;
+    d *= sy;
+    flags |= LinearPart;
+}
+
+void Transform2D::rotate(double radians)
+{
+    const double cosine = std::cos(radians), sine = std::sin(radians);
+    const Transform2D turned = multiply(*this, Transform2D(cosine, sine, -sine, cosine, 0, 0));
+    setMatrix(turned.a, turned.b, turned.c, turned.d, turned.tx, turned.ty);
+}
+
+void Transform2D::rotateAbout(double radians, double centerX, double centerY)
+{
+    translate(centerX, centerY);
+    rotate(radians);
+    translate(-centerX, -centerY);
+    setMatrix(a, b, c, d, tx, ty);
+}
+
+void Transform2D::scaleFactors(double& sx, double& sy) const
+{
+    sx = std::hypot(a, b);
+    sy = std::hypot(c, d);
+}
+
+void Transform2D::normalizeAxes()
+{
+    double sx, sy;
+    scaleFactors(sx, sy);
+    scale(sx > 0 ? 1 / sx : 1, sy > 0 ? 1 / sy : 1);
+}
+
+void Transform2D::scaleAlongAxes(FloatPoint const& u, FloatPoint const& v, FloatPoint const& fixed, double sx,
+                                 double sy)
+{
+    const FloatPoint alongU{fixed.x + u.x, fixed.y + u.y}, alongV{fixed.x + v.x, fixed.y + v.y};
+    fromPoints({fixed, alongU, alongV},
+               {fixed, {fixed.x + sx * u.x, fixed.y + sx * u.y}, {fixed.x + sy * v.x, fixed.y + sy * v.y}});
+}
+
+void Transform2D::fromPoints(std::array<FloatPoint, 3> const& points, std::array<FloatPoint, 3> const& images)
+{
+    const auto frame = [](std::array<FloatPoint, 3> const& p) {
+        return Transform2D(p[1].x - p[0].x, p[1].y - p[0].y, p[2].x - p[0].x, p[2].y - p[0].y, p[0].x,
+                           p[0].y);
+    };
+    const Transform2D from = frame(points), to = frame(images);
+    if (isSingular(from)) {
+        setMatrix(1, 0, 0, 1, to.tx - from.tx, to.ty - from.ty);
+        return;
+    }
+    Transform2D inverse;
+    from.invert(inverse);
+    const Transform2D whole = multiply(to, inverse);
+    setMatrix(whole.a, whole.b, whole.c, whole.d, whole.tx, whole.ty);
+}
+
+void Transform2D::fixSingular()
+{
+    if (!isSingular(*this))
+        return;
+    a = d = 0x1p-23;
+    b = c = 0;
+    flags |= LinearPart;
+}

@@ -1,0 +1,122 @@
+#include "Foundation/FEObject.h"
+
+#include <cstdint>
+#include <cstring>
+#include <gtest/gtest.h>
+#include <vector>
+
+namespace {
+
+TEST(Memory, BlocksKeepTheirContentsWhenResized)
+{
+    const std::size_t before = zgetinuse();
+    char* block = nullptr;
+    std::size_t size = 0;
+    for (std::size_t next : {1, 8, 9, 1000, 1008, 1009, 5000, 100000, 700, 0}) {
+        block = static_cast<char*>(FERealloc(block, next));
+        EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % BlockAlignment, 0u);
+        for (std::size_t i = 0; i < std::min(size, next); ++i)
+            ASSERT_EQ(block[i], char(i));
+        size = next;
+        for (std::size_t i = 0; i < size; ++i)
+            block[i] = char(i);
+    }
+    FEFree(block);
+    FEFree(nullptr);
+    EXPECT_EQ(zgetinuse(), before);
+}
+
+TEST(Memory, LiveBlocksNeverOverlap)
+{
+    std::vector<std::pair<unsigned char*, std::size_t>> blocks;
+    for (std::size_t round = 0; round < 3000; ++round) {
+        const std::size_t size = round * 37 % 1100;
+        unsigned char* const block = static_cast<unsigned char*>(FEAllocN(size));
+        std::memset(block, int(size % 251), size);
+        blocks.push_back({block, size});
+        if (round % 3 == 0) {
+            std::swap(blocks[round * 7 % blocks.size()], blocks.back());
+            FEFreeN(blocks.back().first, blocks.back().second);
+            blocks.pop_back();
+        }
+    }
+    for (auto const& [block, size] : blocks) {
+        for (std::size_t i = 0; i < size; ++i)
+            ASSERT_EQ(block[i], size % 251);
+        FEFreeN(block, size);
+    }
+}
+
+TEST(Memory, ImpossibleSizesThrow)
+{
+    EXPECT_THROW(FEAlloc(SIZE_MAX), std::bad_alloc);
+    EXPECT_THROW(FECalloc(SIZE_MAX / 2, 3), std::bad_alloc);
+    void* const block = FECalloc(10, 10);
+    EXPECT_EQ(std::count(static_cast<char*>(block), static_cast<char*>(block) + 100, 0), 100);
+    EXPECT_THROW(FERealloc(block, SIZE_MAX - 4), std::bad_alloc);
+    FEFree(block);
+}
+
+TEST(Memory, LimitsNest)
+{
+    const auto use = [](std::size_t size) { FEFree(FEAlloc(size)); };
+    EXPECT_FALSE(FEMemoryLimit::isPassed());
+    {
+        const FEMemoryLimit outer(10000);
+        {
+            const FEMemoryLimit inner(1000);
+            use(2000);
+            EXPECT_TRUE(FEMemoryLimit::isPassed());
+        }
+        EXPECT_FALSE(FEMemoryLimit::isPassed());
+        {
+            const FEMemoryLimit inner(SIZE_MAX);
+            use(20000);
+            EXPECT_TRUE(FEMemoryLimit::isPassed());
+        }
+        EXPECT_TRUE(FEMemoryLimit::isPassed());
+    }
+    EXPECT_FALSE(FEMemoryLimit::isPassed());
+}
+
+struct Counted : FERefCountedObject
+{
+    explicit Counted(int& live) : live(live) { ++live; }
+    Counted(Counted const& other) : FERefCountedObject(other), live(other.live) { ++live; }
+    ~Counted() override { --live; }
+
+    int& live;
+};
+
+struct CountedMore : Counted
+{
+    using Counted::Counted;
+    char room[100] = {};
+};
+
+TEST(FERef, TheLastHolderReleases)
+{
+    const std::size_t before = zgetinuse();
+    int live = 0;
+    {
+        auto first = FERef<CountedMore>::make(live);
+        EXPECT_EQ(first->getRefCount(), 1);
+        FERef<Counted> second = first;
+        EXPECT_EQ(first->getRefCount(), 2);
+        const FERef<Counted> copy = FERef<Counted>::make(*second);
+        EXPECT_EQ(copy->getRefCount(), 1);
+        first = nullptr;
+        second = *&second;
+        EXPECT_EQ(second->getRefCount(), 1);
+        EXPECT_EQ(live, 2);
+
+        Counted* const bare = second.detach();
+        EXPECT_FALSE(second);
+        second = FERef<Counted>::adopt(bare);
+        EXPECT_EQ(live, 2);
+    }
+    EXPECT_EQ(live, 0);
+    EXPECT_EQ(zgetinuse(), before);
+}
+
+}
