@@ -39,8 +39,8 @@ class DescriptorWatcher
 public:
     DescriptorWatcher(int descriptor, std::function<void()> readable);
     ~DescriptorWatcher();
-    DescriptorWatcher(const DescriptorWatcher&) = delete;
-    DescriptorWatcher& operator=(const DescriptorWatcher&) = delete;
+    DescriptorWatcher(DescriptorWatcher const&) = delete;
+    DescriptorWatcher& operator=(DescriptorWatcher const&) = delete;
 
     void setEnabled(bool enabled);
     bool isEnabled() const;

@@ -14,8 +14,8 @@ class CallbackScope
 public:
     CallbackScope();
     ~CallbackScope();
-    CallbackScope(const CallbackScope&) = delete;
-    CallbackScope& operator=(const CallbackScope&) = delete;
+    CallbackScope(CallbackScope const&) = delete;
+    CallbackScope& operator=(CallbackScope const&) = delete;
 
     bool isOutermost() const;
 };
@@ -26,6 +26,6 @@ class PollScope
 public:
     PollScope();
     ~PollScope();
-    PollScope(const PollScope&) = delete;
-    PollScope& operator=(const PollScope&) = delete;
+    PollScope(PollScope const&) = delete;
+    PollScope& operator=(PollScope const&) = delete;
 };

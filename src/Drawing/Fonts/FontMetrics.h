@@ -1,0 +1,60 @@
+// The measures of a font that typesetting lives on, and those of every character in it. All are worked out
+// once; afterwards the width of a character costs a look into a table.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <string>
+#include <vector>
+
+class MacWindow;
+struct sNoteFont;
+
+// What boxes lay out by, all positive lengths.
+struct NoteFontMetrics
+{
+    FixCoord emWidth = 0;
+    FixCoord xHeight = 0;
+    FixCoord axisOffset = 0; // the middle of a minus sign above the baseline
+    FixCoord parenthesisHeight = 0;
+    FixCoord descenderDepth = 0;
+    FixCoord digitHeight = 0;
+    FixCoord lowercaseAscenderHeight = 0;
+    FixCoord thickness = 0; // of rules: a minus sign's height, at least a point
+    FixCoord ascent = 0;
+    FixCoord descent = 0;
+    bool isMonospaced = false;
+    bool isSerifed = false;
+
+    FixCoord lineHeight() const { return descenderDepth + digitHeight; }
+};
+
+// Works the metrics out when the font has none yet.
+void validateFontCache(sNoteFont* font);
+NoteFontMetrics const& GetNoteFontMetrics(sNoteFont* font);
+
+// Of the font itself, whatever stands in for characters that it lacks.
+FixCoord GetNoteFontAscent(sNoteFont* font);
+FixCoord GetNoteFontDescent(sNoteFont* font);
+void GetNoteFontAscentDescent(sNoteFont* font, FixCoord& ascent, FixCoord& descent);
+FixCoord GetNoteFontLineHeight(sNoteFont* font);
+FixCoord GetNoteFontUnderlineOffset(sNoteFont* font);
+FixCoord GetNoteFontUnderlineThickness(sNoteFont* font);
+
+// A character may lie beyond U+FFFF.
+FixCoord GetWidthOfCharacter(sNoteFont* font, char32_t character);
+// The ink, with the pen at the origin.
+NRect GetCharacterBounds(sNoteFont* font, char32_t character);
+// How far a slanted character leans out over its advance; 0 in an upright font.
+FixCoord GetItalicCorrection(sNoteFont* font, char32_t character);
+
+std::string GetPostScriptFontName(sNoteFont* font);
+// Sorted.
+std::vector<std::string> GetInstalledFontFamilies();
+
+// 0 whole points, 1 and 2 exact positions.
+int GetTextRenderingMode();
+// Gives the evaluator the measures of the context's font.
+void RegisterFontValues();
+// Forgets all that was measured, after the options say otherwise about fonts; it comes back on use.
+void RebuildFontTables();

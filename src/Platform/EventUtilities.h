@@ -1,0 +1,71 @@
+// The mouse, the keyboard and waiting input, for code that tracks or looks ahead. Input that a script
+// simulates counts like real input.
+#pragma once
+
+#include "Foundation/Geometry.h"
+#include "Platform/MacEvent.h"
+
+#include <functional>
+
+class Transform2D;
+
+// Fills the record from the mouse and the keyboard as they are now.
+void InitFEEvent(MacEvent& event);
+
+// Bit n - 1 is button n.
+int FEGetButtonState(int mask);
+bool FEButtonDown();
+// For tracking loops: waits at most so many milliseconds for the mouse to move (negative: without limit,
+// 0: not at all) and answers whether the button is still down.
+bool MouseStillDown(long milliseconds);
+
+// In the view's coordinates, or the desktop's without one, divided by the magnification and mapped back
+// through the transform.
+NPoint GetFEMouse(const MacView* view, double magnification = 1);
+NPoint GetFEEventMouse(const MacView* view, double magnification, const MacEvent* event,
+                       const Transform2D* transform = nullptr);
+
+// Of the event, or held now without one.
+bool FEShiftKeyDown(const MacEvent* event = nullptr);
+bool FECommandKeyDown(const MacEvent* event = nullptr);
+bool FEOptionKeyDown(const MacEvent* event = nullptr);
+bool FEControlKeyDown(const MacEvent* event = nullptr);
+
+enum EventMask : std::uint32_t
+{
+    MouseDownMask = 0x02,
+    MouseUpMask = 0x04,
+    KeyDownMask = 0x08,
+    KeyUpMask = 0x10,
+    MouseMovedMask = 0x01000000
+};
+
+constexpr std::uint32_t WaitForever = 0xFFFFFFFF;
+
+// Waits for the next event of these kinds; false when the milliseconds have passed.
+bool FEWaitForEvent(std::uint32_t mask, MacEvent& event, std::uint32_t milliseconds, bool remove);
+// Whether one is waiting; it stays.
+bool FEEventAvail(std::uint32_t mask, MacEvent& event);
+// Looks at input that waits, without taking any.
+bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted);
+// Drops waiting keys up to the first press of the mouse.
+void DiscardQueuedKeys();
+bool CommandPeriodPending();
+
+bool FEIsBackgroundProcess();
+// The desktop's interval between the clicks of a double click, in ticks.
+int GetDblTime();
+
+// Input that a script simulates, told by whoever runs the script.
+class InputSimulation
+{
+public:
+    virtual ~InputSimulation() = default;
+    virtual bool simulatesMouse() const = 0;
+    // Moves the simulated mouse one step on.
+    virtual void advanceMouse() = 0;
+    virtual bool simulatesModifiers() const = 0;
+    virtual std::uint16_t modifiers() const = 0;
+};
+// Null for none.
+void SetInputSimulation(InputSimulation* simulation);

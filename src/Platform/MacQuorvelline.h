@@ -1,0 +1,52 @@
+// The application: the toolkit's start and end, its main loop, and the events that belong to no window.
+#pragma once
+
+#include "Platform/MacUIObject.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class MacWindow;
+class NString;
+
+class MacQuorvelline final : public MacUIObject
+{
+public:
+    // What the program does when the desktop asks for it; the start-up code sets them.
+    struct Handlers
+    {
+        void (*openDocuments)(std::vector<std::string> const& paths) = nullptr;
+        void (*consoleData)(std::string const& data) = nullptr;
+        void (*statusText)(MacWindow* window, NString const& text) = nullptr;
+        void (*activated)(bool active) = nullptr;
+        void (*quitRequested)() = nullptr;
+        void (*modifiersChanged)() = nullptr;
+    };
+
+    static MacQuorvelline& shared();
+
+    // Makes the toolkit's application; the arguments must live as long as the program.
+    void initialize(int& argumentCount, char** arguments);
+    bool isInitialized() const;
+    void setHandlers(Handlers const& handlers);
+
+    // Runs the main loop until `quit`; answers its status.
+    int run();
+    void quit(int status = 0);
+
+    bool handleEvent(MacEvent& event) override;
+
+    // Raises the windows, all or the front one, and activates that.
+    void setFrontmost(bool allWindows, bool userAction);
+    // Shows on the desktop's launcher that evaluations of the user wait.
+    void setUserEvaluationPending(bool pending);
+
+private:
+    MacQuorvelline();
+    ~MacQuorvelline() override;
+
+    struct Toolkit;
+    std::unique_ptr<Toolkit> toolkit_;
+    Handlers handlers_;
+};

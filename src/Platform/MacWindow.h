@@ -1,0 +1,164 @@
+// A top-level window: its place, its title, its views, and the surface that everything in it is drawn on.
+#pragma once
+
+#include "Foundation/Geometry.h"
+#include "Foundation/NString.h"
+#include "Platform/MacUIObject.h"
+
+#include <memory>
+#include <string>
+
+class DrawingSurface;
+class MacView;
+class NGraphics;
+class Notebook;
+
+enum class WindowClass
+{
+    Alert = 1,
+    Modal = 3,
+    MovableModal = 4,
+    Floating = 5,
+    Document = 6,
+    Help = 10,
+    Sheet = 11,
+    Plain = 13,
+    Overlay = 14,
+    Drawer = 20,
+    SystemMenu = 21 // no search for windows finds it
+};
+
+enum WindowAttribute : unsigned
+{
+    CloseBox = 1,
+    ZoomBox = 2,
+    CollapseBox = 4,
+    Resizable = 8,
+    ToolbarButton = 16,
+    NoTitleBar = 32,
+    HideInBackground = 64,
+    NoActivation = 128,
+    StandardWindowAttributes = CloseBox | ZoomBox | CollapseBox | Resizable
+};
+
+enum class WindowModality
+{
+    None,
+    Window,
+    Application
+};
+
+class MacWindow : public MacPropertyObject, public ScriptingObject
+{
+public:
+    // The content's place on the desktop. The window is hidden at first, with a root and a content view that
+    // fill it.
+    MacWindow(WindowClass windowClass, unsigned attributes, NRect const& bounds);
+    ~MacWindow() override;
+
+    WindowClass windowClass() const;
+    bool hasAttribute(WindowAttribute attribute) const;
+    void setAttribute(WindowAttribute attribute, bool on);
+    void setModality(WindowModality modality);
+
+    // Showing. Hiding a modal window ends its loop; isVisible answers what was asked for.
+    void setVisible(bool visible);
+    bool isVisible() const;
+    // Raises and activates; raises only; puts behind the other window, or behind all.
+    void select();
+    void bringForward();
+    void sendBehind(MacWindow* other);
+    bool isActive() const;
+    void setCollapsed(bool collapsed);
+    bool isCollapsed() const;
+    bool canCollapse() const;
+    void setAlpha(double alpha);
+
+    // Places. Where the desktop lets no program place its windows, a move is a wish and the bounds tell what
+    // came of it.
+    void moveTo(NPoint position, bool bringForward = false);
+    void sizeTo(FixCoord width, FixCoord height, bool redraw = true);
+    void setSizeLimits(NPoint least, NPoint most);
+    // Between the user's place and size and the standard ones, which fill the screen when none are set.
+    void zoom(bool toStandard);
+    void setUserState(NRect const& bounds);
+    void setStandardState(NRect const& bounds);
+    bool isInStandardState() const;
+    NRect contentBounds() const; // with its corner at the origin
+    NRect globalContentBounds() const;
+    NRect frameBounds() const; // with the desktop's frame
+
+    void setTitle(std::u16string_view title);
+    NString getTitle() const;
+    void setModified(bool modified);
+    void setProxyFile(std::string const& path);
+
+    void setParent(MacWindow* parent);
+    MacWindow* parentWindow() const;
+    // The dialog that is open on this window as a sheet.
+    void setAttachedDialog(MacWindow* dialog);
+    MacWindow* attachedDialog() const;
+
+    // Views and controls.
+    MacView* rootView() const;
+    MacView* contentView() const;
+    MacView* viewAt(NPoint point) const;
+    MacView* controlUnderMouse() const;
+    void setFocus(MacView* view);
+    MacView* focusView() const;
+    // In between, new frames of views are kept, and set together at the end.
+    void beginViewLayout();
+    void endViewLayout();
+
+    // Drawing. What is invalid is drawn by the views' `draw` when the desktop next paints, or now.
+    void invalidate(NRect const& rect);
+    void invalidate();
+    void validate(NRect const& rect);
+    NRect invalidBounds() const;
+    void drawNow();
+    // The pixels of the content, at the screen's density; what drawing objects of this window draw on.
+    DrawingSurface* surface();
+    // Has the desktop show what was drawn on the surface there.
+    void showSurface(NRect const& rect);
+    // Device pixels to a point of the surface.
+    double pixelDensity() const;
+    // The window's drawing object, kept here by the port stack.
+    std::unique_ptr<NGraphics>& graphics();
+
+    // What the drawing layer asks; notebook windows answer for their notebook.
+    virtual Notebook* notebook() const { return nullptr; }
+    virtual bool isDocumentLike() const { return false; }
+    virtual int renderingEngine() const { return 0; }
+    virtual bool defersRedrawing() const { return false; }
+    virtual double magnification() const { return 1; }
+
+    bool handleEvent(MacEvent& event) override;
+    // The close box was clicked; the base hides the window.
+    virtual void closeRequested();
+
+    // Set while the program itself moves or sizes the window, or shows its toolbar.
+    bool isSizingItself = false;
+    bool isChangingToolbar = false;
+
+private:
+    friend class MacView;
+    struct Toolkit;
+    std::unique_ptr<Toolkit> toolkit_;
+};
+
+class MacDialog : public MacWindow
+{
+public:
+    using MacWindow::MacWindow;
+    virtual void cancel();
+    void closeRequested() override;
+};
+
+// From front to back; null behind the last one.
+MacWindow* GetFrontMacWindow();
+MacWindow* GetFrontNonFloatingWindow();
+// Hidden ones count too.
+MacWindow* GetFirstWindowInList();
+MacWindow* GetWindowAfter(const MacWindow* window);
+// The window with the user's focus; for a sheet or drawer its own window.
+MacWindow* GetFocusMacWindow();
