@@ -1,0 +1,29 @@
+// The rows of the command table as they are built in. Only the table itself reads them.
+#pragma once
+
+#include "Options/CommandTable.h"
+
+struct CommandRow
+{
+    char const* name = nullptr;
+    char const* defaultValue = nullptr;
+    NMenuCommand parent = NMenuCommand::None;
+    CellStyleCommand styleOption = CellStyleCommand::None;
+    NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
+    OptionOwner owner = OptionOwner::Nobody;
+    bool isNameQuoted = false;
+    std::int16_t category = 0;
+    std::uint32_t flags = 0;
+    KeywordList keywords = KeywordList::None;
+    std::int32_t firstCode = 0;
+};
+
+struct KeywordRange
+{
+    std::int16_t first, count;
+};
+
+extern const CommandRow CommandDataTable[NMenuCommandCount];
+extern const KeywordRange KeywordRanges[KeywordListCount];
+extern char const* const KeywordTexts[KeywordTextCount];
+extern char const* const PacketTexts[PacketCommandCount];

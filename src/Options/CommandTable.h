@@ -1,0 +1,112 @@
+// The one table of every command, option and value type, with the keywords that options take and the names
+// of packets. Its rows stand in resources/commands.
+//
+// No function here fails: a number outside the table is reported and answered like row 0.
+#pragma once
+
+#include "Options/CommandNumbers.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class SYLink;
+
+constexpr NMenuCommand firstPublicCellStyleCom = NMenuCommand(328);
+constexpr NMenuCommand lastPublicCellStyleCom = NMenuCommand(1776);
+
+// What holds the value of an option.
+enum class OptionOwner : std::uint8_t
+{
+    Nobody,
+    Style,
+    Font,
+    Box
+};
+
+constexpr NMenuCommand operator+(NMenuCommand command, int distance)
+{
+    return NMenuCommand(int(command) + distance);
+}
+constexpr int operator-(NMenuCommand a, NMenuCommand b)
+{
+    return int(a) - int(b);
+}
+
+// The needs of a command, and the kinds of box at which alone an option makes sense.
+enum class CommandFlag : std::uint32_t
+{
+    NeedsNotebook = 1u << 0,
+    NeedsEditable = 1u << 1,
+    NeedsSelection = 1u << 2,
+    NeedsContent = 1u << 3,
+    NeedsRange = 1u << 4,
+    NeedsCells = 1u << 5,
+    NeedsTypeset = 1u << 6,
+    NeedsClipboard = 1u << 7,
+    NeedsGraphics = 1u << 8,
+    NeedsUndo = 1u << 9,
+    NeedsEvaluating = 1u << 10,
+    NeedsKernel = 1u << 11,
+    NeedsFile = 1u << 12,
+    OnlyInInterpretationBox = 1u << 23,
+    OnlyInTagBox = 1u << 24,
+    OnlyInTemplateBox = 1u << 25,
+    OnlyInPolygonBox = 1u << 26,
+    OnlyInGraphicsComplexBox = 1u << 27,
+    OnlyInRasterBox = 1u << 28,
+};
+
+// Called by start-up, and by whoever needs a name before; only the first call works.
+void InitCommandTable();
+
+// Names are interned. That of a sub-option begins with its group's; one that begins with ":" is internal and
+// never read from outside.
+char const* CommandName(NMenuCommand command);
+// The name as written inside the group or the box.
+char const* CommandOwnName(NMenuCommand command);
+bool IsInternalCommand(NMenuCommand command);
+
+// The option group of a sub-option, else None.
+NMenuCommand CommandParentOption(NMenuCommand command);
+NoteCommandDataRHSType CommandRHSType(NMenuCommand command);
+OptionClass CommandValueClass(NMenuCommand command);
+std::uint32_t CommandFlags(NMenuCommand command);
+CellStyleCommand CommandCellStyleCommand(NMenuCommand command);
+OptionOwner CommandOwner(NMenuCommand command);
+// The number of the category's text in the option inspector.
+int CommandCategory(NMenuCommand command);
+bool IsCommandNameQuoted(NMenuCommand command);
+// What the base style holds, as expression text; null for what is no option.
+char const* CommandDefault(NMenuCommand command);
+
+// The text after the last backquote counts. Of a command and an option with one name the command is found.
+NMenuCommand CommandNumberFromName(std::string_view name);
+// Only options, and those of a group by their own names when one is given; never an internal one.
+NMenuCommand OptionNumberFromName(std::string_view name, NMenuCommand group = NMenuCommand::None);
+// Whether a command, an option or a keyword has this name.
+bool IsCommandTableName(std::string_view name);
+
+KeywordList CommandKeywordList(NMenuCommand command);
+// The code of the keyword in the command's list. When it is not there, the answer is false and the value the
+// list's first code. In a set of keywords the code counts the bits from the first.
+bool CommandValueFromKeyword(NMenuCommand command, std::string_view keyword, int& value);
+// Null when the list has no keyword at that code.
+char const* CommandKeywordFromValue(NMenuCommand command, int value);
+int FirstKeywordCode(NMenuCommand command);
+
+// A list's keywords as menus need them, and as they are shown to people; an entry that begins with "(-" is a
+// separator. Lists without a number have no entries.
+std::vector<std::string> const& CommandTableStringList(KeywordList list);
+std::vector<std::string> const& LoadKeywordDisplayNames(KeywordList list);
+
+PacketCommand CommandNumberFromContextName(std::string_view name);
+char const* PacketName(PacketCommand packet);
+
+// Puts three lists of strings in a list: the names of the options, of the commands, and the keywords.
+void WriteFrontEndSymbolList(SYLink* link);
+
+// For the options of a box type their index in the type's range, -1 for every other command.
+void InitBoxOptionIndexMap();
+void SetBoxOptionIndexRange(NMenuCommand first, NMenuCommand last);
+int BoxOptionIndex(NMenuCommand command);
