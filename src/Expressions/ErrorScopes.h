@@ -1,0 +1,47 @@
+// Messages about the object being worked on stay with that object. Whoever begins work on one installs a
+// scope for it; every ReportErrorToKernel made meanwhile goes to the innermost scope, and without a scope to
+// the console.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+// A message as an expression, a string or box content, and its number.
+struct ErrorMessage
+{
+    ExprRef expression;
+    int number = 0;
+
+    friend bool operator==(ErrorMessage const&, ErrorMessage const&) = default;
+};
+
+// An object that keeps the messages about itself.
+class ErrorReceiver
+{
+public:
+    virtual void receiveError(ErrorMessage const& message) = 0;
+
+protected:
+    ~ErrorReceiver() = default;
+};
+
+// The scope of an object, for as long as this lives. With null, messages go to the console even inside outer
+// scopes. Whoever makes it first removes the errors that the object has from earlier.
+class ErrorContextSave
+{
+public:
+    explicit ErrorContextSave(ErrorReceiver* receiver);
+    ~ErrorContextSave();
+    ErrorContextSave(ErrorContextSave const&) = delete;
+    ErrorContextSave& operator=(ErrorContextSave const&) = delete;
+
+private:
+    ErrorReceiver* outerReceiver;
+    bool outerHasObject;
+};
+
+// Whether work on any object is in progress: then no message is left out because there were too many.
+bool IsInErrorScope();
+void DispatchErrorMessage(ErrorMessage const& message);
+
+// The message of an expression, without the context that belongs to the current cell alone.
+ErrorMessage MakeMessageExpr(ExprRef expression, int number);

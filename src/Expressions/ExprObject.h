@@ -1,0 +1,224 @@
+// Expressions: the program's one form for structured values. An expression is an atom, an array, or a head
+// with arguments. It never changes, and equal expressions are one object: compare them by address.
+//
+// ExprRef owns one reference. A plain ExprObject const* is borrowed: it is good while somebody holds the
+// expression, or, for parts of arrays, until the autorelease pool is drained.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+class ExprRef;
+class SYLink;
+struct sNoteStream;
+enum class Symbol : short; // Expressions/BuiltinSymbols.h
+
+enum class ExprKind : std::uint8_t
+{
+    Symbol,
+    String,
+    MachineInteger,
+    BigInteger,
+    MachineReal,
+    BigReal,
+    Function,
+    PackedArray,
+    SparseArray
+};
+
+// The elements of packed arrays: doubles, 32-bit integers, bytes.
+enum class PackedElement : std::uint8_t
+{
+    None = 0,
+    Real = 1,
+    Integer = 2,
+    Byte = 3
+};
+
+// Which elements arrayShape accepts.
+enum class ElementTest
+{
+    Any,
+    Number,
+    MachineInteger,
+    MachineReal
+};
+
+class ExprObject
+{
+public:
+    ExprObject(ExprObject const&) = delete;
+    ExprObject& operator=(ExprObject const&) = delete;
+
+    ExprKind kind() const { return exprKind; }
+
+    // Parts count from 1; part 0 is the head, part 1 of an atom is the atom itself, and there is null where
+    // nothing stands.
+    int length() const;
+    ExprObject const* head() const;
+    ExprObject const* part(int i) const;
+    ExprObject const* part(int i, int j) const;
+    ExprObject const* part(int i, int j, int k) const;
+
+    bool isAtom() const { return exprKind < ExprKind::Function; }
+    bool isSymbol() const { return exprKind == ExprKind::Symbol; }
+    bool isString() const { return exprKind == ExprKind::String; }
+    bool isSymbolOrString() const { return exprKind <= ExprKind::String; }
+    bool isMachineInteger() const { return exprKind == ExprKind::MachineInteger; }
+    bool isMachineReal() const { return exprKind == ExprKind::MachineReal; }
+    bool isNumber() const { return exprKind >= ExprKind::MachineInteger && exprKind <= ExprKind::BigReal; }
+    // A number whose value is finite as a double.
+    bool fitsMachineNumber() const;
+    bool isList() const;
+    bool isListOf(int count) const;
+    // Rule or RuleDelayed with exactly two arguments.
+    bool isRule() const;
+    // A normal expression with this symbol as head; a negative count means any.
+    bool isCallOf(Symbol head, int count = -1) const;
+    bool isCallOf(ExprObject const* head, int count = -1) const;
+    bool isCallOf(char const* headName, int count = -1) const;
+    bool hasHead(char const* headName) const { return isCallOf(headName); }
+
+    // Clamped to 32 bits, a real rounded toward zero; 0 for anything else.
+    int integerValue() const;
+    int partInteger(int i) const;
+    int partInteger(int i, int j) const;
+    // 0.0, and `known` false, for what is no number.
+    double realValue(bool* known = nullptr) const;
+    double partReal(int i, bool* known = nullptr) const;
+    double partReal(int i, int j, bool* known = nullptr) const;
+    double partReal(int i, int j, int k, bool* known = nullptr) const;
+
+    // Link text of a symbol or string, valid while the expression lives; null for others.
+    char const* text() const;
+    char const* text(int i) const;
+    char const* text(int i, int j) const;
+
+    // The expression itself counts, and so do heads at any depth.
+    bool contains(ExprObject const* expression) const;
+    bool containsSymbolNamed(char const* name) const;
+    bool containsDynamic() const;
+
+    // Whether this is a full array of that rank whose elements all pass, and its dimensions.
+    bool arrayShape(int rank, ElementTest test, int* dimensions = nullptr) const;
+    // A list of exactly n numbers; n lists of m numbers each.
+    bool isVector(int n) const;
+    bool isMatrix(int n, int m) const;
+
+    bool isPackedArray() const { return exprKind == ExprKind::PackedArray; }
+    PackedElement packedElementType() const;
+    void const* packedData() const;
+    // The block by its type; empty for what is no packed array of that type.
+    std::span<double const> packedReals() const;
+    std::span<int const> packedIntegers() const;
+    std::span<std::uint8_t const> packedBytes() const;
+
+    bool isSparseArray() const { return exprKind == ExprKind::SparseArray; }
+    // The dimensions of a packed or sparse array.
+    std::span<int const> dimensions() const;
+    int rank() const { return int(dimensions().size()); }
+    ExprObject const* defaultValue() const;
+    // The values of a sparse array's entries as a list, and their positions, `rank` numbers each from 1 on.
+    ExprRef storedEntries() const;
+    std::vector<int> storedPositions() const;
+
+    // The bytes that the expression occupies, parts included, times the scale.
+    double byteSize(double scale = 1) const;
+    // The shared expression equal to this one.
+    ExprRef unique() const;
+
+    // Writes the expression onto the link; false when the link failed.
+    bool putToLink(SYLink* link) const;
+    void writeText(sNoteStream* stream) const;
+    // A short text for debuggers and failed tests.
+    std::string debugPrint() const;
+
+    std::uint32_t hash() const { return hashValue; }
+
+protected:
+    ExprObject(ExprKind kind, std::uint32_t hash, int number) : exprKind(kind), hashValue(hash), small(number)
+    {}
+    ~ExprObject() = default;
+
+private:
+    friend void RetainExpr(ExprObject const* expression);
+    friend void ReleaseExpr(ExprObject const* expression);
+    friend class ExprTable;
+
+    mutable int referenceCount = 1;
+    ExprKind const exprKind;
+
+protected:
+    // What construction found out about the parts: bits of ExprFlag.
+    std::uint8_t flags = 0;
+    std::uint16_t depth = 0;
+    std::uint32_t const hashValue;
+    // A machine integer's value, a function's argument count, a text's length, an array's rank.
+    int const small;
+};
+
+// The last reference is gone: the expression leaves the table of shared expressions and is deleted.
+void DeleteExpr(ExprObject const* expression);
+
+inline void RetainExpr(ExprObject const* expression)
+{
+    if (expression)
+        ++expression->referenceCount;
+}
+
+inline void ReleaseExpr(ExprObject const* expression)
+{
+    if (expression && --expression->referenceCount == 0)
+        DeleteExpr(expression);
+}
+
+// Owns one reference to an expression, or nothing.
+class ExprRef
+{
+public:
+    ExprRef() = default;
+    ExprRef(std::nullptr_t) {}
+    // Takes a reference of its own to a borrowed expression.
+    ExprRef(ExprObject const* expression) : object(expression) { RetainExpr(object); }
+    ExprRef(Symbol symbol);
+    ExprRef(ExprRef const& other) : object(other.object) { RetainExpr(object); }
+    ExprRef(ExprRef&& other) noexcept : object(std::exchange(other.object, nullptr)) {}
+    ExprRef& operator=(ExprRef other) noexcept
+    {
+        std::swap(object, other.object);
+        return *this;
+    }
+    ~ExprRef() { ReleaseExpr(object); }
+
+    // Takes over the caller's reference; detach leaves it to the caller.
+    static ExprRef adopt(ExprObject const* expression)
+    {
+        ExprRef result;
+        result.object = expression;
+        return result;
+    }
+    [[nodiscard]] ExprObject const* detach() { return std::exchange(object, nullptr); }
+
+    ExprObject const* get() const { return object; }
+    ExprObject const* operator->() const { return object; }
+    ExprObject const& operator*() const { return *object; }
+    explicit operator bool() const { return object != nullptr; }
+
+    friend bool operator==(ExprRef const& a, ExprRef const& b) { return a.object == b.object; }
+    friend bool operator==(ExprRef const& a, ExprObject const* b) { return a.object == b; }
+
+private:
+    ExprObject const* object = nullptr;
+};
+
+// Hands the reference to the autorelease pool, which the application drains after its idle tasks, and gives
+// the expression.
+ExprObject const* AutoreleaseExpr(ExprRef expression);
+void DrainExprAutoreleasePool();
+
+// Writes the expression's text on the debug output.
+void PrintExprDebug(ExprObject const* expression);

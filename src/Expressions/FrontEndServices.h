@@ -1,0 +1,40 @@
+// What the evaluator asks of the floors above. They set it at start-up; what is missing is not answered.
+#pragma once
+
+#include "Expressions/Evaluator.h"
+
+// A value that the front end itself supplies, and how it is set. A request is the symbol, or a call of it.
+// Null from a getter or setter leaves the request as it is.
+struct FrontEndValueHandler
+{
+    ExprRef (*get)(ExprObject const* request, FullFormEvaluationData& data) = nullptr;
+    ExprRef (*set)(ExprObject const* request, ExprObject const* value,
+                   FullFormEvaluationData& data) = nullptr;
+};
+
+class FrontEndServices
+{
+public:
+    virtual ~FrontEndServices() = default;
+
+    // Null for a symbol without one.
+    virtual FrontEndValueHandler const* valueHandler(ExprObject const* symbol) const;
+    // A command, option or keyword.
+    virtual bool isKnownName(char const* name) const;
+    // A box type.
+    virtual bool isBoxName(char const* name) const;
+    // The value of a variable of an enclosing dynamic module; null when there is none, or it has none.
+    virtual ExprRef moduleVariable(FullFormEvaluationData& data, ExprObject const* symbol) const;
+    // Whether an enclosing module owns the target, a variable or a list of them, and has taken the value.
+    virtual bool setModuleVariable(FullFormEvaluationData& data, ExprObject const* target,
+                                   ExprObject const* value) const;
+    // Whether an expression that changes something may do so here.
+    virtual bool mayRun(FullFormEvaluationData& data, ExprObject const* expression) const;
+    virtual ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const;
+    // What new evaluation data get.
+    virtual FullFormEvaluationData::DependencyCallback dependencyCallback() const;
+};
+
+// Null restores the services that answer nothing.
+void SetFrontEndServices(FrontEndServices const* services);
+FrontEndServices const& GetFrontEndServices();

@@ -1,0 +1,14 @@
+// The tables that the build makes of resources/operators.tsv. Others ask the functions of LexicalInfo.h.
+#pragma once
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LexicalInfo.h"
+
+struct LexicalCharacter
+{
+    Unicode character;
+    LexicalInfo const* info;
+};
+
+extern std::span<OperatorToken const> const OperatorTokenTable;
+extern std::span<LexicalCharacter const> const LexicalCharacterTable;

@@ -1,0 +1,24 @@
+// The few rewritings and comparisons of expressions that several folders share. An argument stays as it is;
+// the result may share its parts, or be the argument itself.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+ExprRef ExprAppend(ExprRef expression, ExprRef argument);
+// The variable then holds the longer expression.
+void ExprAppendInPlace(ExprRef& variable, ExprRef argument);
+ExprRef ExprDropLast(ExprRef expression);
+// Puts first and last around the arguments, under the same head.
+ExprRef ExprWithFirstAndLast(ExprRef expression, ExprRef first, ExprRef last);
+// Null for null; the expression itself for an i outside 1 to its length.
+ExprRef ExprReplacePart(ExprRef expression, int i, ExprRef part);
+// Every part that is one of the old expressions, heads and the whole included, becomes the matching new one.
+ExprRef ExprRebuildRecursive(ExprRef expression, std::span<ExprObject const* const> oldParts,
+                             std::span<ExprObject const* const> newParts);
+// Slot[1], Slot[2] … replaced by the arguments in order. Functions inside the body keep their own slots.
+ExprRef SubstituteSlots(ExprRef body, std::span<ExprObject const* const> arguments);
+
+// Numbers are equal when they differ by at most the tolerance, other atoms by identity, the rest part by
+// part.
+bool NumbersEqualWithin(ExprObject const* a, ExprObject const* b, double tolerance);
+bool IsFiniteReal(double value);

@@ -1,0 +1,16 @@
+# The built-in symbols and the operators, as constants.
+set(expression_tables ${CMAKE_BINARY_DIR}/generated/Expressions)
+add_custom_command(
+    OUTPUT ${expression_tables}/BuiltinSymbolNames.h ${expression_tables}/BuiltinSymbolTable.cpp
+    COMMAND ${CMAKE_SOURCE_DIR}/tools/make-symbols ${CMAKE_SOURCE_DIR}/resources/symbols.tsv
+            ${expression_tables}/BuiltinSymbolNames.h ${expression_tables}/BuiltinSymbolTable.cpp
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-symbols ${CMAKE_SOURCE_DIR}/resources/symbols.tsv)
+add_custom_command(
+    OUTPUT ${expression_tables}/LexicalInfoNames.h ${expression_tables}/LexicalInfoTable.cpp
+    COMMAND ${CMAKE_SOURCE_DIR}/tools/make-operators ${CMAKE_SOURCE_DIR}/resources/operators.tsv
+            ${expression_tables}/LexicalInfoNames.h ${expression_tables}/LexicalInfoTable.cpp
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-operators ${CMAKE_SOURCE_DIR}/resources/operators.tsv)
+target_sources(${floor} PRIVATE
+    ${expression_tables}/BuiltinSymbolNames.h ${expression_tables}/BuiltinSymbolTable.cpp
+    ${expression_tables}/LexicalInfoNames.h ${expression_tables}/LexicalInfoTable.cpp)
+target_include_directories(${floor} PUBLIC ${CMAKE_BINARY_DIR}/generated)
