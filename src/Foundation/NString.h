@@ -127,7 +127,7 @@ protected:
     void reserve(int capacity);
 
 private:
-    void growFor(int length);
+    void growFor(int additional);
 
     Unicode* characters_ = nullptr;
     int length_ = 0;
@@ -154,6 +154,3 @@ struct std::hash<NString>
         return std::hash<std::u16string_view>()(text.view());
     }
 };
-
-// The capital base letter of a vowel, accented or not: U+00E9 gives "E". Any other character is itself.
-int FoldAccentedVowel(int character);

@@ -23,6 +23,8 @@ struct CharacterFacts
     std::uint8_t kind = NoRecord; // 0 to 15, or no lexical record
     bool isOperator = false;      // a line may be broken behind its name as behind "+"
     char bracketClass = 0;        // 'A' opens, 'B' closes
+
+    bool hasRecord() const { return kind != NoRecord; }
 };
 
 class CharacterTable

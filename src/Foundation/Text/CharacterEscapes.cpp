@@ -1,0 +1,112 @@
+#include "Foundation/Text/CharacterEscapes.h"
+
+#include "Foundation/Text/CharacterTable.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+constexpr int LongestNameInText = 127;
+
+int hexadecimalDigit(Unicode c)
+{
+    if (c >= '0' && c <= '9')
+        return c - '0';
+    if (c >= 'A' && c <= 'F')
+        return c - 'A' + 10;
+    return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+}
+
+struct Escape
+{
+    int character;
+    int length;
+};
+constexpr Escape NoEscape{-1, 0};
+
+Escape hexadecimalEscape(std::u16string_view text, int digits)
+{
+    if (int(text.size()) < 2 + digits)
+        return NoEscape;
+    int character = 0;
+    for (const Unicode c : text.substr(2, std::size_t(digits))) {
+        const int digit = hexadecimalDigit(c);
+        if (digit < 0)
+            return NoEscape;
+        character = character * 16 + digit;
+    }
+    return {character, 2 + digits};
+}
+
+Escape namedEscape(std::u16string_view text)
+{
+    char name[LongestNameInText];
+    int length = 0;
+    for (const Unicode c : text.substr(2)) {
+        if (c == ']') {
+            return {CharacterNames().find({name, std::size_t(length)}), length + 3};
+        }
+        if (length == LongestNameInText || c > 255)
+            break;
+        name[length++] = char(c);
+    }
+    return NoEscape;
+}
+
+// The text begins with a backslash.
+Escape escapeAt(std::u16string_view text)
+{
+    if (text.size() < 2)
+        return NoEscape;
+    switch (text[1]) {
+    case '[':
+        return namedEscape(text);
+    case ':':
+        return hexadecimalEscape(text, 4);
+    case '.':
+        return hexadecimalEscape(text, 2);
+    default:
+        return NoEscape;
+    }
+}
+
+}
+
+int ResolveNamedCharacterEscapes(Unicode* characters, int length, bool atStart,
+                                 std::function<void(int, int)> const& onReplaced)
+{
+    const std::u16string_view text(characters, std::size_t(std::max(length, 0)));
+    if (text.size() < 3)
+        return length;
+    std::size_t in = text.find(u'\\');
+    if (in == text.npos)
+        return length;
+
+    int out = int(in);
+    const auto copy = [&](std::size_t n) {
+        for (n = std::min(n, text.size() - in); n > 0; --n)
+            characters[out++] = text[in++];
+    };
+    while (in < text.size()) {
+        if (text[in] != '\\') {
+            copy(1);
+            continue;
+        }
+        const std::size_t behind = std::min(text.find_first_not_of(u'\\', in), text.size());
+        if (behind - in > 1 || (in == 0 && !atStart)) {
+            copy(behind - in + 1);
+            continue;
+        }
+        const Escape escape = escapeAt(text.substr(in));
+        if (escape.character < 0) {
+            copy(2);
+            continue;
+        }
+        characters[out++] = Unicode(escape.character);
+        in += std::size_t(escape.length);
+        if (onReplaced)
+            onReplaced(out - 1, escape.length - 1);
+    }
+    return out;
+}

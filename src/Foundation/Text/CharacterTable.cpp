@@ -1,0 +1,42 @@
+#include "Foundation/Text/CharacterTable.h"
+
+#include <algorithm>
+
+const CharacterFacts CharacterTable::nothing;
+
+void CharacterTable::set(Unicode character, CharacterFacts const& facts)
+{
+    std::unique_ptr<Page>& page = pages[character >> 8];
+    if (!page)
+        page = std::make_unique<Page>();
+    page->facts[character & 0xFF] = facts;
+    if (facts.name.empty())
+        return;
+    characters[facts.name] = character;
+    longestName = std::max(longestName, int(facts.name.size()));
+}
+
+void CharacterTable::addAlias(std::string_view name, Unicode character)
+{
+    characters.emplace(name, character);
+}
+
+void CharacterTable::clear()
+{
+    for (std::unique_ptr<Page>& page : pages)
+        page.reset();
+    characters.clear();
+    longestName = 0;
+}
+
+int CharacterTable::find(std::string_view name) const
+{
+    const auto found = characters.find(name);
+    return found == characters.end() ? -1 : found->second;
+}
+
+CharacterTable& CharacterNames()
+{
+    static CharacterTable table;
+    return table;
+}
