@@ -1,0 +1,440 @@
+#include "Synaptor/NumberText.h"
+
+#include <algorithm>
+#include <bit>
+#include <charconv>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <limits>
+#include <vector>
+
+namespace {
+
+constexpr char PrecisionMarkCharacter = '`';
+constexpr int MostMachineDigits = 17;
+
+bool IsDecimalDigit(char character)
+{
+    return character >= '0' && character <= '9';
+}
+
+int DigitValue(char character)
+{
+    if (IsDecimalDigit(character))
+        return character - '0';
+    const char letter = char(character | 0x20);
+    return letter >= 'a' && letter <= 'z' ? letter - 'a' + 10 : std::numeric_limits<int>::max();
+}
+
+// Blanks inside a number, and a backslash that continues it on the next line, mean nothing.
+std::string WithoutBlanks(std::string_view text)
+{
+    std::string dense;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == ' ' || text[i] == '\t')
+            continue;
+        if (text[i] == '\\' && i + 1 < text.size() && (text[i + 1] == '\n' || text[i + 1] == '\r')) {
+            i += text.substr(i + 1, 2) == "\r\n" ? 2 : 1;
+            continue;
+        }
+        dense += text[i];
+    }
+    return dense;
+}
+
+// Takes what matches off the front of a text.
+class Scanner
+{
+public:
+    explicit Scanner(std::string_view text) : rest(text) {}
+
+    bool atEnd() const { return rest.empty(); }
+    bool next(std::string_view wanted) const { return rest.starts_with(wanted); }
+
+    bool take(std::string_view wanted)
+    {
+        if (!next(wanted))
+            return false;
+        rest.remove_prefix(wanted.size());
+        return true;
+    }
+
+    bool takeSign()
+    {
+        const bool negative = next("-");
+        if (negative || next("+"))
+            rest.remove_prefix(1);
+        return negative;
+    }
+
+    // Digits of the base with at most one point among them; empty when there is no digit.
+    std::string_view takeDigits(int base, bool pointAllowed)
+    {
+        std::size_t length = 0;
+        bool point = false, digit = false;
+        for (; length < rest.size(); ++length) {
+            if (DigitValue(rest[length]) < base)
+                digit = true;
+            else if (rest[length] == '.' && pointAllowed && !point)
+                point = true;
+            else
+                break;
+        }
+        if (!digit)
+            return {};
+        const std::string_view taken = rest.substr(0, length);
+        rest.remove_prefix(length);
+        return taken;
+    }
+
+    std::string_view since(std::string_view start) const
+    {
+        return start.substr(0, start.size() - rest.size());
+    }
+    std::string_view remaining() const { return rest; }
+
+private:
+    std::string_view rest;
+};
+
+int CountSignificantDigits(std::string_view digits)
+{
+    const std::size_t first = digits.find_first_not_of("0.");
+    if (first == std::string_view::npos)
+        return 0;
+    return int(std::count_if(digits.begin() + long(first), digits.end(), IsDecimalDigit));
+}
+
+// The power of ten of the first significant digit, without an exponent.
+long LeadingPower(std::string_view digits)
+{
+    const long point = long(std::min(digits.find('.'), digits.size()));
+    const long first = long(digits.find_first_not_of("0."));
+    return first < point ? point - first - 1 : point - first;
+}
+
+long ClampedExponent(std::string_view text)
+{
+    constexpr long limit = 1L << 40;
+    if (text.empty())
+        return 0;
+    const bool negative = text.front() == '-';
+    if (negative || text.front() == '+')
+        text.remove_prefix(1);
+    long value = 0;
+    for (char digit : text)
+        value = std::min(limit, value * 10 + (digit - '0'));
+    return negative ? -value : value;
+}
+
+double NearestDecimalDouble(std::string_view digits, long exponent)
+{
+    if (CountSignificantDigits(digits) == 0)
+        return 0;
+    const long power = LeadingPower(digits) + exponent;
+    if (power > std::numeric_limits<double>::max_exponent10)
+        return std::numeric_limits<double>::infinity();
+    if (power < std::numeric_limits<double>::min_exponent10 - std::numeric_limits<double>::digits10 - 2)
+        return 0;
+
+    std::string scaled;
+    if (exponent != 0) {
+        scaled.append(digits).append("e").append(std::to_string(exponent));
+        digits = scaled;
+    }
+    double value = 0;
+    const auto result = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+    if (result.ec == std::errc::result_out_of_range)
+        return power > 0 ? std::numeric_limits<double>::infinity() : 0;
+    return value;
+}
+
+// An unsigned integer of any size, just far enough for changes of base.
+class LargeInteger
+{
+public:
+    void multiplyAndAdd(std::uint32_t factor, std::uint32_t summand)
+    {
+        std::uint64_t carry = summand;
+        for (std::uint32_t& word : words) {
+            carry += std::uint64_t(word) * factor;
+            word = std::uint32_t(carry);
+            carry >>= 32;
+        }
+        if (carry)
+            words.push_back(std::uint32_t(carry));
+    }
+
+    std::uint32_t divide(std::uint32_t divisor)
+    {
+        std::uint64_t remainder = 0;
+        for (std::size_t i = words.size(); i-- > 0;) {
+            remainder = remainder << 32 | words[i];
+            words[i] = std::uint32_t(remainder / divisor);
+            remainder %= divisor;
+        }
+        while (!words.empty() && words.back() == 0)
+            words.pop_back();
+        return std::uint32_t(remainder);
+    }
+
+    void appendZeroWords(long count) { words.insert(words.begin(), std::size_t(count), 0); }
+    bool isZero() const { return words.empty(); }
+
+    // The nearest double to this integer × 2^exponent; `inexact` says that a little more was cut off.
+    double scaled(long exponent, bool inexact) const
+    {
+        const std::size_t dropped = words.size() - std::min<std::size_t>(words.size(), 3);
+        unsigned __int128 top = 0;
+        for (std::size_t i = words.size(); i-- > dropped;)
+            top = top << 32 | words[i];
+        for (std::size_t i = 0; i < dropped; ++i)
+            inexact |= words[i] != 0;
+        exponent += 32 * long(dropped);
+        for (; top >> 64; top >>= 1, ++exponent)
+            inexact |= (top & 1) != 0;
+        return std::ldexp(double(std::uint64_t(top) | std::uint64_t(inexact)), int(exponent));
+    }
+
+private:
+    std::vector<std::uint32_t> words; // the lowest first, no zeros at the end
+};
+
+LargeInteger ReadLargeInteger(std::string_view digits, int base)
+{
+    LargeInteger value;
+    std::uint32_t factor = 1, chunk = 0;
+    for (char character : digits) {
+        chunk = chunk * std::uint32_t(base) + std::uint32_t(DigitValue(character));
+        factor *= std::uint32_t(base);
+        if (factor > std::numeric_limits<std::uint32_t>::max() / 36) {
+            value.multiplyAndAdd(factor, chunk);
+            factor = 1;
+            chunk = 0;
+        }
+    }
+    value.multiplyAndAdd(factor, chunk);
+    return value;
+}
+
+double NearestBasedDouble(std::string_view text, int base, long exponent)
+{
+    constexpr double farBeyondDoubles = 2200;
+    constexpr std::size_t moreDigitsThanMatter = 1200;
+
+    std::string digits;
+    if (const std::size_t point = text.find('.'); point != std::string_view::npos) {
+        exponent -= long(text.size() - point - 1);
+        digits.append(text.substr(0, point)).append(text.substr(point + 1));
+    } else {
+        digits = text;
+    }
+    digits.erase(0, digits.find_first_not_of('0'));
+    if (digits.empty())
+        return 0;
+
+    bool inexact = false;
+    if (digits.size() > moreDigitsThanMatter) {
+        inexact = digits.find_first_not_of('0', moreDigitsThanMatter) != std::string::npos;
+        exponent += long(digits.size() - moreDigitsThanMatter);
+        digits.resize(moreDigitsThanMatter);
+    }
+    const double bits = (double(digits.size()) + double(exponent)) * std::log2(base);
+    if (bits > farBeyondDoubles)
+        return std::numeric_limits<double>::infinity();
+    if (bits < -farBeyondDoubles)
+        return 0;
+
+    LargeInteger value = ReadLargeInteger(digits, base);
+    for (; exponent > 0; --exponent)
+        value.multiplyAndAdd(std::uint32_t(base), 0);
+    // Enough zeros below that the quotient keeps more bits than a double has.
+    const long zeroWords = exponent < 0 ? long(double(-exponent) * std::log2(base) / 32) + 4 : 0;
+    value.appendZeroWords(zeroWords);
+    for (; exponent < 0; ++exponent)
+        inexact |= value.divide(std::uint32_t(base)) != 0;
+    return value.scaled(-32 * zeroWords, inexact);
+}
+
+}
+
+ShortestDigits FindShortestDigits(double value)
+{
+    ShortestDigits found;
+    found.negative = std::signbit(value);
+    if (!std::isfinite(value)) {
+        found.count = -1;
+        return found;
+    }
+    if (value == 0)
+        return found;
+
+    char text[32]; // d.ddde±dd
+    const char* const end =
+        std::to_chars(text, text + sizeof text, std::fabs(value), std::chars_format::scientific).ptr;
+    const char* at = text;
+    for (; *at != 'e'; ++at)
+        if (*at != '.')
+            found.digits[found.count++] = *at;
+    at += at[1] == '+' ? 2 : 1;
+    std::from_chars(at, end, found.point);
+    ++found.point;
+    return found;
+}
+
+int WriteRealText(double value, PrecisionMark mark, char* text)
+{
+    const ShortestDigits shortest = FindShortestDigits(value);
+    const int point = shortest.point;
+    char* at = text;
+    const auto put = [&at](std::string_view piece) { at = std::copy(piece.begin(), piece.end(), at); };
+    const auto putDigits = [&](int from, int to) {
+        at = std::copy(shortest.digits + from, shortest.digits + to, at);
+    };
+    const auto putMark = [&] {
+        if (mark == PrecisionMark::Always ||
+            (mark == PrecisionMark::BeyondSixteenDigits && shortest.count > 16))
+            *at++ = PrecisionMarkCharacter;
+    };
+
+    if (shortest.negative && shortest.count != 0 && !std::isnan(value))
+        *at++ = '-';
+    if (shortest.count < 0) {
+        put(std::isnan(value) ? "NaN" : "Infinity");
+    } else if (shortest.count == 0) {
+        put("0.");
+        putMark();
+    } else if (point >= -4 && point <= 0) {
+        put("0.");
+        at = std::fill_n(at, -point, '0');
+        putDigits(0, shortest.count);
+        putMark();
+    } else if (point >= 1 && point <= 6) {
+        putDigits(0, std::min(point, shortest.count));
+        at = std::fill_n(at, std::max(0, point - shortest.count), '0');
+        *at++ = '.';
+        putDigits(std::min(point, shortest.count), shortest.count);
+        putMark();
+    } else {
+        putDigits(0, 1);
+        *at++ = '.';
+        putDigits(1, shortest.count);
+        putMark();
+        put("*^");
+        at = std::to_chars(at, at + 8, point - 1).ptr;
+    }
+    *at = 0;
+    return int(at - text);
+}
+
+RealReading ReadRealText(std::string_view text, double& value)
+{
+    std::string dense;
+    if (text.find_first_of(" \t\\") != std::string_view::npos) {
+        dense = WithoutBlanks(text);
+        text = dense;
+    }
+
+    Scanner scanner(text);
+    const bool negative = scanner.takeSign();
+    const std::string_view digits = scanner.takeDigits(10, true);
+    if (digits.empty())
+        return RealReading::Malformed;
+
+    const bool marked = scanner.take("`");
+    if (marked && !scanner.atEnd() && !scanner.next("*^")) {
+        const bool ownPrecision =
+            std::string_view("0123456789.+-`").find(scanner.remaining().front()) != std::string_view::npos;
+        return ownPrecision ? RealReading::NotMachine : RealReading::Malformed;
+    }
+    long exponent = 0;
+    if (scanner.take("*^")) {
+        const std::string_view start = scanner.remaining();
+        scanner.takeSign();
+        if (scanner.takeDigits(10, false).empty())
+            return RealReading::Malformed;
+        exponent = ClampedExponent(scanner.since(start));
+    }
+    if (!scanner.atEnd())
+        return RealReading::Malformed;
+
+    const int significant = CountSignificantDigits(digits);
+    if (!marked && significant > MostMachineDigits)
+        return RealReading::NotMachine;
+    const double magnitude = NearestDecimalDouble(digits, exponent);
+    if (std::isinf(magnitude))
+        return RealReading::Overflow;
+    if (magnitude == 0 && significant > 0)
+        return RealReading::Underflow;
+    value = negative && significant > 0 ? -magnitude : magnitude;
+    return magnitude != 0 && magnitude < std::numeric_limits<double>::min() ? RealReading::Subnormal
+                                                                            : RealReading::Read;
+}
+
+bool ParseNumberSyntax(std::string_view text, NumberSyntax& number)
+{
+    number = {};
+    Scanner scanner(text);
+    number.negative = scanner.takeSign();
+
+    Scanner based = scanner;
+    const std::string_view baseDigits = based.takeDigits(10, false);
+    if (!baseDigits.empty() && based.take("^^")) {
+        const long base = ClampedExponent(baseDigits);
+        if (base < 2 || base > 36)
+            return false;
+        number.base = int(base);
+        scanner = based;
+    }
+    number.digits = scanner.takeDigits(number.base, true);
+    if (number.digits.empty())
+        return false;
+    number.hasPoint = number.digits.find('.') != std::string_view::npos;
+
+    const std::string_view precisionStart = scanner.remaining();
+    if (scanner.take("`")) {
+        const bool isAccuracy = scanner.take("`");
+        const std::string_view amountStart = scanner.remaining();
+        scanner.takeSign();
+        const bool hasSign = scanner.remaining().size() != amountStart.size();
+        if (scanner.takeDigits(10, true).empty() && (isAccuracy || hasSign))
+            return false;
+        number.precision = scanner.since(precisionStart);
+    }
+    if (scanner.take("*^")) {
+        const std::string_view exponentStart = scanner.remaining();
+        scanner.takeSign();
+        if (scanner.takeDigits(10, false).empty())
+            return false;
+        number.exponent = scanner.since(exponentStart);
+    }
+    return scanner.atEnd();
+}
+
+double NearestDouble(NumberSyntax const& number)
+{
+    const long exponent = ClampedExponent(number.exponent);
+    const double magnitude = number.base == 10 ? NearestDecimalDouble(number.digits, exponent)
+                                               : NearestBasedDouble(number.digits, number.base, exponent);
+    return number.negative ? -magnitude : magnitude;
+}
+
+std::string DecimalInteger(std::string_view digits, int base)
+{
+    constexpr std::uint32_t billion = 1'000'000'000;
+    if (base == 10) {
+        const std::size_t first = digits.find_first_not_of('0');
+        return first == std::string_view::npos ? "0" : std::string(digits.substr(first));
+    }
+
+    LargeInteger value = ReadLargeInteger(digits, base);
+    std::string reversed;
+    do {
+        std::uint32_t group = value.divide(billion);
+        for (int i = 0; i < 9 && (group || !value.isZero()); ++i, group /= 10)
+            reversed += char('0' + group % 10);
+    } while (!value.isZero());
+    std::reverse(reversed.begin(), reversed.end());
+    return reversed.empty() ? "0" : reversed;
+}
