@@ -1,0 +1,41 @@
+#include "Drawing/DrawingSurface.h"
+
+#include <QImage>
+#include <QPainter>
+
+DrawingSurface::DrawingSurface(QImage& image, double scale) : device_(&image), image_(&image), scale_(scale)
+{}
+
+DrawingSurface::DrawingSurface(QPaintDevice& page, double scale) : device_(&page), scale_(scale)
+{}
+
+DrawingSurface::~DrawingSurface() = default;
+
+QPainter& DrawingSurface::painter()
+{
+    if (!painter_) {
+        painter_ = std::make_unique<QPainter>(device_);
+        painter_->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing |
+                                 QPainter::SmoothPixmapTransform);
+        painter_->scale(scale_, scale_);
+    }
+    return *painter_;
+}
+
+bool DrawingSurface::isPainting() const
+{
+    return painter_ != nullptr;
+}
+
+void DrawingSurface::flush()
+{
+    painter_.reset();
+}
+
+void DrawingSurface::setScale(double scale)
+{
+    if (scale == scale_)
+        return;
+    flush();
+    scale_ = scale;
+}
