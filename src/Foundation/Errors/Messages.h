@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 
 #include <cstdint>
 #include <span>
@@ -47,18 +48,29 @@ using MessageArguments = std::span<const MessageArgument>;
 // printf with checked arguments: a place whose argument is missing or of another kind stays empty.
 std::string FormatMessageText(std::string_view format, MessageArguments arguments);
 
+// Code names a message (TextResource::cantUndoThat); only numbers that are worked out, such as a link
+// error's, are given as numbers.
+struct MessageNumber
+{
+    constexpr MessageNumber(TextResource text) : value(int(text)) {}
+    constexpr MessageNumber(int number) : value(number) {}
+    constexpr operator int() const { return value; }
+
+    int value;
+};
+
 // These numbers stand for no text of the resources.
 constexpr int kNoMessage = -1;
 constexpr int kUntranslatedMessage = -2; // the first argument is the format
 
-void ReportStartupError(int number, MessageArguments arguments);
-void ReportError(int number, MessageArguments arguments);
-void RecordErrorQuietly(int number, MessageArguments arguments);
-void ReportErrorToKernel(int number, MessageArguments arguments);
+void ReportStartupError(MessageNumber number, MessageArguments arguments);
+void ReportError(MessageNumber number, MessageArguments arguments);
+void RecordErrorQuietly(MessageNumber number, MessageArguments arguments);
+void ReportErrorToKernel(MessageNumber number, MessageArguments arguments);
 
 // A serious error; it stops a start-up.
 template <class... Arguments>
-void ReportStartupError(int number, Arguments const&... arguments)
+void ReportStartupError(MessageNumber number, Arguments const&... arguments)
 {
     const MessageArgument list[] = {arguments..., 0};
     ReportStartupError(number, MessageArguments(list, sizeof...(arguments)));
@@ -66,7 +78,7 @@ void ReportStartupError(int number, Arguments const&... arguments)
 
 // A warning.
 template <class... Arguments>
-void ReportError(int number, Arguments const&... arguments)
+void ReportError(MessageNumber number, Arguments const&... arguments)
 {
     const MessageArgument list[] = {arguments..., 0};
     ReportError(number, MessageArguments(list, sizeof...(arguments)));
@@ -74,7 +86,7 @@ void ReportError(int number, Arguments const&... arguments)
 
 // A warning that opens no dialog.
 template <class... Arguments>
-void RecordErrorQuietly(int number, Arguments const&... arguments)
+void RecordErrorQuietly(MessageNumber number, Arguments const&... arguments)
 {
     const MessageArgument list[] = {arguments..., 0};
     RecordErrorQuietly(number, MessageArguments(list, sizeof...(arguments)));
@@ -82,7 +94,7 @@ void RecordErrorQuietly(int number, Arguments const&... arguments)
 
 // A message about the object being worked on, which keeps it; without such an object it goes to the console.
 template <class... Arguments>
-void ReportErrorToKernel(int number, Arguments const&... arguments)
+void ReportErrorToKernel(MessageNumber number, Arguments const&... arguments)
 {
     const MessageArgument list[] = {arguments..., 0};
     ReportErrorToKernel(number, MessageArguments(list, sizeof...(arguments)));
@@ -90,11 +102,11 @@ void ReportErrorToKernel(int number, Arguments const&... arguments)
 
 // An error about the characters start to end of a text: those of the file, or of `excerpt` when there is no
 // path.
-void ReportFileSyntaxError(int number, const char* path, const char* sourceName, std::string_view excerpt,
-                           long position, long start, long end);
+void ReportFileSyntaxError(MessageNumber number, const char* path, const char* sourceName,
+                           std::string_view excerpt, long position, long start, long end);
 
 // The text that a message shows on the console.
-NString vGetConsoleError(int number, MessageArguments arguments);
+NString vGetConsoleError(MessageNumber number, MessageArguments arguments);
 
 // The line of the text being read, appended to the next report; -1 for none.
 void SetLineNumberOfNextReport(long line);
