@@ -1,0 +1,359 @@
+// One option value: the expression as written, what it evaluated to, and its typed form ready to read.
+//
+// Values are interned and never change: equal values are one object, compared by address. OptionValueRef
+// holds one reference. A slot is an OptionValueRef of a style, a box metaclass or a box; the functions below
+// store into it. Only a value with an owner changes in place, and only in its stale and settled marks.
+#pragma once
+
+#include "Expressions/ErrorScopes.h"
+#include "Foundation/FEObject.h"
+#include "Foundation/Geometry.h"
+#include "Options/CommandTable.h"
+#include "Options/TypedColor.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+class EvaluationContext;
+struct FullFormEvaluationData;
+struct sCellStyle;
+
+// Keywords in the place of a number are codes far below any sane number.
+namespace OptionCode {
+
+// In lengths and whole numbers, which are stored in sixteenths.
+constexpr int NoMargin = -32015;
+constexpr int AutomaticMargin = -32014;
+constexpr int TinyMargin = -32010, SmallMargin = -32009, MediumMargin = -32008, LargeMargin = -32007;
+constexpr int AutomaticSize = -32014;
+constexpr int FitSize = -32013, AllSize = -32012, FullSize = -32011, ScaledSize = -32006;
+constexpr int InfiniteCount = -32011;
+constexpr int InfiniteWidth = -10000, PaperWidth = -9999, WindowWidth = -9998;
+
+// In doubles.
+constexpr double None = -31947, All = -31947;
+constexpr double Automatic = -31946;
+constexpr double Infinity = -31945, MinusInfinity = -31944;
+constexpr double ImageAll = -31945, ImageFull = -31944;
+constexpr double ImageTiny = -31943, ImageSmall = -31942, ImageMedium = -31941, ImageLarge = -31940;
+
+// In enumerations that take yes, no, or what the surroundings say.
+constexpr int False = 0, True = 1, ToggleFalse = 2, Toggle = 3, AutomaticState = 4, Inherited = 5;
+
+}
+
+struct GroupingValue
+{
+    int kind = 0;
+    double number = 0;
+
+    friend bool operator==(GroupingValue const&, GroupingValue const&) = default;
+};
+
+struct AppearanceValue
+{
+    int size = 1, appearance = 1, state = 1;
+
+    friend bool operator==(AppearanceValue const&, AppearanceValue const&) = default;
+};
+
+// A length in graphics: points, a fraction of the plot width, and user units, added up.
+struct LengthValue
+{
+    double points = 0, scaled = 0, user = 0;
+
+    friend bool operator==(LengthValue const&, LengthValue const&) = default;
+};
+
+// The values that a control runs through.
+struct FloatIterator
+{
+    ExprObject const* values = nullptr; // a list of them, or of {value, width}; held by the option value
+    double minimum = 0, maximum = 1;
+    double step = 0; // 0 is continuous
+    bool isInteger = false, isExact = false;
+
+    friend bool operator==(FloatIterator const&, FloatIterator const&) = default;
+};
+
+enum class CoordinatePart : std::uint8_t
+{
+    Plain = 1,
+    Scaled = 2,
+    Offset = 4,
+    ImageScaled = 8
+};
+
+// A point of a graphic: any of a plain, a scaled and an offset vector. With ImageScaled the scaled one refers
+// to the image.
+struct GraphCoordinate
+{
+    std::uint8_t parts = 0; // of CoordinatePart
+    std::uint8_t dimension = 2;
+    double plain[3] = {}, scaled[3] = {}, offset[3] = {};
+
+    bool has(CoordinatePart part) const { return parts & std::uint8_t(part); }
+    friend bool operator==(GraphCoordinate const&, GraphCoordinate const&) = default;
+};
+
+struct GroupOpenValue
+{
+    int state = 0;     // 0 closed, 1 open
+    int position = -1; // the one that stays shown when there is one
+    ExprObject const* positions = nullptr;
+
+    friend bool operator==(GroupOpenValue const&, GroupOpenValue const&) = default;
+};
+
+// The typed form, by the option's class. Room for the largest of them, read as what it is.
+class OptionData
+{
+public:
+    template <class T>
+    T const& as() const
+    {
+        static_assert(sizeof(T) <= sizeof bytes && std::is_trivially_copyable_v<T>);
+        return *reinterpret_cast<T const*>(bytes);
+    }
+    template <class T>
+    void set(T const& value)
+    {
+        static_assert(sizeof(T) <= sizeof bytes && std::is_trivially_copyable_v<T>);
+        *reinterpret_cast<T*>(bytes) = value;
+    }
+    void const* data() const { return bytes; }
+
+private:
+    alignas(8) std::byte bytes[88] = {};
+};
+
+// What a floor above made of a value and keeps with it: a dependency record, a set of lights.
+class OptionValueAttachment
+{
+public:
+    virtual ~OptionValueAttachment() = default;
+};
+
+class FullFormPlusCache : public FEObject
+{
+public:
+    FullFormPlusCache(FullFormPlusCache const&) = delete;
+    FullFormPlusCache& operator=(FullFormPlusCache const&) = delete;
+    ~FullFormPlusCache() override;
+
+    NMenuCommand option() const { return key.option; }
+    NoteCommandDataRHSType type() const { return key.type; }
+    OptionClass valueClass() const { return OptionClassOfType[int(key.type)]; }
+
+    // As given, Dynamic and relative parts included: what is written back.
+    ExprObject const* written() const { return key.written.get(); }
+    // The evaluated expression; null when the evaluation gave nothing, or has yet to come.
+    ExprObject const* value() const { return key.value.get(); }
+    // The value in force, without Dynamic and relative parts.
+    ExprObject const* display() const;
+
+    bool isDelayed() const { return key.isDelayed; } // the rule had ":>"
+    bool hasValue() const { return key.hasValue; }
+    // Needs no evaluation in any context.
+    bool isConstant() const { return key.isConstant; }
+    // A part of it stands for the value below, so it is worked out when values are combined.
+    bool isRelative() const { return relative; }
+    bool isStale() const { return stale; }
+    bool isSettled() const { return settled; }
+    // The box, coordinate, cell or notebook whose value this is, or null.
+    void const* owner() const { return key.owner; }
+
+    // The typed form. Which of these a value has follows from its class.
+    bool boolValue() const { return typed.as<std::uint8_t>() != 0; }
+    int intValue() const { return typed.as<int>(); } // enumeration, bit set, sixteenths
+    double doubleValue() const { return typed.as<double>(); }
+    char const* textValue() const { return typed.as<char const*>(); } // interned; null for None
+    NPoint const& pairValue() const { return typed.as<NPoint>(); }
+    NRect const& rectValue() const { return typed.as<NRect>(); }
+    FloatPoint const& doublePairValue() const { return typed.as<FloatPoint>(); }
+    FloatRect const& doubleRectValue() const { return typed.as<FloatRect>(); }
+    double const* doubleValues() const { return &typed.as<double>(); } // three, four or six
+    std::uint8_t const* boolValues() const { return &typed.as<std::uint8_t>(); }
+    TypedColor const& colorValue() const { return typed.as<TypedColor>(); }
+    LengthValue const& lengthValue() const { return typed.as<LengthValue>(); }
+    AppearanceValue const& appearanceValue() const { return typed.as<AppearanceValue>(); }
+    GroupingValue const& groupingValue() const { return typed.as<GroupingValue>(); }
+    FloatIterator const& iteratorValue() const { return typed.as<FloatIterator>(); }
+    GraphCoordinate const& coordinateValue() const { return typed.as<GraphCoordinate>(); }
+    GroupOpenValue const& groupOpenValue() const { return typed.as<GroupOpenValue>(); }
+    OptionData const& data() const { return typed; }
+
+    // The messages about an invalid value, kept where the value has an owner.
+    std::vector<ErrorMessage> const& errors() const { return errorList; }
+
+    void markStale() const { stale = true; }
+    void markSettled(bool on = true) const { settled = on; }
+
+    void retain() const { ++refCount; }
+    void release() const;
+
+    // What a floor above keeps with the value; it goes with the value.
+    mutable std::unique_ptr<OptionValueAttachment> attachment;
+
+private:
+    friend class OptionValueTable;
+    friend class OptionStyles;
+
+    // Two values with equal keys are one object.
+    struct Key
+    {
+        NMenuCommand option = NMenuCommand::None;
+        NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
+        bool isDelayed = false, hasValue = false, isConstant = false;
+        ExprRef written, value;
+        void const* owner = nullptr;
+
+        friend bool operator==(Key const&, Key const&) = default;
+    };
+
+    explicit FullFormPlusCache(Key&& key) : key(std::move(key)) {}
+
+    Key const key;
+    std::uint32_t hash = 0;
+    mutable int refCount = 0;
+    mutable bool stale = false, settled = false;
+    bool relative = false;
+    OptionData typed;
+    mutable ExprRef displayed;
+    std::vector<ErrorMessage> errorList;
+    // The styles that the value names, by index, and the style sheet record they come from.
+    mutable std::vector<sCellStyle*> styles;
+    mutable void const* styleSource = nullptr;
+};
+
+using OptionValueRef = FERef<FullFormPlusCache const>;
+
+void RetainFullFormPlusCache(FullFormPlusCache const* value);
+void ReleaseFullFormPlusCache(FullFormPlusCache const* value);
+
+struct OptionValueRequest
+{
+    NMenuCommand option = NMenuCommand::None;
+    // The row's own type when it is Nothing.
+    NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
+    void const* owner = nullptr;
+    bool isDelayed = false;
+    bool kernelAllowed = true;
+    bool reportErrors = true;
+};
+// Null when the expression is invalid for the option; the report has then been made.
+OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* expression,
+                                 OptionValueRequest const& request);
+
+// How far a control's change has come.
+enum class ChangePhase
+{
+    Start = 0,
+    Drag = 1,
+    End = 2,
+    AllAtOnce = 3
+};
+
+struct OptionChange
+{
+    NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
+    // A slot whose written expression is a Dynamic keeps it, and the value goes to its target.
+    bool throughDynamic = false;
+    bool isDelayed = false;
+    bool isContinuous = false;
+    ChangePhase phase = ChangePhase::AllAtOnce;
+};
+// Whether the slot now holds another value. An invalid one leaves the slot as it was, or gives it the
+// option's default when it was empty.
+bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                          ExprObject const* expression, OptionChange const& change = {});
+
+// These store a C++ value as the option writes it: a code of the option's keyword list becomes its keyword.
+bool SetCacheFromBool(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, bool value);
+bool SetCacheFromInt(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, int value);
+bool SetCacheFromFixCoord(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                          FixCoord value);
+bool SetCacheFromDouble(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double value);
+bool SetCacheFromDoublePair(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
+                            double b);
+bool SetCacheFromDoublePairWithKeywords(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                                        double a, double b);
+// {a, b} when the third is 0.
+bool SetCacheFromDoubleTriple(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
+                              double b, double c);
+bool SetCacheFromDoubles(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                         std::span<double const> values);
+// {{a, b}, {c, d}}
+bool SetCacheFromDoubleRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
+                            double b, double c, double d);
+bool SetCacheFromRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                      NRect const& value);
+bool SetCacheFromMarginRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                            NRect const& value);
+// The cached size of dynamic content: {width, {ascent, descent}} in points.
+bool SetCacheFromSizeTriple(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                            double width, double descent, double ascent);
+bool SetCacheFromString(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                        char const* value);
+bool SetCacheFromTypedColor(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                            TypedColor const& value);
+bool SetCacheFromFloatIterator(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                               double minimum, double maximum, double step);
+bool SetBooleanPairOption(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, bool a,
+                          bool b);
+bool SetBooleanTripleOption(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, bool a,
+                            bool b, bool c);
+bool SetCacheFromAppearance(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                            AppearanceValue const& value);
+// first -> second, of keyword codes or numbers; the second is left out when it is Baseline.
+bool SetCacheFromNumberOrKeywordPair(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                                     double first, double second);
+
+// Makes the value plain: what it evaluated to becomes what is written. With a context it is evaluated first.
+void SetCacheFromNoteCommandData(OptionValueRef& slot, EvaluationContext* context, NMenuCommand option,
+                                 NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing);
+
+enum class RefreshMode
+{
+    Synchronous = 1,
+    Asynchronous = 2
+};
+// Evaluates the written expression again when there is no value yet, or the value is stale and not settled.
+// An asynchronous value that needs the kernel keeps its old form until the answer arrives.
+void RefreshOptionCache(EvaluationContext& context, int subID, OptionValueRef& slot, NMenuCommand option,
+                        NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing,
+                        RefreshMode mode = RefreshMode::Synchronous);
+// Stores a value that arrived.
+void SetCacheEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool isSettled);
+
+// The same value as that of another owner.
+OptionValueRef CopyFullFormPlusCacheWithOwner(FullFormPlusCache const* value, void const* owner);
+void SetFullFormPlusCacheOwner(OptionValueRef& slot, void const* owner);
+
+// The own value laid over the one below: what stands for the value below gets it, a Toggle its opposite.
+OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache const* below,
+                                   FullFormPlusCache const* own);
+
+// The display form where the written one is dynamic or relative, else the written one.
+ExprRef ReportedOptionValue(FullFormPlusCache const* value);
+// The old expression where nothing changed; where it is Dynamic the value goes to the target and the Dynamic
+// stays; lists of equal length part by part; else the new value.
+ExprRef MergeValueIntoExpr(EvaluationContext& context, ExprObject const* old, ExprObject const* value);
+
+// While this lives, invalid values are reported as this message instead of the general one.
+class OptionMessageScope
+{
+public:
+    explicit OptionMessageScope(int message);
+    ~OptionMessageScope();
+    OptionMessageScope(OptionMessageScope const&) = delete;
+    OptionMessageScope& operator=(OptionMessageScope const&) = delete;
+
+private:
+    int outer;
+};
+
+// Says once that a value is invalid for its option. Start-up sets how.
+using InvalidOptionReporter = void (*)(NMenuCommand option, ExprObject const* value, int message);
+void SetInvalidOptionReporter(InvalidOptionReporter reporter);
