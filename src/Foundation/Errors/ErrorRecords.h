@@ -1,0 +1,46 @@
+// What has been reported, and when it is shown. During start-up errors open the dialog at once, and start-up
+// stops. Afterwards they wait until the code that finishes an operation calls FlushErrorDialog.
+#pragma once
+
+#include "Foundation/Errors/MessageServices.h"
+
+#include <string>
+
+struct ErrorRecord
+{
+    MessageKind kind = MessageKind::None;
+    MessageNumber number = TextResource::noMessage;
+    std::string text; // link text
+    MessageAction actions = MessageAction::None;
+    double time = 0; // seconds since 1900
+};
+
+// The last report, and the one that waits to be shown: an error waits until then, whatever is reported after
+// it.
+ErrorRecord const& GetLastError();
+ErrorRecord const& GetPendingError();
+
+void InitErrorReporting();
+void MarkStartupComplete();
+bool IsStartupComplete();
+
+bool IsErrorDialogPending(); // an error waits
+bool IsErrorDialogActive();  // an error or a warning waits
+void ClearErrorDialogState();
+// Does what the user's settings say for the waiting record: a beep, the dialog.
+void FlushErrorDialog(bool modal);
+void ShowErrorsDialog(bool modal);
+// The next report is not printed to the console.
+void DisableNextConsoleEcho();
+// A message that no object keeps, as text.
+void ReportConsoleError(NString const& text, MessageNumber number);
+
+// Messages that repeat too often are not shown again. True: leave this one out.
+bool MessageCountExceeded(MessageKind kind, MessageNumber number);
+void ResetMessageCounts();
+// During an evaluation counts grow however long it takes.
+void BeginMessageCountPause();
+void EndMessageCountPause();
+bool IsMessageCountPaused();
+
+std::string FormatMessageTimeStamp();

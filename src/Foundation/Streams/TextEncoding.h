@@ -1,0 +1,56 @@
+// What text streams need of fonts: how a font's encoding writes a character. The font layer answers; until
+// then every font writes Unicode in two bytes, the high one first.
+#pragma once
+
+#include "Foundation/Types.h"
+
+struct sNoteFont;
+
+// The double-byte sets differ in which bytes begin a character of two bytes.
+enum class CharacterSetKind : int
+{
+    SingleByte = 2,
+    Unicode = 4, // two bytes, the high one first
+    UTF8 = 5,
+    ShiftJIS = 6,
+    MacintoshKorean = 7,
+    MacintoshChineseSimplified = 8,
+    MacintoshChineseTraditional = 9,
+    WindowsKorean = 10,
+    WindowsChineseSimplified = 11,
+    WindowsChineseTraditional = 12
+};
+
+class TextEncoding
+{
+public:
+    virtual ~TextEncoding() = default;
+
+    virtual CharacterSetKind kind() const = 0;
+    // -1 for a character that the font cannot show. Not asked of Unicode and UTF-8.
+    virtual int codeOf(Unicode character) const = 0;
+    // Whether the ASCII characters are their own codes.
+    virtual bool keepsASCII() const = 0;
+    // Replaces codes typed in the encoding by the characters they stand for, in place, and returns how many
+    // these are.
+    virtual int charactersOf(Unicode* codes, int n) const = 0;
+};
+
+class StreamFonts
+{
+public:
+    virtual ~StreamFonts() = default;
+
+    // The font that texts for this one are written in: its composite form.
+    virtual sNoteFont* fontForWriting(sNoteFont* font) const;
+    // Good as long as the font is.
+    virtual const TextEncoding& encodingOf(sNoteFont* font) const;
+    // Keeps the font in the font cache.
+    virtual void markInUse(sNoteFont*) const {}
+    // Whether the Greek font takes Greek letters as letters, not by name.
+    virtual bool hasGreekEncoding() const { return false; }
+};
+
+StreamFonts const& GetStreamFonts();
+// Null goes back to the answers above. The object stays the caller's.
+void SetStreamFonts(const StreamFonts* fonts);
