@@ -22,6 +22,10 @@ std::string MRealToString(double value, PrecisionMark mark = PrecisionMark::Beyo
 int StringToMReal(double* value, std::string_view text);
 int StringWithExponentToMReal(double* value, std::string_view mantissa, int exponent);
 
+// A number of PostScript: an optional sign, digits, point and exponent. Each part may be missing, so that "-"
+// and "e" are 0. False when anything else stands in the text.
+bool ParseDecimalNumber(std::string_view text, double* value);
+
 // "1.5e+10", as printf writes it, becomes "1.5*^10". The flags add a point and a precision mark where they
 // are missing.
 std::string ConvertExponentMarks(std::string_view number, bool addPoint = false,

@@ -1,0 +1,223 @@
+#include "Foundation/Text/NumberText.h"
+
+#include "Foundation/Text/CharacterClasses.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+
+namespace {
+
+constexpr int LargestExponent = 308;
+constexpr int SmallestExponent = -324;
+constexpr int MostDigits = 17;
+
+int resultCode(RealReading reading)
+{
+    switch (reading) {
+    case RealReading::Read:
+        return kMRealRead;
+    case RealReading::Malformed:
+        return kMRealMalformed;
+    case RealReading::NotMachine:
+        return kMRealNotMachine;
+    case RealReading::Overflow:
+        return kMRealOverflow;
+    case RealReading::Underflow:
+        return kMRealUnderflow;
+    case RealReading::Subnormal:
+        return kMRealSubnormal;
+    }
+    return kMRealMalformed;
+}
+
+// Whether an "e" at this place begins the exponent of a number that printf wrote.
+bool isExponentMark(std::string_view text, std::size_t i)
+{
+    if (ASCIIToLower(text[i]) != 'e' || i == 0 || i + 1 == text.size())
+        return false;
+    const char before = text[i - 1], after = text[i + 1];
+    return (IsASCIIDigit(before) || before == '.') && (IsASCIIDigit(after) || after == '-' || after == '+');
+}
+
+// What sscanf would read at the start of the text, in any locale.
+double realAtStart(std::string_view text)
+{
+    if (text.starts_with('+'))
+        text.remove_prefix(1);
+    double value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (error != std::errc::result_out_of_range)
+        return value;
+    const std::string number = ConvertExponentMarks(text.substr(0, std::size_t(end - text.data())));
+    NumberSyntax parts;
+    return ParseNumberSyntax(number, parts) ? NearestDouble(parts) : 0;
+}
+
+std::string keepNumberCharacters(std::string_view text, bool allowExponent)
+{
+    std::string kept;
+    std::copy_if(text.begin(), text.end(), std::back_inserter(kept), [allowExponent](char c) {
+        return IsASCIIDigit(c) || c == '-' || c == '+' || c == '.' ||
+               (allowExponent && ASCIIToLower(c) == 'e');
+    });
+    return kept;
+}
+
+struct TypedNumber
+{
+    std::size_t position = 0;
+    bool isNegative = false;
+};
+
+TypedNumber skipBlanksAndSign(std::u16string_view text)
+{
+    TypedNumber number;
+    while (number.position < text.size() && IsASCIISpace(text[number.position]))
+        ++number.position;
+    if (number.position < text.size() && (text[number.position] == '-' || text[number.position] == '+'))
+        number.isNegative = text[number.position++] == '-';
+    return number;
+}
+
+}
+
+int MRealToString(char* buffer, double value, PrecisionMark mark)
+{
+    return WriteRealText(value, mark, buffer);
+}
+
+std::string MRealToString(double value, PrecisionMark mark)
+{
+    char buffer[LongestRealText + 1];
+    return {buffer, std::size_t(WriteRealText(value, mark, buffer))};
+}
+
+int StringToMReal(double* value, std::string_view text)
+{
+    return resultCode(ReadRealText(text, *value));
+}
+
+int StringWithExponentToMReal(double* value, std::string_view mantissa, int exponent)
+{
+    if (exponent > LargestExponent + MostDigits)
+        return kMRealOverflow;
+    if (exponent < SmallestExponent - MostDigits)
+        return kMRealUnderflow;
+    std::string text(mantissa);
+    if (exponent != 0)
+        text += "*^" + std::to_string(exponent);
+    return StringToMReal(value, text);
+}
+
+bool ParseDecimalNumber(std::string_view text, double* value)
+{
+    constexpr double largestReal = 1e38;
+    std::size_t position = 0;
+    const auto takeSign = [&] {
+        position += position < text.size() && (text[position] == '-' || text[position] == '+');
+    };
+    const auto takeDigits = [&] {
+        while (position < text.size() && IsASCIIDigit(text[position]))
+            ++position;
+    };
+
+    NumberSyntax number;
+    number.negative = text.starts_with('-');
+    takeSign();
+    const std::size_t digits = position;
+    takeDigits();
+    if (text.substr(position).starts_with('.')) {
+        ++position;
+        takeDigits();
+    }
+    number.digits = text.substr(digits, position - digits);
+    if (position < text.size() && ASCIIToLower(text[position]) == 'e') {
+        const std::size_t exponent = ++position;
+        takeSign();
+        takeDigits();
+        number.exponent = text.substr(exponent, position - exponent);
+    }
+    *value = std::clamp(NearestDouble(number), -largestReal, largestReal);
+    return position == text.size();
+}
+
+std::string ConvertExponentMarks(std::string_view number, bool addPoint, bool addPrecisionMark)
+{
+    std::string result;
+    result.reserve(number.size() + 4);
+    bool hasExponent = false;
+    const auto endMantissa = [&] {
+        if (addPoint && result.find('.') == result.npos)
+            result += '.';
+        if (addPrecisionMark)
+            result += '`';
+    };
+    for (std::size_t i = 0; i < number.size(); ++i) {
+        if (!isExponentMark(number, i)) {
+            result += number[i];
+            continue;
+        }
+        hasExponent = true;
+        endMantissa();
+        result += "*^";
+        if (number[i + 1] == '-')
+            result += '-';
+        if (!IsASCIIDigit(number[i + 1]))
+            ++i;
+        while (i + 2 < number.size() && number[i + 1] == '0' && IsASCIIDigit(number[i + 2]))
+            ++i;
+    }
+    if (!hasExponent)
+        endMantissa();
+    return result;
+}
+
+int ParseUnicodeInteger(std::u16string_view text, std::size_t* end)
+{
+    constexpr std::int64_t beyondAnyInteger = std::int64_t(1) << 32;
+    auto [position, isNegative] = skipBlanksAndSign(text);
+    std::int64_t value = 0;
+    for (; position < text.size() && IsASCIIDigit(text[position]); ++position)
+        value = std::min(value * 10 + (text[position] - '0'), beyondAnyInteger);
+    if (end)
+        *end = position;
+    return int(std::clamp<std::int64_t>(isNegative ? -value : value, std::numeric_limits<int>::min(),
+                                        std::numeric_limits<int>::max()));
+}
+
+double ParseUnicodeReal(std::u16string_view text, std::size_t* end)
+{
+    auto [position, isNegative] = skipBlanksAndSign(text);
+    std::string digits;
+    bool hasPoint = false;
+    for (; position < text.size(); ++position) {
+        const Unicode c = text[position];
+        if (!IsASCIIDigit(c) && (c != '.' || hasPoint))
+            break;
+        hasPoint |= c == '.';
+        digits += char(c);
+    }
+    if (end)
+        *end = position;
+    const double value = realAtStart(digits);
+    return isNegative ? -value : value;
+}
+
+long ParseLongFromString(std::string_view text)
+{
+    return std::strtol(keepNumberCharacters(text, false).c_str(), nullptr, 10);
+}
+
+double ParseDoubleFromString(std::string_view text)
+{
+    return realAtStart(keepNumberCharacters(text, true));
+}
+
+int ParseFixed16FromString(std::string_view text)
+{
+    constexpr double most = std::numeric_limits<int>::max();
+    return int(std::round(std::clamp(ParseDoubleFromString(text) * 16, -most, most)));
+}

@@ -1,0 +1,93 @@
+#include "Foundation/Text/NumberText.h"
+
+#include "Support/Fuzz.h"
+
+#include <gtest/gtest.h>
+#include <limits>
+
+TEST(NumberText, MachineRealsReadBackAsWritten)
+{
+    EXPECT_EQ(MRealToString(0.1 + 0.2), "0.30000000000000004`");
+    EXPECT_EQ(MRealToString(1234567, PrecisionMark::Never), "1.234567*^6");
+    for (const double value : {0.1, -2.5e-7, 1e21, 5e-324, 1.7976931348623157e308}) {
+        double read = 0;
+        const int result = StringToMReal(&read, MRealToString(value));
+        EXPECT_EQ(result, value < 1e-300 && value > 0 ? kMRealSubnormal : kMRealRead);
+        EXPECT_EQ(read, value);
+    }
+}
+
+TEST(NumberText, TellsWhyARealCannotBeRead)
+{
+    struct Case
+    {
+        const char* text;
+        int result;
+    };
+    double value = 0;
+    for (const Case& c : {Case{"1.5`20", kMRealNotMachine},
+                          {"1.2.3", kMRealMalformed},
+                          {"1*^400", kMRealOverflow},
+                          {"1*^-400", kMRealUnderflow},
+                          {"000", kMRealRead},
+                          {"123456789012345678.", kMRealNotMachine}})
+        EXPECT_EQ(StringToMReal(&value, c.text), c.result) << c.text;
+    EXPECT_EQ(StringWithExponentToMReal(&value, "1.5", 326), kMRealOverflow);
+    EXPECT_EQ(StringWithExponentToMReal(&value, "1.5", -342), kMRealUnderflow);
+    EXPECT_EQ(StringWithExponentToMReal(&value, "1.5", 10), kMRealRead);
+    EXPECT_EQ(value, 1.5e10);
+}
+
+TEST(NumberText, PrintedExponentsTakeTheProgramsNotation)
+{
+    EXPECT_EQ(ConvertExponentMarks("1.5e+10"), "1.5*^10");
+    EXPECT_EQ(ConvertExponentMarks("2.5e-07", false, true), "2.5`*^-7");
+    EXPECT_EQ(ConvertExponentMarks("1e+00", true), "1.*^0");
+    EXPECT_EQ(ConvertExponentMarks("25", true, true), "25.`");
+    EXPECT_EQ(ConvertExponentMarks("5.e3"), "5.*^3");
+    EXPECT_EQ(ConvertExponentMarks("1e"), "1e");
+    EXPECT_EQ(ConvertExponentMarks("1ex"), "1ex");
+}
+
+TEST(NumberText, ReadsNumbersThatPeopleTyped)
+{
+    std::size_t end = 0;
+    EXPECT_EQ(ParseUnicodeReal(u"  -12.5x", &end), -12.5);
+    EXPECT_EQ(end, 7u);
+    EXPECT_EQ(ParseUnicodeReal(u"1e5", &end), 1);
+    EXPECT_EQ(end, 1u);
+    EXPECT_EQ(ParseUnicodeInteger(u"-99999999999999999999,", &end), std::numeric_limits<int>::min());
+    EXPECT_EQ(end, 21u);
+    EXPECT_EQ(ParseLongFromString("abc-12x3"), -123);
+    EXPECT_EQ(ParseDoubleFromString("about 1.5e3 m"), 1500);
+    EXPECT_EQ(ParseFixed16FromString("12.53"), 200);
+    EXPECT_EQ(ParseFixed16FromString("-1e999"), -std::numeric_limits<int>::max());
+    EXPECT_EQ(ParseLongFromString("none"), 0);
+}
+
+TEST(NumberText, ReadsPostScriptNumbers)
+{
+    double value = 1;
+    for (const char* nothing : {"", "+", ".", "e"}) {
+        EXPECT_TRUE(ParseDecimalNumber(nothing, &value)) << nothing;
+        EXPECT_EQ(value, 0) << nothing;
+    }
+    EXPECT_TRUE(ParseDecimalNumber("-3.5e+2", &value));
+    EXPECT_EQ(value, -350);
+    EXPECT_TRUE(ParseDecimalNumber("1e999", &value));
+    EXPECT_EQ(value, 1e38);
+    EXPECT_FALSE(ParseDecimalNumber("1.5x", &value));
+    EXPECT_FALSE(ParseDecimalNumber("1.2.3", &value));
+}
+
+TEST(NumberText, SurvivesDamagedNumbers)
+{
+    test::fuzz({"-1.5`20*^-7", "12345678901234567890e+300", "16^^ff.8"}, 3000, [](std::string const& text) {
+        double value = 0;
+        StringToMReal(&value, text);
+        ParseDecimalNumber(text, &value);
+        ParseDoubleFromString(text);
+        ConvertExponentMarks(text, true, true);
+        ParseUnicodeReal(std::u16string(text.begin(), text.end()));
+    });
+}
