@@ -1,0 +1,177 @@
+// What a container does with an element when it takes it, drops it, compares it, sorts it, hashes it.
+//
+// The policy is a container's last argument, and DefaultCB unless said otherwise. An element type that
+// differs from the rule says so beside its own declaration:
+//
+//     template <>
+//     struct DefaultCB<NoteCommandData> : ElementDefaults<NoteCommandData>
+//     {
+//         static bool equal(NoteCommandData const& a, NoteCommandData const& b);
+//     };
+//
+// So only ownership is ever written out: NArray<Kernel*, DeletingCB<Kernel*>>.
+#pragma once
+
+#include "Foundation/FEObject.h"
+#include "Foundation/Hash.h"
+
+#include <concepts>
+#include <functional>
+#include <memory>
+#include <type_traits>
+
+// The neutral policy, to derive others from.
+template <class T>
+struct ElementDefaults
+{
+    // The type in which ownership passes between caller and container.
+    using Owned = T;
+    // Whether `store` or `release` does something. Owned elements are handed out read-only.
+    static constexpr bool owns = false;
+    // Whether an element may stand in several places. One that may not is only given away, as Owned.
+    static constexpr bool shares = true;
+
+    // What the container keeps of an element given to it.
+    static T store(T const& element) { return element; }
+    // The element leaves. It must not change the container meanwhile.
+    static void release(T&) {}
+    // Ownership comes in and goes out without `store` and `release`.
+    static T take(T element) { return element; }
+    static T give(T& element) { return std::move(element); }
+
+    static bool equal(T const& a, T const& b) requires requires { a == b; }
+    {
+        return a == b;
+    }
+    // Order, where arrays are sorted: below, at or above 0.
+    static int compare(T const& a, T const& b) requires requires { a < b; }
+    {
+        return a < b ? -1 : b < a ? 1 : 0;
+    }
+    // Equal elements hash alike.
+    static std::uint32_t hash(T const& element)
+    {
+        if constexpr (std::is_floating_point_v<T>)
+            return element == 0 ? 0 : HashBytes(&element, sizeof element);
+        else if constexpr (std::is_pointer_v<T>)
+            return HashWord(reinterpret_cast<std::uintptr_t>(element));
+        else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>)
+            return HashWord(std::uint64_t(element));
+        else if constexpr (std::has_unique_object_representations_v<T>)
+            return HashBytes(&element, sizeof element);
+        else
+            return HashWord(std::hash<T>()(element));
+    }
+};
+
+template <class T>
+struct DefaultCB : ElementDefaults<T>
+{};
+
+// Texts that someone else keeps.
+template <>
+struct DefaultCB<char const*> : ElementDefaults<char const*>
+{
+    static bool equal(char const* a, char const* b) { return std::strcmp(a, b) == 0; }
+    static int compare(char const* a, char const* b) { return std::strcmp(a, b); }
+    static std::uint32_t hash(char const* text) { return HashBytes(text, std::strlen(text)); }
+};
+
+// Plain records, compared by their bytes: without padding, or zeroed before they are filled.
+template <class T>
+struct BlockDataCB : ElementDefaults<T>
+{
+    static_assert(std::is_trivially_copyable_v<T>);
+
+    static bool equal(T const& a, T const& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+    static std::uint32_t hash(T const& element) { return HashBytes(&element, sizeof element); }
+};
+
+// Objects that the container owns. They come in and go out as std::unique_ptr.
+template <class Pointer>
+struct DeletingCB : ElementDefaults<Pointer>
+{
+    using Owned = std::unique_ptr<std::remove_pointer_t<Pointer>>;
+    static constexpr bool owns = true;
+    static constexpr bool shares = false;
+
+    static void release(Pointer& object) { delete object; }
+    static Pointer take(Owned object) { return object.release(); }
+    static Owned give(Pointer& object) { return Owned(object); }
+};
+
+// The handle for one reference to a T: FERef, unless the type has one of its own.
+template <class T>
+struct ReferenceHandle
+{
+    using Type = FERef<T>;
+};
+
+// Objects that the container holds one reference to.
+template <class Pointer>
+struct RefCountingCB : ElementDefaults<Pointer>
+{
+    using Owned = typename ReferenceHandle<std::remove_pointer_t<Pointer>>::Type;
+    static constexpr bool owns = true;
+
+    static Pointer store(Pointer const& object)
+    {
+        if (object)
+            object->retain();
+        return object;
+    }
+    static void release(Pointer& object)
+    {
+        if (object)
+            object->release();
+    }
+    static Pointer take(Owned handle) { return handle.detach(); }
+    static Owned give(Pointer& object) { return Owned::adopt(object); }
+};
+
+// The same policy for a container that shows its elements and lets nobody write them.
+template <class CB>
+struct ReadOnlyElements : CB
+{
+    static constexpr bool owns = true;
+};
+
+template <class CB, class T>
+concept ElementPolicy = requires(T& element, typename CB::Owned owned)
+{
+    {
+        CB::owns&& CB::shares
+        } -> std::convertible_to<bool>;
+    {
+        CB::store(element)
+        } -> std::convertible_to<T>;
+    {
+        CB::take(std::move(owned))
+        } -> std::convertible_to<T>;
+    {
+        CB::give(element)
+        } -> std::convertible_to<typename CB::Owned>;
+    CB::release(element);
+};
+
+template <class CB, class T>
+concept EqualityPolicy = requires(T const& element)
+{
+    CB::equal(element, element);
+};
+
+// What callers hand to `add` and its like.
+template <class T, class CB>
+using GivenElement = std::conditional_t<CB::shares, T, typename CB::Owned>;
+
+// What the container keeps of it.
+template <class T, class CB>
+T StoreElement(GivenElement<T, CB>& given)
+{
+    if constexpr (!CB::shares)
+        return CB::take(std::move(given));
+    else if constexpr (CB::owns)
+        return CB::store(given);
+    else
+        return std::move(given);
+}

@@ -1,0 +1,264 @@
+// The growable array: elements side by side in one block. The first choice for every list.
+//
+//     NArray<NPoint> points;                                 values
+//     NArray<Kernel*, DeletingCB<Kernel*>> kernels;          objects that the array owns
+//     NStaticArray<10, int> breaks;                          no memory of its own up to 10 elements
+//
+// Walk it with range-for or as a std::span; operator[] tests its index. An element's address is good until
+// the next operation that may grow, shrink or shift the array.
+#pragma once
+
+#include "Containers/NRandomAccessCollection.h"
+
+#include <limits>
+#include <span>
+
+// Resizes a block of elements that move as bytes, for every type alike. A block inside its array stays there.
+void* ResizeElementBlock(void* block, bool isInside, std::size_t usedBytes, std::size_t oldBytes,
+                         std::size_t newBytes);
+// `capacity` doubled until it holds `needed` elements; just these when there was none.
+int GrownCapacity(int capacity, int needed);
+
+template <class T, class CB = DefaultCB<T>>
+class NArray : public NRandomAccessCollection<NArray<T, CB>, T, CB>
+{
+    using Base = NRandomAccessCollection<NArray<T, CB>, T, CB>;
+    friend Base;
+    friend NCollection<NArray<T, CB>, T, CB>;
+
+public:
+    using typename Base::Element;
+    using typename Base::Given;
+    using value_type = T;
+
+    NArray() = default;
+    explicit NArray(int capacity)
+    {
+        if (capacity > 0)
+            grow(capacity);
+    }
+    NArray(std::initializer_list<T> source) { addCopies(source); }
+    // A copy of n elements from start on, of all the rest when n is negative.
+    NArray(std::span<T const> source, int start, int n = -1)
+    {
+        const auto rest =
+            source.subspan(std::clamp(std::size_t(std::max(start, 0)), std::size_t(0), source.size()));
+        if (n < 0)
+            addCopies(rest);
+        else if (std::size_t(n) <= rest.size())
+            addCopies(rest.first(std::size_t(n)));
+    }
+    NArray(NArray const& other) requires(CB::shares) : Base() { addCopies(other); }
+    NArray(NArray&& other) noexcept { takeFrom(other); }
+    ~NArray()
+    {
+        static_assert(ElementPolicy<CB, T>);
+        this->removeAll();
+        freeBlock();
+    }
+    NArray& operator=(NArray const& other) requires(CB::shares)
+    {
+        if (this != &other) {
+            NArray copy(other);
+            this->removeAll();
+            takeFrom(copy);
+        }
+        return *this;
+    }
+    NArray& operator=(NArray&& other) noexcept
+    {
+        if (this != &other) {
+            this->removeAll();
+            takeFrom(other);
+        }
+        return *this;
+    }
+
+    int getSize() const { return size; }
+    int getCapacity() const { return int(capacity); }
+    Element* data() { return elements; }
+    T const* data() const { return elements; }
+    Element* begin() { return elements; }
+    Element* end() { return elements + size; }
+    T const* begin() const { return elements; }
+    T const* end() const { return elements + size; }
+
+    // Without duplicates, an element that equals one already there is left out.
+    void add(Given element, bool duplicatesAllowed = true)
+    {
+        if constexpr (CB::shares && EqualityPolicy<CB, T>)
+            if (!duplicatesAllowed && this->contains(element))
+                return;
+        ensureCapacity(size + 1);
+        append(StoreElement<T, CB>(element));
+    }
+    // Takes over the reference that the caller holds.
+    void push(typename CB::Owned element, bool duplicatesAllowed = true)
+    {
+        ensureCapacity(size + 1);
+        append(CB::take(std::move(element)));
+        if constexpr (EqualityPolicy<CB, T>)
+            if (!duplicatesAllowed && this->find(elements[size - 1]) < size - 1)
+                this->removeIndex(size - 1);
+    }
+    // n copies.
+    void append(T element, int n) requires(CB::shares)
+    {
+        if (n <= 0)
+            return;
+        ensureRoomFor(std::size_t(n));
+        while (n-- > 0)
+            append(CB::store(element));
+    }
+    template <class Source>
+    void addAll(Source&& source, bool forward = true)
+    {
+        if constexpr (CB::shares && std::convertible_to<Source&, std::span<T const>>)
+            if (forward && !holds(source))
+                return addCopies(source);
+        Base::addAll(source, forward);
+    }
+    void addAll(std::initializer_list<T> source, bool forward = true) { addAll<>(source, forward); }
+
+    // Sorts the places first to last by the policy's order; equal elements keep theirs. (0, -1) is
+    // everything.
+    void sort(int first = 0, int last = -1)
+    {
+        const int end = last == -1 && first == 0 ? size : std::min(last, size - 1) + 1;
+        first = std::max(first, 0);
+        if (first < end)
+            std::stable_sort(elements + first, elements + end,
+                             [](T const& a, T const& b) { return CB::compare(a, b) < 0; });
+    }
+
+    void ensureCapacity(int needed)
+    {
+        if (needed > getCapacity()) [[unlikely]]
+            grow(needed);
+    }
+    void grow(int needed)
+    {
+        if (const int grown = GrownCapacity(getCapacity(), needed); grown != getCapacity())
+            resizeBlock(grown);
+    }
+    void trimCapacity()
+    {
+        if (const int trimmed = std::max(size, 1); !isInside && trimmed < getCapacity())
+            resizeBlock(trimmed);
+    }
+
+protected:
+    // Starts in a block that belongs to the object itself.
+    NArray(void* insideBlock, int capacity)
+        : elements(static_cast<T*>(insideBlock)), capacity(unsigned(capacity)), isInside(true)
+    {}
+
+private:
+    static constexpr bool movesAsBytes = std::is_trivially_copyable_v<T>;
+
+    T* places() { return elements; }
+    void append(T&& element) { ::new (elements + size++) T(std::move(element)); }
+    void cutOff(int newSize)
+    {
+        std::destroy(elements + newSize, elements + size);
+        size = newSize;
+    }
+    void checkIndex(int) const {}
+
+    template <class Source>
+    bool holds(Source const& source) const
+    {
+        if constexpr (requires { std::data(source); }) {
+            const auto address = [](void const* place) { return reinterpret_cast<std::uintptr_t>(place); };
+            return address(std::data(source)) - address(elements) < std::size_t(size) * sizeof(T);
+        }
+        return false;
+    }
+
+    void ensureRoomFor(std::size_t more)
+    {
+        if (more > std::size_t(std::numeric_limits<int>::max() - size))
+            throw std::bad_alloc();
+        ensureCapacity(size + int(more));
+    }
+    void addCopies(std::span<T const> source)
+    {
+        ensureRoomFor(source.size());
+        for (T const& element : source)
+            append(CB::store(element));
+    }
+
+    void takeFrom(NArray& other)
+    {
+        if (other.isInside) {
+            ensureCapacity(other.size);
+            for (T& element : std::span(other.elements, std::size_t(other.size)))
+                append(std::move(element));
+            other.cutOff(0);
+            return;
+        }
+        freeBlock();
+        elements = std::exchange(other.elements, nullptr);
+        size = std::exchange(other.size, 0);
+        capacity = other.capacity;
+        isInside = false;
+        other.capacity = 0;
+    }
+
+    void resizeBlock(int newCapacity)
+    {
+        static_assert(alignof(T) <= BlockAlignment);
+        const std::size_t newBytes = std::size_t(newCapacity) * sizeof(T);
+        if constexpr (movesAsBytes) {
+            elements = static_cast<T*>(ResizeElementBlock(elements, isInside, std::size_t(size) * sizeof(T),
+                                                          capacity * sizeof(T), newBytes));
+        } else {
+            T* const moved = static_cast<T*>(FEAllocN(newBytes));
+            std::uninitialized_move(elements, elements + size, moved);
+            std::destroy(elements, elements + size);
+            freeBlock();
+            elements = moved;
+        }
+        capacity = unsigned(newCapacity);
+        isInside = false;
+    }
+    void freeBlock()
+    {
+        if (!isInside)
+            FEFreeN(elements, capacity * sizeof(T));
+    }
+
+    T* elements = nullptr;
+    unsigned capacity : 31 = 0;
+    unsigned isInside : 1 = false;
+    int size = 0;
+};
+
+// An array whose first N elements lie inside the object. It is passed wherever an NArray& is asked for.
+template <int N, class T, class CB = DefaultCB<T>>
+class NStaticArray : public NArray<T, CB>
+{
+    using Base = NArray<T, CB>;
+
+public:
+    NStaticArray() : Base(room, N) {}
+    NStaticArray(std::initializer_list<T> source) : NStaticArray() { this->addAll(source); }
+    NStaticArray(Base const& other) : NStaticArray() { this->addAll(other); }
+    NStaticArray(Base&& other) : NStaticArray() { Base::operator=(std::move(other)); }
+    NStaticArray(NStaticArray const& other) : NStaticArray(static_cast<Base const&>(other)) {}
+    NStaticArray(NStaticArray&& other) : NStaticArray(static_cast<Base&&>(other)) {}
+    ~NStaticArray() { this->removeAll(); }
+    NStaticArray& operator=(NStaticArray const& other)
+    {
+        Base::operator=(other);
+        return *this;
+    }
+    NStaticArray& operator=(NStaticArray&& other)
+    {
+        Base::operator=(std::move(other));
+        return *this;
+    }
+
+private:
+    alignas(T) std::byte room[N * sizeof(T)];
+};

@@ -1,0 +1,552 @@
+// The hash map of the program: keys to values, each with a policy of its own. A key may have several entries,
+// of which the newest is found first.
+//
+//     NMap<int, sNoteFont*> fontsBySize;
+//     fontsBySize.putOrReplace(12, font);
+//     if (sNoteFont* found = fontsBySize.get(12)) ...
+//     for (auto const& entry : fontsBySize) use(entry.key, entry.value);
+//
+// Entries never move: the address of one is good until it is removed. Walks go in the order in which entries
+// were put, except that one may take the place of a removed one, and any entry may be removed meanwhile. As a
+// collection a map is its keys.
+#pragma once
+
+#include "Containers/MapBuckets.h"
+#include "Containers/NCollection.h"
+
+template <class K, class V, class KCB = DefaultCB<K>, class VCB = DefaultCB<V>>
+class NMap : public NCollection<NMap<K, V, KCB, VCB>, K, ReadOnlyElements<KCB>>
+{
+    using Base = NCollection<NMap, K, ReadOnlyElements<KCB>>;
+    friend Base;
+
+public:
+    using GivenKey = GivenElement<K, KCB>;
+    // A value that only the map can own stays with the caller when it is not put.
+    using GivenValue = std::conditional_t<VCB::shares, V, typename VCB::Owned&&>;
+    using Value = std::conditional_t<VCB::owns, V const, V>;
+
+    class Node : MapLink
+    {
+    public:
+        union {
+            K const key;
+        };
+        union {
+            Value value;
+        };
+
+    private:
+        friend NMap;
+        Node() {}
+        ~Node() {}
+    };
+
+private:
+    // Entries are made in blocks, each twice as large as the one before.
+    struct Block
+    {
+        Block* previous;
+        Block* next;
+        int capacity;
+        int filled; // so many places were used since the map was last empty
+
+        static std::size_t bytesFor(int capacity)
+        {
+            return sizeof(Block) + std::size_t(capacity) * sizeof(Node);
+        }
+        Node* begin() { return reinterpret_cast<Node*>(this + 1); }
+        Node* end() { return begin() + filled; }
+    };
+
+    // A place in walking order, null past either end.
+    struct Place
+    {
+        Block* block = nullptr;
+        Node* node = nullptr;
+
+        bool isFree() const { return node && (node >= block->end() || node->hash == 0); }
+
+        void stepForward()
+        {
+            ++node;
+            while (node >= block->end()) {
+                block = block->next;
+                if (!block) {
+                    node = nullptr;
+                    return;
+                }
+                node = block->begin();
+            }
+        }
+        void stepBackward()
+        {
+            while (node == block->begin()) {
+                block = block->previous;
+                if (!block) {
+                    node = nullptr;
+                    return;
+                }
+                node = block->end();
+            }
+            --node;
+        }
+        void step(bool forward) { forward ? stepForward() : stepBackward(); }
+    };
+
+    // What a walk shows of an entry.
+    static Node& entryOf(Node& node) { return node; }
+    static Node const& readEntry(Node& node) { return node; }
+    static K const& keyOf(Node& node) { return node.key; }
+    static Value& valueOf(Node& node) { return node.value; }
+    static V const& readValue(Node& node) { return node.value; }
+    template <auto part>
+    using Shown = std::remove_reference_t<decltype(part(std::declval<Node&>()))>;
+
+public:
+    // For range-for.
+    template <auto part>
+    class Position
+    {
+    public:
+        using iterator_category = std::bidirectional_iterator_tag;
+        using value_type = std::remove_const_t<Shown<part>>;
+        using difference_type = std::ptrdiff_t;
+        using pointer = Shown<part>*;
+        using reference = Shown<part>&;
+
+        Position() = default;
+        Position(NMap const* map, Place place) : map(map), place(place) {}
+
+        Shown<part>& operator*() const { return part(*place.node); }
+        Shown<part>* operator->() const { return &**this; }
+        Position& operator++()
+        {
+            do
+                place.stepForward();
+            while (place.isFree());
+            return *this;
+        }
+        Position& operator--()
+        {
+            if (!place.node) {
+                place = map->lastPlace();
+                return *this;
+            }
+            do
+                place.stepBackward();
+            while (place.isFree());
+            return *this;
+        }
+        Position operator++(int)
+        {
+            const Position before = *this;
+            ++*this;
+            return before;
+        }
+        Position operator--(int)
+        {
+            const Position before = *this;
+            --*this;
+            return before;
+        }
+        friend bool operator==(Position const& a, Position const& b) { return a.place.node == b.place.node; }
+
+    private:
+        NMap const* map = nullptr;
+        Place place;
+    };
+
+    template <auto part>
+    class View
+    {
+    public:
+        explicit View(NMap const& map) : map(&map) {}
+
+        Position<part> begin() const { return {map, map->firstPlace()}; }
+        Position<part> end() const { return {map, Place()}; }
+        auto rbegin() const { return std::reverse_iterator(end()); }
+        auto rend() const { return std::reverse_iterator(begin()); }
+
+    private:
+        NMap const* map;
+    };
+
+    // For walks by hand. Any entry may be removed meanwhile.
+    template <auto part>
+    class HandWalk
+    {
+    public:
+        HandWalk(Place place, bool forward) : place(place), forward(forward) {}
+
+        bool hasMore()
+        {
+            while (place.isFree())
+                place.step(forward);
+            return place.node != nullptr;
+        }
+        Shown<part>& current() { return hasMore(), part(*place.node); }
+        Shown<part>& next()
+        {
+            Shown<part>& element = current();
+            place.step(forward);
+            return element;
+        }
+
+    private:
+        Place place;
+        bool forward;
+    };
+
+    using Iterator = HandWalk<keyOf>;
+    using ValueIterator = HandWalk<valueOf>;
+
+    // The first buckets are made with the first entry, at least this many.
+    NMap() : NMap(V()) {}
+    explicit NMap(V defaultValue, int buckets = 0, float growth = 2.1f, float load = 0.66f)
+        : buckets(buckets, growth, load), defaultValue(std::move(defaultValue))
+    {}
+    NMap(NMap const& other) requires(KCB::shares&& VCB::shares)
+        : NMap(other.defaultValue, 0, other.getGrowthFactor(), other.getLoadFactor())
+    {
+        addAll(other);
+    }
+    NMap(NMap&& other) noexcept : NMap() { swap(other); }
+    ~NMap()
+    {
+        static_assert(ElementPolicy<KCB, K> && ElementPolicy<VCB, V> && alignof(Node) <= BlockAlignment);
+        removeAll();
+        while (firstBlock) {
+            Block* const block = std::exchange(firstBlock, firstBlock->next);
+            FEFreeN(block, Block::bytesFor(block->capacity));
+        }
+    }
+    NMap& operator=(NMap other) noexcept
+    {
+        swap(other);
+        return *this;
+    }
+    void swap(NMap& other) noexcept
+    {
+        buckets.swap(other.buckets);
+        std::swap(firstBlock, other.firstBlock);
+        std::swap(fillingBlock, other.fillingBlock);
+        std::swap(freePlace, other.freePlace);
+        std::swap(size, other.size);
+        std::swap(defaultValue, other.defaultValue);
+    }
+
+    int getSize() const { return size; }
+    Position<entryOf> begin() { return {this, firstPlace()}; }
+    Position<entryOf> end() { return {this, Place()}; }
+    Position<readEntry> begin() const { return {this, firstPlace()}; }
+    Position<readEntry> end() const { return {this, Place()}; }
+    View<keyOf> keys() const { return View<keyOf>(*this); }
+    View<valueOf> values() { return View<valueOf>(*this); }
+    View<readValue> values() const { return View<readValue>(*this); }
+    Iterator createIterator(bool forward = true) const
+    {
+        return {forward ? firstPlace() : lastPlace(), forward};
+    }
+    ValueIterator createValueIterator(bool forward = true)
+    {
+        return {forward ? firstPlace() : lastPlace(), forward};
+    }
+
+    // Without duplicates, nothing happens when the key is there. The answer is the key's newest entry.
+    Node* put(GivenKey key, GivenValue value, bool duplicatesAllowed)
+    {
+        const std::uint32_t hash = hashOf(key);
+        if (!duplicatesAllowed)
+            if (Node* const there = newestWithKey(buckets.newest(hash), hash, key))
+                return there;
+        return makeNode(hash, key, [&value] { return StoreElement<V, VCB>(value); });
+    }
+    // A new value for the newest entry of the key; false when there is none.
+    bool replace(K const& key, GivenValue value)
+    {
+        Node* const node = findNode(key);
+        if (node)
+            replaceValue(*node, value);
+        return node != nullptr;
+    }
+    void putOrReplace(GivenKey key, GivenValue value)
+    {
+        const std::uint32_t hash = hashOf(key);
+        if (Node* const there = newestWithKey(buckets.newest(hash), hash, key))
+            replaceValue(*there, value);
+        else
+            makeNode(hash, key, [&value] { return StoreElement<V, VCB>(value); });
+    }
+
+    // The same for pairs of two sources taken in step, up to the end of the shorter one.
+    template <class Keys, class Values>
+    void putAll(Keys const& keys, Values const& values, bool duplicatesAllowed)
+    {
+        forPairs(keys, values,
+                 [&](auto const& key, auto const& value) { put(key, value, duplicatesAllowed); });
+    }
+    template <class Keys, class Values>
+    void replaceAll(Keys const& keys, Values const& values)
+    {
+        forPairs(keys, values, [this](auto const& key, auto const& value) { replace(key, value); });
+    }
+    template <class Keys, class Values>
+    void putOrReplaceAll(Keys const& keys, Values const& values)
+    {
+        forPairs(keys, values, [this](auto const& key, auto const& value) { putOrReplace(key, value); });
+    }
+
+    // The value of the newest entry of the key, else the default value.
+    V const& get(K const& key) const
+    {
+        Node* const node = findNode(key);
+        return node ? node->value : defaultValue;
+    }
+    // The newest entry of the key, null when there is none.
+    Node* findNode(K const& key) const
+    {
+        const std::uint32_t hash = hashOf(key);
+        return newestWithKey(buckets.newest(hash), hash, key);
+    }
+    // The next older entry of the same key.
+    Node* nextNodeWithKey(Node* node) const { return newestWithKey(node->older, node->hash, node->key); }
+    Node* findNodeWithValue(V const& value) const { return nextNodeWithValue(value, nullptr); }
+    Node* nextNodeWithValue(V const& value, Node* node) const
+    {
+        do
+            node = nextNode(node);
+        while (node && !VCB::equal(node->value, value));
+        return node;
+    }
+    // Walking order; null stands before the first and behind the last entry.
+    Node* nextNode(Node* node) const { return neighbour(node, true); }
+    Node* previousNode(Node* node) const { return neighbour(node, false); }
+
+    bool contains(K const& key) const { return containsKey(key); }
+    bool containsKey(K const& key) const { return findNode(key) != nullptr; }
+    bool containsValue(V const& value) const { return findNodeWithValue(value) != nullptr; }
+    int countKey(K const& key) const
+    {
+        int count = 0;
+        for (Node* node = findNode(key); node; node = nextNodeWithKey(node))
+            ++count;
+        return count;
+    }
+    int countValue(V const& value) const
+    {
+        int count = 0;
+        for (V const& other : values())
+            count += VCB::equal(other, value);
+        return count;
+    }
+
+    // As a collection of keys, whose values are the default one.
+    void add(GivenKey key, bool duplicatesAllowed = true)
+    {
+        const std::uint32_t hash = hashOf(key);
+        if (duplicatesAllowed || !newestWithKey(buckets.newest(hash), hash, key))
+            makeNode(hash, key, [this] { return defaultValue; });
+    }
+    // Of a map of the same kind, keys with their values.
+    template <class Source>
+    void addAll(Source&& source, bool forward = true)
+    {
+        if constexpr (std::same_as<std::remove_cvref_t<Source>, NMap>) {
+            if (&source == this)
+                return addAll(NMap(source), forward);
+            for (Node* node = source.neighbour(nullptr, forward); node;
+                 node = source.neighbour(node, forward))
+                put(node->key, node->value, true);
+        } else {
+            Base::addAll(source, forward);
+        }
+    }
+    void addAll(std::initializer_list<K> source, bool forward = true) { addAll<>(source, forward); }
+
+    bool remove(K const& key) { return removeKey(key); }
+    bool removeKey(K const& key)
+    {
+        Node* const node = findNode(key);
+        removeNode(node);
+        return node != nullptr;
+    }
+    bool removeAllOccurrences(K const& key) { return removeAllWithKey(key); }
+    bool removeAllWithKey(K key)
+    {
+        const int before = size;
+        for (Node *node = findNode(key), *older; node; node = older) {
+            older = nextNodeWithKey(node);
+            removeNode(node);
+        }
+        return size < before;
+    }
+    bool removeValue(V const& value)
+    {
+        Node* const node = findNodeWithValue(value);
+        removeNode(node);
+        return node != nullptr;
+    }
+    bool removeAllWithValue(V value)
+    {
+        const int before = size;
+        for (Node *node = findNodeWithValue(value), *next; node; node = next) {
+            next = nextNodeWithValue(value, node);
+            removeNode(node);
+        }
+        return size < before;
+    }
+    void removeNode(Node* node)
+    {
+        if (!node)
+            return;
+        buckets.unlink(*node);
+        drop(*node);
+        node->older = std::exchange(freePlace, node);
+        --size;
+    }
+    void removeAll()
+    {
+        buckets.clear();
+        for (Block* block = firstBlock; block; block = block->next) {
+            for (Node& node : *block)
+                if (node.hash != 0)
+                    drop(node);
+            block->filled = 0;
+        }
+        fillingBlock = firstBlock;
+        freePlace = nullptr;
+        size = 0;
+    }
+
+    // Makes room for so many entries.
+    void rehash(int entries) { buckets.rehash(entries); }
+    float getGrowthFactor() const { return buckets.getGrowthFactor(); }
+    float getLoadFactor() const { return buckets.getLoadFactor(); }
+    void setGrowthFactor(float factor) { buckets.setGrowthFactor(factor); }
+    void setLoadFactor(float factor) { buckets.setLoadFactor(factor); }
+
+private:
+    static std::uint32_t hashOf(K const& key) { return KCB::hash(key) | 1; }
+
+    static Node* newestWithKey(MapLink* link, std::uint32_t hash, K const& key)
+    {
+        for (; link; link = link->older)
+            if (Node* const node = static_cast<Node*>(link); node->hash == hash && KCB::equal(node->key, key))
+                return node;
+        return nullptr;
+    }
+
+    template <class MakeValue>
+    Node* makeNode(std::uint32_t hash, GivenKey& key, MakeValue makeValue)
+    {
+        buckets.makeRoom(size + 1);
+        Node* const node = takePlace();
+        ::new (const_cast<K*>(&node->key)) K(StoreElement<K, KCB>(key));
+        ::new (const_cast<V*>(&node->value)) V(makeValue());
+        node->hash = hash;
+        buckets.link(*node);
+        ++size;
+        return node;
+    }
+    Node* takePlace()
+    {
+        if (freePlace)
+            return std::exchange(freePlace, static_cast<Node*>(freePlace->older));
+        if (!fillingBlock || fillingBlock->filled == fillingBlock->capacity)
+            moveToNextBlock();
+        return ::new (fillingBlock->begin() + fillingBlock->filled++) Node();
+    }
+    void moveToNextBlock()
+    {
+        if (fillingBlock && fillingBlock->next) {
+            fillingBlock = fillingBlock->next;
+            return;
+        }
+        const int capacity = fillingBlock ? fillingBlock->capacity * 2 : 16;
+        Block* const block =
+            ::new (FEAllocN(Block::bytesFor(capacity))) Block{fillingBlock, nullptr, capacity, 0};
+        (fillingBlock ? fillingBlock->next : firstBlock) = block;
+        fillingBlock = block;
+    }
+
+    void replaceValue(Node& node, std::remove_reference_t<GivenValue>& value)
+    {
+        V stored = StoreElement<V, VCB>(value);
+        V& place = const_cast<V&>(node.value);
+        VCB::release(place);
+        place = std::move(stored);
+    }
+    // The entry's place is free afterwards, but in no list yet.
+    static void drop(Node& node)
+    {
+        K& key = const_cast<K&>(node.key);
+        V& value = const_cast<V&>(node.value);
+        KCB::release(key);
+        VCB::release(value);
+        std::destroy_at(&key);
+        std::destroy_at(&value);
+        node.hash = 0;
+    }
+
+    Place firstPlace() const
+    {
+        if (size == 0)
+            return {};
+        Place place{firstBlock, firstBlock->begin()};
+        while (place.isFree())
+            place.stepForward();
+        return place;
+    }
+    Place lastPlace() const
+    {
+        if (size == 0)
+            return {};
+        Place place{fillingBlock, fillingBlock->end()};
+        do
+            place.stepBackward();
+        while (place.isFree());
+        return place;
+    }
+    Node* neighbour(Node* node, bool forward) const
+    {
+        if (!node)
+            return (forward ? firstPlace() : lastPlace()).node;
+        Place place{blockOf(node), node};
+        do
+            place.step(forward);
+        while (place.isFree());
+        return place.node;
+    }
+    // Most entries are in the last blocks.
+    Block* blockOf(Node const* node) const
+    {
+        Block* block = fillingBlock;
+        while (node < block->begin() || node >= block->begin() + block->capacity)
+            block = block->previous;
+        return block;
+    }
+
+    template <class Keys, class Values, class Function>
+    static void forPairs(Keys const& keys, Values const& values, Function function)
+    {
+        auto value = std::begin(values);
+        for (auto const& key : keys) {
+            if (value == std::end(values))
+                return;
+            function(key, *value++);
+        }
+    }
+    template <class Source>
+    bool holds(Source const&) const
+    {
+        return false;
+    }
+
+    MapBuckets buckets;
+    Block* firstBlock = nullptr;
+    Block* fillingBlock = nullptr;
+    Node* freePlace = nullptr;
+    int size = 0;
+    V defaultValue;
+};

@@ -1,0 +1,213 @@
+// What containers with an index add to NCollection. Indices are forgiving: a place outside is clamped, a
+// search that finds nothing answers -1.
+#pragma once
+
+#include "Containers/NCollection.h"
+#include "Foundation/Assertions.h"
+
+#include <algorithm>
+
+// Self also has ensureCapacity, and for its bases alone: places (), an iterator that may write every element;
+// append (T&&), for which there is room; and cutOff (n), which destroys what lies beyond the first n.
+template <class Self, class T, class CB>
+class NRandomAccessCollection : public NCollection<Self, T, CB>
+{
+public:
+    using typename NCollection<Self, T, CB>::Element;
+    using typename NCollection<Self, T, CB>::Given;
+    using NCollection<Self, T, CB>::removeAll;
+    using NCollection<Self, T, CB>::isEmpty;
+
+    // Walks by index: elements added at the end meanwhile are visited, and removing the one just given skips
+    // one when walking forward, none when walking backward.
+    class Iterator
+    {
+    public:
+        Iterator(Self& collection, bool forward)
+            : collection(&collection), index(forward ? 0 : collection.getSize() - 1), step(forward ? 1 : -1)
+        {}
+
+        bool hasMore() const { return index >= 0 && (step < 0 || index < collection->getSize()); }
+        Element& current() const { return (*collection)[index]; }
+        Element& next()
+        {
+            Element& element = current();
+            index += step;
+            return element;
+        }
+
+    private:
+        Self* collection;
+        int index, step;
+    };
+
+    Iterator createIterator(bool forward = true) { return {self(), forward}; }
+    auto rbegin() { return std::reverse_iterator(self().end()); }
+    auto rend() { return std::reverse_iterator(self().begin()); }
+    auto rbegin() const { return std::reverse_iterator(self().end()); }
+    auto rend() const { return std::reverse_iterator(self().begin()); }
+
+    // Where elements may be written, the index just past the end first adds one.
+    Element& operator[](int index)
+    {
+        if (isInside(index)) [[likely]]
+            return self().places()[index];
+        return elementOutside(index);
+    }
+    T const& operator[](int index) const
+    {
+        if (isInside(index)) [[likely]]
+            return self().begin()[index];
+        return const_cast<NRandomAccessCollection*>(this)->clampedElement(index);
+    }
+
+    // Puts an element in the place of another; at the size it appends.
+    void set(int index, Given element)
+    {
+        if (index == self().getSize())
+            return self().add(std::move(element));
+        self().checkIndex(index);
+        if (isEmpty())
+            return;
+        T& place = self().places()[clamped(index)];
+        T stored = StoreElement<T, CB>(element);
+        CB::release(place);
+        place = std::move(stored);
+    }
+
+    void setSize(int size)
+    {
+        size = std::max(size, 0);
+        releaseFrom(size);
+        self().ensureCapacity(size);
+        while (self().getSize() < size)
+            self().append(T());
+    }
+
+    void insert(Given element, int index)
+    {
+        self().add(std::move(element));
+        moveLastTo(index, 1);
+    }
+    template <class Source>
+    void insertAll(Source&& source, int index, bool forward = true)
+    {
+        const int before = self().getSize();
+        self().addAll(source, forward);
+        moveLastTo(index, self().getSize() - before);
+    }
+    void insertAll(std::initializer_list<T> source, int index, bool forward = true)
+    {
+        insertAll<>(source, index, forward);
+    }
+
+    // The index of the first equal element from start on, -1 when there is none.
+    int find(T const& wanted, int start = 0) const
+    {
+        const auto places = self().begin();
+        for (int index = start, size = self().getSize(); index >= 0 && index < size; ++index)
+            if (CB::equal(places[index], wanted))
+                return index;
+        return -1;
+    }
+    int findBackward(T const& wanted) const { return findBackward(wanted, self().getSize() - 1); }
+    int findBackward(T const& wanted, int start) const
+    {
+        const auto places = self().begin();
+        for (int index = start < self().getSize() ? start : -1; index >= 0; --index)
+            if (CB::equal(places[index], wanted))
+                return index;
+        return -1;
+    }
+    bool contains(T const& wanted) const { return find(wanted) >= 0; }
+
+    bool remove(T const& wanted)
+    {
+        const int index = find(wanted);
+        return index >= 0 && removeIndex(index);
+    }
+    bool removeAllOccurrences(T wanted)
+    {
+        const auto places = self().places();
+        const int size = self().getSize();
+        int kept = 0;
+        for (int index = 0; index < size; ++index) {
+            if (CB::equal(places[index], wanted))
+                CB::release(places[index]);
+            else if (kept++ != index)
+                places[kept - 1] = std::move(places[index]);
+        }
+        self().cutOff(kept);
+        return kept < size;
+    }
+
+    bool removeIndex(int theIndex)
+    {
+        if (!isRemovable(theIndex))
+            return false;
+        const auto place = self().places() + theIndex;
+        CB::release(*place);
+        std::move(place + 1, self().places() + self().getSize(), place);
+        self().cutOff(self().getSize() - 1);
+        return true;
+    }
+    // Keeps the elements up to this one.
+    bool removeIndicesAbove(int theIndex)
+    {
+        if (!isRemovable(theIndex))
+            return false;
+        releaseFrom(theIndex + 1);
+        return true;
+    }
+    void removeAll() { releaseFrom(0); }
+
+protected:
+    using NCollection<Self, T, CB>::self;
+
+    bool isInside(int index) const { return unsigned(index) < unsigned(self().getSize()); }
+
+    void releaseFrom(int size)
+    {
+        if constexpr (CB::owns)
+            for (int index = size; index < self().getSize(); ++index)
+                CB::release(self().places()[index]);
+        if (size < self().getSize())
+            self().cutOff(size);
+    }
+
+private:
+    int clamped(int index) const { return std::clamp(index, 0, self().getSize() - 1); }
+
+    bool isRemovable(int theIndex) const
+    {
+        return isInside(theIndex) || FEAssertionFailed("theIndex < getSize() && theIndex >= 0");
+    }
+
+    [[gnu::cold, gnu::noinline]] Element& elementOutside(int index)
+    {
+        if constexpr (!CB::owns) {
+            if (index == self().getSize()) {
+                self().ensureCapacity(index + 1);
+                self().append(T());
+                return self().places()[index];
+            }
+        }
+        return clampedElement(index);
+    }
+
+    [[gnu::cold, gnu::noinline]] Element& clampedElement(int index)
+    {
+        self().checkIndex(index);
+        if (!isEmpty())
+            return self().places()[clamped(index)];
+        static T spare;
+        return spare = T();
+    }
+
+    // Brings the last elements to an index.
+    void moveLastTo(int index, int count)
+    {
+        const auto end = self().places() + self().getSize();
+        std::rotate(self().places() + std::clamp(index, 0, self().getSize() - count), end - count, end);
+    }
+};
