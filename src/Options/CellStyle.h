@@ -35,11 +35,10 @@ enum class StyleLevel
 
 // The values of the options of one level, shared by the styles that agree in them: this head, the typed
 // values, then the full records.
-struct StyleGroup
+struct StyleGroup : MapLink
 {
     static constexpr int largestCount = 256;
 
-    std::uint32_t hash = 0;
     std::uint8_t level = 0;
     bool isPrivate = false;
     mutable bool isInUse = false;
@@ -152,7 +151,7 @@ inline constexpr CellStyleLayout StyleLayout = LayOutCellStyles();
 inline constexpr std::array<CellStylePlace, CellStyleCommandCount> const& CellStyleCommandTable =
     StyleLayout.places;
 
-struct sCellStyle
+struct sCellStyle : MapLink
 {
     // Shared: interned, and so is every part. InUse is set by the mark pass of a sweep.
     enum Mark : std::uint32_t
@@ -163,7 +162,6 @@ struct sCellStyle
     };
 
     mutable std::uint32_t marks = 0;
-    std::uint32_t hash = 0;
     std::array<StyleGroup*, StyleLevelCount> groups = {};
     BoxCellStyle* boxOptions = nullptr;
     sNoteFont* font = nullptr;

@@ -88,6 +88,7 @@ NMenuCommand OptionNumberFromName(std::string_view name, NMenuCommand group = NM
 bool IsCommandTableName(std::string_view name);
 
 KeywordList CommandKeywordList(NMenuCommand command);
+bool IsKeywordOfList(KeywordList list, std::string_view keyword);
 // The code of the keyword in the command's list. When it is not there, the answer is false and the value the
 // list's first code. In a set of keywords the code counts the bits from the first.
 bool CommandValueFromKeyword(NMenuCommand command, std::string_view keyword, int& value);

@@ -66,7 +66,7 @@ public:
     virtual void markFontsInUse() {}
 };
 
-struct sNoteFont
+struct sNoteFont : MapLink
 {
     // The same values, decoded.
     char const* family = nullptr; // interned
@@ -97,7 +97,6 @@ struct sNoteFont
     mutable std::array<Derived, 8> derived;
     mutable std::uint8_t nextDerived = 0;
     mutable bool isInUse = false;
-    std::uint32_t hash = 0;
 };
 
 // The options' defaults, and the same in the encoding of the system for text streams. Null before

@@ -5,6 +5,7 @@
 // store into it. Only a value with an owner changes in place, and only in its stale and settled marks.
 #pragma once
 
+#include "Containers/MapBuckets.h"
 #include "Expressions/ErrorScopes.h"
 #include "Foundation/FEObject.h"
 #include "Foundation/Geometry.h"
@@ -135,7 +136,7 @@ public:
     virtual ~OptionValueAttachment() = default;
 };
 
-class FullFormPlusCache : public FEObject
+class FullFormPlusCache : public FEObject, public MapLink
 {
 public:
     FullFormPlusCache(FullFormPlusCache const&) = delete;
@@ -215,7 +216,6 @@ private:
     explicit FullFormPlusCache(Key&& key) : key(std::move(key)) {}
 
     Key const key;
-    std::uint32_t hash = 0;
     mutable int refCount = 0;
     mutable bool stale = false, settled = false;
     bool relative = false;

@@ -1,0 +1,20 @@
+// Between the expressions of option values and their typed forms, by value type.
+#pragma once
+
+#include "Options/OptionValue.h"
+
+// Whether the expression, which is evaluated, is a value of that type; `data` then has its typed form.
+// Keywords and their codes are those of the option. A list that was given as its only element becomes the
+// list.
+bool ReadOptionData(NMenuCommand option, NoteCommandDataRHSType type, ExprRef& value, OptionData& data);
+
+// The keyword's code in the option's list, for a symbol, a string, or an infinity.
+bool ReadKeyword(NMenuCommand option, ExprObject const* expression, int& code);
+
+// A number as options write it: the keyword of that code, else an integer when it is whole.
+ExprRef NumberOrKeywordExpr(NMenuCommand option, double value);
+ExprRef SixteenthsOrKeywordExpr(NMenuCommand option, int value);
+// A keyword as symbol, or as string where the option wants it so.
+ExprRef KeywordExpr(NMenuCommand option, char const* keyword);
+// The keywords of the bits that are set; a single one as itself.
+ExprRef KeywordSetExpr(NMenuCommand option, std::uint32_t bits);
