@@ -1,0 +1,160 @@
+// The records by which control boxes ask for buttons, checkboxes, sliders and tabs.
+#pragma once
+
+#include "Containers/NArray.h"
+#include "Foundation/Geometry.h"
+
+class NGraphics;
+struct TypedColor;
+
+struct ControlInfo
+{
+    enum class Size : uint8_t
+    {
+        Large,
+        Regular,
+        Small,
+        Mini
+    };
+
+    ControlInfo() = default;
+    virtual ~ControlInfo() = default;
+    ControlInfo(ControlInfo const&) = default;
+    ControlInfo& operator=(ControlInfo const&) = default;
+
+    // Null stands for the default background.
+    RGBColor const* background() const { return hasBackground ? &backgroundColor : nullptr; }
+    void setBackground(RGBColor const& color)
+    {
+        hasBackground = true;
+        backgroundColor = color;
+    }
+
+    NRect bounds = {};
+    bool hasBackground = false;
+    RGBColor backgroundColor = {};
+    double magnification = 1;
+    Size sizeClass = Size::Regular;
+    // Drawn with the interface's own shapes in place of the desktop's style.
+    bool genericRendering = false;
+    bool enabled = true;
+    bool hover = false;
+    bool pressed = false;
+    bool focused = false;
+};
+
+// The places where tabs can stand around their pane.
+enum class TabSide : uint8_t
+{
+    Top,
+    Left,
+    Bottom,
+    Right
+};
+
+// The `ButtonFrame` values in their order, and the frame of an input field.
+enum class ButtonKind : uint8_t
+{
+    Automatic = 1,
+    None,
+    Frameless,
+    Framed,
+    DialogBox,
+    Palette,
+    FramedPalette,
+    Tab,
+    ActiveTab,
+    AbuttingRight,
+    AbuttingLeftRight,
+    AbuttingLeft,
+    DefaultButton,
+    CancelButton,
+    ColorSetter,
+    Popup,
+    ActionMenu,
+    InputField
+};
+
+struct ButtonInfo : ControlInfo
+{
+    ButtonKind kind = ButtonKind::Automatic;
+    TabSide side = TabSide::Top;
+    bool on = false;
+    int tabIndex = -1;
+    int tabCount = 0;
+};
+
+struct CheckboxInfo : ControlInfo
+{
+    bool radio = false;
+    // 0 off, 1 on, anything else neither.
+    int value = 0;
+};
+
+struct OpenerInfo : ControlInfo
+{
+    bool open = false;
+};
+
+enum class SliderKind : uint8_t
+{
+    Vertical,
+    Horizontal,
+    VerticalUpward,
+    VerticalDownward,
+    HorizontalUpward,
+    HorizontalDownward,
+    TwoDimensional
+};
+
+struct SliderInfo : ControlInfo
+{
+    bool isVertical() const
+    {
+        return kind == SliderKind::Vertical || kind == SliderKind::VerticalUpward ||
+               kind == SliderKind::VerticalDownward;
+    }
+
+    SliderKind kind = SliderKind::Vertical;
+    double value = 0;
+    // The upright position of a two-dimensional slider.
+    double secondValue = 0;
+};
+
+struct ProgressBarInfo : ControlInfo
+{
+    // From 0 to 1; negative while the end is unknown.
+    double value = 0;
+    double phase = 0;
+};
+
+struct PanelInfo : ControlInfo
+{
+    NRect content = {};
+    NRect outer = {};
+    NRect title = {};
+    bool hasTitle = false;
+};
+
+struct TabInfo : ControlInfo
+{
+    NPoint childOffset = {};
+    // What the panes need, and what they get.
+    NRect contentRect = {};
+    NRect paneRect = {};
+    NRect frameRect = {};
+    NStaticArray<8, NPoint> labelOrigins;
+    NStaticArray<8, NRect> labelRects;
+    NStaticArray<8, NRect> tabRects;
+    int selectedTab = -1;
+    int pressedTab = -1;
+    int hoverTab = -1;
+    TabSide placement = TabSide::Top;
+    // An alignment keyword's code: `Top` -2, `Left` -1, `Center` 0, `Right` 1, `Bottom` 2, `Automatic` 3.
+    int alignment = 3;
+};
+
+// Whether a pressed button of this kind shows it by inverting its background.
+bool ButtonFrameInvertsWhenPressed(TypedColor const* background, ButtonKind kind);
+// Marks the end of a slider's track beyond which the value lies.
+void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double value, bool vertical);

@@ -1,0 +1,213 @@
+// The one interface through which everything is drawn, measured for controls, printed and exported.
+#pragma once
+
+#include "Drawing/ControlInfo.h"
+#include "Drawing/NGPath.h"
+#include "Drawing/NGState.h"
+#include "Foundation/FEObject.h"
+#include "Foundation/Geometry.h"
+#include "Foundation/Types.h"
+
+#include <span>
+#include <string_view>
+#include <utility>
+
+class MacWindow;
+class NBitmap;
+
+// Device pixels to a point.
+struct PrinterResolution
+{
+    double horizontal = 1;
+    double vertical = 1;
+
+    bool operator==(PrinterResolution const&) const = default;
+};
+
+// How a graphic with translucent parts or vertex colours reaches a back end that is asked to choose.
+enum class ColorMode : uint8_t
+{
+    Rasterize = 1,
+    Draw,
+    Approximate
+};
+
+// Shapes, text and pictures come in user space, in 1/16 points, y downward. The setters only change the state
+// and note what they changed; a back end reads the state when it draws (`takeStateChanges`), so that changes
+// which nothing is drawn with cost next to nothing. A back end needs `fillPolygon` and little more: every
+// operation has a default that is composed of others.
+class NGraphics : public FEObject
+{
+public:
+    explicit NGraphics(MacWindow* window = nullptr);
+    ~NGraphics() override;
+    NGraphics(NGraphics const&) = delete;
+    NGraphics& operator=(NGraphics const&) = delete;
+
+    MacWindow* getWindow() const { return window; }
+    PrinterResolution getResolution() const { return resolution; }
+    void setResolution(PrinterResolution const& newResolution) { resolution = newResolution; }
+    NGState const* getState() const { return state; }
+    virtual ColorMode colorMode(bool opacity, bool vertexColors);
+
+    // Drawing sessions, documents and pages.
+    virtual void beginDrawing() {}
+    virtual void endDrawing() {}
+    virtual void flush() {}
+    virtual void startDocument() {}
+    virtual void endDocument(int pages);
+    virtual void startPage(NRect const& page, int index);
+    virtual void endPage(int index);
+    // Between the first and the last, text of a PostScript program that draws in points.
+    virtual void startPostScript() {}
+    virtual void sendPostScript(std::string_view text);
+    virtual void endPostScript() {}
+    // Data that goes along with a document and is never drawn.
+    virtual void includeCommentText(std::string_view data, char const* name);
+
+    // The graphics state.
+    void gsave();
+    void grestore();
+    // True narrows the clip, false replaces it.
+    void clipToRect(NRect const& rect, bool intersect);
+    void clipToConvexPolygon(NPolygon const& polygon, bool intersect);
+    void setLineWidth(FixCoord width);
+    // With its colour and opacity.
+    void setFont(sNoteFont* font);
+    void setOpacity(double opacity);
+    void setForeground(RGBColor const& color);
+    void setColor(TypedColor const& color);
+    // No lengths make a solid line.
+    void setDashing(std::span<FixCoord const> lengths);
+    void setLineCap(LineCap cap);
+    void setLineJoin(LineJoin join);
+    void setMiterLimit(double limit);
+    void setAntialiasing(bool on);
+    void concatTransform(Transform2D const& transform);
+    void setTransform(Transform2D const& transform);
+
+    // Text in the state's font. The codes are of the font's encoding, the characters beside them what they
+    // show. The answer is the point where the text ends.
+    NPoint drawText(std::string_view codes, std::u16string_view characters);
+    NPoint drawUnicodeText(std::u16string_view characters);
+    virtual NPoint drawTextAtPoint(std::string_view codes, std::u16string_view characters,
+                                   NPoint const& point);
+    virtual NPoint drawUnicodeTextAtPoint(std::u16string_view characters, NPoint const& point);
+    // Whether runs of text go to `drawUnicodeTextAtPoint`; else they come as codes.
+    virtual bool textHook(sNoteFont* font);
+    // The point moved by the text's width along the font's direction.
+    NPoint textAdvance(std::string_view codes, std::u16string_view characters, NPoint const& point) const;
+    NPoint textAdvance(std::u16string_view characters, NPoint const& point) const;
+
+    // The current path. It exists from the first call that needs it and ends with `drawPath`, which leaves an
+    // empty one at the point where it ended.
+    void newPath(NPoint const& start);
+    NPoint currentPoint();
+    void moveTo(NPoint const& point);
+    void moveTo(FixCoord x, FixCoord y) { moveTo(NPoint{x, y}); }
+    void lineTo(NPoint const& point);
+    void lineTo(FixCoord x, FixCoord y) { lineTo(NPoint{x, y}); }
+    // Two control points and the end.
+    void curveTo(std::span<NPoint const, 3> points);
+    void arcTo(NPoint const& corner, NPoint const& end, FixCoord radius);
+    void addRect(NRect const& rect);
+    void addRoundRect(NRect const& rect, FixCoord ovalWidth, FixCoord ovalHeight);
+    void addArc(NRect const& oval, double start, double end);
+    void addWedge(NRect const& oval, double start, double end);
+    void addOval(NRect const& oval);
+    void closePath();
+    void drawPath(bool stroke, bool fill);
+    // Whether outlines of glyphs may be filled as paths.
+    virtual bool supportsPaths() const { return true; }
+
+    // Shapes, drawn at once. Ovals take degrees; 0 and 0, or a whole turn and more, is the whole oval.
+    virtual void polyLine(std::span<NPoint const> points);
+    virtual void framePolygon(std::span<NPoint const> points);
+    virtual void drawPolyBezier(std::span<NPoint const> points);
+    virtual void drawPoints(std::span<NPoint const> points, FixCoord size);
+    virtual void frameRect(NRect const& rect);
+    virtual void frameOval(NRect const& oval, double start = 0, double end = 0);
+    virtual void paintRect(NRect const& rect);
+    virtual void paintRectF(FloatRect const& rect);
+    virtual void paintOval(NRect const& oval, double start = 0, double end = 0);
+    // Null stands for the state's colour.
+    virtual void fillPolygon(std::span<NPoint const> points, RGBColor const* color) = 0;
+    virtual void frameAndFillPolygon(std::span<NPoint const> points, RGBColor const* color);
+    // A triangle whose corners' colours and opacities are blended in between.
+    virtual void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
+                                  std::span<float const, 3> alphas);
+    // The kind is the notebook's `WindowFrame` value.
+    virtual void eraseRect(NRect const& rect, int kind);
+    virtual void fillBackgroundRect(NRect const& rect, TypedColor const& color, int kind);
+
+    // These toggle: drawn twice they leave what was there.
+    virtual void highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom);
+    virtual void highlightOval(NRect const& oval);
+    virtual void invertRect(NRect const& rect);
+    virtual void invertPolygon(std::span<NPoint const> points);
+
+    // Controls.
+    virtual void drawButton(ButtonInfo const& info);
+    virtual NRect buttonFrameRectFromContent(ButtonInfo const& info);
+    virtual NRect buttonContentRectFromFrame(ButtonInfo const& info);
+    virtual void drawCheckbox(CheckboxInfo const& info);
+    virtual NPoint getCheckboxSize(CheckboxInfo const& info);
+    virtual void drawOpener(OpenerInfo const& info);
+    virtual NPoint getOpenerSize(OpenerInfo const& info);
+    virtual void drawSlider(SliderInfo const& info);
+    // Across the track and along it, the size of the thumb.
+    virtual void getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height);
+    virtual void drawProgressBar(ProgressBarInfo const& info);
+    virtual NPoint getProgressBarSize(ProgressBarInfo const& info);
+    virtual void drawPanel(PanelInfo const& info, int kind);
+    virtual void getPanelInfo(PanelInfo& info);
+    virtual void drawTabs(TabInfo const& info, FixCoord dx, FixCoord dy);
+    virtual void getTabInfo(TabInfo& info);
+
+    // Pictures and scrolling.
+    virtual void drawBitmap(NBitmap* bitmap, NRect const& rect);
+    virtual void drawBitmapF(NBitmap* bitmap, FloatRect const& rect);
+    // Answers what must be drawn anew.
+    virtual NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy);
+
+    // The insets by which a rectangle shrinks so that its frame lies inside it.
+    virtual NRect pixelAlignQuery();
+    // The colour behind the content of a window of this kind.
+    RGBColor windowBackgroundColor(int kind) const;
+
+protected:
+    friend class NGConcretePath;
+
+    // The attributes (`StateAttribute`) that changed since the last call.
+    unsigned takeStateChanges() { return std::exchange(stateChanges, 0u); }
+    // Has the next call answer all of them.
+    void forgetStateTaken() { stateChanges = StateEverything; }
+
+    // Strokes and fills a path. By default its flattened outline goes to `fillPolygon`, its lines to
+    // `drawLine_`.
+    virtual void drawPath_(NGConcretePath const& path, bool stroke, bool fill);
+    // In device coordinates.
+    virtual void drawLine_(NPoint const& start, NPoint const& end);
+    // Inverts the bits of the mask in the pixels of the polygon; false where there are no pixels.
+    virtual bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask);
+
+    // Whether a control is drawn with the interface's own shapes in place of the desktop's style.
+    bool usesGenericControls(ControlInfo const& info) const;
+    // The steps of the tab layout.
+    virtual void drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy);
+    virtual void layoutTabPane(TabInfo& info);
+    virtual void tabParts(TabInfo& info, FixCoord rowLength);
+
+private:
+    template <class Value>
+    void change(Value& attribute, Value const& value, StateAttribute which);
+    void changed(StateAttribute which);
+    NGConcretePath& currentPath();
+
+    MacWindow* window = nullptr;
+    PrinterResolution resolution;
+    NGState bottom;
+    NGState* state = &bottom;
+    unsigned stateChanges = StateEverything;
+    FERef<NGConcretePath> path;
+};

@@ -1,0 +1,113 @@
+// Which object the drawing calls draw on, what the drawing is for, and how drawing objects are made.
+#pragma once
+
+#include "Foundation/FEObject.h"
+#include "Foundation/Geometry.h"
+
+#include <memory>
+
+class DrawingSurface;
+class MacWindow;
+class NGraphics;
+class PortStackFrame;
+struct PrinterResolution;
+
+// The current drawing object: the top port's; null when there is none.
+NGraphics* GetCurrentGraphics();
+
+// Makes a drawing object current: the one given, which the caller keeps, else the window's own; without
+// either the one that was current stays. The port window is the one whose coordinates and notebook count when
+// the drawing goes elsewhere. With `clip` nothing is drawn outside the window's content. While a window
+// defers its redrawing, what would be drawn is invalidated instead.
+void PushPort(MacWindow* window, NGraphics* theGraphics = nullptr, MacWindow* portWindow = nullptr,
+              bool clip = false);
+inline void PushPortForWindow(MacWindow* window)
+{
+    PushPort(window, nullptr, nullptr, true);
+}
+// Makes a port current again that was kept with GetCurrentPortFrame.
+void PushPortForWindow(PortStackFrame* frame);
+// Undoes the clips that the port left open and returns to the one before.
+void PopPort();
+
+// The top port, with a reference of its own; null when there is none.
+FERef<PortStackFrame> GetCurrentPortFrame();
+MacWindow* GetPortWindow();
+
+// Saves the drawing state and clips; true narrows the clip, false replaces it.
+void PushClipRect(NRect const& rect, bool intersect);
+void PopClip();
+
+// Bracket drawing in a window outside an update.
+inline void BeginDrawingInWindow(MacWindow* window)
+{
+    PushPort(window, nullptr, nullptr, true);
+}
+inline void EndDrawingInWindow()
+{
+    PopPort();
+}
+
+// What is drawn for the length of a block.
+class PortScope
+{
+public:
+    explicit PortScope(MacWindow* window, NGraphics* theGraphics = nullptr, MacWindow* portWindow = nullptr,
+                       bool clip = false)
+    {
+        PushPort(window, theGraphics, portWindow, clip);
+    }
+    explicit PortScope(NGraphics& theGraphics) { PushPort(nullptr, &theGraphics); }
+    ~PortScope() { PopPort(); }
+    PortScope(PortScope const&) = delete;
+    PortScope& operator=(PortScope const&) = delete;
+};
+
+class ClipScope
+{
+public:
+    explicit ClipScope(NRect const& rect, bool intersect = true) { PushClipRect(rect, intersect); }
+    ~ClipScope() { PopClip(); }
+    ClipScope(ClipScope const&) = delete;
+    ClipScope& operator=(ClipScope const&) = delete;
+};
+
+// Shows what was drawn in the window, the current one without an argument, unless flushing is off.
+void FlushScreenGraphicsIfAllowed(MacWindow* window = nullptr);
+// Calls nest: flushing is on again after as many `true` as `false`.
+void SetScreenFlushAllowed(bool allowed);
+
+// What the drawing in progress is for.
+enum class DrawingPurpose : uint8_t
+{
+    Screen,
+    PrintMeasuring,
+    PrintedPage,
+    CellPostScript,
+    DocumentPostScript,
+    CellPDF,
+    DocumentPDF,
+    PrintedText
+};
+
+// These change the purpose, never the drawing object.
+DrawingPurpose GetDrawingPurpose();
+void SetCurrentGraphics(DrawingPurpose purpose);
+void PushCurrentGraphics(DrawingPurpose purpose);
+void PopCurrentGraphics();
+
+// Device pixels to a point of the drawing in progress.
+double GetDrawingMagnification();
+void SetDrawingMagnification(double magnification);
+
+// A drawing object on a surface, the window's own when none is given. With `useStyle` the window's rendering
+// engine decides whether text and lines keep to whole points.
+std::unique_ptr<NGraphics> CreateGraphics(MacWindow* window, DrawingSurface* surface, bool useStyle);
+// Whether a drawing object that was kept still suits the window's rendering engine.
+bool GraphicsIsCompatible(MacWindow* window, NGraphics const* theGraphics);
+
+// The printer's resolution, in dots an inch; it is kept as device pixels to a point.
+void SetPrinterScale(double horizontalDpi, double verticalDpi);
+PrinterResolution GetPrinterScale();
+NRect DeviceRectToPoints(int left, int right, int top, int bottom);
+NRect ScalePrintRect(NRect const& rect);
