@@ -21,6 +21,7 @@ public:
 
     // Null when the size is out of these bounds or there is no memory for it.
     static FERef<MacBitmap> create(int width, int height, bool is32Bit, bool hasAlpha);
+    static FERef<MacBitmap> create(QImage const& image);
     ~MacBitmap() override;
 
     void clear(RGBColor const& color, double alpha);

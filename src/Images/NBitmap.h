@@ -25,6 +25,9 @@ public:
     // Null instead of a bitmap without pixels.
     static FERef<NBitmap> create(NRect const& bounds, bool alpha, Kind kind = Kind::Image);
     static FERef<NBitmap> create(int width, int height, bool alpha);
+    static FERef<NBitmap> create(QImage const& image);
+    // Takes the pixels as they are; null without any.
+    static FERef<NBitmap> create(FERef<MacBitmap> pixels);
 
     // Forgets what was derived from the pixels; called whenever they are about to change.
     void dropCaches() { texture.reset(); }

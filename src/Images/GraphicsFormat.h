@@ -1,0 +1,47 @@
+// The program's own raster format, QGF: a short header with the pixel format, then the rows from the bottom
+// up, plain or as runs.
+#pragma once
+
+#include "Images/ByteBlocks.h"
+#include "Images/NBitmap.h"
+#include "Images/PixelRows.h"
+
+#include <array>
+#include <vector>
+
+// The pixel format of an image or of a bitmap.
+struct GraphicsFormatInfo
+{
+    enum Components : std::uint8_t
+    {
+        Grey = 1,
+        GreyAlpha,
+        RGB,
+        RGBAlpha
+    };
+
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    std::uint8_t depth = 32;
+    std::uint8_t components = RGB;
+    bool isIndexed = false; // pixels are places in the palette; otherwise the masks find their colours
+    bool isRunLength = true;
+    bool isInverted = false;
+    std::vector<std::array<std::uint8_t, 3>> palette; // red, green, blue
+    // Of red, green and blue; a grey image has one mask three times.
+    std::array<std::uint32_t, 3> masks{};
+
+    int unitBytes() const { return (depth + 7) / 8; }
+    int pixelsPerUnit() const { return depth < 8 ? 8 / depth : 1; }
+    std::uint32_t pixelMask() const { return ~std::uint32_t(0) >> (32 - depth); }
+    // Whether pixels can be stored as they are read.
+    bool hasSamePixels(GraphicsFormatInfo const& other) const;
+};
+
+GraphicsFormatInfo GetBitmapFormatInfo(const NBitmap* bitmap);
+PixelRows RowsOfBitmap(MacBitmap& pixels);
+
+// False for a bitmap without pixels.
+bool WriteGraphicsFormatBitmap(ByteSink sink, const NBitmap* bitmap);
+// Null when the header is damaged or asks for more than a bitmap can be. Rows that the data lack stay white.
+FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source);

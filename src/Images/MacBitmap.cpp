@@ -1,0 +1,108 @@
+#include "Images/MacBitmap.h"
+
+#include "Drawing/DrawingSurface.h"
+
+#include <QImage>
+
+namespace {
+
+QImage::Format formatOf(bool is32Bit, bool hasAlpha)
+{
+    if (!is32Bit)
+        return QImage::Format_Grayscale8;
+    return hasAlpha ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
+}
+
+// 16-bit components in 8 bits, as the painter reduces them.
+int byteOf(std::uint16_t component)
+{
+    return component >> 8;
+}
+
+}
+
+FERef<MacBitmap> MacBitmap::create(int width, int height, bool is32Bit, bool hasAlpha)
+{
+    const std::int64_t stride = is32Bit ? std::int64_t(width) * 4 : (std::int64_t(width) + 3) / 4 * 4;
+    if (width < 1 || height < 1 || width > LongestSide || height > LongestSide || stride * height > MostBytes)
+        return nullptr;
+    QImage image(width, height, formatOf(is32Bit, hasAlpha));
+    if (image.isNull())
+        return nullptr;
+    return FERef<MacBitmap>::adopt(new MacBitmap(std::move(image)));
+}
+
+FERef<MacBitmap> MacBitmap::create(QImage const& image)
+{
+    const bool isGrey = image.isGrayscale() && image.depth() <= 8;
+    QImage pixels = image.convertToFormat(formatOf(!isGrey, image.hasAlphaChannel()));
+    if (pixels.isNull())
+        return nullptr;
+    return FERef<MacBitmap>::adopt(new MacBitmap(std::move(pixels)));
+}
+
+MacBitmap::MacBitmap(QImage image) : image_(std::make_unique<QImage>(std::move(image)))
+{}
+
+MacBitmap::~MacBitmap() = default;
+
+void MacBitmap::clear(RGBColor const& color, double alpha)
+{
+    image().fill(QColor(byteOf(color.red), byteOf(color.green), byteOf(color.blue),
+                        qBound(0, qRound(alpha * 255), 255)));
+}
+
+int MacBitmap::width() const
+{
+    return image_->width();
+}
+
+int MacBitmap::height() const
+{
+    return image_->height();
+}
+
+bool MacBitmap::is32Bit() const
+{
+    return image_->depth() == 32;
+}
+
+bool MacBitmap::hasAlpha() const
+{
+    return image_->hasAlphaChannel();
+}
+
+std::size_t MacBitmap::stride() const
+{
+    return std::size_t(image_->bytesPerLine());
+}
+
+const std::uint8_t* MacBitmap::row(int y) const
+{
+    return image_->constScanLine(y);
+}
+
+std::uint8_t* MacBitmap::row(int y)
+{
+    return image().scanLine(y);
+}
+
+DrawingSurface* MacBitmap::getGWorld()
+{
+    if (!surface_)
+        surface_ = std::make_unique<DrawingSurface>(*image_);
+    return surface_.get();
+}
+
+QImage const& MacBitmap::image() const
+{
+    return *image_;
+}
+
+// An open painter holds its own view of the pixels.
+QImage& MacBitmap::image()
+{
+    if (surface_)
+        surface_->flush();
+    return *image_;
+}
