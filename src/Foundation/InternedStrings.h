@@ -1,0 +1,10 @@
+// Names that are compared often: equal texts are one shared copy, which can be compared by address and lives
+// until the process ends. Null stays null.
+#pragma once
+
+#include <string_view>
+
+char const* InternCString(char const* text);
+char const* InternCString(std::string_view text);
+// Shares the caller's own text when it is the first of its kind. For literals.
+char const* InternCStringNoCopy(char const* text);

@@ -1,0 +1,21 @@
+// Shell commands that the program starts and does not wait for. What they write to their standard error is
+// reported as a message.
+#pragma once
+
+#include <cstdio>
+#include <string>
+#include <sys/types.h>
+
+constexpr int CommandNotStarted = -730;
+
+// Runs the command and gives a stream to its standard input (mode "w") or from its standard output ("r"); the
+// caller closes it. Null when the command could not be started; then the process is -1.
+std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process = nullptr);
+// Runs the command without a stream: its process, or CommandNotStarted.
+int FERunCommand(std::string const& command);
+
+// Asks without waiting; a process that ended is gone from then on.
+bool FEIsProcessAlive(pid_t process);
+
+// The idle task that reports what the commands wrote.
+void ServiceProcessPipes();

@@ -1,0 +1,12 @@
+// POSIX signals as work of the main thread.
+#pragma once
+
+using SignalHandler = void (*)(int signal);
+
+// Called first thing in `main`. Signals that ask the program to end call `quit`; those of a fault are noted
+// on standard error and end the process.
+void InstallSignalHandlers(char const* programName, void (*quit)());
+
+// Calls the handler from the main loop. Null restores the system's own action.
+bool FESetSignalHandler(int signal, SignalHandler handler, SignalHandler* previous = nullptr);
+bool FEResetSignalHandler(int signal, SignalHandler* previous = nullptr);
