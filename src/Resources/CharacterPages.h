@@ -11,11 +11,7 @@ template <class Value>
 class CharacterPages
 {
 public:
-    explicit CharacterPages(Value absent = {}) : absentValue(absent)
-    {
-        absentPage.fill(absent);
-        pages.fill(&absentPage);
-    }
+    constexpr CharacterPages() { pages.fill(&absentPage); }
     CharacterPages(CharacterPages const&) = delete;
     CharacterPages& operator=(CharacterPages const&) = delete;
 
@@ -23,26 +19,26 @@ public:
 
     void set(Unicode character, Value value)
     {
-        auto& owner = owned[character >> 8];
-        if (!owner) {
-            owner = std::make_unique<Page>(absentPage);
-            pages[character >> 8] = owner.get();
+        std::unique_ptr<Page>& own = ownPages[character >> 8];
+        if (!own) {
+            own = std::make_unique<Page>(absentPage);
+            pages[character >> 8] = own.get();
         }
-        (*owner)[character & 255] = value;
+        (*own)[character & 255] = value;
     }
 
-    void clear()
+    // From now on every character has this value.
+    void clear(Value absent = {})
     {
+        absentPage.fill(absent);
         pages.fill(&absentPage);
-        owned = {};
+        ownPages = {};
     }
-
-    Value absent() const { return absentValue; }
 
 private:
     using Page = std::array<Value, 256>;
-    std::array<Page const*, 256> pages;
-    std::array<std::unique_ptr<Page>, 256> owned;
-    Page absentPage;
-    Value absentValue;
+
+    std::array<Page const*, 256> pages = {};
+    std::array<std::unique_ptr<Page>, 256> ownPages;
+    Page absentPage = {};
 };

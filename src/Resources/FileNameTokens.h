@@ -15,15 +15,3 @@ std::vector<std::string> ExpandFileNameTokens(std::vector<std::string> const& pa
 
 // While a notebook's file is being evaluated, ".~" is its directory.
 void SetEvaluationDirectory(std::string directory);
-
-enum class CacheKind
-{
-    PackedTable = 1,
-    Expression = 2,
-    Characters = 3,
-    None = 4,
-    Lexicon = 5,
-    Classes = 6
-};
-// Where the cache of a file stands. With `create` its directory is made.
-std::string CacheFileName(std::string_view name, CacheKind kind, bool create, bool keepName = false);

@@ -1,4 +1,8 @@
-// Which font draws which character, as the text resource UnicodeFontMapping says.
+// Which font draws which character, as the text resource UnicodeFontMapping says. It first lists fonts:
+//   Quorvelline: (DejaVu_Sans DejaVu_Sans_Mono) Unicode
+// then characters, alone or as ranges, with the font's place in that list and the code to draw there:
+//   0x2192-0x2194 N -2 0x2192
+//   0x0028 V 3 0x0028 0 0 0 0
 #pragma once
 
 #include "Foundation/Types.h"
@@ -7,44 +11,42 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 // What draws a character: one of the mapping's fonts, and the code to draw in it.
 struct GlyphRecord
 {
     std::uint8_t font = 0;
-    bool fontMayDrawItself =
-        false; // a text font that has the character draws it when it draws its own operators
+    // Written as a negative place: a text font that has the character draws it itself while it draws its own
+    // operators.
+    std::uint8_t yieldsToTextFont = 0;
     Unicode glyph = 0;
 
     friend bool operator==(GlyphRecord const&, GlyphRecord const&) = default;
 };
 
-// The glyph of the program's internal font that stands for a character no font has.
-inline constexpr Unicode AbsentGlyph = 64;
-
-enum class FontMappingKind : char
+enum class FontMappingKind : std::uint8_t
 {
     Plain = 'N',
     Overscript = 'D', // stands over or under an expression and grows with it
     Horizontal = 'H',
-    Vertical = 'V',
+    Vertical = 'V'
 };
 
 inline constexpr double FontMappingInfinity = -31945.0;
 
-// One line of the mapping: a character, or a range that takes consecutive glyphs.
 struct FontMappingRecord
 {
-    Unicode first = 0;
-    Unicode last = 0;
-    FontMappingKind kind = FontMappingKind::Plain;
-    GlyphRecord glyph;
-    std::uint8_t variantCount = 0; // of a character that stretches
-    std::array<std::uint8_t, 4> variants{};
-    std::array<std::uint8_t, 4> pieces{};
     double minimum = 0;
     double maximum = FontMappingInfinity;
+    Unicode first = 0;
+    Unicode last = 0; // the codes of a range take consecutive glyphs
+    GlyphRecord glyph;
+    FontMappingKind kind = FontMappingKind::Plain;
+    std::uint8_t variantCount = 0; // of a character that stretches
+    std::array<std::uint8_t, 4> variants = {};
+    std::array<std::uint8_t, 4> pieces = {};
 
     friend bool operator==(FontMappingRecord const&, FontMappingRecord const&) = default;
 };
@@ -58,21 +60,20 @@ struct FontMappingFont
     friend bool operator==(FontMappingFont const&, FontMappingFont const&) = default;
 };
 
-// The layer that owns the fonts; it gives itself to LoadCharacterTables().
-class FontMappingReceiver
+struct FontMappingTable
 {
-public:
-    virtual ~FontMappingReceiver() = default;
+    std::vector<FontMappingFont> fonts;
+    // Where the program's internal font stands in the list as it is written. Its index is the number of the
+    // others.
+    int internalFontPosition = -1;
+    std::vector<FontMappingRecord> records;
+    // Files with further records, as they are named; they are read when a character is missed.
+    std::vector<std::string> includes;
 
-    // The mapping's fonts. The internal font's index is their number.
-    virtual void BuildFontMappingFontLists(std::span<FontMappingFont const> fonts) = 0;
-
-    // The records of the mapping, and later those of each include file that a missing character calls for.
-    virtual void InstallFontMappingRecords(std::span<FontMappingRecord const> records) = 0;
+    int fontCount() const { return int(fonts.size()); }
 };
 
-// The mapping's answer for a character. One that no record covers looks into the include files that were not
-// read yet. False when there is none: `glyph` is then the internal font's AbsentGlyph.
-bool LookupMappedGlyph(Unicode character, GlyphRecord& glyph);
-
-int FontMappingFontCount();
+// Says on the standard error stream which lines it leaves out.
+FontMappingTable ParseFontMapping(std::string_view text);
+// The text of an include file: records only, for the fonts of the main table.
+FontMappingTable ParseFontMappingInclude(std::string_view text, FontMappingTable const& main);

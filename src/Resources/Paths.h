@@ -2,10 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
+
+struct sNoteStream;
 
 // One "/" between both, however they end and begin; an empty directory gives the component.
 std::string AppendPathComponent(std::string_view directory, std::string_view component);
@@ -59,7 +62,8 @@ std::optional<std::vector<std::string>> ListDirectory(std::string const& path, D
 
 bool CopyFile(std::string const& source, std::string const& destination);
 
-// CRC-32 of a whole file.
+// The CRC-32 by which a change to a file is noticed: of the whole stream, whose position stays.
+std::uint32_t FileDigest(sNoteStream* stream);
 std::optional<std::uint32_t> FileDigestOfPath(std::string const& path);
 
 // Never twice the same name in one run, and never one that exists.

@@ -1,28 +1,30 @@
-// Text resources that hold expressions: menus, tables, settings. What was parsed once is read from a cache
-// file at the next start.
+// Text resources that hold expressions: menus, tables, settings. Those with a file of their own are parsed
+// once and read from a cache at later starts.
 #pragma once
 
+#include "Expressions/ExprObject.h"
 #include "Foundation/TextResourceNames.h"
 #include "Synaptor/Handles.h"
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-class ExprRef;
-
 // A link that stands at the resource's expression; null, after a message, when there is none.
-SYLinkHandle LoadResourceExpression(TextResource resource, bool useCache = true);
+SYLinkHandle LoadResourceExpression(TextResource resource);
 
 // The expression itself, kept for the next caller.
-ExprRef GetResourceExpression(TextResource resource, bool useCache = true);
+ExprRef GetResourceExpression(TextResource resource);
 
 // The texts of a list, of both sides of the rules in it, or of a single atom.
-std::vector<std::string> GetResourceValues(TextResource resource, bool useCache = true);
+std::vector<std::string> ExpressionToStringArray(ExprObject const* expression);
+std::vector<std::string> GetResourceValues(TextResource resource);
 
 // -1 when it is missing.
 int GetResourceInt(TextResource resource);
 
-// How a name of menus and options is shown to people; nothing when it is shown as it is.
+// The text that people see for a name of menus and options; null when they see the name itself.
 const std::string* GetResourceMapString(std::string_view name);
+
+// Forgets the expressions that are kept; the index of the text resources does so when it goes.
+void ForgetResourceExpressions();

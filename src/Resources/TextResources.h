@@ -12,8 +12,8 @@
 struct TextResourcePlaces
 {
     std::vector<std::string> directories;
-    std::string indexDirectory;
     std::string language = "English";
+    std::string indexFile = {}; // nowhere when empty
 };
 
 // False when there is no resource file at all. With `rebuild` the saved index is not read.
@@ -27,20 +27,25 @@ std::optional<std::string> GetTextResource(TextResource resource, bool keep = fa
 
 enum class TextResourceForm
 {
-    Raw,      // the bytes of the file: PostScript, file comments
-    Native,   // bytes of the native encoding, turned into link text
-    LinkText, // named and hexadecimal characters resolved, as link text: everything that people read
+    Raw,     // the bytes of the file: PostScript, file comments
+    LinkText // named and hexadecimal characters resolved, as link text: everything that people read
 };
 
 // The same, converted; empty when there is none.
 std::string GetTextResourceString(TextResource resource, TextResourceForm form = TextResourceForm::LinkText,
                                   bool keep = false);
 
-// Where a resource comes from. The neutral answers are an empty path, -1 and 0.
-std::string GetTextResourcePath(TextResource resource);
-std::int64_t GetTextResourceFileSize(TextResource resource);
+// The file that supplies a resource, and whether it holds no other; null when none does.
+struct TextResourceFile
+{
+    std::string path;
+    int sectionCount;
+};
+const TextResourceFile* GetTextResourceFile(TextResource resource);
 std::int64_t GetTextResourceOffset(TextResource resource);
-int GetTextResourceFileSectionCount(TextResource resource);
+
+// A file of its own among the text resources, in this language or in English; empty when there is none.
+std::string FindTextResourceFile(std::string_view name);
 
 // The number of a name, 0 when the program knows no such resource.
 TextResource LookupTextResourceName(std::string_view name);

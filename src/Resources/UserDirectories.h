@@ -1,26 +1,31 @@
-// The directories of the user and of the installation, as the environment names them.
+// The directories of the user and of the installation. The command line's choice wins over the environment's,
+// that over the desktop's customs.
 #pragma once
 
 #include <string>
 #include <string_view>
 
 std::string GetHomeDirectory();
+// Of another user; empty when there is no such user.
 std::string GetHomeDirectory(std::string const& userName);
-std::string GetBaseDirectory(std::string_view productName);
-std::string GetUserBaseDirectory(std::string_view productName);
-std::string GetSettingsDirectory(std::string_view productName);
-std::string GetCachesDirectory(std::string_view productName);
+
+// For all users of this machine.
+std::string GetBaseDirectory();
+
 std::string GetUserDocumentsDirectory();
+
+// The login name, or the user's number when it has none.
 std::string GetUserName();
 
 // The directories that the program expects below a base directory; true when all of them stand.
 bool EnsureUserBaseTree(std::string const& base);
 
-// Fills GetStartupDirectories() and makes the user's directories. The command line's choices win over the
-// environment. False when a directory cannot be made.
 struct DirectoryChoices
 {
-    std::string top = {};
-    std::string preferences = {};
+    std::string top = {};         // holds SystemFiles; else it is found beside the program
+    std::string preferences = {}; // one directory for all that is the user's
 };
+
+// Fills GetStartupDirectories() and makes the user's directories. False, with a start-up message, when one
+// cannot be made.
 bool InitStartupDirectories(DirectoryChoices const& choices);

@@ -1,0 +1,150 @@
+#include "Resources/CharacterSyntax.h"
+
+#include "Foundation/Text/CharacterTable.h"
+#include "Resources/UnicodeNames.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <unordered_map>
+
+namespace {
+
+constexpr std::string_view compatibilityName = "COMPATIBILITY";
+
+struct SyntaxTable
+{
+    UnicodeNames names; // the texts that every look-up by name points into
+    std::vector<LexicalInfo> classes;
+    std::unordered_map<std::string_view, Unicode> shortNames;
+    int longestShortName = 0;
+};
+
+SyntaxTable& theTable()
+{
+    static SyntaxTable table;
+    return table;
+}
+
+LexicalInfo classOf(SyntaxRow const& row)
+{
+    LexicalInfo info;
+    info.lexicalType = row.type;
+    info.group = row.group;
+    info.precedence = row.precedence;
+    info.leftSpace = row.leftSpace;
+    info.rightSpace = row.rightSpace;
+    info.marked = row.isLargeOperator;
+    if (row.isPattern)
+        return info;
+    const bool isNonBreakingSpace = row.character == 0x00A0 || row.character == 0x2060;
+    info.breakBefore = row.type == ePrefix || row.type == eOpenQE;
+    info.breakAfter = row.type == eInfix || row.type == eInfixOpen || row.type == ePostfix ||
+                      row.type == eCloseQE || (row.type == eWhitespace && !isNonBreakingSpace);
+    return info;
+}
+
+// A character has two classes at most: one where an operand is expected, one behind an operand.
+void setClasses(SyntaxTable& table)
+{
+    std::vector<SyntaxRow> const& rows = table.names.classes;
+    std::ranges::transform(rows, std::back_inserter(table.classes), classOf);
+    std::unordered_map<Unicode, LexicalInfo*> firstClasses;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        LexicalInfo* const added = &table.classes[i];
+        const auto [first, isNew] = firstClasses.emplace(rows[i].character, added);
+        if (isNew) {
+            AddCharacterClass(rows[i].character, added);
+        } else if (!first->second->next) {
+            added->next = first->second;
+            first->second->next = added;
+        } else {
+            const std::string name(CharacterNames()[rows[i].character].name);
+            std::fprintf(stderr, "LexicalInfo for %s (0x%x) already exists!\n", name.c_str(),
+                         unsigned(rows[i].character));
+        }
+    }
+}
+
+void setLongNames(CharacterNameList const& names)
+{
+    CharacterTable& table = CharacterNames();
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        const Unicode character = names.character(i);
+        if (!table[character].name.empty() || names.name(i).starts_with(compatibilityName)) {
+            table.addAlias(names.name(i), character);
+            continue;
+        }
+        CharacterFacts facts = table[character];
+        facts.name = names.name(i);
+        table.set(character, facts);
+    }
+}
+
+void setNonBreaking(std::vector<CharacterPair> const& pairs)
+{
+    for (CharacterPair const& pair : pairs) {
+        CharacterFacts facts = CharacterNames()[pair.first];
+        facts.bracketClass = char(pair.second);
+        CharacterNames().set(pair.first, facts);
+    }
+}
+
+void setShortNames(SyntaxTable& table)
+{
+    CharacterNameList const& names = table.names.shortNames;
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        table.shortNames.emplace(names.name(i), names.character(i));
+        table.longestShortName = std::max(table.longestShortName, int(names.name(i).size()));
+    }
+}
+
+void setMatchingBrackets(std::vector<CharacterPair> const& pairs)
+{
+    for (CharacterPair const& pair : pairs)
+        if (LexicalInfoFor(pair.first) && LexicalInfoFor(pair.second))
+            AddMatchCloseLexInfo(LexicalInfoFor(pair.first), LexicalInfoFor(pair.second));
+}
+
+}
+
+void AddCharacterClass(Unicode character, const LexicalInfo* info)
+{
+    CharacterSyntaxPages.set(character, info);
+    CharacterFacts facts = CharacterNames()[character];
+    facts.kind = info->type();
+    facts.isOperator = info->type() <= eMatchfix && info->breakAfter;
+    CharacterNames().set(character, facts);
+}
+
+std::optional<Unicode> LookupShortName(std::string_view name)
+{
+    const auto found = theTable().shortNames.find(name);
+    return found == theTable().shortNames.end() ? std::nullopt : std::optional(found->second);
+}
+
+int AliasMaxLength()
+{
+    return theTable().longestShortName;
+}
+
+std::string_view CharacterPattern(Unicode character)
+{
+    CharacterNameList const& patterns = theTable().names.patterns;
+    const auto found = std::ranges::find(patterns.codes, character);
+    return found == patterns.codes.end() ? std::string_view()
+                                         : patterns.name(std::size_t(found - patterns.codes.begin()));
+}
+
+void SetupUnicodeNames(UnicodeNames names)
+{
+    CharacterNames().clear();
+    CharacterSyntaxPages.clear();
+    SyntaxTable& table = theTable();
+    table = {};
+    table.names = std::move(names);
+    setLongNames(table.names.longNames);
+    setNonBreaking(table.names.nonBreaking);
+    setShortNames(table);
+    setClasses(table);
+    setMatchingBrackets(table.names.openPairs);
+}

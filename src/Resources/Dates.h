@@ -1,0 +1,31 @@
+// Dates and times as people read them, laid out by the text resources.
+#pragma once
+
+#include "Foundation/TextResourceNames.h"
+
+#include <ctime>
+#include <string>
+
+struct DateParts
+{
+    int year = 1970;
+    int month = 1; // from 1
+    int day = 1;
+    int weekday = 5; // Sunday is 1
+    int hour = 0;
+    int minute = 0;
+    int second = 0;
+};
+
+// Local time.
+DateParts FETimeParts(std::time_t time);
+// Midnight of a day, with its weekday.
+DateParts FEDateParts(int year, int month, int day);
+
+// Hours east of UTC, daylight saving included.
+double FEGetTimeZone();
+
+// The format is a list of symbols (Month, MonthName, Year, Hour …) and texts.
+std::string FEFormatDate(TextResource format, DateParts const& date);
+std::string FEFormatToday(TextResource format);
+std::string FEFormatTime();

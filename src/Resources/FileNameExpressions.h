@@ -1,0 +1,34 @@
+// File names as expressions, in which directories that may move are symbols:
+//   FrontEnd`FileName[{$UserBaseDirectory, "Palettes"}, "Mine.nb"] is "~~userbase/Palettes/Mine.nb".
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class SYLink;
+struct sNoteStream;
+
+enum class FileNameKind
+{
+    File,
+    Directory
+};
+
+// Empty for what is no file name. The path of a directory ends in "/" when `kind` says so.
+std::string FileNameExprToPath(ExprObject const* expression, FileNameKind kind = FileNameKind::File);
+// The paths of a list of file names; a single one counts as a list.
+std::vector<std::string> FileNameExprsToPaths(ExprObject const* expression);
+
+ExprRef FileNameToExpression(std::string_view path, FileNameKind kind = FileNameKind::File);
+void WriteFileNameExpr(sNoteStream* stream, std::string_view path, FileNameKind kind = FileNameKind::File);
+std::string PathToFileNameText(std::string_view path);
+
+// The next expression of a link as a path; nothing when none could be read.
+std::optional<std::string> ResolveFileNameExpr(SYLink* link, FileNameKind kind = FileNameKind::File);
+bool PutFileNameToLink(SYLink* link, std::string_view path, FileNameKind kind = FileNameKind::File);
+// Whether the next expression, which stays unread, is an atom or a call that names a file.
+bool IsFileNameOnLink(SYLink* link);

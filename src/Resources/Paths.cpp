@@ -1,0 +1,291 @@
+#include "Resources/Paths.h"
+
+#include "Foundation/Streams/NoteStream.h"
+#include "Resources/FileNameTokens.h"
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <climits>
+#include <cstdio>
+#include <dirent.h>
+#include <fcntl.h>
+#include <memory>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+#include <utility>
+#include <zlib.h>
+
+namespace {
+
+constexpr std::size_t longestFileName = 255;
+
+struct DirectoryCloser
+{
+    void operator()(DIR* directory) const { closedir(directory); }
+};
+
+class Descriptor
+{
+public:
+    explicit Descriptor(int opened) : descriptor(opened) {}
+    ~Descriptor() { close(); }
+    Descriptor(Descriptor const&) = delete;
+    Descriptor& operator=(Descriptor const&) = delete;
+
+    explicit operator bool() const { return descriptor >= 0; }
+    int get() const { return descriptor; }
+    bool close() { return descriptor < 0 || ::close(std::exchange(descriptor, -1)) == 0; }
+
+private:
+    int descriptor;
+};
+
+bool writeAll(int descriptor, char const* bytes, ssize_t count)
+{
+    while (count > 0) {
+        const ssize_t written = write(descriptor, bytes, std::size_t(count));
+        if (written < 0 && errno != EINTR)
+            return false;
+        if (written > 0) {
+            bytes += written;
+            count -= written;
+        }
+    }
+    return true;
+}
+
+std::string_view extensionOf(std::string_view name)
+{
+    const std::size_t dot = name.rfind('.');
+    return dot == std::string_view::npos ? std::string_view() : name.substr(dot);
+}
+
+}
+
+std::string AppendPathComponent(std::string_view directory, std::string_view component)
+{
+    std::string path(directory);
+    if (path.empty())
+        return std::string(component);
+    if (component.empty())
+        return path;
+    if (path.back() == '/')
+        path.pop_back();
+    if (component.front() != '/')
+        path += '/';
+    return path.append(component);
+}
+
+std::string JoinPathComponents(std::initializer_list<std::string_view> components)
+{
+    std::string path;
+    for (std::string_view component : components)
+        path = AppendPathComponent(path, component);
+    return path;
+}
+
+std::string CollapseDoubleSlashes(std::string path)
+{
+    path.erase(std::unique(path.begin(), path.end(), [](char a, char b) { return a == '/' && b == '/'; }),
+               path.end());
+    return path;
+}
+
+PathParts SplitPath(std::string_view path)
+{
+    const std::size_t slash = path.rfind('/');
+    if (slash == std::string_view::npos)
+        return {"", std::string(path)};
+    return {std::string(path.substr(0, std::max<std::size_t>(slash, 1))),
+            std::string(path.substr(slash + 1))};
+}
+
+std::string FileDisplayName(std::string_view path)
+{
+    return SplitPath(path).name;
+}
+
+bool IsAbsoluteFileName(std::string_view name)
+{
+    if (name.starts_with('~'))
+        return !name.starts_with("~~language");
+    return name.starts_with('/');
+}
+
+bool StripSuffix(std::string& name, std::string_view suffix)
+{
+    if (name.size() <= suffix.size() || !name.ends_with(suffix))
+        return false;
+    name.resize(name.size() - suffix.size());
+    return true;
+}
+
+std::string ReplaceFileExtension(std::string_view path, std::string_view extension)
+{
+    std::string result(path);
+    for (std::string_view known : {".nb", ".qa", ".qb", ".q"})
+        if (StripSuffix(result, known))
+            break;
+    const std::size_t nameLength = SplitPath(result).name.size();
+    if (nameLength + extension.size() > longestFileName)
+        result.resize(result.size() - std::min(nameLength, nameLength + extension.size() - longestFileName));
+    return result.append(extension);
+}
+
+std::string MakeRelativePath(std::string_view base, std::string_view path)
+{
+    const auto [baseEnd, pathEnd] = std::mismatch(base.begin(), base.end(), path.begin(), path.end());
+    const std::string_view shared = base.substr(0, std::size_t(baseEnd - base.begin()));
+    const std::size_t slash = shared.rfind('/');
+    if (slash == std::string_view::npos)
+        return std::string(path);
+
+    std::string relative;
+    for (char character : base.substr(slash + 1))
+        if (character == '/')
+            relative += "../";
+    return relative.append(path.substr(slash + 1));
+}
+
+bool FileAccess(std::string const& path, AccessMode mode)
+{
+    return access(path.c_str(), mode == AccessMode::Readable ? R_OK : F_OK) == 0;
+}
+
+bool FileExistsAndReadable(std::string const& path)
+{
+    return FileAccess(path, AccessMode::Readable) && !IsDirectoryPath(path);
+}
+
+bool IsDirectoryPath(std::string const& path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+bool IsSameFile(std::string const& first, std::string const& second)
+{
+    struct stat a, b;
+    if (stat(first.c_str(), &a) == 0 && stat(second.c_str(), &b) == 0)
+        return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+    return first == second;
+}
+
+std::int64_t FileModificationTime(std::string const& path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 ? std::int64_t(status.st_mtim.tv_sec) : -1;
+}
+
+std::int64_t FileSizeOfRef(std::string const& path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 ? std::int64_t(status.st_size) : -1;
+}
+
+std::int64_t FreeDiskSpaceKB(std::string const& path)
+{
+    const std::string directory = SplitPath(path).directory;
+    struct statvfs volume;
+    if (statvfs(directory.empty() ? "." : directory.c_str(), &volume) != 0)
+        return INT_MAX;
+    return std::int64_t(volume.f_bavail) * std::int64_t(volume.f_frsize) / 1024;
+}
+
+bool MakeDir(std::string const& path)
+{
+    return mkdir(path.c_str(), 0777) == 0;
+}
+
+bool MakeDirectories(std::string const& path)
+{
+    const std::string expanded = CollapseDoubleSlashes(ExpandDirectoryToken(path));
+    for (std::size_t end = expanded.find('/', 1); end != std::string::npos;
+         end = expanded.find('/', end + 1)) {
+        const std::string parent = expanded.substr(0, end);
+        if (!IsDirectoryPath(parent) && !MakeDir(parent))
+            return false;
+    }
+    return IsDirectoryPath(expanded) || MakeDir(expanded);
+}
+
+std::optional<std::vector<std::string>> ListDirectory(std::string const& path, DirectoryListing const& what)
+{
+    const std::string directory = ExpandDirectoryToken(path);
+    const std::unique_ptr<DIR, DirectoryCloser> opened(opendir(directory.c_str()));
+    if (!opened)
+        return std::nullopt;
+
+    std::vector<std::string> found;
+    while (const dirent* entry = readdir(opened.get())) {
+        const std::string_view name = entry->d_name;
+        if (name == "." || name == "..")
+            continue;
+        std::string full = AppendPathComponent(directory, name);
+        const bool isDirectory = IsDirectoryPath(full);
+        if (!(isDirectory ? what.directories : what.files && !name.starts_with('.')))
+            continue;
+        if (!what.extension.empty() && extensionOf(name) != what.extension)
+            continue;
+        found.push_back(what.fullPaths ? std::move(full) : std::string(name));
+    }
+    std::sort(found.begin(), found.end());
+    return found;
+}
+
+bool CopyFile(std::string const& source, std::string const& destination)
+{
+    const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat status;
+    if (!from || fstat(from.get(), &status) != 0 || !S_ISREG(status.st_mode) ||
+        IsSameFile(source, destination))
+        return false;
+    Descriptor to(open(destination.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, status.st_mode & 0777));
+    if (!to)
+        return false;
+
+    std::array<char, 65536> block;
+    ssize_t count;
+    while ((count = read(from.get(), block.data(), block.size())) != 0)
+        if (count < 0 ? errno != EINTR : !writeAll(to.get(), block.data(), count))
+            return false;
+    return to.close();
+}
+
+std::uint32_t FileDigest(sNoteStream* stream)
+{
+    const long position = TellNoteStream(stream);
+    RewindNoteStream(stream);
+    std::array<char, 8192> block;
+    uLong digest = crc32(0, nullptr, 0);
+    for (int count; (count = ReadNoteStream(block.data(), 1, int(block.size()), stream)) > 0;)
+        digest = crc32(digest, reinterpret_cast<Bytef const*>(block.data()), uInt(count));
+    SeekNoteStream(stream, position, SEEK_SET);
+    return std::uint32_t(digest);
+}
+
+std::optional<std::uint32_t> FileDigestOfPath(std::string const& path)
+{
+    const NoteStreamHandle stream(OpenNoteStream(false, path.c_str(), false, "rb"));
+    if (!stream)
+        return std::nullopt;
+    return FileDigest(stream.get());
+}
+
+std::string MakeTemporaryFileName(std::string_view suffix)
+{
+    static int counter = 0;
+    const std::string directory = ExpandDirectoryToken("~~userbase");
+    std::string path;
+    do {
+        char name[64];
+        std::snprintf(name, sizeof name, "kvr-fe-%d-%010d", int(getpid()), ++counter);
+        path = AppendPathComponent(directory, name);
+        if (!suffix.empty() && suffix.find('.') == std::string_view::npos)
+            path += '.';
+        path.append(suffix);
+    } while (FileAccess(path, AccessMode::Exists));
+    return path;
+}

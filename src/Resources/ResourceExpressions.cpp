@@ -1,0 +1,127 @@
+#include "Resources/ResourceExpressions.h"
+
+#include "Expressions/LinkExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/ShellState.h"
+#include "Resources/ExpressionCache.h"
+#include "Resources/TextResources.h"
+
+#include <cstdlib>
+#include <optional>
+#include <unordered_map>
+
+namespace {
+
+using StringMap = std::unordered_map<std::string, std::string>;
+
+std::unordered_map<int, ExprRef> keptExpressions;
+std::optional<StringMap> displayNames;
+
+SYLinkHandle parseResource(TextResource resource)
+{
+    const std::optional<std::string> text = GetTextResource(resource);
+    if (!text)
+        return nullptr;
+    ParserOffsets error;
+    SYLink* link = nullptr;
+    if (ParseTextToLink(*text, ParseMode::One, &error, &link) == ParserStatus::Read)
+        return SYLinkHandle(link);
+    const std::string name(TextResourceName(int(resource)));
+    ReportFileSyntaxError(TextResource::syntaxErrorInResource, nullptr, name.c_str(), *text, error.line,
+                          error.first, error.last);
+    return nullptr;
+}
+
+void addText(std::vector<std::string>& texts, ExprObject const* atom)
+{
+    if (atom->isSymbolOrString())
+        texts.emplace_back(atom->text());
+}
+
+StringMap readStringMap()
+{
+    StringMap map;
+    const ExprRef rules = GetResourceExpression(TextResource::TokenTranslationDictionary);
+    for (int i = 1; rules && rules->isList() && i <= rules->length(); ++i) {
+        ExprObject const* const rule = rules->part(i);
+        if (rule->isRule() && rule->part(1)->isString() && rule->part(2)->isString())
+            map.emplace(rule->text(1), rule->text(2));
+    }
+    return map;
+}
+
+}
+
+SYLinkHandle LoadResourceExpression(TextResource resource)
+{
+    const TextResourceFile* const file = GetTextResourceFile(resource);
+    const bool hasOwnFile = file && file->sectionCount == 1;
+    if (hasOwnFile && !CleanStartFlag)
+        if (SYLinkHandle cached = ReadExpressionCache(file->path))
+            return cached;
+    SYLinkHandle link = parseResource(resource);
+    if (link && hasOwnFile)
+        WriteExpressionCache(file->path, link.get());
+    return link;
+}
+
+ExprRef GetResourceExpression(TextResource resource)
+{
+    if (const auto kept = keptExpressions.find(int(resource)); kept != keptExpressions.end())
+        return kept->second;
+    const SYLinkHandle link = LoadResourceExpression(resource);
+    ExprRef expression = link ? ReadExprFromLink(link.get()) : ExprRef();
+    if (expression)
+        keptExpressions.emplace(int(resource), expression);
+    return expression;
+}
+
+std::vector<std::string> ExpressionToStringArray(ExprObject const* expression)
+{
+    std::vector<std::string> texts;
+    if (!expression)
+        return texts;
+    if (!expression->isList()) {
+        addText(texts, expression);
+        return texts;
+    }
+    for (int i = 1; i <= expression->length(); ++i) {
+        ExprObject const* const element = expression->part(i);
+        addText(texts, element);
+        if (element->isRule()) {
+            addText(texts, element->part(1));
+            addText(texts, element->part(2));
+        }
+    }
+    return texts;
+}
+
+std::vector<std::string> GetResourceValues(TextResource resource)
+{
+    return ExpressionToStringArray(GetResourceExpression(resource).get());
+}
+
+int GetResourceInt(TextResource resource)
+{
+    const std::optional<std::string> text = GetTextResource(resource);
+    return text ? std::atoi(text->c_str()) : -1;
+}
+
+const std::string* GetResourceMapString(std::string_view name)
+{
+    if (!displayNames && !AreTextResourcesLoaded())
+        return nullptr;
+    if (!displayNames)
+        displayNames = readStringMap();
+    if (name.size() >= 2 && name.starts_with('"') && name.ends_with('"'))
+        name = name.substr(1, name.size() - 2);
+    const auto found = displayNames->find(std::string(name));
+    return found == displayNames->end() ? nullptr : &found->second;
+}
+
+void ForgetResourceExpressions()
+{
+    keptExpressions.clear();
+    displayNames.reset();
+}

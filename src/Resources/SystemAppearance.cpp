@@ -1,0 +1,77 @@
+#include "Resources/SystemAppearance.h"
+
+#include "Expressions/MakeExpr.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+constexpr RGBColor black = {0, 0, 0};
+constexpr RGBColor white = {0xFFFF, 0xFFFF, 0xFFFF};
+constexpr RGBColor panel = {0xD6D8, 0xD6D8, 0xD6D8};
+constexpr RGBColor note = {0xFFFF, 0xFFFF, 0xCACA};
+constexpr RGBColor bar = {0xF700, 0xF700, 0xF700};
+
+struct NamedColor
+{
+    std::string_view name;
+    RGBColor color;
+};
+
+constexpr NamedColor systemColors[] = {
+    {"Palette", panel},        {"PaletteButton", panel},      {"DialogButton", panel}, {"ModalDialog", panel},
+    {"ModelessDialog", panel}, {"DialogText", black},         {"WindowText", black},   {"TooltipText", black},
+    {"Tooltip", note},         {"DialogTextDisabled", black}, {"TooltipFrame", note},  {"Toolbar", bar},
+    {"PanelBackground", bar},
+};
+
+RGBColor highlightColor = {0x3838, 0x7575, 0xD7D7};
+
+// {{left, right}, {top, bottom}} in whole points.
+ExprRef rectangleExpr(NRect const& area)
+{
+    return MakeListExpr(MakeListExpr({area.left / 16, area.right / 16}),
+                        MakeListExpr({area.top / 16, area.bottom / 16}));
+}
+
+ExprRef ruleExpr(char const* name, ExprRef value)
+{
+    return MakeRuleExpr(MakeSymbolExpr(name), std::move(value));
+}
+
+ExprRef screenExpr(ScreenDescription const& screen)
+{
+    return MakeListExpr(ruleExpr("ScreenArea", rectangleExpr(screen.usableArea)),
+                        ruleExpr("FullScreenArea", rectangleExpr(screen.fullArea)),
+                        ruleExpr("BitDepth", MakeIntegerExpr(screen.bitDepth)),
+                        ruleExpr("Resolution", MakeCoordinateExpr(screen.resolution, true)));
+}
+
+}
+
+void SetSystemHighlightColor(RGBColor const& color)
+{
+    highlightColor = color;
+}
+
+RGBColor FEGetSystemColor(std::string_view name)
+{
+    if (name == "Highlight")
+        return highlightColor;
+    const auto found = std::ranges::find(systemColors, name, &NamedColor::name);
+    return found == std::end(systemColors) ? white : found->color;
+}
+
+sCellStyle* UpdateScreenInformation(sCellStyle* style, std::span<ScreenDescription const> screens)
+{
+    if (screens.empty())
+        return style;
+    std::vector<ExprRef> entries;
+    for (ScreenDescription const& screen : screens)
+        entries.push_back(screenExpr(screen));
+    style = SetCellStyleRect(style, CellStyleCommand::ScreenRectangle, screens.front().fullArea);
+    return SetCellStyleExpr(style, CellStyleCommand::ScreenInformation,
+                            MakeListExpr(std::span(entries)).get(), true);
+}

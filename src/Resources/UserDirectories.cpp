@@ -1,0 +1,198 @@
+#include "Resources/UserDirectories.h"
+
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
+#include "Resources/Paths.h"
+
+#include <array>
+#include <cstdlib>
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <initializer_list>
+#include <pwd.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr std::string_view productName = "Quorvelline";
+constexpr std::string_view userInitFile = "(** User Quorvelline initialization file **)\n\n";
+
+// The value of the first of these variables that is set.
+std::string environmentValue(std::initializer_list<char const*> names)
+{
+    for (char const* name : names)
+        if (char const* value = std::getenv(name); value && *value)
+            return value;
+    return {};
+}
+
+// The desktop's variables count only as absolute paths.
+std::string desktopDirectory(char const* variable, std::string_view customary)
+{
+    const std::string value = environmentValue({variable});
+    const std::string parent =
+        value.starts_with('/') ? value : AppendPathComponent(GetHomeDirectory(), customary);
+    return AppendPathComponent(parent, productName);
+}
+
+// One of the folders that desktops let their users choose: XDG_DOCUMENTS_DIR="$HOME/Documents".
+std::string userFolder(std::string_view key, std::string_view otherwise)
+{
+    const std::string home = GetHomeDirectory();
+    const std::string settings = environmentValue({"XDG_CONFIG_HOME"});
+    std::ifstream file(AppendPathComponent(
+        settings.starts_with('/') ? settings : AppendPathComponent(home, ".config"), "user-dirs.dirs"));
+    const std::string begin = std::string(key) + "=\"";
+    for (std::string line; std::getline(file, line);) {
+        if (!line.starts_with(begin) || !line.ends_with('"') || line.size() == begin.size())
+            continue;
+        const std::string_view value =
+            std::string_view(line).substr(begin.size(), line.size() - begin.size() - 1);
+        constexpr std::string_view homeVariable = "$HOME";
+        if (value.starts_with(homeVariable))
+            return AppendPathComponent(home, value.substr(homeVariable.size()));
+        if (value.starts_with('/'))
+            return std::string(value);
+    }
+    return otherwise.empty() ? home : AppendPathComponent(home, otherwise);
+}
+
+bool ensureDirectory(std::string const& path)
+{
+    return IsDirectoryPath(path) || MakeDir(path);
+}
+
+bool ensureSubdirectories(std::string path, std::initializer_list<std::string_view> names)
+{
+    for (std::string_view name : names) {
+        path = AppendPathComponent(path, name);
+        if (!ensureDirectory(path))
+            return false;
+    }
+    return true;
+}
+
+bool ensureParentsAnd(std::string const& path)
+{
+    std::error_code error;
+    std::filesystem::create_directories(path, error);
+    return IsDirectoryPath(path);
+}
+
+bool ensureUserInitFile(std::string const& path)
+{
+    if (FileAccess(path, AccessMode::Exists))
+        return true;
+    std::ofstream file(path, std::ios::binary);
+    file << userInitFile;
+    return bool(file.flush());
+}
+
+std::string executablePath()
+{
+    std::error_code error;
+    return std::filesystem::read_symlink("/proc/self/exe", error).string();
+}
+
+// The files that come with the program stand beside it, or, once installed, in the system's shared directory.
+std::string topDirectoryOf(std::string const& executable)
+{
+    const std::string beside = SplitPath(executable).directory;
+    for (std::string const& candidate :
+         {beside, SplitPath(beside).directory,
+          AppendPathComponent(SplitPath(beside).directory, "share/quorvelline")})
+        if (IsDirectoryPath(AppendPathComponent(candidate, "SystemFiles")))
+            return candidate;
+    return beside;
+}
+
+void setUserDirectories(StartupDirectories& directories, std::string const& preferences)
+{
+    const std::string one = !preferences.empty()
+                                ? preferences
+                                : environmentValue({"QUORVELLINE_USERBASE", "QUORVELLINE_USERADDONS"});
+    if (!one.empty()) {
+        directories.userBase = directories.settings = directories.caches = one;
+        return;
+    }
+    directories.userBase = desktopDirectory("XDG_DATA_HOME", ".local/share");
+    directories.settings = desktopDirectory("XDG_CONFIG_HOME", ".config");
+    directories.caches = desktopDirectory("XDG_CACHE_HOME", ".cache");
+}
+
+bool makeUserDirectories(StartupDirectories const& directories)
+{
+    return ensureParentsAnd(directories.userBase) && EnsureUserBaseTree(directories.userBase) &&
+           ensureParentsAnd(AppendPathComponent(directories.settings, "FrontEnd")) &&
+           ensureParentsAnd(directories.caches);
+}
+
+}
+
+std::string GetHomeDirectory()
+{
+    const std::string home = environmentValue({"HOME"});
+    if (home.starts_with('/'))
+        return home;
+    const passwd* const user = getpwuid(geteuid());
+    return user && *user->pw_dir ? user->pw_dir : "~";
+}
+
+std::string GetHomeDirectory(std::string const& userName)
+{
+    const passwd* const user = getpwnam(userName.c_str());
+    return user ? user->pw_dir : "";
+}
+
+std::string GetBaseDirectory()
+{
+    const std::string chosen = environmentValue({"QUORVELLINE_BASE", "QUORVELLINE_ADDONS"});
+    return chosen.empty() ? AppendPathComponent("/usr/local/share", productName) : chosen;
+}
+
+std::string GetUserDocumentsDirectory()
+{
+    return userFolder("XDG_DOCUMENTS_DIR", {});
+}
+
+std::string GetUserName()
+{
+    const passwd* const user = getpwuid(geteuid());
+    return user && *user->pw_name ? user->pw_name : std::to_string(geteuid());
+}
+
+bool EnsureUserBaseTree(std::string const& base)
+{
+    return ensureDirectory(base) && ensureSubdirectories(base, {"FrontEnd"}) &&
+           ensureSubdirectories(base, {"Applications"}) && ensureSubdirectories(base, {"Autoload"}) &&
+           ensureSubdirectories(base, {"Kernel"}) &&
+           ensureSubdirectories(base, {"SystemFiles", "CharacterEncodings"}) &&
+           ensureSubdirectories(base, {"SystemFiles", "SpellingDictionaries"}) &&
+           ensureSubdirectories(base, {"SystemFiles", "Kernel"}) &&
+           ensureSubdirectories(base, {"SystemFiles", "FrontEnd", "Palettes"}) &&
+           ensureSubdirectories(base, {"SystemFiles", "FrontEnd", "StyleSheets"}) &&
+           ensureUserInitFile(AppendPathComponent(base, "Kernel/init.q"));
+}
+
+bool InitStartupDirectories(DirectoryChoices const& choices)
+{
+    StartupDirectories& directories = GetStartupDirectories();
+    std::error_code error;
+    directories.initial = std::filesystem::current_path(error).string();
+    directories.executable = executablePath();
+    directories.top = choices.top.empty() ? topDirectoryOf(directories.executable) : choices.top;
+    directories.launch = directories.top;
+    directories.home = GetHomeDirectory();
+    directories.base = GetBaseDirectory();
+    directories.userDocuments = GetUserDocumentsDirectory();
+    directories.desktop = userFolder("XDG_DESKTOP_DIR", "Desktop");
+    directories.downloads = userFolder("XDG_DOWNLOAD_DIR", "Downloads");
+    setUserDirectories(directories, choices.preferences);
+
+    if (makeUserDirectories(directories))
+        return true;
+    ReportStartupError(int(TextResource::cannotCreateDefaultsDirectory), directories.userBase);
+    return false;
+}

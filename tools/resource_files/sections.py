@@ -1,0 +1,57 @@
+"""Text resources as files: sections of ASCII text, each under the name of its resource."""
+import re
+
+RAW_KINDS = {"PostScript", "file text"}  # written to other files as they stand, so they hold no escapes
+
+
+class ResourceError(Exception):
+    pass
+
+
+def to_ascii(text):
+    """Writes every character above 126 as "\\:" and four digits, those beyond 16 bits as their two halves."""
+    def escape(match):
+        units = match[0].encode("utf-16-be")
+        return "".join("\\:%04X" % int.from_bytes(units[at:at + 2], "big") for at in range(0, len(units), 2))
+    return re.sub(r"[^\n\t -~]", escape, text)
+
+
+def section(name, text, raw=False):
+    """One section. Its text ends at the line break before the closing line."""
+    if raw and not text.isascii():
+        raise ResourceError(f"{name}: a text that is written as it stands must be ASCII")
+    text = to_ascii(text)
+    if re.search(r"^@", text, re.MULTILINE):
+        raise ResourceError(f"{name}: a line begins with @")
+    return f"@@resource {name}\n{text}\n@|\n" if text else f"@@resource {name}\n@|\n"
+
+
+def section_names(text):
+    return re.findall(r"^@@resource (\S+)", text, re.MULTILINE)
+
+
+class Messages:
+    """resources/messages.tsv: every numbered text by number, name and kind."""
+
+    COUNT = 1552
+
+    def __init__(self, path):
+        self.rows = []
+        lines = path.read_text(encoding="utf-8").splitlines()
+        for line in lines[1:]:
+            number, name, kind, text, arguments = line.split("\t")
+            self.rows.append(Message(int(number), name, kind, text.replace("\\n", "\n"), arguments))
+
+    def file_text(self):
+        own = [row for row in self.rows if not row.file]
+        return "".join(section(row.name, row.text, row.kind in RAW_KINDS) for row in own)
+
+
+class Message:
+    def __init__(self, number, name, kind, text, arguments):
+        self.number, self.name, self.kind, self.text, self.arguments = number, name, kind, text, arguments
+
+    @property
+    def file(self):
+        """The file among resources/TextResources that holds the text, or None when the table does."""
+        return self.text[1:] if self.text.startswith("@") else None
