@@ -48,7 +48,8 @@ struct ElementDefaults
     {
         return a < b ? -1 : b < a ? 1 : 0;
     }
-    // Equal elements hash alike.
+    // Equal elements hash alike. Texts hash by their characters, records without a hash of their own by
+    // bytes.
     static std::uint32_t hash(T const& element)
     {
         if constexpr (std::is_floating_point_v<T>)
@@ -57,10 +58,17 @@ struct ElementDefaults
             return HashWord(reinterpret_cast<std::uintptr_t>(element));
         else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>)
             return HashWord(std::uint64_t(element));
-        else if constexpr (std::has_unique_object_representations_v<T>)
-            return HashBytes(&element, sizeof element);
-        else
+        else if constexpr (requires {
+                               requires std::integral<std::remove_cvref_t<decltype(*element.data())>>;
+                           })
+            return HashBytes(element.data(), element.size() * sizeof *element.data());
+        else if constexpr (requires { std::hash<T>()(element); })
             return HashWord(std::hash<T>()(element));
+        else {
+            static_assert(std::has_unique_object_representations_v<T>,
+                          "bytes that mean nothing would be hashed");
+            return HashBytes(&element, sizeof element);
+        }
     }
 };
 

@@ -63,9 +63,9 @@ public:
 
     // The element at either end, null when there is none.
     Element* first() { return isEmpty() ? nullptr : &*ElementsOf(self()).begin(); }
-    Element* last() { return isEmpty() ? nullptr : &*--ElementsOf(self()).end(); }
+    Element* last() { return isEmpty() ? nullptr : &*std::prev(ElementsOf(self()).end()); }
     T const* first() const { return isEmpty() ? nullptr : &*ElementsOf(self()).begin(); }
-    T const* last() const { return isEmpty() ? nullptr : &*--ElementsOf(self()).end(); }
+    T const* last() const { return isEmpty() ? nullptr : &*std::prev(ElementsOf(self()).end()); }
 
     template <class Source>
     void addAll(Source&& source, bool forward = true)

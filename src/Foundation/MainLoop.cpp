@@ -1,0 +1,19 @@
+#include "Foundation/MainLoop.h"
+
+#include <atomic>
+
+namespace {
+
+std::atomic<MainLoop*> mainLoop = nullptr;
+
+}
+
+void SetMainLoop(MainLoop* loop)
+{
+    mainLoop = loop;
+}
+
+MainLoop* GetMainLoop()
+{
+    return mainLoop;
+}

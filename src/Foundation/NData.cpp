@@ -1,0 +1,97 @@
+#include "Foundation/NData.h"
+
+namespace {
+
+// Where `size` bytes from `position` on end. No buffer reaches past the range of int.
+int checkedEnd(int position, int size)
+{
+    int end;
+    if (position < 0 || size < 0 || __builtin_add_overflow(position, size, &end))
+        throw std::bad_alloc();
+    return end;
+}
+
+}
+
+char const* NData::getCString()
+{
+    const int size = getSize();
+    bytes.ensureCapacity(checkedEnd(size, 1));
+    bytes.data()[size] = 0;
+    return bytes.data();
+}
+
+void NData::setSizeKeepingEnd(int size)
+{
+    const int oldSize = getSize();
+    size = std::max(size, 0);
+    if (size < oldSize)
+        std::memmove(data(), data() + oldSize - size, std::size_t(size));
+    bytes.setSize(size);
+    if (size > oldSize)
+        std::rotate(data(), data() + oldSize, data() + size);
+}
+
+void NData::setData(void const* source, int size, int position)
+{
+    const int end = checkedEnd(position, size);
+    if (end > getSize())
+        bytes.setSize(end);
+    if (size > 0)
+        std::memcpy(data() + position, source, std::size_t(size));
+}
+
+bool NData::getData(void* destination, int length, int position) const
+{
+    const std::int64_t size_ = getSize();
+    if (!FEAssert(position >= 0 && length >= 0 && std::int64_t(position) + length <= size_))
+        return false;
+    if (length > 0)
+        std::memcpy(destination, data() + position, std::size_t(length));
+    return true;
+}
+
+void NData::setText(std::string_view text)
+{
+    bytes = NArray<char>(text, 0);
+}
+
+void NData::setToSubdata(int startPosition, int length)
+{
+    const int size_ = getSize();
+    if (!FEAssert(startPosition >= 0 && startPosition < size_))
+        return;
+    length = std::clamp(length, 0, size_ - startPosition);
+    std::memmove(data(), data() + startPosition, std::size_t(length));
+    bytes.setSize(length);
+    bytes.trimCapacity();
+}
+
+void NData::append(void const* source, int size)
+{
+    append(std::string_view(static_cast<char const*>(source), std::size_t(std::max(size, 0))));
+}
+
+void NData::append(std::string_view text)
+{
+    bytes.addAll(text);
+}
+
+NData& NData::operator+=(NData const& other)
+{
+    append(other.text());
+    return *this;
+}
+
+char NData::operator[](int index) const
+{
+    const int size_ = getSize();
+    return FEAssert(index >= 0 && index < size_) ? data()[index] : 0;
+}
+
+char& NData::operator[](int index)
+{
+    static char outside;
+    const int size_ = getSize();
+    return FEAssert(index >= 0 && index < size_) ? data()[index] : outside = 0;
+}

@@ -1,0 +1,289 @@
+#include "Foundation/NPolygon.h"
+
+#include "Foundation/Transform2D.h"
+
+namespace {
+
+constexpr double tolerance = 0.05; // pixels
+
+// A line in pixels.
+struct PixelLine
+{
+    FloatPoint start, end;
+
+    explicit PixelLine(NLine const& line)
+        : start{FixCoordToPoints(line.start.x), FixCoordToPoints(line.start.y)},
+          end{FixCoordToPoints(line.end.x), FixCoordToPoints(line.end.y)}
+    {}
+
+    bool isLevel() const { return start.y == end.y; }
+    bool isUpright() const { return start.x == end.x; }
+    double width() const { return end.x - start.x; }
+    double height() const { return end.y - start.y; }
+    double xAt(double y) const { return start.x + (y - start.y) * width() / height(); }
+    double yAt(double x) const { return start.y + (x - start.x) * height() / width(); }
+};
+
+FixCoord truncatedFixCoord(double pixels)
+{
+    return FixCoord(std::clamp(pixels, -CoordinateLimit, CoordinateLimit) * FixCoordsPerPoint);
+}
+
+bool isNear(NPoint a, NPoint b)
+{
+    constexpr double farthest = tolerance * FixCoordsPerPoint;
+    return std::abs(double(a.x) - b.x) <= farthest && std::abs(double(a.y) - b.y) <= farthest;
+}
+
+// One pass of clipping: what lies on the inner side of the line. There are always three points in the end,
+// but the answer is false when they had to be made up.
+bool clipToLine(std::span<NPoint const> points, NLine const& line, MutablePointArray& output)
+{
+    output.removeAll();
+    const auto isLast = [&output](NPoint point) { return !output.isEmpty() && *output.last() == point; };
+
+    NPoint previous = points.empty() ? NPoint() : points.back();
+    bool wasInside = NPolygon::isInsideEdge(line, previous);
+    for (NPoint const current : points) {
+        const bool isInside = NPolygon::isInsideEdge(line, current);
+        NPoint crossing = isInside ? current : previous;
+        if (isInside != wasInside) {
+            const bool res = NPolygon::getLineIntersection(line, {previous, current}, crossing);
+            FEAssert(res);
+        }
+        if (isInside && !wasInside) {
+            if (!isNear(crossing, previous) || !(isLast(crossing) || isLast(previous)))
+                output.add(crossing);
+            if (!isNear(crossing, current) || !isLast(current))
+                output.add(current);
+        } else if (isInside) {
+            if (!isLast(current))
+                output.add(current);
+        } else if (wasInside) {
+            if (!isNear(crossing, previous) && !isLast(crossing))
+                output.add(crossing);
+        }
+        previous = current;
+        wasInside = isInside;
+    }
+
+    if (output.getSize() >= 3)
+        return true;
+    if (output.isEmpty())
+        output.add({0, 0});
+    output.append(output[0], 3 - output.getSize());
+    return false;
+}
+
+// Each pass works on what the one before left.
+bool clipToLines(std::span<NPoint const> points, std::span<NLine const> lines, MutablePointArray& output)
+{
+    NStaticArray<16, NPoint> rest;
+    rest.addAll(points);
+    for (NLine const& line : lines) {
+        if (!clipToLine(rest, line, output))
+            return false;
+        rest = output;
+    }
+    return true;
+}
+
+}
+
+bool NPolygon::getLineIntersection(NLine const& lineA, NLine const& lineB, NPoint& point)
+{
+    const PixelLine a(lineA), b(lineB);
+    if (a.isLevel()) {
+        if (b.isLevel())
+            return false;
+        point = {truncatedFixCoord(b.xAt(a.start.y)), lineA.start.y};
+        return true;
+    }
+    if (a.isUpright()) {
+        if (b.isUpright())
+            return false;
+        point = {lineA.start.x, truncatedFixCoord(b.yAt(a.start.x))};
+        return true;
+    }
+    const double denominator = a.width() * b.height() - b.width() * a.height();
+    if (denominator == 0)
+        return false;
+    const double crossA = a.end.x * a.start.y - a.end.y * a.start.x;
+    const double crossB = b.end.x * b.start.y - b.end.y * b.start.x;
+    point = {PointsToFixCoord((crossA * b.width() - a.width() * crossB) / denominator),
+             PointsToFixCoord((crossA * b.height() - a.height() * crossB) / denominator)};
+    return true;
+}
+
+// Sloped lines count points as inside that are a little beyond them.
+bool NPolygon::isInsideEdge(NLine const& line, NPoint point)
+{
+    const PixelLine edge(line);
+    const double x = FixCoordToPoints(point.x), y = FixCoordToPoints(point.y);
+    if (edge.isLevel())
+        return edge.width() > 0 ? y <= edge.start.y : y >= edge.start.y;
+    if (edge.isUpright())
+        return edge.height() > 0 ? x >= edge.start.x : x <= edge.start.x;
+    if (std::abs(edge.height()) < std::abs(edge.width()))
+        return edge.width() > 0 ? y - tolerance <= edge.yAt(x) : edge.yAt(x) <= y + tolerance;
+    return edge.height() > 0 ? edge.xAt(y) <= x + tolerance : x - tolerance <= edge.xAt(y);
+}
+
+double NPolygon::signedArea(std::span<NPoint const> points)
+{
+    if (points.size() < 3)
+        return 0;
+    double sum = 0;
+    NPoint previous = points.back();
+    for (NPoint const point : points) {
+        sum += double(previous.x) * point.y - double(point.x) * previous.y;
+        previous = point;
+    }
+    return sum / 2 / (FixCoordsPerPoint * FixCoordsPerPoint);
+}
+
+bool NPolygon::contains(std::span<NPoint const> points, NPoint point, FillRule rule)
+{
+    // The upward edges to the right of the point count one way, the downward ones the other.
+    int crossings = 0, winding = 0;
+    NPoint start = points.empty() ? NPoint() : points.back();
+    for (NPoint const end : points) {
+        if ((start.y <= point.y) != (end.y <= point.y)) {
+            const double side = (double(end.x) - start.x) * (double(point.y) - start.y) -
+                                (double(point.x) - start.x) * (double(end.y) - start.y);
+            const bool isDownward = end.y > start.y;
+            if (isDownward ? side > 0 : side < 0) {
+                ++crossings;
+                winding += isDownward ? 1 : -1;
+            }
+        }
+        start = end;
+    }
+    return rule == FillRule::EvenOdd ? crossings % 2 == 1 : winding != 0;
+}
+
+bool NPolygon::clipPointsToRect(std::span<NPoint const> points, NRect const& rect, MutablePointArray& output)
+{
+    const NPoint leftTop{rect.left, rect.top}, leftBottom{rect.left, rect.bottom};
+    const NPoint rightTop{rect.right, rect.top}, rightBottom{rect.right, rect.bottom};
+    const NLine edges[] = {
+        {leftTop, leftBottom}, {leftBottom, rightBottom}, {rightBottom, rightTop}, {rightTop, leftTop}};
+    return clipToLines(points, edges, output);
+}
+
+bool NPolygon::clipPointsToBand(std::span<NPoint const> points, NRect const& rect, MutablePointArray& output)
+{
+    const NLine edges[] = {{{rect.left, rect.top}, {rect.left, rect.bottom}},
+                           {{rect.right, rect.bottom}, {rect.right, rect.top}}};
+    return clipToLines(points, edges, output);
+}
+
+void NPolygon::setPoints(std::span<NPoint const> source, Transform2D const& transform)
+{
+    MutablePointArray mapped(int(source.size()));
+    for (NPoint const point : source)
+        mapped.add(transform.mapFixPoint(point));
+    points = std::move(mapped);
+    updateShape();
+}
+
+void NPolygon::setRect(NRect const& rect, Transform2D const& transform)
+{
+    const NPoint corners[] = {
+        {rect.left, rect.top}, {rect.left, rect.bottom}, {rect.right, rect.bottom}, {rect.right, rect.top}};
+    setPoints(corners, transform);
+    // A rectangle that holds nothing must not be turned into one that does.
+    if (transform.isIdentity())
+        bounds = rect;
+}
+
+void NPolygon::updateShape()
+{
+    bounds = InvertedNRect;
+    for (NPoint const point : points)
+        bounds.unionWithPoint(point);
+    // Its edges lie along the axes in turn, from either corner.
+    const auto isUpright = [this](int i) { return points[i].x == points[(i + 1) % 4].x; };
+    const auto isLevel = [this](int i) { return points[i].y == points[(i + 1) % 4].y; };
+    isRectangle = points.getSize() == 4 && ((isUpright(0) && isLevel(1) && isUpright(2) && isLevel(3)) ||
+                                            (isLevel(0) && isUpright(1) && isLevel(2) && isUpright(3)));
+}
+
+double NPolygon::area() const
+{
+    return std::abs(signedArea(points));
+}
+
+bool NPolygon::isConvex() const
+{
+    const int size = points.getSize();
+    if (size < 3)
+        return false;
+    bool turnsLeft = false, turnsRight = false;
+    for (int i = 0; i < size; ++i) {
+        const NPoint corner[] = {points[i], points[(i + 1) % size], points[(i + 2) % size]};
+        const double turn = signedArea(corner);
+        turnsLeft |= turn < 0;
+        turnsRight |= turn > 0;
+    }
+    return !(turnsLeft && turnsRight);
+}
+
+bool NPolygon::clipToRect(NRect const& rect, NPolygon& result) const
+{
+    if (isRectangle) {
+        NRect common;
+        if (!SectNRect(bounds, rect, common))
+            return false;
+        result.setRect(common, Transform2D());
+        return true;
+    }
+    if (rect.isEmpty() || area() == 0)
+        return false;
+    MutablePointArray clipped;
+    const bool isLeft = clipPointsToRect(points, rect, clipped);
+    result.points = std::move(clipped);
+    result.updateShape();
+    return isLeft;
+}
+
+bool NPolygon::intersect(NPolygon const& clip, NPolygon const& subject, NPolygon& result)
+{
+    if (clip.isRectangle)
+        return subject.clipToRect(clip.bounds, result);
+    if (subject.isRectangle)
+        return clip.clipToRect(subject.bounds, result);
+    const double clipArea = signedArea(clip.points);
+    if (clipArea == 0 || subject.area() == 0)
+        return false;
+
+    // The clip polygon's inside must be on the inner side of all its edges.
+    NArray<NLine> edges;
+    NPoint previous = *clip.points.last();
+    for (NPoint const point : clip.points) {
+        edges.add(clipArea < 0 ? NLine{previous, point} : NLine{point, previous});
+        previous = point;
+    }
+    MutablePointArray clipped;
+    const bool isLeft = clipToLines(subject.points, edges, clipped);
+    result.points = std::move(clipped);
+    result.updateShape();
+    return isLeft;
+}
+
+bool operator==(NPolygon const& a, NPolygon const& b)
+{
+    const int size = a.points.getSize();
+    if (size == 0 || size != b.points.getSize())
+        return false;
+    const auto matches = [&](int start, int step) {
+        for (int i = 0; i < size; ++i)
+            if (a.points[i] != b.points[(start + step * i + size) % size])
+                return false;
+        return true;
+    };
+    for (int start = 0; start < size; ++start)
+        if (matches(start, 1) || matches(start, -1))
+            return true;
+    return false;
+}

@@ -1,0 +1,178 @@
+#include "Foundation/Processes.h"
+
+#include "Containers/NArray.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/MainLoop.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+class Descriptor
+{
+public:
+    Descriptor() = default;
+    explicit Descriptor(int number) : number(number) {}
+    Descriptor(Descriptor&& other) noexcept : number(std::exchange(other.number, -1)) {}
+    Descriptor& operator=(Descriptor&& other) noexcept
+    {
+        std::swap(number, other.number);
+        return *this;
+    }
+    ~Descriptor() { close(); }
+
+    void close()
+    {
+        if (number >= 0)
+            ::close(std::exchange(number, -1));
+    }
+    int get() const { return number; }
+    int detach() { return std::exchange(number, -1); }
+
+private:
+    int number = -1;
+};
+
+// Neither end reaches any other command that is started meanwhile.
+struct Pipe
+{
+    Descriptor readEnd, writeEnd;
+
+    bool open()
+    {
+        int ends[2];
+        if (::pipe2(ends, O_CLOEXEC) != 0)
+            return false;
+        readEnd = Descriptor(ends[0]);
+        writeEnd = Descriptor(ends[1]);
+        return true;
+    }
+};
+
+// A command whose standard error is read.
+struct RunningCommand
+{
+    pid_t process;
+    Descriptor errors;
+    std::unique_ptr<MainLoop::Watcher> watcher;
+};
+
+NArray<RunningCommand*, DeletingCB<RunningCommand*>>& runningCommands()
+{
+    static NArray<RunningCommand*, DeletingCB<RunningCommand*>> commands;
+    return commands;
+}
+
+// The process, or -1. The descriptors become its standard input, output and error; -1 leaves one as it is.
+pid_t startShell(std::string const& command, int input, int output, int errors)
+{
+    posix_spawn_file_actions_t actions;
+    if (posix_spawn_file_actions_init(&actions) != 0)
+        return -1;
+    const int descriptors[] = {input, output, errors};
+    for (int standard = 0; standard < 3; ++standard)
+        if (descriptors[standard] >= 0)
+            posix_spawn_file_actions_adddup2(&actions, descriptors[standard], standard);
+    posix_spawn_file_actions_addclosefrom_np(&actions, 3);
+
+    char shell[] = "sh", option[] = "-c";
+    std::string text = command;
+    char* const arguments[] = {shell, option, text.data(), nullptr};
+    pid_t process = -1;
+    const int error = posix_spawn(&process, "/bin/sh", &actions, nullptr, arguments, environ);
+    posix_spawn_file_actions_destroy(&actions);
+    return error == 0 ? process : -1;
+}
+
+void watchErrors(pid_t process, Descriptor errors)
+{
+    ::fcntl(errors.get(), F_SETFL, O_NONBLOCK);
+    auto command = std::make_unique<RunningCommand>(process, std::move(errors), nullptr);
+    if (MainLoop* const loop = GetMainLoop())
+        command->watcher = loop->watch(command->errors.get(), [loop] { loop->postTickle(); });
+    runningCommands().add(std::move(command));
+}
+
+// One message for each pass, with the beginning of what the command wrote; the rest is dropped.
+void reportErrors(RunningCommand& command)
+{
+    constexpr std::size_t mostReported = 255;
+    constexpr int mostBlocks = 64; // of a command that never stops writing
+    std::string text;
+    char block[1024];
+    ssize_t size = -1;
+    for (int blocks = 0; blocks < mostBlocks; ++blocks) {
+        size = ::read(command.errors.get(), block, sizeof block);
+        if (size <= 0)
+            break;
+        text.append(block, std::min(std::size_t(size), mostReported - text.size()));
+    }
+    if (!text.empty()) {
+        NString message;
+        message.setFromUTF8(text);
+        ReportErrorToKernel(TextResource::processErrorOutput, command.process, message.getCString());
+    }
+    if (size == 0) {
+        command.watcher.reset();
+        command.errors.close();
+    }
+}
+
+}
+
+std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process)
+{
+    pid_t ignored;
+    pid_t& started = process ? *process : ignored;
+    started = -1;
+    Pipe data, errors;
+    if (command.empty() || (mode && !data.open()) || !errors.open())
+        return nullptr;
+
+    const bool writes = mode && *mode == 'w';
+    started = startShell(command, writes ? data.readEnd.get() : -1, writes ? -1 : data.writeEnd.get(),
+                         errors.writeEnd.get());
+    if (started < 0)
+        return nullptr;
+    watchErrors(started, std::move(errors.readEnd));
+    if (!mode)
+        return nullptr;
+    Descriptor& ours = writes ? data.writeEnd : data.readEnd;
+    std::FILE* const stream = ::fdopen(ours.get(), writes ? "w" : "r");
+    if (stream)
+        ours.detach();
+    return stream;
+}
+
+int FERunCommand(std::string const& command)
+{
+    pid_t process;
+    FEPopen(command, nullptr, &process);
+    return process < 0 ? CommandNotStarted : process;
+}
+
+bool FEIsProcessAlive(pid_t process)
+{
+    int status;
+    const pid_t changed = ::waitpid(process, &status, WNOHANG | WUNTRACED);
+    if (changed < 0)
+        return errno == EINTR;
+    return changed == 0 || WIFSTOPPED(status);
+}
+
+void ServiceProcessPipes()
+{
+    auto& commands = runningCommands();
+    for (int i = commands.getSize() - 1; i >= 0; --i) {
+        // Asked first, so that nothing written before the end is missed.
+        const bool alive = FEIsProcessAlive(commands[i]->process);
+        if (commands[i]->errors.get() >= 0)
+            reportErrors(*commands[i]);
+        if (!alive)
+            commands.removeIndex(i);
+    }
+}

@@ -1,0 +1,33 @@
+#include "Foundation/Threads.h"
+
+#include "Foundation/Assertions.h"
+#include "Foundation/MainLoop.h"
+
+#include <chrono>
+
+void CallOnMainThread(std::function<void()> function)
+{
+    if (MainLoop* const loop = GetMainLoop())
+        loop->call(std::move(function));
+    else
+        PrintAssertionFailure("GetMainLoop()");
+}
+
+void NCondition::notify()
+{
+    const std::lock_guard lock(mutex);
+    ++notifications;
+    changed.notify_one();
+}
+
+bool NCondition::wait(double seconds)
+{
+    std::unique_lock lock(mutex);
+    const auto notified = [this] { return notifications > 0; };
+    if (seconds < 0)
+        changed.wait(lock, notified);
+    else if (!changed.wait_for(lock, std::chrono::duration<double>(seconds), notified))
+        return false;
+    --notifications;
+    return true;
+}

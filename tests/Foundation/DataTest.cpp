@@ -1,0 +1,53 @@
+#include "Foundation/InternedStrings.h"
+#include "Foundation/NData.h"
+
+#include <gtest/gtest.h>
+#include <string>
+
+namespace {
+
+TEST(Data, BytesComeAndGo)
+{
+    NData data("abc");
+    data += data;
+    data.setData("XY", 2, 5);
+    EXPECT_EQ(data, "abcabXY");
+    EXPECT_STREQ(data.getCString(), "abcabXY");
+
+    char bytes[2];
+    EXPECT_TRUE(data.getData(bytes, 2, 5));
+    EXPECT_EQ(std::string(bytes, 2), "XY");
+    EXPECT_FALSE(data.getData(bytes, 2, 6));
+    EXPECT_FALSE(data.getData(bytes, 2, INT_MAX));
+
+    data.setToSubdata(4, 100);
+    EXPECT_EQ(data, "bXY");
+    data.setToSubdata(3, 1);
+    EXPECT_EQ(data, "bXY");
+    data[9] = 'z';
+    EXPECT_EQ(data[9], 0);
+
+    data.setSizeKeepingEnd(5);
+    EXPECT_EQ(data, std::string_view("\0\0bXY", 5));
+    data.setSizeKeepingEnd(2);
+    EXPECT_EQ(data, "XY");
+    EXPECT_THROW(data.setData("", 1, INT_MAX), std::bad_alloc);
+    EXPECT_EQ(data, "XY");
+}
+
+TEST(InternedStrings, EqualTextsAreOne)
+{
+    const std::string text = "InternedStringsTest";
+    char const* const name = InternCString(text.c_str());
+    EXPECT_NE(name, text.c_str());
+    EXPECT_EQ(name, InternCString(std::string_view("InternedStringsTest, and more").substr(0, text.size())));
+    EXPECT_EQ(name, InternCStringNoCopy(text.c_str()));
+
+    static constexpr char literal[] = "a literal of InternedStringsTest";
+    EXPECT_EQ(InternCStringNoCopy(literal), literal);
+    EXPECT_EQ(InternCString(std::string(literal)), literal);
+    EXPECT_STREQ(InternCString(""), "");
+    EXPECT_EQ(InternCString(static_cast<char const*>(nullptr)), nullptr);
+}
+
+}

@@ -1,0 +1,111 @@
+#include "Foundation/NPolygon.h"
+#include "Foundation/Transform2D.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Of points in pixels.
+NPolygon polygon(std::initializer_list<NPoint> pixels)
+{
+    NArray<NPoint> points;
+    for (NPoint const point : pixels)
+        points.add(PointToNPoint({short(point.y), short(point.x)}));
+    NPolygon result;
+    result.setPoints(points, Transform2D());
+    return result;
+}
+
+NPoint pixel(int x, int y)
+{
+    return {x * 16, y * 16};
+}
+
+NRect pixels(int left, int top, int right, int bottom)
+{
+    return {left * 16, top * 16, right * 16, bottom * 16};
+}
+
+TEST(Polygon, KnowsItsShape)
+{
+    const NPolygon square = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+    EXPECT_TRUE(square.isRect());
+    EXPECT_EQ(square.area(), 100);
+    EXPECT_EQ(square.getBounds(), pixels(0, 0, 10, 10));
+    EXPECT_TRUE(square == polygon({{10, 10}, {10, 0}, {0, 0}, {0, 10}}));
+    EXPECT_FALSE(square == polygon({{0, 0}, {10, 10}, {10, 0}, {0, 10}}));
+    EXPECT_FALSE(NPolygon() == NPolygon());
+
+    EXPECT_TRUE(square.isConvex());
+    EXPECT_FALSE(polygon({{0, 0}, {10, 0}, {3, 3}, {0, 10}}).isConvex());
+    EXPECT_FALSE(polygon({{0, 0}, {10, 0}}).isConvex());
+}
+
+TEST(Polygon, FillRulesDifferWhereLoopsOverlap)
+{
+    for (FillRule const rule : {FillRule::EvenOdd, FillRule::NonZeroWinding}) {
+        const NPolygon square = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+        const NPolygon reversed = polygon({{0, 10}, {10, 10}, {10, 0}, {0, 0}});
+        EXPECT_TRUE(square.contains(pixel(5, 5), rule));
+        EXPECT_TRUE(reversed.contains(pixel(5, 5), rule));
+        EXPECT_FALSE(square.contains(pixel(11, 5), rule));
+    }
+    const NPolygon square = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+    EXPECT_TRUE(square.contains(pixel(0, 0), FillRule::EvenOdd));
+    EXPECT_FALSE(square.contains(pixel(10, 5), FillRule::EvenOdd));
+    EXPECT_FALSE(square.contains(pixel(5, 10), FillRule::EvenOdd));
+
+    const NPolygon twice = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}, {5, 0}, {5, 5}, {0, 5}});
+    EXPECT_FALSE(twice.contains(pixel(2, 2), FillRule::EvenOdd));
+    EXPECT_TRUE(twice.contains(pixel(2, 2), FillRule::NonZeroWinding));
+}
+
+TEST(Polygon, ClipsToRectangles)
+{
+    const NPolygon triangle = polygon({{0, 0}, {20, 0}, {0, 20}});
+    NPolygon result;
+    ASSERT_TRUE(triangle.clipToRect(pixels(0, 0, 10, 10), result));
+    EXPECT_TRUE(result.isRect());
+    EXPECT_EQ(result.area(), 100);
+    ASSERT_TRUE(triangle.clipToRect(pixels(5, 5, 30, 30), result));
+    EXPECT_NEAR(result.area(), 50, 0.5);
+    EXPECT_EQ(result.getBounds(), pixels(5, 5, 15, 15));
+
+    EXPECT_FALSE(triangle.clipToRect(pixels(30, 30, 40, 40), result));
+    EXPECT_EQ(result.getPoints().size(), 3u);
+    EXPECT_FALSE(triangle.clipToRect(InvertedNRect, result));
+
+    const NPolygon square = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+    ASSERT_TRUE(square.clipToRect(pixels(3, 4, 50, 50), result));
+    EXPECT_TRUE(result.isRect());
+    EXPECT_EQ(result.getBounds(), pixels(3, 4, 10, 10));
+    result.setRect(InvertedNRect, Transform2D());
+    EXPECT_FALSE(result.clipToRect(pixels(0, 0, 5, 5), result));
+}
+
+TEST(Polygon, IntersectsWithConvexOnes)
+{
+    // The first three points of the clip polygon lie on one line, in both directions.
+    const NPolygon subject = polygon({{0, 10}, {10, 0}, {20, 10}, {10, 20}});
+    for (NPolygon const& clip :
+         {polygon({{10, 0}, {10, 5}, {10, 30}, {40, 15}}), polygon({{40, 15}, {10, 30}, {10, 5}, {10, 0}})}) {
+        NPolygon result;
+        ASSERT_TRUE(NPolygon::intersect(clip, subject, result));
+        EXPECT_NEAR(result.area(), 100, 1);
+        EXPECT_TRUE(result.contains(pixel(15, 10), FillRule::EvenOdd));
+        EXPECT_FALSE(result.contains(pixel(5, 10), FillRule::EvenOdd));
+    }
+}
+
+TEST(Polygon, LinesMeet)
+{
+    NPoint point;
+    EXPECT_TRUE(NPolygon::getLineIntersection({pixel(0, 5), pixel(1, 5)}, {pixel(3, 0), pixel(3, 1)}, point));
+    EXPECT_EQ(point, pixel(3, 5));
+    EXPECT_TRUE(NPolygon::getLineIntersection({pixel(0, 0), pixel(4, 4)}, {pixel(0, 8), pixel(8, 0)}, point));
+    EXPECT_EQ(point, pixel(4, 4));
+    EXPECT_FALSE(
+        NPolygon::getLineIntersection({pixel(0, 0), pixel(4, 4)}, {pixel(1, 0), pixel(5, 4)}, point));
+}
+
+}

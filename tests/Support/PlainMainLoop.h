@@ -1,0 +1,128 @@
+// A main loop without a desktop, for tests of what runs on one.
+#pragma once
+
+#include "Foundation/MainLoop.h"
+
+#include <algorithm>
+#include <chrono>
+#include <mutex>
+#include <poll.h>
+#include <vector>
+
+namespace test {
+
+class PlainMainLoop : public MainLoop
+{
+public:
+    PlainMainLoop() { SetMainLoop(this); }
+    ~PlainMainLoop() override { SetMainLoop(nullptr); }
+
+    int ticklesPosted = 0;
+
+    // Runs until the condition holds or the time is up; answers whether it holds.
+    template <class Condition>
+    bool runUntil(Condition condition, double seconds = 5)
+    {
+        const double end = now() + seconds;
+        while (!condition() && now() < end)
+            runOnce();
+        return condition();
+    }
+    void runFor(double seconds)
+    {
+        runUntil([] { return false; }, seconds);
+    }
+
+    std::unique_ptr<Timer> makeTimer(std::function<void()> fired) override
+    {
+        return std::make_unique<PlainTimer>(*this, std::move(fired));
+    }
+    std::unique_ptr<Watcher> watch(int descriptor, std::function<void()> readable) override
+    {
+        return std::make_unique<PlainWatcher>(*this, descriptor, std::move(readable));
+    }
+    void call(std::function<void()> function) override
+    {
+        const std::lock_guard lock(mutex);
+        calls.push_back(std::move(function));
+    }
+    void postTickle() override
+    {
+        call([this] { ++ticklesPosted; });
+    }
+
+private:
+    static constexpr double never = 1e300;
+
+    struct PlainTimer : Timer
+    {
+        PlainTimer(PlainMainLoop& loop, std::function<void()> fired) : loop(loop), fired(std::move(fired))
+        {
+            loop.timers.push_back(this);
+        }
+        ~PlainTimer() override { std::erase(loop.timers, this); }
+        void start(double seconds, bool repeating) override
+        {
+            due = now() + seconds;
+            interval = repeating ? seconds : never;
+        }
+        void stop() override { due = never; }
+
+        PlainMainLoop& loop;
+        std::function<void()> fired;
+        double due = never, interval = never;
+    };
+    struct PlainWatcher : Watcher
+    {
+        PlainWatcher(PlainMainLoop& loop, int descriptor, std::function<void()> readable)
+            : loop(loop), descriptor(descriptor), readable(std::move(readable))
+        {
+            loop.watchers.push_back(this);
+        }
+        ~PlainWatcher() override { std::erase(loop.watchers, this); }
+        void setEnabled(bool enable) override { enabled = enable; }
+
+        PlainMainLoop& loop;
+        int descriptor;
+        std::function<void()> readable;
+        bool enabled = true;
+    };
+
+    static double now()
+    {
+        return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+    }
+
+    // Handlers may end any timer or watcher, so each is looked up again.
+    void runOnce()
+    {
+        for (PlainWatcher* watcher : std::vector(watchers)) {
+            if (std::find(watchers.begin(), watchers.end(), watcher) == watchers.end() || !watcher->enabled)
+                continue;
+            pollfd entry{watcher->descriptor, POLLIN, 0};
+            if (::poll(&entry, 1, 0) > 0)
+                std::function(watcher->readable)();
+        }
+        for (PlainTimer* timer : std::vector(timers)) {
+            if (std::find(timers.begin(), timers.end(), timer) == timers.end() || timer->due > now())
+                continue;
+            timer->due = timer->interval == never ? never : timer->due + timer->interval;
+            std::function(timer->fired)();
+        }
+        std::vector<std::function<void()>> due;
+        {
+            const std::lock_guard lock(mutex);
+            due.swap(calls);
+        }
+        for (auto const& function : due)
+            function();
+        ::poll(nullptr, 0, 1);
+    }
+
+    std::vector<PlainTimer*> timers;
+    std::vector<PlainWatcher*> watchers;
+    std::mutex mutex;
+    std::vector<std::function<void()>> calls;
+};
+
+}
