@@ -262,14 +262,10 @@ int SYGetNext(SYLink* link)
 
 bool SYReadToken(SYLink* link, SYToken* token)
 {
-    SYToken const* const next = link->look();
-    if (!next) {
-        *token = {};
-        return false;
-    }
-    *token = *next;
-    link->reader.take();
-    return true;
+    if (link->read(*token))
+        return true;
+    *token = {};
+    return false;
 }
 
 bool SYGetArgCount(SYLink* link, int* count)

@@ -30,7 +30,12 @@ public:
         SYToken const* const token = reader.look();
         return token ? token : waitForToken();
     }
-    // The same for a mere test: no error is left behind.
+    bool read(SYToken& token)
+    {
+        const bool mayRead = !readError && !writer.isInsideToken();
+        return (mayRead && reader.read(token)) || (look() && reader.read(token));
+    }
+    // Looks for a mere test: no error is left behind.
     SYToken const* lookQuietly();
     bool failRead(int code);
     int error() const;

@@ -48,13 +48,9 @@ HeadReading ReadArrayHead(const char*& at, const char* end, TokenHead& head)
 
 }
 
-HeadReading ReadVarint(const char*& at, const char* end, std::uint64_t& value)
+HeadReading ReadLongVarint(const char*& at, const char* end, std::uint64_t& value)
 {
     value = 0;
-    if (at != end && *at >= 0) {
-        value = std::uint64_t(*at++);
-        return HeadReading::Whole;
-    }
     for (int shift = 0; shift < 64; shift += 7) {
         if (at == end)
             return HeadReading::Cut;
@@ -68,19 +64,12 @@ HeadReading ReadVarint(const char*& at, const char* end, std::uint64_t& value)
     return HeadReading::Damaged;
 }
 
-HeadReading ReadTokenHead(const char* const start, const char* end, TokenHead& head)
+HeadReading ReadRareTokenHead(const char* const start, const char* end, TokenHead& head)
 {
-    if (start == end)
-        return HeadReading::Cut;
-
     const char* at = start + 1;
-    head.kind = TokenKind(*start);
     head.contents = 0;
     HeadReading reading = HeadReading::Whole;
     switch (head.kind) {
-    case TokenKind::Integer:
-        reading = ReadVarint(at, end, head.number);
-        break;
     case TokenKind::Real:
         if (end - at < std::ptrdiff_t(sizeof(double)))
             return HeadReading::Cut;
@@ -90,17 +79,13 @@ HeadReading ReadTokenHead(const char* const start, const char* end, TokenHead& h
     case TokenKind::Array:
         reading = ReadArrayHead(at, end, head);
         break;
-    case TokenKind::Function:
-    case TokenKind::Symbol:
-    case TokenKind::ByteString:
     case TokenKind::WideString:
     case TokenKind::LongInteger:
     case TokenKind::PreciseReal:
         reading = ReadVarint(at, end, head.number);
         if (reading == HeadReading::Whole && head.number > std::uint64_t(MostElements))
             return HeadReading::TooLarge;
-        if (head.kind != TokenKind::Function)
-            head.contents = head.kind == TokenKind::WideString ? 2 * head.number : head.number;
+        head.contents = head.kind == TokenKind::WideString ? 2 * head.number : head.number;
         break;
     default:
         return HeadReading::Damaged;

@@ -47,9 +47,49 @@ enum class HeadReading
     TooLarge
 };
 
-HeadReading ReadVarint(const char*& at, const char* end, std::uint64_t& value);
+HeadReading ReadLongVarint(const char*& at, const char* end, std::uint64_t& value);
+inline HeadReading ReadVarint(const char*& at, const char* end, std::uint64_t& value)
+{
+    if (end - at >= 2) {
+        value = static_cast<unsigned char>(at[0]);
+        if (value < 0x80) {
+            at += 1;
+            return HeadReading::Whole;
+        }
+        if (at[1] >= 0) {
+            value += std::uint64_t(at[1] - 1) * 0x80;
+            at += 2;
+            return HeadReading::Whole;
+        }
+    }
+    return ReadLongVarint(at, end, value);
+}
+
+HeadReading ReadRareTokenHead(const char* at, const char* end, TokenHead& head);
+
 // Reads the head of the token at `at`. With anything but Whole, nothing of it may be used.
-HeadReading ReadTokenHead(const char* at, const char* end, TokenHead& head);
+inline HeadReading ReadTokenHead(const char* const start, const char* end, TokenHead& head)
+{
+    if (start == end)
+        return HeadReading::Cut;
+    head.kind = TokenKind(*start);
+    const bool isCommon = head.kind == TokenKind::Integer || head.kind == TokenKind::Symbol ||
+                          head.kind == TokenKind::Function || head.kind == TokenKind::ByteString;
+    if (!isCommon)
+        return ReadRareTokenHead(start, end, head);
+    const char* at = start + 1;
+    const HeadReading reading = ReadVarint(at, end, head.number);
+    head.length = std::uint32_t(at - start);
+    head.contents = head.kind == TokenKind::Symbol || head.kind == TokenKind::ByteString ? head.number : 0;
+    const bool isTooLarge = head.number > std::uint64_t(MostElements) && head.kind != TokenKind::Integer;
+    return reading == HeadReading::Whole && isTooLarge ? HeadReading::TooLarge : reading;
+}
+
+// The same for a token that is known to be there: the bound falls away.
+inline void ReadStoredTokenHead(const char* at, TokenHead& head)
+{
+    ReadTokenHead(at, at + LongestTokenHead, head);
+}
 
 inline char* WriteVarint(char* at, std::uint64_t value)
 {

@@ -78,35 +78,18 @@ void TokenReader::seek(ReadPosition const& to)
     hasLooked = false;
 }
 
-void TokenReader::countAsRead(std::uint64_t expressions)
-{
-    hasLooked = false;
-    position.isMovedOn = false;
-    position.textOffset = 0;
-    position.parts -= std::min(position.parts, expressions);
-}
-
-void TokenReader::take()
+void TokenReader::takeInArray()
 {
     countAsRead(1);
-    if (position.array) {
-        if (position.array->headIsNext)
-            position.array->headIsNext = false;
-        else
-            stepInArray(token.array ? token.array->count : 1);
-        return;
-    }
-    position.parts += head.following();
-    position.at += head.length;
-    if (head.hasOwnBlock())
-        enterContents();
+    if (position.array->headIsNext)
+        position.array->headIsNext = false;
     else
-        position.at += head.contents;
+        stepInArray(packed.count);
 }
 
 void TokenReader::open()
 {
-    if (!token.array)
+    if (!looked.array)
         return take();
     if (position.array) {
         countAsRead(1);
@@ -117,7 +100,7 @@ void TokenReader::open()
         take();
         position.array = std::move(array);
     }
-    position.parts += std::uint64_t(token.argumentCount) + 1;
+    position.parts += std::uint64_t(looked.argumentCount) + 1;
 }
 
 std::shared_ptr<char> TokenReader::arrayOwner() const
@@ -142,74 +125,61 @@ bool TokenReader::skip(std::uint64_t expressions)
     return true;
 }
 
-SYToken const* TokenReader::decodeNext()
+void TokenReader::decodeRareKind(SYToken& token, TokenHead const& next)
 {
-    if (position.array)
-        return decodeInArray();
-    if (position.at == end && !enterNextBlock())
-        return nullptr;
-
-    ReadTokenHead(position.at, end, head);
     const char* const contents =
-        head.hasOwnBlock() ? position.block->next->begin() : position.at + head.length;
-    token = {};
-    switch (head.kind) {
-    case TokenKind::Function:
-        token.type = SYTypeFunction;
-        token.argumentCount = int(head.number);
-        break;
+        next.hasOwnBlock() ? position.block->next->begin() : position.at + next.length;
+    switch (next.kind) {
     case TokenKind::Symbol:
-        SetText(token, SYTypeSymbol, contents, head.contents);
+        SetText(token, SYTypeSymbol, contents, next.contents);
         break;
     case TokenKind::ByteString:
-        SetText(token, SYTypeString, contents, head.contents);
+        SetText(token, SYTypeString, contents, next.contents);
         break;
     case TokenKind::LongInteger:
-        SetText(token, SYTypeInteger, contents, head.contents);
+        SetText(token, SYTypeInteger, contents, next.contents);
         break;
     case TokenKind::PreciseReal:
-        SetText(token, SYTypeReal, contents, head.contents);
-        break;
-    case TokenKind::Integer:
-        SetInteger(token, DecodeSigned(head.number));
+        SetText(token, SYTypeReal, contents, next.contents);
         break;
     case TokenKind::Real:
-        SetReal(token, ReadUnaligned<double>(&head.number));
+        SetReal(token, ReadUnaligned<double>(&next.number));
         break;
     case TokenKind::Array:
-        decodeArray(position.at + 1, contents);
+        decodeArray(token, next, contents);
         break;
     case TokenKind::WideString:
         token.type = SYTypeString;
         if (IsAligned(contents, sizeof(char16_t))) {
-            token.wideText = {reinterpret_cast<const char16_t*>(contents), head.number};
+            token.wideText = {reinterpret_cast<const char16_t*>(contents), next.number};
         } else {
-            alignedText.resize(head.number);
-            std::memcpy(alignedText.data(), contents, head.contents);
+            alignedText.resize(next.number);
+            std::memcpy(alignedText.data(), contents, next.contents);
             token.wideText = alignedText;
         }
         break;
+    default:
+        break;
     }
-    hasLooked = true;
-    return &token;
 }
 
-void TokenReader::decodeArray(const char* at, const char* contents)
+void TokenReader::decodeArray(SYToken& token, TokenHead const& next, const char* contents)
 {
+    const char* at = position.at + 1;
     packed.kind = SYElementKind(at[0]);
     packed.depth = at[1];
-    packed.count = std::int64_t(head.number);
+    packed.count = std::int64_t(next.number);
     at += 2;
     dimensions.clear();
     for (int i = 0; i < packed.depth; ++i) {
         std::uint64_t dimension;
-        ReadVarint(at, end, dimension);
+        ReadVarint(at, position.at + next.length, dimension);
         dimensions.push_back(int(dimension));
     }
     packed.dimensions = dimensions.data();
-    if (!head.hasOwnBlock()) {
-        alignedElements = AllocateTokenBytes(head.contents);
-        std::memcpy(alignedElements.get(), contents, head.contents);
+    if (!next.hasOwnBlock()) {
+        alignedElements = AllocateTokenBytes(next.contents);
+        std::memcpy(alignedElements.get(), contents, next.contents);
         contents = alignedElements.get();
     }
     packed.data = contents;
@@ -218,10 +188,10 @@ void TokenReader::decodeArray(const char* at, const char* contents)
     token.array = &packed;
 }
 
-SYToken const* TokenReader::decodeInArray()
+void TokenReader::decodeInArray(SYToken& token)
 {
     ArrayPosition const& array = *position.array;
-    token = {};
+    packed.count = 1;
     const char* const at = array.data.get() + std::size_t(array.index) * ElementSize(array.kind);
     if (array.headIsNext) {
         SetText(token, SYTypeSymbol, "List", 4);
@@ -239,8 +209,6 @@ SYToken const* TokenReader::decodeInArray()
         SetInteger(token,
                    array.kind == SYInt32 ? ReadUnaligned<std::int32_t>(at) : ReadUnaligned<std::int64_t>(at));
     }
-    hasLooked = true;
-    return &token;
 }
 
 void TokenReader::stepInArray(std::int64_t elements)

@@ -50,14 +50,27 @@ public:
     // The next token, which stays where it is; null when no complete expression is left.
     SYToken const* look()
     {
-        if (hasLooked)
-            return &token;
-        return decodeNext();
+        hasLooked = hasLooked || decode(looked, head);
+        return hasLooked ? &looked : nullptr;
     }
     // Goes past the token looked at; the head and the arguments of a function come next, but an array goes
     // whole.
-    void take();
-    // The same, but an array is a function.
+    void take() { goPast(head); }
+    // Looks and takes in one.
+    bool read(SYToken& token)
+    {
+        if (hasLooked) {
+            token = looked;
+            take();
+            return true;
+        }
+        TokenHead next;
+        if (!decode(token, next))
+            return false;
+        goPast(next);
+        return true;
+    }
+    // The same as `take`, but an array is a function.
     void open();
     bool hasMore();
     // What keeps the elements of the array looked at.
@@ -68,7 +81,13 @@ public:
     // each. Not inside an array; the caller counts the expressions as read first.
     template <class Visit>
     TokenRun takeRun(std::uint64_t& missing, Visit visit);
-    void countAsRead(std::uint64_t expressions);
+    void countAsRead(std::uint64_t expressions)
+    {
+        hasLooked = false;
+        position.isMovedOn = false;
+        position.textOffset = 0;
+        position.parts -= std::min(position.parts, expressions);
+    }
 
     bool isBetweenPackets() const { return position.parts == 0; }
     std::uint64_t offset() const
@@ -80,22 +99,65 @@ public:
     void seek(ReadPosition const& to);
 
 private:
-    SYToken const* decodeNext();
-    SYToken const* decodeInArray();
-    void decodeArray(const char* at, const char* contents);
+    bool decode(SYToken& token, TokenHead& next);
+    void decodeRareKind(SYToken& token, TokenHead const& next);
+    void decodeArray(SYToken& token, TokenHead const& next, const char* contents);
+    void decodeInArray(SYToken& token);
+    void goPast(TokenHead const& next);
+    void takeInArray();
     bool enterNextBlock();
     void enterContents();
     void stepInArray(std::int64_t elements);
 
     const char* end = nullptr; // of what is readable in the block
-    SYToken token;
-    TokenHead head{}; // of the token looked at
+    SYToken looked;
     bool hasLooked = false;
+    TokenHead head{}; // of the token looked at
     SYPackedArray packed{};
     std::vector<int> dimensions;
     std::u16string alignedText;
     std::shared_ptr<char> alignedElements;
 };
+
+inline bool TokenReader::decode(SYToken& token, TokenHead& next)
+{
+    token = {};
+    if (position.array) {
+        decodeInArray(token);
+        return true;
+    }
+    if (position.at == end && !enterNextBlock())
+        return false;
+
+    ReadStoredTokenHead(position.at, next);
+    if (next.kind == TokenKind::Integer) {
+        token.type = SYTypeInteger;
+        token.machine = true;
+        token.integer = DecodeSigned(next.number);
+    } else if (next.kind == TokenKind::Function) {
+        token.type = SYTypeFunction;
+        token.argumentCount = int(next.number);
+    } else if (next.kind == TokenKind::Symbol && !next.hasOwnBlock()) {
+        token.type = SYTypeSymbol;
+        token.text = {position.at + next.length, next.contents};
+    } else {
+        decodeRareKind(token, next);
+    }
+    return true;
+}
+
+inline void TokenReader::goPast(TokenHead const& next)
+{
+    if (position.array)
+        return takeInArray();
+    countAsRead(1);
+    position.parts += next.following();
+    position.at += next.length;
+    if (next.hasOwnBlock())
+        enterContents();
+    else
+        position.at += next.contents;
+}
 
 template <class Visit>
 TokenRun TokenReader::takeRun(std::uint64_t& missing, Visit visit)
@@ -104,7 +166,7 @@ TokenRun TokenReader::takeRun(std::uint64_t& missing, Visit visit)
     const char* at = position.at;
     while (missing > 0 && at != end) {
         TokenHead next;
-        ReadTokenHead(at, end, next);
+        ReadStoredTokenHead(at, next);
         missing += next.following() - 1;
         visit(next, missing);
         at += next.length;

@@ -39,25 +39,6 @@ bool TokenWriter::isReadyFor(int type)
     return true;
 }
 
-char* TokenWriter::beginToken(int type, std::size_t mostBytes)
-{
-    if ((isShut() || announced.type) && !isReadyFor(type))
-        return nullptr;
-    if (!store.hasRoom(mostBytes) && mayGrow && !mayGrow()) {
-        fail();
-        return nullptr;
-    }
-    return store.room(mostBytes);
-}
-
-bool TokenWriter::finishToken(char* end)
-{
-    store.advance(end);
-    if (open.finishPart())
-        store.completeExpression();
-    return true;
-}
-
 template <class WriteHead, class WriteContents>
 bool TokenWriter::putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents)
 {
@@ -122,12 +103,20 @@ bool TokenWriter::putFunction(std::int64_t argumentCount)
 
 bool TokenWriter::putSymbol(std::string_view linkText)
 {
-    std::string canonical, replaced;
     if (linkText.find('\\') != std::string_view::npos)
-        linkText = canonical = CanonicalLinkText(linkText);
-    if (!replacements.empty())
-        linkText = replacements.apply(linkText, replaced);
-    if (linkText.empty() || linkText.size() > LongestSymbol || linkText.find('\0') != std::string_view::npos)
+        return putReplacedSymbol(CanonicalLinkText(linkText));
+    return replacements.empty() ? putPlainSymbol(linkText) : putReplacedSymbol(linkText);
+}
+
+bool TokenWriter::putReplacedSymbol(std::string_view linkText)
+{
+    std::string buffer;
+    return putPlainSymbol(replacements.apply(linkText, buffer));
+}
+
+bool TokenWriter::putPlainSymbol(std::string_view linkText)
+{
+    if (linkText.empty() || linkText.size() > LongestSymbol)
         return fail();
     return putText(SYTypeSymbol, TokenKind::Symbol, linkText);
 }
@@ -393,7 +382,7 @@ bool TokenWriter::transferRuns(TokenReader& source)
             else if (fits && stillMissing > 0)
                 open.finishPart();
         });
-        fits = fits && (store.hasRoom(run.size) || !mayGrow || mayGrow());
+        fits = fits && (store.hasRoom(run.size) || grow());
         if (!fits)
             continue;
         store.append(run.begin, run.size);

@@ -63,10 +63,25 @@ private:
     };
 
     bool isReadyFor(int type);
-    char* beginToken(int type, std::size_t mostBytes);
-    bool finishToken(char* end);
+    // Where a token of this type goes; null when none may be put now.
+    char* beginToken(int type, std::size_t mostBytes)
+    {
+        if ((isShut() | (announced.type != 0)) && !isReadyFor(type))
+            return nullptr;
+        return store.hasRoom(mostBytes) || grow() ? store.room(mostBytes) : nullptr;
+    }
+    bool finishToken(char* end)
+    {
+        store.advance(end);
+        if (open.finishPart())
+            store.completeExpression();
+        return true;
+    }
+    bool grow() { return !mayGrow || mayGrow() || fail(); }
     template <class WriteHead, class WriteContents>
     bool putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents);
+    bool putReplacedSymbol(std::string_view linkText);
+    bool putPlainSymbol(std::string_view linkText);
     bool putText(int type, TokenKind kind, std::string_view bytes);
     bool putEmptyLists(const int* dimensions, int depth);
     bool putToken(SYToken const& token);
