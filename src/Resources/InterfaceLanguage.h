@@ -2,5 +2,6 @@
 
 #include <string>
 
-// The language of the texts that people see, "English" until the options stand.
+// The language of the texts that people see; "English" until the user's choice is known.
 std::string InterfaceLanguage();
+void SetInterfaceLanguage(std::string language);

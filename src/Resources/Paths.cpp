@@ -1,6 +1,5 @@
 #include "Resources/Paths.h"
 
-#include "Foundation/Streams/NoteStream.h"
 #include "Resources/FileNameTokens.h"
 
 #include <algorithm>
@@ -15,7 +14,6 @@
 #include <sys/statvfs.h>
 #include <unistd.h>
 #include <utility>
-#include <zlib.h>
 
 namespace {
 
@@ -252,26 +250,6 @@ bool CopyFile(std::string const& source, std::string const& destination)
         if (count < 0 ? errno != EINTR : !writeAll(to.get(), block.data(), count))
             return false;
     return to.close();
-}
-
-std::uint32_t FileDigest(sNoteStream* stream)
-{
-    const long position = TellNoteStream(stream);
-    RewindNoteStream(stream);
-    std::array<char, 8192> block;
-    uLong digest = crc32(0, nullptr, 0);
-    for (int count; (count = ReadNoteStream(block.data(), 1, int(block.size()), stream)) > 0;)
-        digest = crc32(digest, reinterpret_cast<Bytef const*>(block.data()), uInt(count));
-    SeekNoteStream(stream, position, SEEK_SET);
-    return std::uint32_t(digest);
-}
-
-std::optional<std::uint32_t> FileDigestOfPath(std::string const& path)
-{
-    const NoteStreamHandle stream(OpenNoteStream(false, path.c_str(), false, "rb"));
-    if (!stream)
-        return std::nullopt;
-    return FileDigest(stream.get());
 }
 
 std::string MakeTemporaryFileName(std::string_view suffix)

@@ -8,8 +8,6 @@
 #include <string_view>
 #include <vector>
 
-struct sNoteStream;
-
 // One "/" between both, however they end and begin; an empty directory gives the component.
 std::string AppendPathComponent(std::string_view directory, std::string_view component);
 std::string JoinPathComponents(std::initializer_list<std::string_view> components);
@@ -61,10 +59,6 @@ struct DirectoryListing
 std::optional<std::vector<std::string>> ListDirectory(std::string const& path, DirectoryListing const& what);
 
 bool CopyFile(std::string const& source, std::string const& destination);
-
-// The CRC-32 by which a change to a file is noticed: of the whole stream, whose position stays.
-std::uint32_t FileDigest(sNoteStream* stream);
-std::optional<std::uint32_t> FileDigestOfPath(std::string const& path);
 
 // Never twice the same name in one run, and never one that exists.
 std::string MakeTemporaryFileName(std::string_view suffix = {});

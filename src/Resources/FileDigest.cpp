@@ -1,0 +1,26 @@
+#include "Resources/FileDigest.h"
+
+#include "Foundation/Streams/NoteStream.h"
+
+#include <array>
+#include <zlib.h>
+
+std::uint32_t FileDigest(sNoteStream* stream)
+{
+    const long position = TellNoteStream(stream);
+    RewindNoteStream(stream);
+    std::array<char, 8192> block;
+    uLong digest = crc32(0, nullptr, 0);
+    for (int count; (count = ReadNoteStream(block.data(), 1, int(block.size()), stream)) > 0;)
+        digest = crc32(digest, reinterpret_cast<Bytef const*>(block.data()), uInt(count));
+    SeekNoteStream(stream, position, SEEK_SET);
+    return std::uint32_t(digest);
+}
+
+std::optional<std::uint32_t> FileDigestOfPath(std::string const& path)
+{
+    const NoteStreamHandle stream(OpenNoteStream(false, path.c_str(), false, "rb"));
+    if (!stream)
+        return std::nullopt;
+    return FileDigest(stream.get());
+}

@@ -1,0 +1,12 @@
+// The CRC-32 by which a change to a file is noticed.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+struct sNoteStream;
+
+// Of the whole stream, whose position stays.
+std::uint32_t FileDigest(sNoteStream* stream);
+std::optional<std::uint32_t> FileDigestOfPath(std::string const& path);
