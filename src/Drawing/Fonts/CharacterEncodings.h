@@ -1,25 +1,48 @@
-// What the bytes of a text mean in a font.
+// What the codes of a text mean in a font.
 #pragma once
 
+#include "Foundation/Streams/TextEncoding.h"
 #include "Foundation/Types.h"
 
+#include <string>
 #include <string_view>
 
 struct sNoteFont;
 
-// Replaces codes of the font's encoding by the characters that they stand for and answers how many there are
-// then; `out` may be the input.
-int DoInputCharacterSubstitution(const Unicode* characters, int count, sNoteFont* font, Unicode* out);
+// The encoding of a font's texts; without one of its own they are UTF-8.
+class FontEncoding : public TextEncoding
+{
+public:
+    // By name; good until the program ends.
+    static const FontEncoding& named(const char* name);
+    static const FontEncoding& of(const sNoteFont* font);
+
+    // Reads the first character or glyph code of the bytes and answers how many they were, at least 1.
+    virtual int decode(std::string_view bytes, char32_t& code) const = 0;
+    // Writes the characters that the encoding has, and a question mark for any other.
+    std::string encode(std::u16string_view text) const;
+    int charactersOf(Unicode* codes, int n) const override;
+};
+
+// Replaces the codes up to 255 by the characters that they stand for, and private codes by those that they
+// are drawn as.
+std::u16string DoInputCharacterSubstitution(std::u16string_view codes, const sNoteFont* font);
+
 // 1 or 2 bytes, never more than remain.
-int CharacterByteLength(const char* text, int remaining, sNoteFont* font);
-bool IsDoubleByteFont(sNoteFont* font);
-bool NoteFontIsMacintoshRoman(sNoteFont* font);
+int CharacterByteLength(std::string_view text, const sNoteFont* font);
+bool IsDoubleByteFont(const sNoteFont* font);
+bool NoteFontIsMacintoshRoman(const sNoteFont* font);
+// Whether the font that shows Greek letters for others takes them as letters of its encoding.
 bool FontHasGreekEncoding();
 
-Unicode ShiftJISToUnicode(const char* bytes, int length);
+// U+0000 for bytes that are no character.
+Unicode ShiftJISToUnicode(std::string_view bytes);
 
-// The encoding of the system, and of a family that belongs to one script; interned names.
+// The encoding of the system, and of a family that belongs to one script, null for none; interned names.
 const char* AppFontScriptEncoding();
 const char* FamilyScriptEncoding(const char* family);
-// The encoding that a rich-text character set names.
+// The encoding that the character set of a rich text names.
 const char* CharsetToEncoding(int charset);
+
+// Tells text streams how fonts write.
+void ConnectFontsToStreams();

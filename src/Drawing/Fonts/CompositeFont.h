@@ -2,9 +2,7 @@
 // itself, the fonts that the character tables list, and the system's fonts as they were needed.
 #pragma once
 
-#include "Foundation/Types.h"
-
-struct sNoteFont;
+#include "Drawing/Fonts/MeasuredFont.h"
 
 sNoteFont* GetCompositeNoteFont(sNoteFont* font);
 bool IsCompositeNoteFont(const sNoteFont* font);
@@ -13,12 +11,6 @@ sNoteFont* GetComponentNoteFont(sNoteFont* font, int index);
 sNoteFont* GetBaseNoteFont(sNoteFont* font);
 // The composite font whose operators come from the program's own fonts, so that they can stretch.
 sNoteFont* GetSpanNoteFont(sNoteFont* font);
-
-struct CharacterGlyph
-{
-    int component = 0;
-    std::uint32_t code = 0; // in the component's encoding
-};
 
 CharacterGlyph GetCharacterComponent(sNoteFont* font, char32_t character);
 // Whether the font itself shows the character.

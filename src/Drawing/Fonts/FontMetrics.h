@@ -2,36 +2,17 @@
 // once; afterwards the width of a character costs a look into a table.
 #pragma once
 
-#include "Foundation/Geometry.h"
+#include "Drawing/Fonts/MeasuredFont.h"
 
 #include <string>
 #include <vector>
 
-class MacWindow;
-struct sNoteFont;
-
-// What boxes lay out by, all positive lengths.
-struct NoteFontMetrics
-{
-    FixCoord emWidth = 0;
-    FixCoord xHeight = 0;
-    FixCoord axisOffset = 0; // the middle of a minus sign above the baseline
-    FixCoord parenthesisHeight = 0;
-    FixCoord descenderDepth = 0;
-    FixCoord digitHeight = 0;
-    FixCoord lowercaseAscenderHeight = 0;
-    FixCoord thickness = 0; // of rules: a minus sign's height, at least a point
-    FixCoord ascent = 0;
-    FixCoord descent = 0;
-    bool isMonospaced = false;
-    bool isSerifed = false;
-
-    FixCoord lineHeight() const { return descenderDepth + digitHeight; }
-};
-
 // Works the metrics out when the font has none yet.
 void validateFontCache(sNoteFont* font);
-NoteFontMetrics const& GetNoteFontMetrics(sNoteFont* font);
+inline NoteFontMetrics const& GetNoteFontMetrics(sNoteFont* font)
+{
+    return MeasurementsOf(font);
+}
 
 // Of the font itself, whatever stands in for characters that it lacks.
 FixCoord GetNoteFontAscent(sNoteFont* font);
@@ -42,7 +23,10 @@ FixCoord GetNoteFontUnderlineOffset(sNoteFont* font);
 FixCoord GetNoteFontUnderlineThickness(sNoteFont* font);
 
 // A character may lie beyond U+FFFF.
-FixCoord GetWidthOfCharacter(sNoteFont* font, char32_t character);
+inline FixCoord GetWidthOfCharacter(sNoteFont* font, char32_t character)
+{
+    return MeasurementsOf(font).advance(character);
+}
 // The ink, with the pen at the origin.
 NRect GetCharacterBounds(sNoteFont* font, char32_t character);
 // How far a slanted character leans out over its advance; 0 in an upright font.

@@ -5,15 +5,13 @@
 
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Foundation/Geometry.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/Types.h"
 
 #include <span>
 #include <string_view>
 
-class MacWindow;
-struct RGBColor;
 struct sNoteFont;
-struct TypedColor;
 
 // 8-bit text is in the font's encoding.
 FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text);
@@ -33,26 +31,37 @@ int MeasureText(sNoteFont* font, std::string_view text, std::span<FixCoord> posi
 int CountSpaces(std::u16string_view text);
 
 // 2 for a surrogate pair, else 1: of the character that begins the text, and of the one that ends at a place.
-int CharacterUnits(const Unicode* characters, int remaining);
-int CharacterUnitsBefore(const Unicode* characters, int position);
+constexpr int CharacterUnits(const Unicode* characters, int remaining)
+{
+    return remaining > 1 && IsHighSurrogate(characters[0]) && IsLowSurrogate(characters[1]) ? 2 : 1;
+}
+constexpr int CharacterUnitsBefore(const Unicode* characters, int position)
+{
+    return position > 1 ? CharacterUnits(characters + position - 2, 2) : 1;
+}
+
+// Calls visit(character, units) for each character in turn.
+template <class Visit>
+void ForEachCharacter(std::u16string_view text, Visit&& visit)
+{
+    for (std::size_t at = 0; at < text.size();) {
+        const int units = CharacterUnits(text.data() + at, int(text.size() - at));
+        visit(units == 2 ? JoinSurrogates(text[at], text[at + 1]) : char32_t(text[at]), units);
+        at += std::size_t(units);
+    }
+}
 
 // Makes the font current on the current drawing object, with its colour and opacity.
-void SetCurrentDrawingFont(MacWindow* window, sNoteFont* font);
-// The one set last; null while fonts are off.
+void SetCurrentDrawingFont(sNoteFont* font);
+// The current drawing object's; null without one.
 sNoteFont* GetCurrentNoteFont();
-// These have the font set again before the next text unless it has the given looks. A null background and a
-// negative opacity are not compared.
-void CheckDrawingFontColor(RGBColor const& color, const RGBColor* background, double opacity,
-                           double backgroundOpacity);
-void CheckDrawingFontTypedColor(TypedColor const& color, const TypedColor* background);
-void MarkFontStateStale();
 
 // Draws at the current point, which moves to the end of the text.
-void UnicodeDrawText(MacWindow* window, sNoteFont* font, std::u16string_view text);
+void UnicodeDrawText(sNoteFont* font, std::u16string_view text);
 // A piece of a line: `extra` is spread over the blanks, or over all characters when there is none. With
 // `fillBackground` the band from `above` to `below` the baseline is filled first. Answers the advance.
-FixCoord DrawTextRun(MacWindow* window, FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above,
-                     FixCoord below, std::u16string_view text, FixCoord extra, bool fillBackground);
+FixCoord DrawTextRun(FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above, FixCoord below,
+                     std::u16string_view text, FixCoord extra, bool fillBackground);
 
 // Added after each glyph while the overlapping pieces of a stretched character are drawn; else 0.
 inline FixCoord ExtraGlyphSpacing = 0;

@@ -1,0 +1,87 @@
+#include "Drawing/Fonts/CompositeFont.h"
+
+#include "Drawing/Fonts/FontMapping.h"
+#include "Drawing/Fonts/GlyphSet.h"
+#include "Drawing/Fonts/MacBaseFont.h"
+#include "Foundation/InternedStrings.h"
+
+namespace {
+
+// A font whose codes are not characters has no stand-ins.
+bool canBeComposite(const sNoteFont* font)
+{
+    return !font->encoding ||
+           (font->encoding != GlyphSet::MathGlyphs && font->encoding != GlyphSet::PrivateShapes);
+}
+
+sNoteFont* withComposite(sNoteFont* font, bool isComposite)
+{
+    NoteFontDescription description = font->description;
+    description.isComposite = isComposite;
+    return NoteFontFromDescription(description);
+}
+
+sNoteFont* makeComponent(sNoteFont* font, int index)
+{
+    sNoteFont* component = withComposite(font, false);
+    if (index == FontChainPlaces::TextFont)
+        return component;
+    const MeasuredFont::ComponentName name = MeasurementsOf(font).componentName(index);
+    component = SetNoteFontFamily(component, InternCString(name.family));
+    return SetNoteFontCharacterEncoding(component,
+                                        name.encoding.empty() ? nullptr : InternCString(name.encoding));
+}
+
+}
+
+sNoteFont* GetCompositeNoteFont(sNoteFont* font)
+{
+    if (IsCompositeNoteFont(font) || !canBeComposite(font))
+        return font;
+    NoteFontCache& cache = NoteFontCache::of(font);
+    if (!cache.composite)
+        cache.composite = withComposite(font, true);
+    return cache.composite;
+}
+
+bool IsCompositeNoteFont(const sNoteFont* font)
+{
+    return font->description.isComposite;
+}
+
+sNoteFont* GetComponentNoteFont(sNoteFont* font, int index)
+{
+    if (!IsCompositeNoteFont(font) || index < 0)
+        return font;
+    NoteFontCache& cache = NoteFontCache::of(font);
+    if (std::size_t(index) >= cache.components.size())
+        cache.components.resize(std::size_t(index) + 1);
+    if (!cache.components[std::size_t(index)]) {
+        sNoteFont* const component = makeComponent(font, index);
+        cache.components[std::size_t(index)] = component;
+    }
+    return cache.components[std::size_t(index)];
+}
+
+sNoteFont* GetBaseNoteFont(sNoteFont* font)
+{
+    return GetComponentNoteFont(font, FontChainPlaces::TextFont);
+}
+
+sNoteFont* GetSpanNoteFont(sNoteFont* font)
+{
+    NoteFontCache& cache = NoteFontCache::of(font);
+    if (!cache.span)
+        cache.span = GetCompositeNoteFont(SetNoteFontFirstKey(font, OperatorSource::ProgramFonts));
+    return cache.span;
+}
+
+CharacterGlyph GetCharacterComponent(sNoteFont* font, char32_t character)
+{
+    return MeasurementsOf(font).glyph(character);
+}
+
+bool NoteFontHasGlyph(sNoteFont* font, char32_t character)
+{
+    return MeasurementsOf(font).component(FontChainPlaces::TextFont).hasGlyph(character);
+}

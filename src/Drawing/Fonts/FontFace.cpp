@@ -1,0 +1,148 @@
+#include "Drawing/Fonts/FontFace.h"
+
+#include "Drawing/Fonts/FormulaFont.h"
+
+#include <map>
+#include <QFontDatabase>
+#include <QFontInfo>
+#include <QtEndian>
+
+namespace {
+
+// Large enough that no rounding of the platform's shows in text.
+constexpr double MeasuringSize = 1000;
+
+using FaceKey = std::tuple<std::string, bool, bool>;
+std::map<FaceKey, std::unique_ptr<FontFace>>& faces()
+{
+    static std::map<FaceKey, std::unique_ptr<FontFace>> all;
+    return all;
+}
+
+QFont fontOf(std::string_view family, FontStyle style)
+{
+    QFont font;
+    font.setFamilies({QString::fromUtf8(family.data(), qsizetype(family.size()))});
+    font.setPixelSize(int(MeasuringSize));
+    font.setBold(style.isBold);
+    font.setItalic(style.isItalic);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    // Missing characters are the program's business.
+    font.setStyleStrategy(QFont::NoFontMerging);
+    return font;
+}
+
+// The classification that the font's makers gave it: first by Panose, then by family class.
+bool hasSerifs(QRawFont const& font)
+{
+    constexpr int FamilyClass = 30, Panose = 32, TableSize = 42;
+    const QByteArray table = font.fontTable("OS/2");
+    if (table.size() < TableSize)
+        return false;
+    constexpr char TextFamily = 2, FirstSerif = 2, LastSerif = 10;
+    const char family = table[Panose], serifs = table[Panose + 1];
+    if (family == TextFamily && serifs >= FirstSerif)
+        return serifs <= LastSerif;
+    constexpr char LastSerifClass = 7;
+    return table[FamilyClass] >= 1 && table[FamilyClass] <= LastSerifClass;
+}
+
+// The name with this number in the font's own table, when it is plain ASCII.
+std::string nameInFont(QRawFont const& font, int wanted)
+{
+    const QByteArray table = font.fontTable("name");
+    const auto number = [&](qsizetype at) {
+        return at + 2 <= table.size() ? int(qFromBigEndian<quint16>(table.constData() + at)) : 0;
+    };
+    const int count = number(2), texts = number(4);
+    for (int i = 0; i < count; ++i) {
+        constexpr int HeaderSize = 6, RecordSize = 12, WindowsPlatform = 3;
+        const qsizetype record = HeaderSize + qsizetype(i) * RecordSize;
+        if (number(record) != WindowsPlatform || number(record + 6) != wanted)
+            continue;
+        const QByteArray text = table.mid(texts + number(record + 10), number(record + 8));
+        std::string name;
+        for (qsizetype at = 1; at < text.size(); at += 2)
+            name += text[at];
+        return name;
+    }
+    return {};
+}
+
+}
+
+FontFace& FontFace::get(std::string_view family, FontStyle style)
+{
+    auto& face = faces()[{std::string(family), style.isBold, style.isItalic}];
+    if (!face)
+        face.reset(new FontFace(fontOf(family, style)));
+    return *face;
+}
+
+bool FontFace::isInstalled(std::string_view family)
+{
+    return QFontDatabase::hasFamily(QString::fromUtf8(family.data(), qsizetype(family.size())));
+}
+
+void ForgetFontFaces()
+{
+    faces().clear();
+}
+
+FontFace::FontFace(QFont const& font)
+    : font_(QRawFont::fromFont(font)), ascent_(font_.ascent() / MeasuringSize),
+      descent_(font_.descent() / MeasuringSize), isMonospaced_(QFontInfo(font).fixedPitch()),
+      isSerifed_(hasSerifs(font_))
+{
+    constexpr int PostScriptName = 6;
+    postScriptName_ = nameInFont(font_, PostScriptName);
+}
+
+FontFace::~FontFace() = default;
+
+quint32 FontFace::glyphOf(char32_t character) const
+{
+    QChar units[2]{QChar(char16_t(character)), {}};
+    int count = 1;
+    if (character > 0xFFFF) {
+        units[0] = QChar::highSurrogate(character);
+        units[1] = QChar::lowSurrogate(character);
+        count = 2;
+    }
+    quint32 glyphs[2]{};
+    int found = 2;
+    return font_.glyphIndexesForChars(units, count, glyphs, &found) && found > 0 ? glyphs[0] : 0;
+}
+
+FontFace::Glyph const& FontFace::measure(quint32 glyph) const
+{
+    const auto [place, isNew] = glyphs_.try_emplace(glyph);
+    if (isNew) {
+        QPointF advance;
+        font_.advancesForGlyphIndexes(&glyph, &advance, 1);
+        place->second = {advance.x() / MeasuringSize, outline(glyph).boundingRect()};
+    }
+    return place->second;
+}
+
+QPainterPath FontFace::outline(quint32 glyph) const
+{
+    return QTransform::fromScale(1 / MeasuringSize, 1 / MeasuringSize).map(font_.pathForGlyph(glyph));
+}
+
+QRawFont const& FontFace::atSize(double pixels) const
+{
+    const auto [place, isNew] = sizes_.try_emplace(int(pixels * 16), font_);
+    if (isNew)
+        place->second.setPixelSize(pixels);
+    return place->second;
+}
+
+FormulaFont* FontFace::formulaFont()
+{
+    if (!hasLookedForFormulas_) {
+        hasLookedForFormulas_ = true;
+        formulaFont_ = FormulaFont::read(*this, font_);
+    }
+    return formulaFont_.get();
+}

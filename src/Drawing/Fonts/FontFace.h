@@ -1,0 +1,74 @@
+// One typeface of the platform in one style, measured in parts of an em, so that widths grow evenly with the
+// size. y grows downward. For the sources of this floor only.
+#pragma once
+
+#include "Foundation/Types.h"
+
+#include <memory>
+#include <QPainterPath>
+#include <QRawFont>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+class FormulaFont;
+
+struct FontStyle
+{
+    bool isBold = false;
+    bool isItalic = false;
+
+    friend bool operator==(FontStyle const&, FontStyle const&) = default;
+};
+
+class FontFace
+{
+public:
+    // The platform's font of that name, or what it gives in its place. Good until ForgetFontFaces.
+    static FontFace& get(std::string_view family, FontStyle style);
+    // Whether the platform has a family of that name.
+    static bool isInstalled(std::string_view family);
+
+    ~FontFace();
+    FontFace(FontFace const&) = delete;
+    FontFace& operator=(FontFace const&) = delete;
+
+    // 0 for a character that it lacks.
+    quint32 glyphOf(char32_t character) const;
+
+    struct Glyph
+    {
+        double advance = 0;
+        QRectF ink; // empty for a blank
+    };
+    Glyph const& measure(quint32 glyph) const;
+    QPainterPath outline(quint32 glyph) const;
+
+    double ascent() const { return ascent_; }
+    double descent() const { return descent_; }
+    bool isMonospaced() const { return isMonospaced_; }
+    bool isSerifed() const { return isSerifed_; }
+    std::string const& postScriptName() const { return postScriptName_; }
+
+    // The same at a size, to draw with.
+    QRawFont const& atSize(double pixels) const;
+
+    // What the font knows about formulas; null when it knows nothing.
+    FormulaFont* formulaFont();
+
+private:
+    explicit FontFace(QFont const& font);
+
+    QRawFont font_;
+    double ascent_;
+    double descent_;
+    bool isMonospaced_;
+    bool isSerifed_;
+    std::string postScriptName_;
+    mutable std::unordered_map<quint32, Glyph> glyphs_;
+    mutable std::unordered_map<int, QRawFont> sizes_; // by sixteenths of a pixel
+    std::unique_ptr<FormulaFont> formulaFont_;
+    bool hasLookedForFormulas_ = false;
+};
+
+void ForgetFontFaces();

@@ -1,0 +1,170 @@
+#include "Drawing/Fonts/FontMapping.h"
+
+#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/FormulaFont.h"
+#include "Drawing/Fonts/GlyphSet.h"
+#include "Drawing/Fonts/SpanCharacters.h"
+#include "Expressions/LexicalInfo.h"
+#include "Resources/CharacterSyntax.h"
+#include "Resources/TextResources.h"
+
+#include <charconv>
+#include <map>
+#include <vector>
+
+namespace {
+
+std::vector<FontMappingFont> mappedFonts;
+// Kept for the day when the fonts change, and with them the numbers of their glyphs.
+std::map<std::pair<Unicode, bool>, FontMappingRecord> spanRecords;
+
+FormulaFont* formulaFontOf(std::string_view family)
+{
+    return FontFace::get(family, {}).formulaFont();
+}
+
+// The mapping's family, or another whose font has the tables for formulas.
+std::string chooseFormulaFamily(std::string const& wanted)
+{
+    for (std::string const& family : {wanted, std::string("DejaVu Math TeX Gyre")})
+        if (FontFace::isInstalled(family) && formulaFontOf(family))
+            return family;
+    for (std::string const& family : GetInstalledFontFamilies())
+        if (formulaFontOf(family))
+            return family;
+    return wanted;
+}
+
+void substituteFormulaFamily()
+{
+    std::string wanted;
+    for (FontMappingFont const& font : mappedFonts)
+        if (font.encoding == GlyphSet::MathGlyphs)
+            wanted = font.proportional;
+    if (wanted.empty())
+        return;
+    const std::string family = chooseFormulaFamily(wanted);
+    for (FontMappingFont& font : mappedFonts)
+        if (font.proportional == wanted)
+            font.proportional = font.monospaced = family;
+}
+
+SpanKind spanKindOf(FontMappingKind kind)
+{
+    switch (kind) {
+    case FontMappingKind::Horizontal:
+        return SpanKind::Horizontal;
+    case FontMappingKind::Overscript:
+        return SpanKind::Script;
+    default:
+        return SpanKind::Vertical;
+    }
+}
+
+bool isLargeOperator(Unicode character)
+{
+    const LexicalInfo* const info = LexicalInfoFor(character);
+    return info && info->marked;
+}
+
+void addSpanCharacter(FontMappingRecord const& record)
+{
+    const bool isVertical = record.kind == FontMappingKind::Vertical;
+    AddSpanChar(record.first, spanKindOf(record.kind), record.glyph.font,
+                GetStretchGlyphs(record.glyph.glyph, isVertical, isVertical && isLargeOperator(record.first)),
+                record.minimum, record.maximum);
+}
+
+class FontChain final : public FontMappingReceiver
+{
+public:
+    void BuildFontMappingFontLists(std::span<const FontMappingFont> fonts) override
+    {
+        mappedFonts.assign(fonts.begin(), fonts.end());
+        substituteFormulaFamily();
+        RebuildFontTables();
+    }
+
+    void InstallFontMappingRecords(std::span<const FontMappingRecord> records) override
+    {
+        for (FontMappingRecord const& record : records) {
+            if (record.kind == FontMappingKind::Plain)
+                continue;
+            spanRecords[{record.first, record.kind == FontMappingKind::Overscript}] = record;
+            addSpanCharacter(record);
+        }
+    }
+};
+
+// Lines of a code and the characters that it is drawn as, all hexadecimal.
+std::map<char32_t, std::u32string> readPrivateShapes()
+{
+    std::map<char32_t, std::u32string> shapes;
+    const std::string text = GetTextResource(TextResource::PrivateCharacterShapes).value_or("");
+    const char* at = text.data();
+    const char* const end = at + text.size();
+    std::u32string line;
+    while (at < end) {
+        std::uint32_t code = 0;
+        const auto [next, error] = std::from_chars(at, end, code, 16);
+        if (error == std::errc()) {
+            line += char32_t(code);
+            at = next;
+        }
+        if (at == end || *at == '\n') {
+            if (line.size() > 1)
+                shapes[line[0]] = line.substr(1);
+            line.clear();
+        }
+        ++at;
+    }
+    return shapes;
+}
+
+}
+
+FontMappingReceiver& GetFontMappingReceiver()
+{
+    static FontChain chain;
+    return chain;
+}
+
+std::span<const FontMappingFont> MappedFonts()
+{
+    return mappedFonts;
+}
+
+int InternalFontIndex()
+{
+    return std::max(int(mappedFonts.size()), FontChainPlaces::PlainFont);
+}
+
+std::string_view PlainTextFamily(bool isMonospaced)
+{
+    if (int(mappedFonts.size()) <= FontChainPlaces::PlainFont)
+        return isMonospaced ? "DejaVu Sans Mono" : "DejaVu Sans";
+    FontMappingFont const& font = mappedFonts[FontChainPlaces::PlainFont];
+    return isMonospaced ? font.monospaced : font.proportional;
+}
+
+std::string_view FormulaFamily()
+{
+    for (FontMappingFont const& font : mappedFonts)
+        if (font.encoding == GlyphSet::MathGlyphs)
+            return font.proportional;
+    return "TeX Gyre Pagella Math";
+}
+
+void InstallSpanCharacters()
+{
+    for (auto const& [character, record] : spanRecords)
+        addSpanCharacter(record);
+}
+
+std::u32string_view PrivateCharacterShape(char32_t character)
+{
+    static const std::map<char32_t, std::u32string> shapes = readPrivateShapes();
+    const auto found = shapes.find(character);
+    return found == shapes.end() ? std::u32string_view() : found->second;
+}

@@ -1,0 +1,215 @@
+#include "Drawing/Fonts/MacBaseFont.h"
+
+#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/GlyphSet.h"
+#include "Drawing/NGPath.h"
+
+#include <algorithm>
+#include <QGlyphRun>
+#include <QPainter>
+
+namespace {
+
+constexpr double PointFixed = 65536;
+
+NPoint pointOf(QPointF const& point)
+{
+    return {PointsToFixCoord(point.x()), PointsToFixCoord(point.y())};
+}
+
+FERef<NGConcretePath> pathOf(QPainterPath const& outline)
+{
+    auto path = FERef<NGConcretePath>::make();
+    bool isOpen = false;
+    for (int i = 0; i < outline.elementCount(); ++i) {
+        const QPainterPath::Element element = outline.elementAt(i);
+        switch (element.type) {
+        case QPainterPath::MoveToElement:
+            if (isOpen)
+                path->closePath();
+            path->moveTo(pointOf(element));
+            isOpen = true;
+            break;
+        case QPainterPath::LineToElement:
+            path->lineTo(pointOf(element));
+            break;
+        case QPainterPath::CurveToElement: {
+            const NPoint points[3]{pointOf(element), pointOf(outline.elementAt(i + 1)),
+                                   pointOf(outline.elementAt(i + 2))};
+            path->curveTo(points);
+            i += 2;
+            break;
+        }
+        case QPainterPath::CurveToDataElement:
+            break;
+        }
+    }
+    if (isOpen)
+        path->closePath();
+    return path;
+}
+
+// Gathers the glyphs of one font and paints them with one call.
+class GlyphPainter
+{
+public:
+    GlyphPainter(QPainter& painter, double size) : painter_(painter), size_(size) {}
+    ~GlyphPainter() { flush(); }
+    GlyphPainter(GlyphPainter const&) = delete;
+    GlyphPainter& operator=(GlyphPainter const&) = delete;
+
+    void add(GlyphShape const& shape, double x, double advance)
+    {
+        for (GlyphShape::Piece const& piece : shape.pieces) {
+            if (shape.isRule)
+                addRule(piece.outline.boundingRect(), x, advance);
+            else if (piece.face)
+                addGlyph(*piece.face, piece.glyph, x + piece.x * size_);
+            else
+                fill(piece.outline, x);
+        }
+    }
+
+private:
+    void addGlyph(const FontFace& face, quint32 glyph, double x)
+    {
+        if (face_ != &face || count_ == MostGlyphs)
+            flush();
+        face_ = &face;
+        glyphs_[count_] = glyph;
+        positions_[count_++] = {x, 0};
+    }
+
+    // Rules that touch are one rectangle: no seam shows between them.
+    void addRule(QRectF const& rule, double x, double length)
+    {
+        const QRectF placed(x, rule.top() * size_, length, rule.height() * size_);
+        if (rule_.isValid() && placed.left() <= rule_.right() && placed.top() == rule_.top()) {
+            rule_.setRight(placed.right());
+            return;
+        }
+        flush();
+        rule_ = placed;
+    }
+
+    void fill(QPainterPath const& outline, double x)
+    {
+        painter_.fillPath(QTransform(size_, 0, 0, size_, x, 0).map(outline), painter_.pen().brush());
+    }
+
+    void flush()
+    {
+        if (rule_.isValid())
+            painter_.fillRect(rule_, painter_.pen().brush());
+        rule_ = {};
+        if (count_ == 0)
+            return;
+        QGlyphRun run;
+        run.setRawFont(face_->atSize(size_));
+        run.setRawData(glyphs_, positions_, count_);
+        painter_.drawGlyphRun({}, run);
+        count_ = 0;
+    }
+
+    static constexpr int MostGlyphs = 256;
+
+    QPainter& painter_;
+    const double size_;
+    const FontFace* face_ = nullptr;
+    int count_ = 0;
+    quint32 glyphs_[MostGlyphs];
+    QPointF positions_[MostGlyphs];
+    QRectF rule_;
+};
+
+}
+
+MacBaseFont::MacBaseFont(GlyphSet& glyphs, FixCoord size, bool wholePoints)
+    : glyphs_(glyphs), size_(size), wholePoints_(wholePoints)
+{}
+
+bool MacBaseFont::hasGlyph(char32_t code) const
+{
+    return glyphs_.shape(code) != nullptr;
+}
+
+double MacBaseFont::advanceInPoints(GlyphShape const& shape) const
+{
+    const double advance = shape.advance * points();
+    return shape.isRule ? std::max(advance, 1.0) : advance;
+}
+
+Fixed MacBaseFont::advance(char32_t code) const
+{
+    const GlyphShape* const shape = glyphs_.shape(code);
+    return shape ? Fixed(std::lround(std::clamp(advanceInPoints(*shape), -16384.0, 16384.0) * PointFixed))
+                 : 0;
+}
+
+FixCoord MacBaseFont::advanceInLayout(char32_t code) const
+{
+    const GlyphShape* const shape = glyphs_.shape(code);
+    const FixCoord advance = shape ? PointsToFixCoord(advanceInPoints(*shape)) : 0;
+    return wholePoints_ ? RoundToPoint(advance) : advance;
+}
+
+NRect MacBaseFont::inkBounds(char32_t code) const
+{
+    const GlyphShape* const shape = glyphs_.shape(code);
+    if (!shape)
+        return EmptyRect;
+    const double right = shape->isRule ? advanceInPoints(*shape) : shape->ink.right() * points();
+    return {PointsToFixCoord(shape->ink.left() * points()), PointsToFixCoord(shape->ink.top() * points()),
+            PointsToFixCoord(right), PointsToFixCoord(shape->ink.bottom() * points())};
+}
+
+FixCoord MacBaseFont::italicCorrection(char32_t code) const
+{
+    const GlyphShape* const shape = glyphs_.shape(code);
+    return shape ? PointsToFixCoord(shape->italicCorrection * points()) : 0;
+}
+
+FERef<NGConcretePath> MacBaseFont::outline(char32_t code) const
+{
+    const GlyphShape* const shape = glyphs_.shape(code);
+    if (!shape || shape->pieces.empty())
+        return nullptr;
+    QPainterPath whole;
+    for (GlyphShape::Piece const& piece : shape->pieces)
+        whole.addPath(piece.face ? piece.face->outline(piece.glyph).translated(piece.x, 0) : piece.outline);
+    const double stretch = shape->isRule ? advanceInPoints(*shape) / shape->advance : points();
+    return pathOf(QTransform::fromScale(stretch, points()).map(whole));
+}
+
+FixCoord MacBaseFont::ascent() const
+{
+    return glyphs_.face() ? PointsToFixCoord(glyphs_.face()->ascent() * points()) : size_;
+}
+
+FixCoord MacBaseFont::descent() const
+{
+    return glyphs_.face() ? PointsToFixCoord(glyphs_.face()->descent() * points()) : 0;
+}
+
+bool MacBaseFont::isMonospaced() const
+{
+    return glyphs_.face() && glyphs_.face()->isMonospaced();
+}
+
+bool MacBaseFont::isSerifed() const
+{
+    return glyphs_.face() && glyphs_.face()->isSerifed();
+}
+
+std::string MacBaseFont::postScriptName() const
+{
+    return glyphs_.face() ? glyphs_.face()->postScriptName() : std::string();
+}
+
+void MacBaseFont::draw(QPainter& painter, std::span<const PlacedCode> codes) const
+{
+    GlyphPainter glyphs(painter, points());
+    for (PlacedCode const& placed : codes)
+        if (const GlyphShape* const shape = glyphs_.shape(placed.code))
+            glyphs.add(*shape, FixCoordToPoints(placed.x), advanceInPoints(*shape));
+}

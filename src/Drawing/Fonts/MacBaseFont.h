@@ -1,0 +1,52 @@
+// A font of the platform at one size: what measures and draws the codes of a font record.
+#pragma once
+
+#include "Drawing/Fonts/GlyphMetrics.h"
+#include "Foundation/FEObject.h"
+#include "Foundation/Geometry.h"
+
+#include <span>
+#include <string>
+
+class GlyphSet;
+class NGConcretePath;
+class QPainter;
+struct GlyphShape;
+
+class MacBaseFont : public FEObject
+{
+public:
+    // With whole points advances are multiples of a point.
+    MacBaseFont(GlyphSet& glyphs, FixCoord size, bool wholePoints);
+
+    FixCoord size() const { return size_; }
+    bool hasGlyph(char32_t code) const;
+    Fixed advance(char32_t code) const;
+    // Rounded, so that the widths of layout add up.
+    FixCoord advanceInLayout(char32_t code) const;
+    NRect inkBounds(char32_t code) const;
+    FixCoord italicCorrection(char32_t code) const;
+    FERef<NGConcretePath> outline(char32_t code) const;
+
+    FixCoord ascent() const;
+    FixCoord descent() const;
+    bool isMonospaced() const;
+    bool isSerifed() const;
+    std::string postScriptName() const;
+
+    struct PlacedCode
+    {
+        char32_t code;
+        FixCoord x;
+    };
+    // Paints in the painter's pen colour, with the baseline at the painter's origin.
+    void draw(QPainter& painter, std::span<const PlacedCode> codes) const;
+
+private:
+    double points() const { return FixCoordToPoints(size_); }
+    double advanceInPoints(GlyphShape const& shape) const;
+
+    GlyphSet& glyphs_;
+    const FixCoord size_;
+    const bool wholePoints_;
+};

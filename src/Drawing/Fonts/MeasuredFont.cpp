@@ -1,0 +1,318 @@
+#include "Drawing/Fonts/MeasuredFont.h"
+
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/FontFamilies.h"
+#include "Drawing/Fonts/FontMapping.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/FormulaFont.h"
+#include "Drawing/Fonts/GlyphSet.h"
+#include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/SystemFonts.h"
+#include "Foundation/Text/CharacterTable.h"
+
+#include <map>
+#include <set>
+
+namespace {
+
+constexpr int MostComponents = 255;
+
+// The signs that composite fonts measure for "M", "x" and "-", so that formulas agree whatever their text
+// font.
+constexpr char32_t FormulaM = 0xF3C0, FormulaX = 0xF3C1, FormulaMinus = 0xF3C2;
+
+bool hasCodesOfItsOwn(std::string_view encoding)
+{
+    return encoding == GlyphSet::MathGlyphs || encoding == GlyphSet::PrivateShapes;
+}
+
+bool isPrivateUse(char32_t character)
+{
+    return (character >= 0xE000 && character <= 0xF8FF) || character >= 0xF0000;
+}
+
+// Such a character has a meaning, and no looks unless the mapping gives it some.
+bool isNamedPrivateCharacter(char32_t character)
+{
+    return isPrivateUse(character) && character < 0x10000 &&
+           !CharacterNames()[Unicode(character)].name.empty();
+}
+
+// Characters that only steer the text around them.
+bool isInvisible(char32_t character)
+{
+    return character < 0x20 || (character >= 0x7F && character < 0xA0) || character == 0xAD ||
+           (character >= 0x200B && character <= 0x200F) || (character >= 0x2028 && character <= 0x202E) ||
+           (character >= 0x2060 && character <= 0x206F) || (character >= 0xFE00 && character <= 0xFE0F) ||
+           character == 0xFEFF;
+}
+
+std::set<NoteFontCache*>& caches()
+{
+    static std::set<NoteFontCache*> all;
+    return all;
+}
+
+}
+
+struct MeasuredFontKey
+{
+    explicit MeasuredFontKey(const sNoteFont* font)
+        : family(PlatformFamily(font)), encoding(font->encoding ? font->encoding : ""),
+          size(FixCoord(font->size * GetNoteFontMagnificationRatio(font))),
+          tracking(GetNoteFontTracking(font)), isBold(IsBoldFontWeight(font->weight)),
+          isItalic(font->slant != PlainFontSlant),
+          wholePoints(font->type == FontType::Bitmap || GetTextRenderingMode() == 0),
+          isComposite(font->description.isComposite), substitutesOperators(font->substitutesOperators),
+          drawsOwnOperators(font->description.operators == OperatorSource::OwnCharacters)
+    {}
+
+    FontStyle style() const { return {isBold, isItalic}; }
+    auto operator<=>(MeasuredFontKey const&) const = default;
+
+    std::string family;
+    std::string encoding;
+    FixCoord size;
+    FixCoord tracking;
+    bool isBold;
+    bool isItalic;
+    bool wholePoints;
+    bool isComposite;
+    bool substitutesOperators;
+    bool drawsOwnOperators;
+};
+
+namespace {
+
+std::map<MeasuredFontKey, std::unique_ptr<MeasuredFont>>& measuredFonts()
+{
+    static std::map<MeasuredFontKey, std::unique_ptr<MeasuredFont>> all;
+    return all;
+}
+
+// The platform's fonts, each once for all the records that need it.
+using PlatformFontKey = std::tuple<const GlyphSet*, FixCoord, bool>;
+std::map<PlatformFontKey, std::unique_ptr<MacBaseFont>>& platformFonts()
+{
+    static std::map<PlatformFontKey, std::unique_ptr<MacBaseFont>> all;
+    return all;
+}
+
+MacBaseFont& platformFont(GlyphSet& glyphs, FixCoord size, bool wholePoints)
+{
+    auto& font = platformFonts()[{&glyphs, size, wholePoints}];
+    if (!font)
+        font = std::make_unique<MacBaseFont>(glyphs, size, wholePoints);
+    return *font;
+}
+
+}
+
+MeasuredFont& MeasuredFont::get(const sNoteFont* font)
+{
+    const MeasuredFontKey key(font);
+    auto& measured = measuredFonts()[key];
+    if (!measured)
+        measured.reset(new MeasuredFont(key));
+    return *measured;
+}
+
+MeasuredFont::MeasuredFont(MeasuredFontKey const& key) : key_(std::make_unique<MeasuredFontKey>(key))
+{
+    MacBaseFont const& own = component(FontChainPlaces::TextFont);
+    ascent = own.ascent();
+    descent = own.descent();
+    isMonospaced = own.isMonospaced();
+    isSerifed = own.isSerifed();
+    measureLetters();
+    if (key.isComposite || key.substitutesOperators)
+        useFormulaAxis();
+}
+
+MeasuredFont::~MeasuredFont() = default;
+
+void MeasuredFont::measureLetters()
+{
+    const bool isComposite = key_->isComposite && !MappedFonts().empty();
+    emWidth = advance(isComposite ? FormulaM : U'M');
+    if (emWidth <= advance(U'i'))
+        emWidth = FixCoord(emWidth * 1.8);
+    xHeight = -ink(isComposite ? FormulaX : U'x').top;
+    const NRect minus = ink(isComposite ? FormulaMinus : U'-');
+    axisOffset = -(minus.top + minus.bottom) / 2;
+    thickness = std::max(minus.height(), FixCoordsPerPoint);
+    parenthesisHeight = -ink(U'(').top;
+    descenderDepth = ink(U'y').bottom;
+    digitHeight = -ink(U'1').top;
+    lowercaseAscenderHeight = -ink(U'h').top;
+}
+
+// Signs, rules and layout share one axis.
+void MeasuredFont::useFormulaAxis()
+{
+    const FormulaFont* const formulas = FontFace::get(FormulaFamily(), {}).formulaFont();
+    if (!formulas)
+        return;
+    const double points = FixCoordToPoints(key_->size);
+    axisOffset = PointsToFixCoord(formulas->axisHeight() * points);
+    thickness = std::max(PointsToFixCoord(formulas->fractionRuleThickness() * points), FixCoordsPerPoint);
+}
+
+CharacterEntry MeasuredFont::measure(char32_t character)
+{
+    if (character >= 0x10000)
+        if (const auto known = rareEntries_.find(character); known != rareEntries_.end())
+            return known->second;
+
+    const int index = chooseComponent(character);
+    FixCoord advance = component(index).advanceInLayout(codeIn(index, character));
+    if (advance != 0 || !isInvisible(character))
+        advance += key_->tracking;
+    const CharacterEntry entry(index, advance);
+    if (character < 0x10000)
+        entries_.set(Unicode(character), entry);
+    else
+        rareEntries_[character] = entry;
+    return entry;
+}
+
+int MeasuredFont::chooseComponent(char32_t character)
+{
+    if (hasCodesOfItsOwn(key_->encoding))
+        return FontChainPlaces::TextFont;
+
+    const bool isOwn = component(FontChainPlaces::TextFont).hasGlyph(character);
+    GlyphRecord mapped;
+    const bool isMapped = character < 0x10000 && LookupMappedGlyph(Unicode(character), mapped);
+    if (isMapped && mapped.font > FontChainPlaces::PlainFont &&
+        !(isOwn && mapped.yieldsToTextFont && key_->drawsOwnOperators)) {
+        if (component(mapped.font).hasGlyph(mapped.glyph))
+            return mapped.font;
+    }
+    if (isOwn)
+        return FontChainPlaces::TextFont;
+    if (isMapped && mapped.font == FontChainPlaces::PlainFont && component(mapped.font).hasGlyph(character))
+        return mapped.font;
+    if (isInvisible(character) || isNamedPrivateCharacter(character))
+        return FontChainPlaces::TextFont;
+    return isPrivateUse(character) ? InternalFontIndex() : systemComponent(character);
+}
+
+// One of the system's fonts that has the character; the internal font when none has.
+int MeasuredFont::systemComponent(char32_t character)
+{
+    const std::string family = SystemFamilyFor(character, key_->family, key_->style());
+    if (family.empty() || !FontFace::get(family, key_->style()).glyphOf(character))
+        return InternalFontIndex();
+    const int first = InternalFontIndex() + 1;
+    const auto known = std::find(systemFamilies_.begin(), systemFamilies_.end(), family);
+    const int index = first + int(known - systemFamilies_.begin());
+    if (index >= MostComponents)
+        return InternalFontIndex();
+    if (known == systemFamilies_.end())
+        systemFamilies_.push_back(family);
+    return index;
+}
+
+std::uint32_t MeasuredFont::codeIn(int component, char32_t character) const
+{
+    if (component == InternalFontIndex())
+        return AbsentGlyph;
+    GlyphRecord mapped;
+    const bool isMapped = component > FontChainPlaces::PlainFont && component < InternalFontIndex() &&
+                          LookupMappedGlyph(Unicode(character), mapped);
+    return isMapped ? mapped.glyph : character;
+}
+
+CharacterGlyph MeasuredFont::glyph(char32_t character)
+{
+    const int index = entry(character).component();
+    return {index, codeIn(index, character)};
+}
+
+NRect const& MeasuredFont::ink(char32_t character)
+{
+    const auto [place, isNew] = ink_.try_emplace(character);
+    if (isNew) {
+        const CharacterGlyph shown = glyph(character);
+        place->second = component(shown.component).inkBounds(shown.code);
+    }
+    return place->second;
+}
+
+MacBaseFont& MeasuredFont::component(int index)
+{
+    if (std::size_t(index) >= components_.size())
+        components_.resize(std::size_t(index) + 1);
+    MacBaseFont*& font = components_[std::size_t(index)];
+    if (!font) {
+        const ComponentName name = componentName(index);
+        GlyphSet& glyphs = index == InternalFontIndex() && index != FontChainPlaces::TextFont
+                               ? GlyphSet::internal()
+                               : GlyphSet::get(name.family, key_->style(), name.encoding);
+        font = &platformFont(glyphs, key_->size, key_->wholePoints);
+    }
+    return *font;
+}
+
+MeasuredFont::ComponentName MeasuredFont::componentName(int index) const
+{
+    if (index == FontChainPlaces::TextFont)
+        return {key_->family, key_->encoding};
+    if (index < InternalFontIndex()) {
+        FontMappingFont const& font = MappedFonts()[std::size_t(index)];
+        return {isMonospaced ? font.monospaced : font.proportional, font.encoding};
+    }
+    if (index == InternalFontIndex())
+        return {InternalFontFamily, {}};
+    return {systemFamilies_[std::size_t(index - InternalFontIndex() - 1)], {}};
+}
+
+NoteFontCache& NoteFontCache::of(const sNoteFont* font)
+{
+    if (!font->attachment)
+        font->attachment = std::make_unique<NoteFontCache>();
+    return static_cast<NoteFontCache&>(*font->attachment);
+}
+
+NoteFontCache::NoteFontCache()
+{
+    caches().insert(this);
+}
+
+NoteFontCache::~NoteFontCache()
+{
+    caches().erase(this);
+}
+
+void NoteFontCache::markFontsInUse()
+{
+    for (const sNoteFont* const font : {composite, span})
+        if (font)
+            MarkNoteFontInUse(font);
+    for (const sNoteFont* const font : components)
+        if (font)
+            MarkNoteFontInUse(font);
+}
+
+MeasuredFont& MeasureNoteFont(sNoteFont* font)
+{
+    NoteFontCache& cache = NoteFontCache::of(font);
+    cache.measured = &MeasuredFont::get(font);
+    return *cache.measured;
+}
+
+void RebuildFontTables()
+{
+    for (NoteFontCache* const cache : caches()) {
+        cache->measured = nullptr;
+        cache->components.clear();
+    }
+    measuredFonts().clear();
+    platformFonts().clear();
+    ForgetGlyphSets();
+    ForgetFontFaces();
+    ForgetSystemFonts();
+    InstallSpanCharacters();
+}

@@ -1,0 +1,130 @@
+// What was found out about a font record: its metrics, and for each character the component that draws it and
+// its advance. Records that differ in looks alone share it.
+#pragma once
+
+#include "Options/NoteFont.h"
+#include "Resources/CharacterPages.h"
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class MacBaseFont;
+struct MeasuredFontKey;
+
+// What boxes lay out by, all positive lengths.
+struct NoteFontMetrics
+{
+    FixCoord emWidth = 0;
+    FixCoord xHeight = 0;
+    FixCoord axisOffset = 0; // the middle of a minus sign above the baseline
+    FixCoord parenthesisHeight = 0;
+    FixCoord descenderDepth = 0;
+    FixCoord digitHeight = 0;
+    FixCoord lowercaseAscenderHeight = 0;
+    FixCoord thickness = 0; // of rules: a minus sign's height, at least a point
+    FixCoord ascent = 0;
+    FixCoord descent = 0;
+    bool isMonospaced = false;
+    bool isSerifed = false;
+
+    FixCoord lineHeight() const { return descenderDepth + digitHeight; }
+};
+
+struct CharacterGlyph
+{
+    int component = 0;
+    std::uint32_t code = 0; // in the component's encoding
+};
+
+// The advance stands in the low 24 bits, the component's index above it.
+class CharacterEntry
+{
+public:
+    constexpr CharacterEntry() = default;
+    constexpr CharacterEntry(int component, FixCoord advance)
+        : word_(std::uint32_t(component) << 24 | (std::uint32_t(advance) & 0xFFFFFF))
+    {}
+
+    constexpr bool isMeasured() const { return word_ != Unmeasured; }
+    constexpr int component() const { return int(word_ >> 24); }
+    constexpr FixCoord advance() const { return FixCoord(word_ << 8) >> 8; }
+
+private:
+    static constexpr std::uint32_t Unmeasured = 0xFF800000;
+    std::uint32_t word_ = Unmeasured;
+};
+
+class MeasuredFont : public NoteFontMetrics
+{
+public:
+    // Good until RebuildFontTables.
+    static MeasuredFont& get(const sNoteFont* font);
+
+    ~MeasuredFont();
+    MeasuredFont(MeasuredFont const&) = delete;
+    MeasuredFont& operator=(MeasuredFont const&) = delete;
+
+    CharacterEntry entry(char32_t character)
+    {
+        if (character < 0x10000)
+            if (const CharacterEntry known = entries_[Unicode(character)]; known.isMeasured())
+                return known;
+        return measure(character);
+    }
+    FixCoord advance(char32_t character) { return entry(character).advance(); }
+    CharacterGlyph glyph(char32_t character);
+    NRect const& ink(char32_t character);
+
+    // The fonts of the chain: this one, the mapping's, the internal one, the system's that stood in so far.
+    MacBaseFont& component(int index);
+    // How the font record of a component is called.
+    struct ComponentName
+    {
+        std::string family;
+        std::string encoding;
+    };
+    ComponentName componentName(int index) const;
+
+private:
+    explicit MeasuredFont(MeasuredFontKey const& key);
+
+    CharacterEntry measure(char32_t character);
+    int chooseComponent(char32_t character);
+    int systemComponent(char32_t character);
+    std::uint32_t codeIn(int component, char32_t character) const;
+    void measureLetters();
+    void useFormulaAxis();
+
+    std::unique_ptr<const MeasuredFontKey> key_;
+    CharacterPages<CharacterEntry> entries_;
+    std::unordered_map<char32_t, CharacterEntry> rareEntries_;
+    std::unordered_map<char32_t, NRect> ink_;
+    std::vector<MacBaseFont*> components_;
+    std::vector<std::string> systemFamilies_;
+};
+
+// What hangs on a font record.
+class NoteFontCache final : public NoteFontAttachment
+{
+public:
+    static NoteFontCache& of(const sNoteFont* font);
+
+    NoteFontCache();
+    ~NoteFontCache() override;
+    void markFontsInUse() override;
+
+    MeasuredFont* measured = nullptr;
+    sNoteFont* composite = nullptr;
+    sNoteFont* span = nullptr;
+    std::vector<sNoteFont*> components;
+};
+
+MeasuredFont& MeasureNoteFont(sNoteFont* font);
+
+inline MeasuredFont& MeasurementsOf(sNoteFont* font)
+{
+    const auto* const cache = static_cast<const NoteFontCache*>(font->attachment.get());
+    return cache && cache->measured ? *cache->measured : MeasureNoteFont(font);
+}

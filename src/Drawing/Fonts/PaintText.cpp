@@ -1,0 +1,63 @@
+#include "Drawing/Fonts/PaintText.h"
+
+#include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/MeasuredFont.h"
+#include "Drawing/Fonts/TextDrawing.h"
+
+#include <QPainter>
+
+namespace {
+
+// Gathers what one component draws.
+class ComponentRun
+{
+public:
+    ComponentRun(QPainter& painter, MeasuredFont& font) : painter_(painter), font_(font) {}
+    ~ComponentRun() { flush(); }
+    ComponentRun(ComponentRun const&) = delete;
+    ComponentRun& operator=(ComponentRun const&) = delete;
+
+    void add(CharacterGlyph const& glyph, FixCoord x)
+    {
+        if (glyph.component != component_ || count_ == MostCodes)
+            flush();
+        component_ = glyph.component;
+        codes_[count_++] = {glyph.code, x};
+    }
+
+private:
+    void flush()
+    {
+        if (count_ > 0)
+            font_.component(component_).draw(painter_, {codes_, count_});
+        count_ = 0;
+    }
+
+    static constexpr std::size_t MostCodes = 256;
+
+    QPainter& painter_;
+    MeasuredFont& font_;
+    int component_ = 0;
+    std::size_t count_ = 0;
+    MacBaseFont::PlacedCode codes_[MostCodes];
+};
+
+}
+
+void PaintText(QPainter& painter, sNoteFont* font, std::u16string_view text, NPoint const& at)
+{
+    painter.save();
+    painter.translate(FixCoordToPoints(at.x), FixCoordToPoints(at.y));
+    if (const int angle = GetNoteFontRotationAngle(font))
+        painter.rotate(-angle / 16.0);
+    {
+        MeasuredFont& measured = MeasurementsOf(font);
+        ComponentRun run(painter, measured);
+        FixCoord x = 0;
+        ForEachCharacter(text, [&](char32_t character, int) {
+            run.add(measured.glyph(character), x);
+            x += measured.advance(character) + ExtraGlyphSpacing;
+        });
+    }
+    painter.restore();
+}

@@ -1,0 +1,252 @@
+#include "Drawing/Fonts/TextDrawing.h"
+
+#include "Drawing/Fonts/CharacterEncodings.h"
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+
+namespace {
+
+constexpr Unicode Blank = ' ';
+constexpr int DocumentBackground = 1;
+
+// Calls visit(code, bytes) for each code of an 8-bit text.
+template <class Visit>
+void forEachCode(sNoteFont* font, std::string_view text, Visit visit)
+{
+    const FontEncoding& encoding = FontEncoding::of(font);
+    while (!text.empty()) {
+        char32_t code;
+        const int bytes = encoding.decode(text, code);
+        visit(code, bytes);
+        text.remove_prefix(std::size_t(bytes));
+    }
+}
+
+// Grows by the ink of characters that stand one behind the other.
+class InkUnion
+{
+public:
+    explicit InkUnion(sNoteFont* font) : font_(MeasurementsOf(font)) {}
+
+    void add(char32_t character)
+    {
+        NRect ink = font_.ink(character);
+        if (!ink.isEmpty()) {
+            OffsetNRect(ink, x_, 0);
+            all_.unionWith(ink);
+        }
+        x_ += font_.advance(character);
+    }
+    NRect result() const { return all_.isEmpty() ? EmptyRect : all_; }
+
+private:
+    MeasuredFont& font_;
+    NRect all_ = InvertedNRect;
+    FixCoord x_ = 0;
+};
+
+// Writes where each unit begins; the units of one character but the first lie at its end.
+class Positions
+{
+public:
+    Positions(sNoteFont* font, std::span<FixCoord> out) : font_(MeasurementsOf(font)), out_(out) { put(); }
+
+    void add(char32_t character, int units)
+    {
+        x_ += font_.advance(character);
+        blanks_ += character == Blank;
+        while (--units >= 0)
+            put();
+    }
+    int blanks() const { return blanks_; }
+
+private:
+    void put()
+    {
+        if (count_ < out_.size())
+            out_[count_++] = x_;
+    }
+
+    MeasuredFont& font_;
+    std::span<FixCoord> out_;
+    std::size_t count_ = 0;
+    FixCoord x_ = 0;
+    int blanks_ = 0;
+};
+
+// Space that is dealt out in equal shares to the last sixteenth.
+class ExtraSpace
+{
+public:
+    ExtraSpace(FixCoord total, int shares) : total_(total), shares_(std::max(shares, 1)) {}
+
+    FixCoord takeShare()
+    {
+        const FixCoord before = given_;
+        given_ = FixCoord(std::int64_t(total_) * ++taken_ / shares_);
+        return given_ - before;
+    }
+
+private:
+    const FixCoord total_;
+    const int shares_;
+    int taken_ = 0;
+    FixCoord given_ = 0;
+};
+
+int countCharacters(std::u16string_view text)
+{
+    int count = 0;
+    ForEachCharacter(text, [&](char32_t, int) { ++count; });
+    return count;
+}
+
+void drawStretch(NGraphics& graphics, sNoteFont* font, std::u16string_view text)
+{
+    const std::u16string shown = DoInputCharacterSubstitution(text, font);
+    if (graphics.textHook(font))
+        graphics.drawUnicodeText(shown);
+    else
+        graphics.drawText(FontEncoding::of(font).encode(text), shown);
+}
+
+}
+
+FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text)
+{
+    MeasuredFont& measured = MeasurementsOf(font);
+    FixCoord width = 0;
+    ForEachCharacter(text, [&](char32_t character, int) { width += measured.advance(character); });
+    return width;
+}
+
+FixCoord GetWidthOfString(sNoteFont* font, std::string_view text)
+{
+    MeasuredFont& measured = MeasurementsOf(font);
+    FixCoord width = 0;
+    forEachCode(font, text, [&](char32_t code, int) { width += measured.advance(code); });
+    return width;
+}
+
+Fixed GetHRWidthOfString(sNoteFont* font, std::u16string_view text)
+{
+    return FixCoordToFixed(GetWidthOfString(font, text));
+}
+
+Fixed GetHRWidthOfString(sNoteFont* font, std::string_view text)
+{
+    return FixCoordToFixed(GetWidthOfString(font, text));
+}
+
+NRect GetUnicodeTextBounds(sNoteFont* font, std::u16string_view text)
+{
+    InkUnion ink(font);
+    ForEachCharacter(text, [&](char32_t character, int) { ink.add(character); });
+    return ink.result();
+}
+
+NRect GetByteTextBounds(sNoteFont* font, std::string_view text)
+{
+    InkUnion ink(font);
+    forEachCode(font, text, [&](char32_t code, int) { ink.add(code); });
+    return ink.result();
+}
+
+int MeasureText(sNoteFont* font, std::u16string_view text, std::span<FixCoord> positions)
+{
+    Positions all(font, positions);
+    ForEachCharacter(text, [&](char32_t character, int units) { all.add(character, units); });
+    return all.blanks();
+}
+
+int MeasureText(sNoteFont* font, std::string_view text, std::span<FixCoord> positions)
+{
+    Positions all(font, positions);
+    forEachCode(font, text, [&](char32_t code, int bytes) { all.add(code, bytes); });
+    return all.blanks();
+}
+
+int CountSpaces(std::u16string_view text)
+{
+    return int(std::ranges::count(text, Blank));
+}
+
+void SetCurrentDrawingFont(sNoteFont* font)
+{
+    GFXSetFont(GetCurrentGraphics(), font);
+}
+
+sNoteFont* GetCurrentNoteFont()
+{
+    const NGraphics* const graphics = GetCurrentGraphics();
+    return graphics ? graphics->getState()->getFont() : nullptr;
+}
+
+// Each stretch of one component is drawn with that component's font, from where measuring puts it.
+void UnicodeDrawText(sNoteFont* font, std::u16string_view text)
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    if (!FEAssert(graphics != nullptr))
+        return;
+    sNoteFont* const composite = GetCompositeNoteFont(font);
+    const NPoint start = graphics->currentPoint();
+    FixCoord x = 0, stretchX = 0;
+    std::size_t at = 0, stretchBegin = 0;
+    int component = -1;
+    const auto finishStretch = [&] {
+        if (at > stretchBegin) {
+            graphics->setFont(GetComponentNoteFont(composite, component));
+            graphics->moveTo(start.x + stretchX, start.y);
+            drawStretch(*graphics, GetComponentNoteFont(composite, component),
+                        text.substr(stretchBegin, at - stretchBegin));
+        }
+        stretchBegin = at;
+        stretchX = x;
+    };
+    MeasuredFont& measured = MeasurementsOf(composite);
+    ForEachCharacter(text, [&](char32_t character, int units) {
+        const CharacterEntry entry = measured.entry(character);
+        if (entry.component() != component)
+            finishStretch();
+        component = entry.component();
+        x += entry.advance();
+        at += std::size_t(units);
+    });
+    finishStretch();
+    graphics->setFont(font);
+    graphics->moveTo(start.x + x, start.y);
+}
+
+FixCoord DrawTextRun(FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above, FixCoord below,
+                     std::u16string_view text, FixCoord extra, bool fillBackground)
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    if (!FEAssert(graphics != nullptr))
+        return 0;
+    const FixCoord width = GetWidthOfString(font, text) + extra;
+    TypedColor background;
+    if (fillBackground && GetNoteFontTypedBackground(font, background))
+        GFXFillBackgroundRect(graphics, {x, baseline - above, x + width, baseline + below}, background,
+                              DocumentBackground);
+
+    const int blanks = CountSpaces(text);
+    ExtraSpace space(extra, blanks > 0 ? blanks : countCharacters(text));
+    std::size_t begin = 0, at = 0;
+    const auto drawPiece = [&] {
+        graphics->moveTo(x, baseline);
+        UnicodeDrawText(font, text.substr(begin, at - begin));
+        x = graphics->currentPoint().x;
+        begin = at;
+    };
+    ForEachCharacter(text, [&](char32_t character, int units) {
+        at += std::size_t(units);
+        if (extra != 0 && (blanks == 0 || character == Blank)) {
+            drawPiece();
+            x += space.takeShare();
+        }
+    });
+    drawPiece();
+    return width;
+}
