@@ -7,3 +7,8 @@ add_custom_command(
     DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-text-names ${CMAKE_SOURCE_DIR}/resources/messages.tsv)
 target_sources(${floor} PRIVATE ${text_names}.h ${text_names}.cpp)
 target_include_directories(${floor} PUBLIC ${CMAKE_BINARY_DIR}/generated)
+
+# The day of the build stamps the caches.
+string(TIMESTAMP build_date "%Y-%m-%d" UTC)
+set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Foundation/VersionInformation.cpp
+    TARGET_DIRECTORY ${floor} PROPERTIES COMPILE_DEFINITIONS BUILD_DATE="${build_date}")

@@ -6,6 +6,8 @@
 
 #include <string>
 
+struct FEAssertionFailure;
+
 struct ErrorRecord
 {
     MessageKind kind = MessageKind::None;
@@ -14,6 +16,7 @@ struct ErrorRecord
     MessageAction actions = MessageAction::None;
     double time = 0; // seconds since 1900
 };
+void RecordError(ErrorRecord record);
 
 // The last report, and the one that waits to be shown: an error waits until then, whatever is reported after
 // it.
@@ -34,6 +37,8 @@ void ShowErrorsDialog(bool modal);
 void DisableNextConsoleEcho();
 // A message that no object keeps, as text.
 void ReportConsoleError(NString const& text, MessageNumber number);
+// A failed check. It is always reported, however often it fails.
+void ReportInternalErrorMessage(FEAssertionFailure const& failure);
 
 // Messages that repeat too often are not shown again. True: leave this one out.
 bool MessageCountExceeded(MessageKind kind, MessageNumber number);
@@ -42,5 +47,3 @@ void ResetMessageCounts();
 void BeginMessageCountPause();
 void EndMessageCountPause();
 bool IsMessageCountPaused();
-
-std::string FormatMessageTimeStamp();

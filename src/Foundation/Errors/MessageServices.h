@@ -43,8 +43,6 @@ public:
 
     // The text of a message as link text; nothing when there is none.
     virtual std::optional<std::string> text(MessageNumber) const { return {}; }
-    // The present date and time as a date template lays them out.
-    virtual std::string formatDate(std::string_view) const { return {}; }
 
     // The options `MessageOptions` of the global style.
     virtual MessageAction actions(MessageKind) const { return MessageAction::None; }

@@ -68,12 +68,6 @@ int PBFResourceSize(std::span<const PBFResource> fields);
 // Positions count from the first byte behind the header.
 int PBFSeek(PBFile* file, long offset, int whence);
 long PBFTell(const PBFile* file);
-int PBFSeekToData(PBFile* file);
-constexpr int PBFHeaderSize()
-{
-    return 19;
-}
-const char* PBFFileTypeName(const PBFile* file);
 
 // A single number.
 template <class T>

@@ -1,0 +1,211 @@
+#include "Foundation/Errors/ErrorRecords.h"
+
+#include "Foundation/Assertions.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/Time1900.h"
+#include "Synaptor/Synaptor.h"
+
+#include <cstdio>
+#include <limits>
+#include <unordered_map>
+#include <utility>
+
+namespace {
+
+constexpr std::size_t LongestRecordedText = 1023;
+
+const MessageServices noServices;
+const MessageServices* services = &noServices;
+
+ErrorRecord lastRecord, pendingRecord;
+bool echoesNextRecord = true;
+bool isStartupComplete = false;
+
+struct MessageCounts
+{
+    std::unordered_map<int, int> byNumber;
+    double lastCheck = 0;
+    bool isPaused = false;
+};
+MessageCounts counts;
+
+// Link text, cut between characters.
+std::string cut(std::string text)
+{
+    if (text.size() <= LongestRecordedText)
+        return text;
+    const char* const end = text.data() + text.size();
+    const char* last = text.data();
+    for (const char* next = last; std::size_t(next - text.data()) <= LongestRecordedText;
+         SYNextCharacter(&next, end))
+        last = next;
+    text.resize(std::size_t(last - text.data()));
+    return text;
+}
+
+void echoToConsole(ErrorRecord const& record)
+{
+    const bool echoes = std::exchange(echoesNextRecord, true);
+    if (!isStartupComplete)
+        return;
+    if (echoes && record.actions & MessageAction::PrintToConsole && !services->isNestedModalLoop())
+        services->writeToConsole(NString(record.text.c_str()));
+    services->postIdleEvent();
+}
+
+}
+
+MessageServices const& GetMessageServices()
+{
+    return *services;
+}
+
+void SetMessageServices(const MessageServices* newServices)
+{
+    services = newServices ? newServices : &noServices;
+}
+
+void MessageServices::dispatchConsoleMessage(NString const& text, MessageNumber number) const
+{
+    ReportConsoleError(text, number);
+}
+
+ErrorRecord const& GetLastError()
+{
+    return lastRecord;
+}
+
+ErrorRecord const& GetPendingError()
+{
+    return pendingRecord;
+}
+
+void RecordError(ErrorRecord record)
+{
+    lastRecord = std::move(record);
+    lastRecord.text = cut(std::move(lastRecord.text));
+    lastRecord.time = GetCurrentTime1900();
+    if (lastRecord.kind == MessageKind::Error || !IsErrorDialogPending()) {
+        pendingRecord = lastRecord;
+        services->refreshErrorsDialog();
+    }
+    echoToConsole(lastRecord);
+}
+
+void InitErrorReporting()
+{
+    lastRecord = pendingRecord = {};
+    echoesNextRecord = true;
+    isStartupComplete = false;
+    FESetAssertionReporter(ReportInternalErrorMessage);
+}
+
+void MarkStartupComplete()
+{
+    isStartupComplete = true;
+    lastRecord = pendingRecord = {};
+}
+
+bool IsStartupComplete()
+{
+    return isStartupComplete;
+}
+
+bool IsErrorDialogPending()
+{
+    return pendingRecord.kind == MessageKind::Error;
+}
+
+bool IsErrorDialogActive()
+{
+    return IsErrorDialogPending() || pendingRecord.kind == MessageKind::Warning;
+}
+
+void ClearErrorDialogState()
+{
+    pendingRecord.kind = MessageKind::None;
+}
+
+void FlushErrorDialog(bool modal)
+{
+    if (pendingRecord.kind == MessageKind::None)
+        return;
+    const MessageAction actions = pendingRecord.actions;
+    if (actions & MessageAction::Beep) {
+        services->beep();
+        if (isStartupComplete && !(actions & MessageAction::DialogBox))
+            services->explainBeep();
+    }
+    if (actions & MessageAction::DialogBox)
+        ShowErrorsDialog(modal);
+    ClearErrorDialogState();
+}
+
+void ShowErrorsDialog(bool modal)
+{
+    static bool isOpen = false;
+    if (ServerMode && !isStartupComplete) {
+        // Nobody sees a dialog, and start-up has to stop at an error that waits.
+        std::fprintf(stderr, "%s\n", NString(pendingRecord.text.c_str()).toUTF8().c_str());
+        return;
+    }
+    if (isOpen)
+        return;
+    isOpen = true;
+    if (!ServerMode)
+        services->runErrorsDialog(modal);
+    isOpen = false;
+    ClearErrorDialogState();
+}
+
+void DisableNextConsoleEcho()
+{
+    echoesNextRecord = false;
+}
+
+bool MessageCountExceeded(MessageKind kind, MessageNumber number)
+{
+    const std::optional<int> most = services->maxMessageCount();
+    if (!most || number == int(TextResource::messageLimitReached) ||
+        services->actions(kind) & MessageAction::Unsuppressible)
+        return false;
+    if (!counts.isPaused) {
+        const double now = GetCurrentTime1900();
+        const double quiet =
+            services->messageCountResetTime().value_or(std::numeric_limits<double>::infinity());
+        if (counts.lastCheck + quiet < now)
+            ResetMessageCounts();
+        counts.lastCheck = now;
+    }
+    int& count = counts.byNumber[number];
+    if (count < *most) {
+        ++count;
+        return false;
+    }
+    if (count == *most && kind == MessageKind::Console) {
+        ++count;
+        ReportErrorToKernel(TextResource::messageLimitReached);
+    }
+    return true;
+}
+
+void ResetMessageCounts()
+{
+    counts.byNumber.clear();
+}
+
+void BeginMessageCountPause()
+{
+    counts.isPaused = true;
+    ResetMessageCounts();
+}
+
+void EndMessageCountPause()
+{
+    counts.isPaused = false;
+}
+
+bool IsMessageCountPaused()
+{
+    return counts.isPaused;
+}

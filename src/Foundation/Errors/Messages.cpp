@@ -1,0 +1,223 @@
+#include "Foundation/Errors/Messages.h"
+
+#include "Foundation/Assertions.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Files/FileCalls.h"
+#include "Foundation/Text/UTF8.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <utility>
+
+namespace {
+
+long lineOfNextReport = -1;
+
+// A report that the making of a report causes is dropped.
+class ReportGuard
+{
+public:
+    explicit ReportGuard(MessageKind kind) : isReporting(reporting[int(kind)]), isFirst(!isReporting)
+    {
+        isReporting = true;
+    }
+    ~ReportGuard()
+    {
+        if (isFirst)
+            isReporting = false;
+    }
+    explicit operator bool() const { return isFirst; }
+
+private:
+    static inline bool reporting[int(MessageKind::Console) + 1] = {};
+
+    bool& isReporting;
+    const bool isFirst;
+};
+
+std::optional<std::string> messageText(MessageNumber number, MessageArguments arguments)
+{
+    if (number == kNoMessage || number == 0)
+        return {};
+    std::optional<std::string> text = GetMessageServices().text(number);
+    if (!text) {
+        const std::string_view builtIn = BuiltInTextResource(TextResource(number.value));
+        if (builtIn.empty())
+            return {};
+        text = builtIn;
+    }
+    return FormatMessageText(*text, arguments);
+}
+
+std::string startupErrorText(MessageNumber number)
+{
+    return FormatMessageText("An error has occurred during startup.  Error type: %d.",
+                             std::initializer_list<MessageArgument>{number.value});
+}
+
+std::string untranslatedText(MessageArguments arguments)
+{
+    return arguments.empty() ? std::string() : FormatMessageText(arguments[0].text(), arguments.subspan(1));
+}
+
+std::string takeLineSuffix()
+{
+    const long line = std::exchange(lineOfNextReport, -1);
+    if (line == -1)
+        return {};
+    const MessageArgument argument = line;
+    return messageText(TextResource::lineNumberSuffix, {&argument, 1})
+        .value_or("\nLine number: " + std::to_string(line));
+}
+
+// Text and record are made while the guard is held, but not the dialog: its event loop may run for long, and
+// what fails meanwhile has to be reported too.
+template <class MakeText>
+void report(MessageKind kind, MessageNumber number, MessageAction actions, MakeText makeText)
+{
+    {
+        const ReportGuard guard(kind);
+        if (!guard)
+            return;
+        RecordError({.kind = kind, .number = number, .text = makeText(), .actions = actions});
+    }
+    const bool isShownAtOnce = !IsStartupComplete() || GetMessageServices().isNestedModalLoop();
+    if (isShownAtOnce && kind != MessageKind::QuietWarning)
+        ShowErrorsDialog(true);
+}
+
+std::string corruptedInstallationText(MessageNumber number)
+{
+    return FormatMessageText(
+        "The installation of Quorvelline may be corrupted (error %d). Please install it again, or "
+        "contact technical support.",
+        std::initializer_list<MessageArgument>{number.value});
+}
+
+// The end of the characters start to end, as much as fits beside the message's own text.
+std::string quotedSource(std::string_view source, std::size_t room)
+{
+    source.remove_prefix(source.size() - std::min(source.size(), room));
+    return NString(FromUTF8(source)).getCString();
+}
+
+std::string readRange(const char* path, long start, long end)
+{
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(FEOpenFile(path, "rb"), std::fclose);
+    if (!file || std::fseek(file.get(), start, SEEK_SET) != 0)
+        return {};
+    std::string text(std::size_t(end - start), '\0');
+    text.resize(std::fread(text.data(), 1, text.size(), file.get()));
+    return text;
+}
+
+}
+
+void ReportStartupError(MessageNumber number, MessageArguments arguments)
+{
+    lineOfNextReport = -1;
+    if (number == int(TextResource::outOfMemory))
+        DisableNextConsoleEcho();
+    // Whoever saves a file asks for an error that waits: a repeated one is kept too, but does not disturb
+    // again.
+    if (MessageCountExceeded(MessageKind::Error, number)) {
+        RecordError({.kind = MessageKind::Error,
+                     .number = number,
+                     .text = messageText(number, arguments).value_or("")});
+        return;
+    }
+    report(MessageKind::Error, number, GetMessageServices().actions(MessageKind::Error),
+           [&] { return messageText(number, arguments).value_or(corruptedInstallationText(number)); });
+}
+
+void ReportError(MessageNumber number, MessageArguments arguments)
+{
+    const std::string lineSuffix = takeLineSuffix();
+    if (MessageCountExceeded(MessageKind::Warning, number))
+        return;
+    report(MessageKind::Warning, number, GetMessageServices().actions(MessageKind::Warning), [&] {
+        if (number == kUntranslatedMessage)
+            return untranslatedText(arguments) + "\nWarning: untranslated error message" + lineSuffix;
+        return messageText(number, arguments).value_or(startupErrorText(number)) + lineSuffix;
+    });
+}
+
+void RecordErrorQuietly(MessageNumber number, MessageArguments arguments)
+{
+    lineOfNextReport = -1;
+    if (MessageCountExceeded(MessageKind::Warning, number))
+        return;
+    report(MessageKind::QuietWarning, number, GetMessageServices().actions(MessageKind::QuietWarning),
+           [&] { return messageText(number, arguments).value_or(""); });
+}
+
+void ReportErrorToKernel(MessageNumber number, MessageArguments arguments)
+{
+    MessageServices const& services = GetMessageServices();
+    if (!services.isInErrorScope() && MessageCountExceeded(MessageKind::Console, number)) {
+        lineOfNextReport = -1;
+        return;
+    }
+    static bool isFormatting = false;
+    if (isFormatting)
+        return;
+    isFormatting = true;
+    const NString text = vGetConsoleError(number, arguments);
+    isFormatting = false;
+    services.dispatchConsoleMessage(text, number);
+    lineOfNextReport = -1;
+}
+
+void ReportConsoleError(NString const& text, MessageNumber number)
+{
+    const std::string lineSuffix = takeLineSuffix();
+    report(MessageKind::Console, number, GetMessageServices().actions(MessageKind::Console),
+           [&] { return text.getCString() + lineSuffix; });
+}
+
+void ReportInternalErrorMessage(FEAssertionFailure const& failure)
+{
+    static bool isReporting = false;
+    if (isReporting)
+        return;
+    isReporting = true;
+    const MessageArgument arguments[] = {failure.expression, failure.file, failure.line};
+    ReportConsoleError(vGetConsoleError(TextResource::internalError, arguments), TextResource::internalError);
+    isReporting = false;
+}
+
+NString vGetConsoleError(MessageNumber number, MessageArguments arguments)
+{
+    if (number == kUntranslatedMessage) {
+        FEAssertionFailed("false"); // console messages have to be translated
+        return NString(untranslatedText(arguments).c_str());
+    }
+    return NString(messageText(number, arguments).value_or(startupErrorText(number)).c_str());
+}
+
+void ReportFileSyntaxError(MessageNumber number, const char* path, const char* sourceName,
+                           std::string_view excerpt, long position, long start, long end)
+{
+    constexpr std::size_t longestReport = 1019;
+    const std::string_view source = path ? path : sourceName ? sourceName : "";
+    const std::string_view name = path ? source.substr(source.rfind('/') + 1) : source;
+    const std::size_t taken = messageText(number, {}).value_or("").size() + name.size();
+    const std::size_t room = longestReport - std::min(taken, longestReport);
+
+    end = std::max(end, 0L);
+    start = std::clamp(start, end - std::min(long(room), end), end);
+    const std::string quoted = path ? readRange(path, start, end)
+                                    : std::string(excerpt.substr(std::min(std::size_t(start), excerpt.size()),
+                                                                 std::size_t(end - start)));
+    const std::string quotedText = quotedSource(quoted, room);
+    if (name.empty())
+        ReportStartupError(number, position, quotedText);
+    else
+        ReportStartupError(number, position, NString(FromUTF8(name)).getCString(), quotedText);
+}
+
+void SetLineNumberOfNextReport(long line)
+{
+    lineOfNextReport = line;
+}

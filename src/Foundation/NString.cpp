@@ -1,0 +1,535 @@
+#include "Foundation/NString.h"
+
+#include "Foundation/Assertions.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/Memory.h"
+#include "Foundation/NData.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/CharacterTable.h"
+#include "Foundation/Text/UTF8.h"
+#include "Synaptor/Synaptor.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+#include <new>
+#include <source_location>
+#include <span>
+
+namespace {
+
+constexpr int kLongestString = std::numeric_limits<int>::max() / int(sizeof(Unicode));
+
+Unicode foldedUnless(bool caseSensitive, Unicode c)
+{
+    return caseSensitive ? c : Unicode(ASCIIToLower(c));
+}
+
+bool equalFolded(const Unicode* a, const Unicode* b, std::size_t n)
+{
+    for (std::size_t i = 0; i < n; ++i)
+        if (ASCIIToLower(a[i]) != ASCIIToLower(b[i]))
+            return false;
+    return true;
+}
+
+// Long texts are searched with a table of how far the pattern may move on when its last character stands
+// before a character with this low byte.
+std::size_t findWithSkips(std::u16string_view text, std::u16string_view pattern, std::size_t start,
+                          bool caseSensitive)
+{
+    const std::size_t last = pattern.size() - 1;
+    std::size_t skips[256];
+    std::fill(std::begin(skips), std::end(skips), pattern.size());
+    for (std::size_t i = 0; i < last; ++i)
+        skips[foldedUnless(caseSensitive, pattern[i]) & 0xFF] = last - i;
+    for (std::size_t i = start; i + pattern.size() <= text.size();) {
+        const std::u16string_view candidate = text.substr(i, pattern.size());
+        if (caseSensitive ? candidate == pattern
+                          : equalFolded(candidate.data(), pattern.data(), pattern.size()))
+            return i;
+        i += skips[foldedUnless(caseSensitive, candidate[last]) & 0xFF];
+    }
+    return text.npos;
+}
+
+std::size_t findIn(std::u16string_view text, std::u16string_view pattern, std::size_t start,
+                   bool caseSensitive)
+{
+    constexpr std::size_t mostForPlainSearch = 65534;
+    if (start > text.size() || pattern.size() > text.size() - start)
+        return text.npos;
+    if (pattern.empty())
+        return start;
+    if (text.size() * pattern.size() > mostForPlainSearch)
+        return findWithSkips(text, pattern, start, caseSensitive);
+    if (caseSensitive)
+        return text.find(pattern, start);
+    for (std::size_t i = start; i + pattern.size() <= text.size(); ++i)
+        if (equalFolded(text.data() + i, pattern.data(), pattern.size()))
+            return i;
+    return text.npos;
+}
+
+int compareText(std::u16string_view a, std::u16string_view b, bool caseSensitive)
+{
+    const std::size_t n = std::min(a.size(), b.size());
+    for (std::size_t i = 0; i < n; ++i) {
+        const int difference =
+            int(foldedUnless(caseSensitive, a[i])) - int(foldedUnless(caseSensitive, b[i]));
+        if (difference != 0)
+            return difference;
+    }
+    return int(a.size()) - int(b.size());
+}
+
+int clampedIndex(int theIndex, int length_, std::source_location where = std::source_location::current())
+{
+    if (theIndex < 0)
+        FEAssertionFailed("theIndex >= 0", where);
+    if (theIndex > length_)
+        FEAssertionFailed("theIndex <= length_", where);
+    return std::clamp(theIndex, 0, length_);
+}
+
+NString mapped(std::u16string_view text, int (*map)(int))
+{
+    NString result(text);
+    for (Unicode& c : std::span(result.characters(), text.size()))
+        c = Unicode(map(c));
+    return result;
+}
+
+}
+
+NString::NString(std::u16string_view characters)
+{
+    setString(characters);
+}
+
+NString::NString(const Unicode* characters, int n)
+{
+    setString(characters, n);
+}
+
+NString::NString(const char* linkText, int n)
+{
+    setFromCString(linkText, n);
+}
+
+NString::NString(std::string_view linkText)
+{
+    setFromCString(linkText.data(), int(linkText.size()));
+}
+
+NString::NString(SYLink* link)
+{
+    int remaining = 0, count = 0;
+    if (!SYGet16BitCharacters(link, &remaining, nullptr, 0, &count) || remaining <= 0)
+        return;
+    setLength(remaining);
+    if (!SYGet16BitCharacters(link, &remaining, characters_, length_, &count))
+        count = 0;
+    FEAssert(remaining == 0);
+    length_ = count;
+}
+
+NString::NString(int value, int base)
+{
+    setString(value, base);
+}
+
+NString::NString(const NData* data, bool unicode)
+{
+    setFromNData(data, unicode);
+}
+
+NString::NString(const char* bytes, int n, bool resolveEscapes)
+{
+    setFromBytes(bytes, n);
+    if (resolveEscapes)
+        resolveCharacterEscapes();
+}
+
+NString::~NString()
+{
+    FEFreeN(characters_, std::size_t(capacity_) * sizeof(Unicode));
+}
+
+NString& NString::operator=(NString const& other)
+{
+    setString(other.view());
+    return *this;
+}
+
+NString& NString::operator=(NString&& other) noexcept
+{
+    swap(other);
+    return *this;
+}
+
+void NString::swap(NString& other) noexcept
+{
+    std::swap(characters_, other.characters_);
+    std::swap(length_, other.length_);
+    std::swap(capacity_, other.capacity_);
+}
+
+std::string NString::getCString() const
+{
+    constexpr std::size_t longestCharacter = 6;
+    std::string text(std::size_t(length_) * longestCharacter, '\0');
+    char* cursor = text.data();
+    for (const Unicode c : view())
+        SYConvertCharacter(c, &cursor);
+    text.resize(std::size_t(cursor - text.data()));
+    return text;
+}
+
+const char* NString::getInternedCString() const
+{
+    return InternCString(getCString().c_str());
+}
+
+std::string NString::toUTF8() const
+{
+    return ToUTF8(view());
+}
+
+std::unique_ptr<NData> NString::createNData() const
+{
+    return std::make_unique<NData>(characters_, length_ * int(sizeof(Unicode)));
+}
+
+void NString::setString(std::u16string_view characters)
+{
+    if (characters.data() == characters_ && int(characters.size()) == length_)
+        return;
+    if (int(characters.size()) > capacity_) {
+        // The new characters may stand in the old block.
+        NString fresh;
+        fresh.reserve(int(characters.size()));
+        std::memcpy(fresh.characters_, characters.data(), characters.size() * sizeof(Unicode));
+        fresh.length_ = int(characters.size());
+        swap(fresh);
+        return;
+    }
+    if (!characters.empty())
+        std::memmove(characters_, characters.data(), characters.size() * sizeof(Unicode));
+    length_ = int(characters.size());
+}
+
+void NString::setString(const Unicode* characters, int n)
+{
+    setString(characters && n > 0 ? std::u16string_view(characters, std::size_t(n)) : std::u16string_view());
+}
+
+void NString::setString(int value, int theNumberBase)
+{
+    FEAssert(theNumberBase >= kSmallestNumberBase);
+    FEAssert(theNumberBase <= kLargestNumberBase);
+    const unsigned base = unsigned(std::clamp(theNumberBase, kSmallestNumberBase, kLargestNumberBase));
+    Unicode text[33];
+    Unicode* first = std::end(text);
+    unsigned magnitude = value < 0 ? 0u - unsigned(value) : unsigned(value);
+    do {
+        *--first = u"0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ"[magnitude % base];
+        magnitude /= base;
+    } while (magnitude > 0);
+    if (value < 0)
+        *--first = '-';
+    setString(first, int(std::end(text) - first));
+}
+
+void NString::setFromCString(const char* linkText, int n)
+{
+    if (linkText && n < 0)
+        n = int(std::strlen(linkText));
+    length_ = 0;
+    if (!linkText || n <= 0)
+        return;
+    setLength(n);
+    const char* const end = linkText + n;
+    const char* cursor = linkText;
+    int length = 0;
+    for (int c; (c = SYStringCharacter(cursor, end)) >= 0; SYNextCharacter(&cursor, end))
+        characters_[length++] = Unicode(c);
+    length_ = length;
+}
+
+void NString::setFromBytes(const char* bytes, int n)
+{
+    const std::size_t length = bytes ? strnlen(bytes, n < 0 ? SIZE_MAX : std::size_t(n)) : 0;
+    setLength(int(length));
+    for (std::size_t i = 0; i < length; ++i)
+        characters_[i] = static_cast<unsigned char>(bytes[i]);
+}
+
+void NString::setFromUTF8(std::string_view text)
+{
+    setString(FromUTF8(text));
+}
+
+void NString::setFromNData(const NData* data, bool unicode)
+{
+    const char* const bytes = data ? data->data() : nullptr;
+    const int size = data ? data->getSize() : 0;
+    if (!unicode) {
+        setFromCString(bytes, size);
+        return;
+    }
+    setLength(size / int(sizeof(Unicode)));
+    if (length_ > 0)
+        std::memcpy(characters_, bytes, std::size_t(length_) * sizeof(Unicode));
+}
+
+void NString::reserve(int capacity)
+{
+    if (capacity <= capacity_)
+        return;
+    characters_ = static_cast<Unicode*>(FEReallocN(characters_, std::size_t(capacity_) * sizeof(Unicode),
+                                                   std::size_t(capacity) * sizeof(Unicode)));
+    capacity_ = capacity;
+}
+
+// Appending makes room for as much again, so that a run of appends costs constant time for each character.
+void NString::growFor(int additional)
+{
+    if (additional > kLongestString - length_)
+        throw std::bad_alloc();
+    if (length_ + additional > capacity_)
+        reserve(std::max(length_ + additional, std::min(capacity_, kLongestString / 2) * 2));
+}
+
+void NString::setLength(int length, bool shrink)
+{
+    length = std::max(length, 0);
+    if (length < length_ && !shrink)
+        return;
+    reserve(length);
+    length_ = length;
+}
+
+NString& NString::padTo(Unicode character, int length)
+{
+    return appendCharacter(character, length - length_);
+}
+
+NString& NString::append(std::u16string_view characters)
+{
+    return insert(characters, length_);
+}
+
+NString& NString::append(const Unicode* characters, int n)
+{
+    return insert(characters, n, length_);
+}
+
+NString& NString::appendCharacter(Unicode character, int count)
+{
+    if (count < 1)
+        return *this;
+    growFor(count);
+    std::fill_n(characters_ + length_, count, character);
+    length_ += count;
+    return *this;
+}
+
+NString& NString::appendRepeated(const Unicode* characters, int n, int count)
+{
+    const NString copy(characters, n);
+    for (; count > 0; --count)
+        append(copy);
+    return *this;
+}
+
+NString& NString::insert(const Unicode* characters, int n, int index)
+{
+    if (!characters || n <= 0)
+        return *this;
+    return insert(std::u16string_view(characters, std::size_t(n)), index);
+}
+
+NString& NString::insert(std::u16string_view characters, int index)
+{
+    index = clampedIndex(index, length_);
+    if (characters.empty())
+        return *this;
+    if (std::less_equal<>()(characters_, characters.data()) && std::less<>()(characters.data(), end()))
+        return insert(NString(characters).view(), index);
+    if (characters.size() > std::size_t(kLongestString))
+        throw std::bad_alloc();
+    const int n = int(characters.size());
+    growFor(n);
+    Unicode* const place = characters_ + index;
+    std::memmove(place + n, place, std::size_t(length_ - index) * sizeof(Unicode));
+    std::memcpy(place, characters.data(), characters.size() * sizeof(Unicode));
+    length_ += n;
+    return *this;
+}
+
+NString& NString::remove(int index, int count)
+{
+    index = clampedIndex(index, length_);
+    count = std::clamp(count, 0, length_ - index);
+    if (count > 0)
+        std::copy(characters_ + index + count, characters_ + length_, characters_ + index);
+    length_ -= count;
+    return *this;
+}
+
+NString& NString::removeFromEnd(int count)
+{
+    length_ -= std::clamp(count, 0, length_);
+    return *this;
+}
+
+NString& NString::replaceAll(std::u16string_view pattern, std::u16string_view replacement, bool caseSensitive)
+{
+    if (pattern.empty())
+        return *this;
+    std::size_t found = findIn(view(), pattern, 0, caseSensitive);
+    if (found == view().npos)
+        return *this;
+    NStringBuffer result(length_);
+    std::size_t copied = 0;
+    for (; found != view().npos; found = findIn(view(), pattern, copied, caseSensitive)) {
+        result.append(view().substr(copied, found - copied));
+        result.append(replacement);
+        copied = found + pattern.size();
+    }
+    result.append(view().substr(copied));
+    swap(result);
+    return *this;
+}
+
+NString& NString::replaceCharacter(Unicode from, Unicode to, bool caseSensitive)
+{
+    for (Unicode& c : std::span(characters_, std::size_t(length_)))
+        if (foldedUnless(caseSensitive, c) == foldedUnless(caseSensitive, from))
+            c = to;
+    return *this;
+}
+
+NString& NString::resolveCharacterEscapes()
+{
+    length_ = ResolveNamedCharacterEscapes(characters_, length_);
+    return *this;
+}
+
+NString& NString::escapeQuotes()
+{
+    NStringBuffer result(length_ + 16);
+    for (const Unicode c : view()) {
+        if (c == '\\' || c == '"')
+            result.appendCharacter('\\');
+        result.appendCharacter(c);
+    }
+    swap(result);
+    return *this;
+}
+
+NString& NString::escapeNamedCharacters(EscapedCharacters which)
+{
+    const auto classOf = [](Unicode c) {
+        if (c >= 0xE000 && c <= 0xF8FF)
+            return EscapedCharacters::PrivateUse;
+        if (c >= 255)
+            return EscapedCharacters::Others;
+        return IsASCIIPrintable(c) ? EscapedCharacters::Printable : EscapedCharacters::Control;
+    };
+    NStringBuffer result;
+    int copied = 0;
+    for (int i = 0; i < length_; ++i) {
+        if ((int(classOf(characters_[i])) & int(which)) == 0)
+            continue;
+        const std::string_view name = CharacterNames()[characters_[i]].name;
+        if (name.empty())
+            continue;
+        result.append(characters_ + copied, i - copied);
+        result.append(u"\\[");
+        result.append(NString(name.data(), int(name.size()), false));
+        result.appendCharacter(']');
+        copied = i + 1;
+    }
+    if (copied == 0)
+        return *this;
+    result.append(characters_ + copied, length_ - copied);
+    swap(result);
+    return *this;
+}
+
+int NString::compare(std::u16string_view other, bool caseSensitive) const
+{
+    return compareText(view(), other, caseSensitive);
+}
+
+bool NString::find(std::u16string_view pattern, int* foundAt, int start, bool caseSensitive) const
+{
+    const std::size_t found = findIn(view(), pattern, std::size_t(std::max(start, 0)), caseSensitive);
+    if (found == view().npos)
+        return false;
+    if (foundAt)
+        *foundAt = int(found);
+    return true;
+}
+
+bool NString::startsWith(std::u16string_view prefix, bool caseSensitive) const
+{
+    return compareText(view().substr(0, prefix.size()), prefix, caseSensitive) == 0;
+}
+
+bool NString::endsWith(std::u16string_view suffix, bool caseSensitive) const
+{
+    return suffix.size() <= view().size() &&
+           compareText(view().substr(view().size() - suffix.size()), suffix, caseSensitive) == 0;
+}
+
+NString NString::getSubstring(int theIndex, int theLength) const
+{
+    const int index = clampedIndex(theIndex, length_);
+    if (theLength > length_ - index)
+        FEAssertionFailed("theIndex + theLength <= length_");
+    return {characters_ + index, std::clamp(theLength, 0, length_ - index)};
+}
+
+NString NString::upperCased() const
+{
+    return mapped(view(), ASCIIToUpper);
+}
+
+NString NString::lowerCased() const
+{
+    return mapped(view(), ASCIIToLower);
+}
+
+bool NString::isHexNumber() const
+{
+    return std::all_of(begin(), end(), [](Unicode c) {
+        return IsASCIIDigit(c) || (ASCIIToLower(c) >= 'a' && ASCIIToLower(c) <= 'f');
+    });
+}
+
+bool NString::isIdentifier() const
+{
+    return (isEmpty() || IsASCIILetter(characters_[0])) &&
+           std::all_of(begin(), end(), [](Unicode c) { return IsASCIILetter(c) || IsASCIIDigit(c); });
+}
+
+NString operator+(NString const& a, std::u16string_view b)
+{
+    NString sum(a);
+    sum.append(b);
+    return sum;
+}
+
+NString operator+(std::u16string_view a, NString const& b)
+{
+    return NString(a) + b.view();
+}
+
+NString operator+(NString const& a, NString const& b)
+{
+    return a + b.view();
+}

@@ -1,0 +1,162 @@
+#include "Synaptor/Link.h"
+
+#include "Synaptor/Environment.h"
+
+#include <algorithm>
+
+namespace {
+
+bool IsRecoverable(int error)
+{
+    switch (error) {
+    case SYErrorNone:
+    case SYErrorUnexpected:
+    case SYErrorPutOrder:
+    case SYErrorRange:
+    case SYErrorConnecting:
+    case SYErrorAborted:
+        return true;
+    default:
+        return error >= SYErrorFirstOfCallers;
+    }
+}
+
+// What was handed out last mostly comes back first.
+template <class Item, class Test>
+void EraseLast(std::vector<Item>& items, Test isWanted)
+{
+    const auto found = std::find_if(items.rbegin(), items.rend(), isWanted);
+    if (found != items.rend())
+        items.erase(std::next(found).base());
+}
+
+}
+
+SYToken const* SYLink::refuseRead()
+{
+    if (!readError)
+        writer.fail();
+    return nullptr;
+}
+
+SYToken const* SYLink::waitForToken()
+{
+    if (device && device->fetch())
+        return reader.look();
+    if (!device || !device->error())
+        failRead(SYErrorAborted);
+    return nullptr;
+}
+
+SYToken const* SYLink::lookQuietly()
+{
+    const int errorBefore = readError;
+    SYToken const* const token = look();
+    readError = errorBefore;
+    return token;
+}
+
+bool SYLink::failRead(int code)
+{
+    if (readError)
+        return false;
+    readError = code;
+    if (reader.isBetweenPackets() && reader.offset() == packetStart && reader.hasMore())
+        unreadablePacket = packetStart;
+    return false;
+}
+
+// What the peer sent completely is read first, then its end shows.
+int SYLink::error() const
+{
+    const int end = device ? device->error() : 0;
+    if (end && !IsRecoverable(end))
+        return end;
+    if (readError)
+        return readError;
+    return writer.hasFailed() ? int(SYErrorPutOrder) : end;
+}
+
+bool SYLink::clearError()
+{
+    readError = SYErrorNone;
+    writer.clearFailure();
+    return IsRecoverable(error());
+}
+
+// Unlike a failed read it takes the place of an error that is already there.
+bool SYLink::setError(int code)
+{
+    readError = SYErrorNone;
+    if (code)
+        failRead(code);
+    return true;
+}
+
+bool SYLink::skipPacket()
+{
+    readError = SYErrorNone;
+    if (!reader.isBetweenPackets())
+        reader.skip(reader.position.parts);
+    else if (reader.position.isMovedOn || reader.offset() == unreadablePacket)
+        reader.skip(1);
+    packetStart = reader.offset();
+    unreadablePacket = ~std::uint64_t(0);
+    return IsRecoverable(error());
+}
+
+SYMark* SYLink::createMark()
+{
+    marks.push_back(std::make_unique<SYMark>(reader.position));
+    return marks.back().get();
+}
+
+void SYLink::lendArray(std::shared_ptr<void> owner, std::vector<int> dimensions, int** lentDimensions)
+{
+    arrays.push_back({std::move(owner), std::move(dimensions)});
+    *lentDimensions = arrays.back().dimensions.data();
+}
+
+void SYLink::takeBackMark(SYMark* mark)
+{
+    if (!isGoneWithLink())
+        EraseLast(marks, [mark](auto const& owned) { return owned.get() == mark; });
+}
+
+void SYLink::takeBackText(const void* text)
+{
+    if (!isGoneWithLink())
+        texts.takeBack(text);
+}
+
+void SYLink::takeBackArray(int* dimensions)
+{
+    if (!isGoneWithLink())
+        EraseLast(arrays,
+                  [dimensions](LentArray const& lent) { return lent.dimensions.data() == dimensions; });
+}
+
+void SYLink::close()
+{
+    if (device)
+        device->close();
+    device = nullptr;
+    handlesOut = int(marks.size() + arrays.size()) + texts.count();
+    marks.clear();
+    arrays.clear();
+    texts = {};
+    writer.close();
+    store.clear();
+    reader = TokenReader(store.lastBlock());
+    readError = SYErrorClosed;
+    closed = true;
+}
+
+bool SYLink::isGoneWithLink()
+{
+    if (!closed)
+        return false;
+    if (--handlesOut == 0)
+        environment.forget(this);
+    return true;
+}

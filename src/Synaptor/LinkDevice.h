@@ -1,0 +1,25 @@
+// What carries the data of a link out of the program and into it. Links in memory have none.
+#pragma once
+
+class LinkDevice
+{
+public:
+    virtual ~LinkDevice() = default;
+
+    // Waits until another complete expression can be read. False when none will come, or when waiting was
+    // given up; `error` or SYErrorAborted then says why.
+    virtual bool fetch() = 0;
+    // Whether `fetch` would answer at once. Never waits.
+    virtual bool isReady() = 0;
+    // Hands over the complete expressions that were put.
+    virtual bool flush() = 0;
+    // Sends what is left and ends the data.
+    virtual void close() = 0;
+    // Why nothing more can be read, once that is so; 0 before.
+    virtual int error() const = 0;
+
+    virtual bool connect() { return true; }
+    virtual bool putMessage(int) { return false; }
+    virtual const char* name() const { return nullptr; }
+    virtual bool describe(unsigned long, int*) { return false; }
+};

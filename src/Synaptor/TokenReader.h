@@ -1,0 +1,184 @@
+// The reading end of a link: steps through the complete expressions of a store.
+#pragma once
+
+#include "Synaptor/Synaptor.h"
+#include "Synaptor/TokenStore.h"
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+// Where reading stands inside a packed array whose opening was read: its rows and numbers come one by one.
+struct ArrayPosition
+{
+    std::shared_ptr<char> data;
+    SYElementKind kind;
+    std::vector<int> dimensions;
+    std::int64_t count;
+    std::int64_t index = 0; // the next number
+    std::size_t level = 1;  // how many of its functions are open
+    bool headIsNext = true;
+};
+
+// Where reading stands. A copy keeps all that follows it.
+struct ReadPosition
+{
+    BlockRef block;
+    const char* at = nullptr;
+    std::uint64_t parts = 0; // expressions that complete the packet begun; 0 between packets
+    std::optional<ArrayPosition> array;
+    bool isMovedOn = false; // SYGetNext has come to the next token, which is not read yet
+    // Of the next token's text, so many characters were read in pieces, and so much was left in that form.
+    std::size_t textOffset = 0;
+    std::size_t textLeft = 0;
+    int textForm = 0;
+};
+
+// Tokens that stand side by side; the last may have contents in a block of their own.
+struct TokenRun
+{
+    const char* begin;
+    std::size_t size;
+    BlockRef contents;
+};
+
+class TokenReader
+{
+public:
+    explicit TokenReader(BlockRef first);
+
+    // The next token, which stays where it is; null when no complete expression is left.
+    SYToken const* look()
+    {
+        hasLooked = hasLooked || decode(looked, head);
+        return hasLooked ? &looked : nullptr;
+    }
+    // Goes past the token looked at; the head and the arguments of a function come next, but an array goes
+    // whole.
+    void take() { goPast(head); }
+    // Looks and takes in one.
+    bool read(SYToken& token)
+    {
+        if (hasLooked) {
+            token = looked;
+            take();
+            return true;
+        }
+        TokenHead next;
+        if (!decode(token, next))
+            return false;
+        goPast(next);
+        return true;
+    }
+    // The same as `take`, but an array is a function.
+    void open();
+    bool hasMore();
+    // What keeps the elements of the array looked at.
+    std::shared_ptr<char> arrayOwner() const;
+    // Goes past this many expressions.
+    bool skip(std::uint64_t expressions);
+    // Goes past side-by-side tokens until `missing` expressions are complete. Calls visit(head, missing) for
+    // each. Not inside an array; the caller counts the expressions as read first.
+    template <class Visit>
+    TokenRun takeRun(std::uint64_t& missing, Visit visit);
+    void countAsRead(std::uint64_t expressions)
+    {
+        hasLooked = false;
+        position.isMovedOn = false;
+        position.textOffset = 0;
+        position.parts -= std::min(position.parts, expressions);
+    }
+
+    bool isBetweenPackets() const { return position.parts == 0; }
+    std::uint64_t offset() const
+    {
+        return position.block->start + std::uint64_t(position.at - position.block->begin());
+    }
+
+    ReadPosition position;
+    void seek(ReadPosition const& to);
+
+private:
+    bool decode(SYToken& token, TokenHead& next);
+    void decodeRareKind(SYToken& token, TokenHead const& next);
+    void decodeArray(SYToken& token, TokenHead const& next, const char* contents);
+    void decodeInArray(SYToken& token);
+    void goPast(TokenHead const& next);
+    void takeInArray();
+    bool enterNextBlock();
+    void enterContents();
+    void stepInArray(std::int64_t elements);
+
+    const char* end = nullptr; // of what is readable in the block
+    SYToken looked;
+    bool hasLooked = false;
+    TokenHead head{}; // of the token looked at
+    SYPackedArray packed{};
+    std::vector<int> dimensions;
+    std::u16string alignedText;
+    std::shared_ptr<char> alignedElements;
+};
+
+inline bool TokenReader::decode(SYToken& token, TokenHead& next)
+{
+    token = {};
+    if (position.array) {
+        decodeInArray(token);
+        return true;
+    }
+    if (position.at == end && !enterNextBlock())
+        return false;
+
+    ReadStoredTokenHead(position.at, next);
+    if (next.kind == TokenKind::Integer) {
+        token.type = SYTypeInteger;
+        token.machine = true;
+        token.integer = DecodeSigned(next.number);
+    } else if (next.kind == TokenKind::Function) {
+        token.type = SYTypeFunction;
+        token.argumentCount = int(next.number);
+    } else if (next.kind == TokenKind::Symbol && !next.hasOwnBlock()) {
+        token.type = SYTypeSymbol;
+        token.text = {position.at + next.length, next.contents};
+    } else {
+        decodeRareKind(token, next);
+    }
+    return true;
+}
+
+inline void TokenReader::goPast(TokenHead const& next)
+{
+    if (position.array)
+        return takeInArray();
+    countAsRead(1);
+    position.parts += next.following();
+    position.at += next.length;
+    if (next.hasOwnBlock())
+        enterContents();
+    else
+        position.at += next.contents;
+}
+
+template <class Visit>
+TokenRun TokenReader::takeRun(std::uint64_t& missing, Visit visit)
+{
+    TokenRun run{position.at, 0, nullptr};
+    const char* at = position.at;
+    while (missing > 0 && at != end) {
+        TokenHead next;
+        ReadStoredTokenHead(at, next);
+        missing += next.following() - 1;
+        visit(next, missing);
+        at += next.length;
+        if (next.hasOwnBlock()) {
+            run.size = std::size_t(at - run.begin);
+            enterContents();
+            run.contents = position.block;
+            return run;
+        }
+        at += next.contents;
+    }
+    run.size = std::size_t(at - run.begin);
+    position.at = at;
+    return run;
+}

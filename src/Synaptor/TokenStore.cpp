@@ -1,0 +1,81 @@
+#include "Synaptor/TokenStore.h"
+
+#include <cstdlib>
+#include <new>
+#include <utility>
+
+namespace {
+
+constexpr std::size_t FirstBlockSize = 4 * 1024; // most streams in memory are short
+constexpr std::size_t BlockSize = 64 * 1024;
+
+}
+
+std::shared_ptr<char> AllocateTokenBytes(std::size_t size)
+{
+    char* const bytes = static_cast<char*>(std::malloc(size));
+    if (!bytes)
+        throw std::bad_alloc();
+    return {bytes, std::free};
+}
+
+// A long chain must not be released by one destructor inside the other.
+TokenBlock::~TokenBlock()
+{
+    while (next && next.use_count() == 1)
+        next = std::exchange(next->next, nullptr);
+}
+
+TokenStore::TokenStore()
+    : last(std::make_shared<TokenBlock>(AllocateTokenBytes(FirstBlockSize), 0)), lastComplete(last)
+{
+    at = last->bytes.get();
+    limit = at + FirstBlockSize;
+}
+
+void TokenStore::linkBlock(BlockRef block)
+{
+    last->used = std::size_t(at - last->begin());
+    block->start = last->start + last->used;
+    last->next = block;
+    last = std::move(block);
+    at = last->bytes.get();
+}
+
+void TokenStore::beginBlock()
+{
+    linkBlock(std::make_shared<TokenBlock>(AllocateTokenBytes(BlockSize), 0));
+    limit = at + BlockSize;
+}
+
+// What follows goes on in the rest of the memory that the tokens before it began.
+void TokenStore::appendContents(std::shared_ptr<char> bytes, std::size_t size)
+{
+    const std::shared_ptr<char> rest(last->bytes, at);
+    char* const restLimit = limit;
+    linkBlock(std::make_shared<TokenBlock>(std::move(bytes), 0));
+    at += size;
+    linkBlock(std::make_shared<TokenBlock>(rest, 0));
+    limit = restLimit;
+}
+
+void TokenStore::completeBlocks()
+{
+    for (; lastComplete != last; lastComplete = lastComplete->next)
+        lastComplete->readable = lastComplete->used;
+}
+
+void TokenStore::dropUnfinished()
+{
+    last = lastComplete;
+    last->next = nullptr;
+    last->used = last->readable;
+    at = last->bytes.get() + last->used;
+    limit = at;
+}
+
+void TokenStore::clear()
+{
+    last = lastComplete = std::make_shared<TokenBlock>(nullptr, 0);
+    at = limit = nullptr;
+}

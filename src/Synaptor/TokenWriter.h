@@ -1,0 +1,99 @@
+// The writing end of a link: puts tokens into their store in their one form, and lets no expression be seen
+// that is not complete and in order.
+#pragma once
+
+#include "Synaptor/OpenFunctions.h"
+#include "Synaptor/SymbolReplacements.h"
+#include "Synaptor/Synaptor.h"
+#include "Synaptor/TokenStore.h"
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+class TokenReader;
+
+class TokenWriter
+{
+public:
+    explicit TokenWriter(TokenStore& tokens) : store(tokens) {}
+
+    bool putInteger(std::int64_t value);
+    bool putReal(double value);
+    bool putFunction(std::int64_t argumentCount); // the head follows as an expression of its own
+    bool putSymbol(std::string_view linkText);
+    bool putLinkText(std::string_view linkText);
+    bool putBytes(std::string_view bytes);
+    bool putCharacters(std::u16string_view characters);
+    bool putNumberText(int type, std::string_view digits);
+    bool putArray(SYElementKind kind, const void* data, const int* dimensions, int depth);
+
+    // An announced token comes in pieces and is put when its last one has arrived.
+    bool announce(int type);
+    bool putAnnouncedCount(int argumentCount);
+    bool putAnnouncedSize(int byteCount);
+    bool putAnnouncedBytes(std::string_view bytes);
+    bool putPiece(int remaining, std::string_view bytes);
+    bool putPiece(int remaining, std::u16string_view characters);
+
+    // Moves the source's next expression here. The source must have one.
+    bool transfer(TokenReader& source);
+
+    bool endPacket();
+    // The expression being put is dropped, and what follows until the end of the packet.
+    bool fail();
+    bool hasFailed() const { return failed; }
+    void clearFailure() { failed = dropping = false; }
+    // From now on nothing can be put.
+    void close();
+    bool isInsideToken() const { return announced.type != 0; }
+
+    SymbolReplacements replacements;
+    // Asked before the store grows by a block; with the answer false, the expression fails.
+    std::function<bool()> mayGrow;
+
+private:
+    struct Announcement
+    {
+        int type = 0;
+        std::int64_t missingBytes = -1; // -1 before the size is known
+        std::string bytes;
+        std::u16string characters; // take the place of the bytes once one does not fit them
+        bool hasBegun() const { return missingBytes >= 0 || !bytes.empty() || !characters.empty(); }
+    };
+
+    bool isReadyFor(int type);
+    // Where a token of this type goes; null when none may be put now.
+    char* beginToken(int type, std::size_t mostBytes)
+    {
+        if ((isShut() | (announced.type != 0)) && !isReadyFor(type))
+            return nullptr;
+        return store.hasRoom(mostBytes) || grow() ? store.room(mostBytes) : nullptr;
+    }
+    bool finishToken(char* end)
+    {
+        store.advance(end);
+        if (open.finishPart())
+            store.completeExpression();
+        return true;
+    }
+    bool grow() { return !mayGrow || mayGrow() || fail(); }
+    template <class WriteHead, class WriteContents>
+    bool putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents);
+    bool putReplacedSymbol(std::string_view linkText);
+    bool putPlainSymbol(std::string_view linkText);
+    bool putText(int type, TokenKind kind, std::string_view bytes);
+    bool putEmptyLists(const int* dimensions, int depth);
+    bool putToken(SYToken const& token);
+    bool putAnnouncedBody();
+    bool transferTokens(TokenReader& source);
+    bool transferRuns(TokenReader& source);
+    bool isShut() const { return closed | dropping; }
+
+    TokenStore& store;
+    OpenFunctions open;
+    Announcement announced;
+    bool failed = false;
+    bool dropping = false;
+    bool closed = false;
+};

@@ -1,0 +1,161 @@
+#include "Foundation/Assertions.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Errors/OSErrors.h"
+#include "Foundation/ShellState.h"
+
+#include "Support/Fuzz.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class TestServices : public MessageServices
+{
+public:
+    std::optional<std::string> text(MessageNumber number) const override
+    {
+        return number == 300 ? std::optional<std::string>("Line %ld of \"%s\"") : std::nullopt;
+    }
+    MessageAction actions(MessageKind) const override { return userActions; }
+    std::optional<int> maxMessageCount() const override { return 3; }
+    void writeToConsole(NString const& message) const override { console.push_back(message.toUTF8()); }
+    void beep() const override { ++beeps; }
+    void runErrorsDialog(bool) const override { ++dialogs; }
+
+    MessageAction userActions = MessageAction::PrintToConsole;
+    mutable std::vector<std::string> console;
+    mutable int beeps = 0, dialogs = 0;
+};
+
+class Messages : public testing::Test
+{
+protected:
+    Messages()
+    {
+        InitErrorReporting();
+        ResetMessageCounts();
+        MarkStartupComplete();
+        SetMessageServices(&services);
+    }
+    ~Messages() override
+    {
+        SetMessageServices(nullptr);
+        FESetAssertionReporter(nullptr);
+    }
+
+    TestServices services;
+};
+
+std::string format(std::string_view text, std::initializer_list<MessageArgument> arguments)
+{
+    return FormatMessageText(text, arguments);
+}
+
+}
+
+TEST(MessageText, TakesItsArguments)
+{
+    EXPECT_EQ(format("%s: %ld of %d (%g%%)", {"file", 3L, 5, 2.5}), "file: 3 of 5 (2.5%)");
+    EXPECT_EQ(format("%2$s-%1$05d|%-4s|%.2f", {7, "b", 1.0}), "b-00007||");
+    EXPECT_EQ(format("%x%c%5.1e", {255, 'z', 1}), "ffz1.0e+00");
+}
+
+TEST(MessageText, NeverReadsArgumentsThatAreNotThere)
+{
+    EXPECT_EQ(format("%s|%d|%n|%s", {5, "text"}), "|||");
+    EXPECT_EQ(format("100%", {}), "100");
+    EXPECT_LE(format("%999999999d", {1}).size(), 1000u);
+    test::fuzz({"%s: %-08ld of %2$s (%.3g%%) %*d"}, 3000, [](std::string const& text) {
+        format(text, {"a", 2, 3.5});
+    });
+}
+
+TEST_F(Messages, AnErrorWaitsUntilItIsShown)
+{
+    ReportStartupError(300, 12, "a.nb");
+    ReportError(kNoMessage);
+    EXPECT_EQ(GetPendingError().text, "Line 12 of \"a.nb\"");
+    EXPECT_EQ(GetLastError().text, "An error has occurred during startup.  Error type: -1.");
+    EXPECT_TRUE(IsErrorDialogPending());
+    EXPECT_EQ(services.dialogs, 0);
+    EXPECT_EQ(services.console.size(), 2u);
+    FlushErrorDialog(false);
+    EXPECT_FALSE(IsErrorDialogActive());
+}
+
+TEST_F(Messages, TheUserSaysWhatFollows)
+{
+    services.userActions = MessageAction::Beep | MessageAction::DialogBox;
+    ReportError(300, 1, "a");
+    EXPECT_TRUE(services.console.empty());
+    FlushErrorDialog(false);
+    EXPECT_EQ(services.beeps, 1);
+    EXPECT_EQ(services.dialogs, 1);
+}
+
+TEST_F(Messages, AWarningNamesItsLineOnce)
+{
+    SetLineNumberOfNextReport(12);
+    ReportError(kUntranslatedMessage, "%d left", 5);
+    EXPECT_EQ(GetLastError().text, "5 left\nWarning: untranslated error message\nLine number: 12");
+    ReportError(300, 1, "a");
+    EXPECT_EQ(GetLastError().text, "Line 1 of \"a\"");
+}
+
+TEST_F(Messages, RepeatedMessagesAreHeldBackWithOneNote)
+{
+    for (int i = 0; i < 6; ++i)
+        ReportErrorToKernel(300, 1, "a");
+    EXPECT_EQ(services.console.size(), 4u);
+    EXPECT_EQ(GetLastError().number, int(TextResource::messageLimitReached));
+    ResetMessageCounts();
+    ReportErrorToKernel(300, 1, "a");
+    EXPECT_EQ(services.console.size(), 5u);
+
+    // A failed save must be noticed each time, however often it fails.
+    for (int i = 0; i < 6; ++i) {
+        ClearErrorDialogState();
+        ReportStartupError(300, 1, "a");
+        EXPECT_TRUE(IsErrorDialogPending());
+    }
+    services.userActions = MessageAction::PrintToConsole | MessageAction::Unsuppressible;
+    EXPECT_FALSE(MessageCountExceeded(MessageKind::Console, 300));
+}
+
+TEST_F(Messages, StartupShowsErrorsAtOnce)
+{
+    InitErrorReporting();
+    ReportStartupError(TextResource::noTextResources);
+    EXPECT_EQ(services.dialogs, 1);
+    EXPECT_EQ(GetLastError().text, "Unable to locate any text resource files.");
+
+    ServerMode = true;
+    ReportStartupError(300, 1, "a");
+    ServerMode = false;
+    EXPECT_EQ(services.dialogs, 1);
+    EXPECT_TRUE(IsErrorDialogPending());
+}
+
+TEST_F(Messages, FailedChecksAreMessages)
+{
+    FEAssertNoErr(ENOENT);
+    EXPECT_NE(GetLastError().text.find("Assertion 'ENOENT' failed at MessagesTest.cpp:"), std::string::npos);
+    EXPECT_STREQ(GetOSErrorName(123456), "(Unknown OS Error)");
+}
+
+TEST_F(Messages, SyntaxErrorsQuoteTheEndOfWhatWasRead)
+{
+    const std::string source = std::string(5000, 'x') + "f[1,,]";
+    ReportFileSyntaxError(300, nullptr, "pasted text", source, 3, 0, long(source.size()) - 1);
+    EXPECT_EQ(GetLastError().text, "Line 3 of \"pasted text\"");
+    ReportFileSyntaxError(300, nullptr, nullptr, source, 3, 0, long(source.size()) - 1);
+    EXPECT_TRUE(GetLastError().text.ends_with("xf[1,,\"")) << GetLastError().text;
+    ReportFileSyntaxError(300, "/nowhere/a.nb", nullptr, {}, 3, -5, 7000);
+    EXPECT_EQ(GetLastError().text, "Line 3 of \"a.nb\"");
+}
+
+TEST_F(Messages, LongTextsAreCutBetweenCharacters)
+{
+    ReportError(300, 1, std::string(1008, 'x') + "\\:03b1yyyy");
+    EXPECT_EQ(GetLastError().text.size(), 1019u);
+}
