@@ -40,7 +40,7 @@ void TableLines::takeBack()
 
 void TableFields::skipSpace()
 {
-    while (!rest.empty() && isSpace(rest.front()))
+    while (!rest.empty() && (isSpace(rest.front()) || rest.starts_with("\\\n") || rest.starts_with("\\\r")))
         rest.remove_prefix(1);
 }
 

@@ -7,7 +7,7 @@
 #include <string_view>
 
 // Lines end at a line feed, a carriage return, both, or a zero byte. One that ends in a backslash goes on in
-// the next; the backslash and the line end stay in it.
+// the next; between fields both count as white space.
 class TableLines
 {
 public:

@@ -1,0 +1,82 @@
+#include "Resources/Paths.h"
+
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+
+#include <gtest/gtest.h>
+
+TEST(Paths, JoinWithOneSlash)
+{
+    for (std::string directory : {"a", "a/"})
+        for (std::string component : {"b", "/b"})
+            EXPECT_EQ(AppendPathComponent(directory, component), "a/b");
+    EXPECT_EQ(AppendPathComponent("", "/b"), "/b");
+    EXPECT_EQ(AppendPathComponent("a/", ""), "a/");
+    EXPECT_EQ(AppendPathComponent("/", "b"), "/b");
+    EXPECT_EQ(CollapseDoubleSlashes("a///b//"), "a/b/");
+}
+
+TEST(Paths, SplitIntoDirectoryAndName)
+{
+    EXPECT_EQ(SplitPath("/a/b.nb").directory, "/a");
+    EXPECT_EQ(SplitPath("/b.nb").directory, "/");
+    EXPECT_EQ(SplitPath("b.nb").directory, "");
+    EXPECT_EQ(SplitPath("b.nb").name, "b.nb");
+}
+
+TEST(Paths, KnowAbsoluteNames)
+{
+    EXPECT_TRUE(IsAbsoluteFileName("/a") && IsAbsoluteFileName("~/a") && IsAbsoluteFileName("~~base/a"));
+    EXPECT_FALSE(IsAbsoluteFileName("a") || IsAbsoluteFileName("~~language/a") || IsAbsoluteFileName(""));
+}
+
+TEST(Paths, ReplaceOneKnownExtension)
+{
+    EXPECT_EQ(ReplaceFileExtension("/6.0 Caches/a.nb", ".qa"), "/6.0 Caches/a.qa");
+    EXPECT_EQ(ReplaceFileExtension("/6.0 Caches/a", ".qa"), "/6.0 Caches/a.qa");
+    EXPECT_EQ(ReplaceFileExtension("a.q.nb", ".qa"), "a.q.qa");
+    EXPECT_EQ(ReplaceFileExtension("d/" + std::string(254, 'x'), ".qa"),
+              "d/" + std::string(252, 'x') + ".qa");
+}
+
+TEST(Paths, LeadFromOnePlaceToAnother)
+{
+    EXPECT_EQ(MakeRelativePath("/a/b/c/", "/a/x/y.nb"), "../../x/y.nb");
+    EXPECT_EQ(MakeRelativePath("/a/b/", "/a/b/y.nb"), "y.nb");
+    EXPECT_EQ(MakeRelativePath("a/", "b"), "b");
+}
+
+TEST(Paths, ListWhatIsAskedFor)
+{
+    const test::TemporaryDirectory directory;
+    for (char const* name : {"b.nb", "a.nb", "c.txt", ".hidden", "folder/x", ".folder/x"})
+        directory.write(name, "");
+    const auto names = [&directory](DirectoryListing what) {
+        what.fullPaths = false;
+        return ListDirectory(directory.path(), what).value();
+    };
+    EXPECT_EQ(names({.extension = ".nb"}), (std::vector<std::string>{"a.nb", "b.nb"}));
+    EXPECT_EQ(names({.directories = true}),
+              (std::vector<std::string>{".folder", "a.nb", "b.nb", "c.txt", "folder"}));
+    EXPECT_EQ(ListDirectory(directory / "none", {}), std::nullopt);
+}
+
+TEST(Paths, CopyOnlyWhatCanBeCopied)
+{
+    const test::TemporaryDirectory directory;
+    const std::string text(200000, 'x');
+    const std::string source = directory.write("source", text), copy = directory / "copy";
+    EXPECT_TRUE(CopyFile(source, copy));
+    EXPECT_EQ(test::readFile(copy), text);
+    EXPECT_FALSE(CopyFile(source, directory / "./source"));
+    EXPECT_EQ(test::readFile(source), text);
+    EXPECT_FALSE(CopyFile(directory / "none", copy) || CopyFile(source, directory / "none/copy"));
+    EXPECT_EQ(test::readFile(copy), text);
+}
+
+TEST(Paths, TemporaryNamesNeverRepeat)
+{
+    const std::string first = MakeTemporaryFileName("nb"), second = MakeTemporaryFileName("nb");
+    EXPECT_TRUE(first.ends_with(".nb"));
+    EXPECT_NE(first, second);
+}
