@@ -33,10 +33,10 @@ public:
     BoxMetaclassShared const* shared() const { return type; }
 
     // By index in the type's range.
-    FullFormPlusCache const* indexedOption(int index) const { return slots[index].get(); }
+    FullFormPlusCache const* indexedOption(int index) const { return slots[std::size_t(index)].get(); }
     FullFormPlusCache const* getIndexedOption(int index) const { return indexedOption(index); }
     // Only on a holder that is not interned yet.
-    void setIndexedOption(int index, OptionValueRef value) { slots[index] = std::move(value); }
+    void setIndexedOption(int index, OptionValueRef value) { slots[std::size_t(index)] = std::move(value); }
     OptionValueRef& slot(NMenuCommand option);
     FullFormPlusCache const* option(NMenuCommand option) const;
 
@@ -45,6 +45,8 @@ public:
     bool lacksOption(NMenuCommand option) const { return !hasOption(option); }
     std::uint64_t optionsPresent() const { return present; }
     void setPresent(NMenuCommand option, bool isPresent = true);
+    void setAllPresent(std::uint64_t options) { present = options; }
+    void setExtraOptions(ExprObject const* rules) { extra = rules; }
 
     bool allOptionsFixed() const { return isFixed; }
     bool hasDynamicOptions() const { return isDynamic; }
@@ -60,11 +62,13 @@ public:
     // The options marked as set or unset; no list means all of the type.
     BoxMetaclassRef markOptions(std::span<NMenuCommand const> options, bool isPresent) const;
     BoxMetaclassRef markAllOptions(bool isPresent) const;
+    BoxMetaclassRef withPresent(std::uint64_t options) const;
     // Evaluates the expression as the option's value, without a notebook.
     void setOptionFromExpr(NMenuCommand option, ExprObject const* value);
 
     // For derived types.
-    virtual void initDefaults(int lastOption);
+    // The prototype's options; those of the tables unless a type knows better.
+    virtual void initDefaults();
     virtual void optionsChanged() {}
     virtual void computeLocalValues() {}
     virtual ExprRef exportOptionValue(NMenuCommand option, ExprObject const* value) const;
@@ -91,7 +95,8 @@ protected:
 
 private:
     friend class BoxMetaclassShared;
-    friend class BoxMetaclassTable;
+
+    void noteWhatIsFixed();
 
     BoxMetaclassShared const* const type;
     std::span<OptionValueRef> const slots; // in the derived holder
@@ -163,7 +168,7 @@ BoxMetaclassRef MergeBoxMetaclasses(EvaluationContext* context, BoxMetaclass con
                                     bool resolve);
 
 // The holders of every type with the defaults, by type number; filled once by the box types' registration.
-extern std::array<BoxMetaclassRef, BoxTypeCount> BoxNumberToMetaclassTable;
+std::array<BoxMetaclassRef, BoxTypeCount>& BoxNumberToMetaclassTable();
 // Gives the prototype its defaults, records the type's range of options and enters both.
 void RegisterBoxMetaclass(std::unique_ptr<BoxMetaclass> prototype);
 // Called when all types are registered: the base style holds their defaults from now on.

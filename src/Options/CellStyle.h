@@ -74,9 +74,8 @@ constexpr int SizeOfOptionClass(OptionClass valueClass)
     case OptionClass::String:
         return sizeof(char const*);
     case OptionClass::Expression:
-        return sizeof(ExprObject const*);
     case OptionClass::Style:
-        return 0;
+        return sizeof(ExprObject const*);
     case OptionClass::Pair:
         return sizeof(NPoint);
     case OptionClass::Rectangle:
@@ -396,13 +395,13 @@ enum class FormatKind
     Bitmap = 7,
     QuickTime = 9,
     Java = 10,
-    InputForm = 11,
-    Typeset = 12
+    BoxForm = 11, // InputForm, and the forms that BoxFormFormatTypes lists
+    Other = 12
 };
 struct DefaultFormat
 {
     char const* name = nullptr; // interned
-    FormatKind kind = FormatKind::Typeset;
+    FormatKind kind = FormatKind::Other;
 };
 // The form of new content in the style.
 DefaultFormat GetStyleDefaultFormatType(sCellStyle const* style, bool isInline);
@@ -426,6 +425,19 @@ private:
     sCellStyle*& slot;
 };
 
+// The same for an expression that is made on demand.
+class RegisterCachedStyleSlotC
+{
+public:
+    explicit RegisterCachedStyleSlotC(ExprRef& slot);
+    ~RegisterCachedStyleSlotC();
+    RegisterCachedStyleSlotC(RegisterCachedStyleSlotC const&) = delete;
+    RegisterCachedStyleSlotC& operator=(RegisterCachedStyleSlotC const&) = delete;
+
+private:
+    ExprRef& slot;
+};
+
 // After a change of the base style or of the character tables.
 void ResetCachedStyles();
 
@@ -433,6 +445,8 @@ void ResetCachedStyles();
 class StyleHolder
 {
 public:
+    // The base style or the character tables have changed: what was made of them is made again.
+    virtual void resetStyles() { forgetStyles(); }
     // Before marking: drops everything that can be made again.
     virtual void forgetStyles() {}
     virtual void markStylesInUse() {}

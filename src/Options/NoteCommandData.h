@@ -48,3 +48,5 @@ enum class RuleName
 // afterwards.
 void WriteNoteCommandData(NoteCommandData const& rule, RuleWriter const& writer, bool& needComma,
                           RuleName name = RuleName::AsInTable);
+// The same for a rule that the program does not know.
+void WriteRuleExpr(ExprObject const* rule, RuleWriter const& writer, bool& needComma);

@@ -84,6 +84,7 @@ struct sNoteFont : MapLink
     CompatibilityType compatibility = CompatibilityType::Normal;
     bool isUnderlined = false, isOutlined = false, isShadowed = false, isStruckThrough = false;
     bool hasIntegerLineHeights = false, substitutesOperators = true;
+    bool isConstant = true; // no value needs evaluation
 
     NoteFontDescription description;
     mutable std::unique_ptr<NoteFontAttachment> attachment;
@@ -147,6 +148,8 @@ sNoteFont* SetNoteFontOptionFlag(sNoteFont* font, NMenuCommand option, bool isSe
 // Weight, slant and tracking plain, and no variations.
 sNoteFont* PlainNoteFont(sNoteFont* font);
 sNoteFont* NoteFontWithoutValues(sNoteFont* font);
+// The same values, and exactly these options set.
+sNoteFont* NoteFontWithSetBits(sNoteFont* font, std::uint32_t setBits);
 
 FullFormPlusCache const* GetNoteFontOption(sNoteFont const* font, NMenuCommand option);
 inline bool NoteFontHasOption(sNoteFont const* font, NMenuCommand option)
@@ -246,6 +249,24 @@ char const* FontCharacterEncodingName(sNoteFont const* font);
 // The encoding that an option value names, null for the one that the platform uses.
 char const* ResolveCharacterEncoding(FullFormPlusCache const* value);
 sNoteFont* GetUnrotatedNoteFont(sNoteFont* font);
+
+// Names of sizes as sizes.
+constexpr FixCoord FontSizeInForce(int sizeOrCode)
+{
+    constexpr FixCoord tiny = 96, small = 144, medium = 192, large = 384;
+    switch (sizeOrCode) {
+    case -9998:
+        return tiny;
+    case -9997:
+        return small;
+    case -9996:
+        return medium;
+    case -9995:
+        return large;
+    default:
+        return sizeOrCode;
+    }
+}
 
 // Bold enough to be drawn bold, and as old notebooks count it.
 constexpr int BoldFontWeight = -9987, MediumFontWeight = -9992;

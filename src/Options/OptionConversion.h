@@ -13,6 +13,8 @@ bool ReadKeyword(NMenuCommand option, ExprObject const* expression, int& code);
 
 // A number as options write it: the keyword of that code, else an integer when it is whole.
 ExprRef NumberOrKeywordExpr(NMenuCommand option, double value);
+// The same, but numbers stay reals.
+ExprRef RealOrKeywordExpr(NMenuCommand option, double value);
 ExprRef SixteenthsOrKeywordExpr(NMenuCommand option, int value);
 // A keyword as symbol, or as string where the option wants it so.
 ExprRef KeywordExpr(NMenuCommand option, char const* keyword);

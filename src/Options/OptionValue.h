@@ -17,7 +17,7 @@
 #include <vector>
 
 class EvaluationContext;
-struct FullFormEvaluationData;
+class KeptOptionStyles;
 struct sCellStyle;
 
 // Keywords in the place of a number are codes far below any sane number.
@@ -70,7 +70,10 @@ struct LengthValue
 // The values that a control runs through.
 struct FloatIterator
 {
-    ExprObject const* values = nullptr; // a list of them, or of {value, width}; held by the option value
+    // A list of them, or of {value, width}; with `isNested` its only element is that list. Held by the option
+    // value. Null for plain numbers.
+    ExprObject const* values = nullptr;
+    bool isNested = false;
     double minimum = 0, maximum = 1;
     double step = 0; // 0 is continuous
     bool isInteger = false, isExact = false;
@@ -188,7 +191,7 @@ public:
     // The messages about an invalid value, kept where the value has an owner.
     std::vector<ErrorMessage> const& errors() const { return errorList; }
 
-    void markStale() const { stale = true; }
+    void markStale(bool on = true) const { stale = on; }
     void markSettled(bool on = true) const { settled = on; }
 
     void retain() const { ++refCount; }
@@ -199,7 +202,7 @@ public:
 
 private:
     friend class OptionValueTable;
-    friend class OptionStyles;
+    friend class KeptOptionStyles;
 
     // Two values with equal keys are one object.
     struct Key
@@ -213,7 +216,7 @@ private:
         friend bool operator==(Key const&, Key const&) = default;
     };
 
-    explicit FullFormPlusCache(Key&& key) : key(std::move(key)) {}
+    explicit FullFormPlusCache(Key&& key);
 
     Key const key;
     mutable int refCount = 0;
@@ -222,9 +225,7 @@ private:
     OptionData typed;
     mutable ExprRef displayed;
     std::vector<ErrorMessage> errorList;
-    // The styles that the value names, by index, and the style sheet record they come from.
-    mutable std::vector<sCellStyle*> styles;
-    mutable void const* styleSource = nullptr;
+    mutable std::unique_ptr<KeptOptionStyles> styles; // that the value names
 };
 
 using OptionValueRef = FERef<FullFormPlusCache const>;

@@ -8,7 +8,7 @@
 class ExprObject;
 class ExprRef;
 
-enum class ColorType : std::uint8_t
+enum class ColorType : std::uint16_t
 {
     None = 0,
     Automatic = 1,
@@ -43,13 +43,13 @@ enum class SurfacePart
 // Compared and hashed as a whole: whatever is not given is zero. A new one is the empty colour.
 struct TypedColor
 {
+    double specularExponent = 0;
+    char const* systemName = nullptr;    // interned
     std::array<ColorPart, 3> parts = {}; // by SurfacePart
     std::uint16_t opacity = OpaqueColor;
-    bool isSurface = false;
+    std::uint32_t isSurface = false;
     // Of a surface: bit n says that part n was written.
-    std::uint8_t givenParts = 0;
-    double specularExponent = 0;
-    char const* systemName = nullptr; // interned
+    std::uint32_t givenParts = 0;
 
     TypedColor() = default;
     explicit TypedColor(RGBColor const& color, std::uint16_t opacity = OpaqueColor);
@@ -60,6 +60,9 @@ struct TypedColor
 
     friend bool operator==(TypedColor const&, TypedColor const&) = default;
 };
+// Remembered results are found by its bits, so there is no padding.
+static_assert(sizeof(TypedColor) == sizeof(double) + sizeof(char const*) + 3 * sizeof(ColorPart) +
+                                        sizeof(std::uint16_t) + 2 * sizeof(std::uint32_t));
 
 enum class SurfaceForms : bool
 {

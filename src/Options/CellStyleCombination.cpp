@@ -1,0 +1,268 @@
+// Styles laid over one another.
+#include "Containers/NMap.h"
+#include "Options/BoxCellStyles.h"
+#include "Options/EvaluationContext.h"
+#include "Options/NoteFont.h"
+#include "Options/OptionValueTable.h"
+#include "Options/StyleEditor.h"
+
+namespace {
+
+using LevelBits = std::array<std::uint64_t, StyleGroup::largestCount / 64>;
+
+bool isEmpty(LevelBits const& bits)
+{
+    return std::ranges::all_of(bits, [](std::uint64_t word) { return word == 0; });
+}
+
+// The options that have a value of their own, and are not constant.
+LevelBits notConstant(StyleGroup const* group)
+{
+    LevelBits bits;
+    const int count = StyleLayout.counts[group->level];
+    for (std::size_t word = 0; word < bits.size(); ++word) {
+        const int rest = count - int(word) * 64;
+        const std::uint64_t all = rest >= 64  ? ~std::uint64_t(0)
+                                  : rest <= 0 ? 0
+                                              : (std::uint64_t(1) << rest) - 1;
+        bits[word] = all & ~group->constantBits[word];
+    }
+    return bits;
+}
+
+bool hasOnlyConstants(sCellStyle const* style)
+{
+    return std::ranges::all_of(style->groups,
+                               [](StyleGroup const* group) { return isEmpty(notConstant(group)); }) &&
+           style->font->isConstant && (!style->boxOptions || style->boxOptions->isConstant);
+}
+
+class Combination
+{
+public:
+    Combination(EvaluationContext* context, sCellStyle* base, sCellStyle* overlay, sCellStyle* reference,
+                StyleCombination mode, bool resolve)
+        : context(context), base(base), overlay(overlay), reference(reference), mode(mode), resolve(resolve),
+          editor(base)
+    {}
+
+    sCellStyle* make()
+    {
+        for (int level = 0; level < StyleLevelCount; ++level)
+            combineLevel(level);
+        combineFonts();
+        if (base->boxOptions || overlay->boxOptions)
+            editor.setBoxOptions(CombineBoxCellStyles(context, base->boxOptions, overlay->boxOptions,
+                                                      reference ? reference->boxOptions : nullptr, mode,
+                                                      resolve));
+        return editor.finish();
+    }
+
+private:
+    void combineLevel(int level);
+    void combineFonts();
+    LevelBits bitsOf(int level) const;
+
+    EvaluationContext* const context;
+    sCellStyle* const base;
+    sCellStyle* const overlay;
+    sCellStyle* const reference;
+    StyleCombination const mode;
+    bool const resolve;
+    StyleEditor editor;
+};
+
+void Combination::combineLevel(int level)
+{
+    StyleGroup const* const own = overlay->groups[std::size_t(level)];
+    EvaluationContext* const place = resolve ? context : nullptr;
+    // The base's own values are worked out too, unless the overlay replaces them.
+    if (resolve) {
+        LevelBits open = notConstant(base->groups[std::size_t(level)]);
+        for (std::size_t word = 0; word < open.size(); ++word)
+            open[word] &= ~own->setBits[word];
+        ForStyleOptions(level, open, [&](CellStyleCommand option) {
+            FullFormPlusCache const* const below = OptionValueRead(base, option);
+            const OptionValueRef value = LayOptionValue(place, nullptr, below);
+            editor.setValue(option, value.get(), CellStyleSetsOption(base, option), value->isConstant());
+        });
+    }
+    ForStyleOptions(level, own->setBits, [&](CellStyleCommand option) {
+        const OptionValueRef value =
+            LayOptionValue(place, OptionValueRead(base, option), OptionValueRead(overlay, option));
+        editor.setValue(option, value.get(), true, value->isConstant());
+    });
+    editor.setLevelBits(level, bitsOf(level));
+}
+
+// Which options the result sets.
+LevelBits Combination::bitsOf(int level) const
+{
+    const auto index = std::size_t(level);
+    LevelBits const& below = base->groups[index]->setBits;
+    LevelBits const& own = overlay->groups[index]->setBits;
+    switch (mode) {
+    case StyleCombination::BaseValues:
+        return below;
+    case StyleCombination::OverlayValues:
+        return own;
+    case StyleCombination::NoValues:
+        return {};
+    case StyleCombination::BothValues:
+        break;
+    }
+    LevelBits both;
+    for (std::size_t word = 0; word < both.size(); ++word)
+        both[word] = below[word] | own[word];
+    if (reference)
+        ForStyleOptions(level, own, [&](CellStyleCommand option) {
+            CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
+            if (OptionValueRead(overlay, option)->written() == OptionValueRead(reference, option)->written())
+                both[place.slot / 64] &= ~(std::uint64_t(1) << place.slot % 64);
+        });
+    return both;
+}
+
+void Combination::combineFonts()
+{
+    NoteFontDescription const& below = base->font->description;
+    NoteFontDescription const& own = overlay->font->description;
+    std::uint32_t bits = 0;
+    switch (mode) {
+    case StyleCombination::BaseValues:
+        bits = below.setBits;
+        break;
+    case StyleCombination::OverlayValues:
+        bits = own.setBits;
+        break;
+    case StyleCombination::NoValues:
+        break;
+    case StyleCombination::BothValues:
+        bits = below.setBits | own.setBits;
+        for (int index = 0; reference && index < FontOptionCount; ++index) {
+            FullFormPlusCache const* const ownValue = own.values[std::size_t(index)].get();
+            FullFormPlusCache const* const other =
+                reference->font->description.values[std::size_t(index)].get();
+            if (own.setBits >> index & 1 && ownValue && other && ownValue->written() == other->written())
+                bits &= ~(1u << index);
+        }
+    }
+    editor.setFont(NoteFontWithSetBits(CombineNoteFonts(context, base->font, overlay->font, resolve), bits));
+}
+
+struct CombinationKey
+{
+    sCellStyle* base;
+    sCellStyle* overlay;
+    std::uint64_t modeAndResolve;
+};
+
+}
+
+template <>
+struct DefaultCB<CombinationKey> : BlockDataCB<CombinationKey>
+{};
+
+namespace {
+
+using CombinationMemo = NMap<CombinationKey, sCellStyle*>;
+
+CombinationMemo& memo()
+{
+    return Everlasting<CombinationMemo>();
+}
+
+class MemoHolder : public StyleHolder
+{
+public:
+    void forgetStyles() override { memo().removeAll(); }
+};
+
+bool isShared(sCellStyle const* style)
+{
+    return (style->marks & (sCellStyle::Shared | sCellStyle::Private)) == sCellStyle::Shared;
+}
+
+}
+
+sCellStyle* CombineCellStyles(EvaluationContext* context, sCellStyle* base, sCellStyle* overlay,
+                              sCellStyle* reference, StyleCombination mode, bool resolve)
+{
+    if (!base || !overlay)
+        return base ? base : overlay;
+    const bool isRemembered = !reference && isShared(base) && isShared(overlay);
+    const CombinationKey key = {base, overlay, std::uint64_t(mode) << 1 | std::uint64_t(resolve)};
+    if (isRemembered)
+        if (auto const* const known = memo().findNode(key))
+            return known->value;
+
+    static MemoHolder holder;
+    const ConstantResultScope result;
+    const bool changesNothing =
+        !CellStyleHasValues(overlay) && (!resolve || hasOnlyConstants(base)) &&
+        (mode == StyleCombination::BaseValues || mode == StyleCombination::BothValues);
+    sCellStyle* const combined =
+        changesNothing ? base : Combination(context, base, overlay, reference, mode, resolve).make();
+    if (isRemembered && result.isConstant())
+        memo().putOrReplace(key, combined);
+    return combined;
+}
+
+sCellStyle* CellStyleWithoutValues(sCellStyle* style)
+{
+    if (!CellStyleHasValues(style))
+        return style;
+    StyleEditor editor(style);
+    for (int level = 0; level < StyleLevelCount; ++level)
+        editor.setLevelBits(level, LevelBits());
+    editor.setFont(NoteFontWithoutValues(style->font));
+    if (style->boxOptions)
+        editor.setBoxOptions(BoxCellStyleWithBits(style->boxOptions, nullptr));
+    return editor.finish();
+}
+
+sCellStyle* StyleReduction(sCellStyle const* templateStyle, sCellStyle* style)
+{
+    StyleEditor editor(style);
+    for (int level = 0; level < StyleLevelCount; ++level) {
+        LevelBits bits = style->groups[std::size_t(level)]->setBits;
+        for (std::size_t word = 0; word < bits.size(); ++word)
+            bits[word] &= templateStyle->groups[std::size_t(level)]->setBits[word];
+        editor.setLevelBits(level, bits);
+    }
+    const std::uint32_t fontBits =
+        style->font->description.setBits & templateStyle->font->description.setBits;
+    editor.setFont(NoteFontWithSetBits(style->font, fontBits));
+    if (style->boxOptions)
+        editor.setBoxOptions(BoxCellStyleWithBits(style->boxOptions, templateStyle->boxOptions));
+    return editor.finish();
+}
+
+sCellStyle* MergeCellStyleValues(sCellStyle* style, sCellStyle* values)
+{
+    if (!values || !CellStyleHasValues(values))
+        return style;
+    StyleEditor editor(style);
+    for (int level = 0; level < StyleLevelCount; ++level)
+        ForStyleOptions(level, values->groups[std::size_t(level)]->setBits, [&](CellStyleCommand option) {
+            FullFormPlusCache const* const value = OptionValueRead(values, option);
+            editor.setValue(option, value, true, value->isConstant());
+        });
+    NoteFontDescription font = style->font->description;
+    CopyFontDescription(values->font->description, font, values->font->description.setBits);
+    editor.setFont(NoteFontFromDescription(font));
+    if (style->boxOptions && values->boxOptions)
+        editor.setBoxOptions(MergeBoxCellStyles(style->boxOptions, values->boxOptions));
+    return editor.finish();
+}
+
+sCellStyle* EvaluateCellStyle(sCellStyle* style)
+{
+    if (hasOnlyConstants(style))
+        return style;
+    EvaluationContext plain;
+    EvaluationContext* const current = CurrentEvaluationContext();
+    // Over a style without values, every value stays where it is and is worked out.
+    return CombineCellStyles(current ? current : &plain, style, CellStyleWithoutValues(style), nullptr,
+                             StyleCombination::BaseValues, true);
+}

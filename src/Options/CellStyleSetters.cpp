@@ -1,0 +1,332 @@
+// Styles with one option changed. What a setter made of a style is remembered by its arguments.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/ExprMemo.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/InternedStrings.h"
+#include "Options/EvaluationContext.h"
+#include "Options/NoteFont.h"
+#include "Options/OptionConversion.h"
+#include "Options/StyleEditor.h"
+
+namespace {
+
+// A private style changes in place, so nothing made of it is remembered.
+bool isShared(sCellStyle* style)
+{
+    return (style->marks & (sCellStyle::Shared | sCellStyle::Private)) == sCellStyle::Shared;
+}
+
+NMenuCommand commandOf(CellStyleCommand option)
+{
+    return CellStyleCommandTable[std::size_t(option)].command;
+}
+
+sCellStyle* withExpr(sCellStyle* style, CellStyleCommand option, ExprRef const& expression, bool isConstant)
+{
+    EvaluationContext context;
+    OptionValueRequest request;
+    request.option = commandOf(option);
+    request.kernelAllowed = false;
+    const OptionValueRef own = CreateOptionCache(context, expression.get(), request);
+    if (!own)
+        return style;
+    const OptionValueRef value = CombineOptionCaches(nullptr, OptionValueRead(style, option), own.get());
+    StyleEditor editor(style);
+    editor.setValue(option, value.get(), true, isConstant && value->isConstant());
+    return editor.finish();
+}
+
+ExprRef textExpr(CellStyleCommand option, char const* text)
+{
+    if (!text)
+        return Symbol::None;
+    int code;
+    return CommandValueFromKeyword(commandOf(option), text, code) ? MakeSymbolExpr(text)
+                                                                  : MakeStringExpr(text);
+}
+
+template <class Value>
+using Setter = NCachedQuadrupleMap<sCellStyle*, CellStyleCommand, Value, bool, sCellStyle*>;
+
+}
+
+sCellStyle* SetCellStyleBool(sCellStyle* style, CellStyleCommand option, bool value, bool isConstant)
+{
+    static Setter<bool> results(
+        [](sCellStyle* style, CellStyleCommand option, bool value, bool isConstant) {
+            return withExpr(style, option, value ? Symbol::True : Symbol::False, isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStyleUChar(sCellStyle* style, CellStyleCommand option, int value, bool isConstant)
+{
+    static Setter<int> results(
+        [](sCellStyle* style, CellStyleCommand option, int value, bool isConstant) {
+            const NMenuCommand command = commandOf(option);
+            const ExprRef expression = CommandValueClass(command) == OptionClass::BitSet
+                                           ? KeywordSetExpr(command, std::uint32_t(value))
+                                           : NumberOrKeywordExpr(command, value);
+            return withExpr(style, option, expression, isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStyleInt(sCellStyle* style, CellStyleCommand option, int sixteenths, bool isConstant)
+{
+    static Setter<int> results(
+        [](sCellStyle* style, CellStyleCommand option, int value, bool isConstant) {
+            return withExpr(style, option, SixteenthsOrKeywordExpr(commandOf(option), value), isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, sixteenths, isConstant);
+}
+
+sCellStyle* SetCellStyleDouble(sCellStyle* style, CellStyleCommand option, double value, bool isConstant)
+{
+    static Setter<double> results(
+        [](sCellStyle* style, CellStyleCommand option, double value, bool isConstant) {
+            return withExpr(style, option, RealOrKeywordExpr(commandOf(option), value), isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStyleString(sCellStyle* style, CellStyleCommand option, char const* value, bool isConstant)
+{
+    static Setter<char const*> results(
+        [](sCellStyle* style, CellStyleCommand option, char const* value, bool isConstant) {
+            return withExpr(style, option, textExpr(option, value), isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, InternCString(value), isConstant);
+}
+
+sCellStyle* SetCellStylePoint(sCellStyle* style, CellStyleCommand option, NPoint value, bool isConstant)
+{
+    static Setter<NPoint> results(
+        [](sCellStyle* style, CellStyleCommand option, NPoint value, bool isConstant) {
+            const auto part = [option](int number) {
+                return SixteenthsOrKeywordExpr(commandOf(option), number);
+            };
+            return withExpr(style, option, MakeListExpr(part(value.x), part(value.y)), isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStylePair(sCellStyle* style, CellStyleCommand option, int a, int b, bool isConstant)
+{
+    return SetCellStylePoint(style, option, {a, b}, isConstant);
+}
+
+sCellStyle* SetCellStyleRect(sCellStyle* style, CellStyleCommand option, NRect const& value, bool isConstant)
+{
+    static Setter<NRect> results(
+        [](sCellStyle* style, CellStyleCommand option, NRect value, bool isConstant) {
+            const auto part = [option](int number) {
+                return SixteenthsOrKeywordExpr(commandOf(option), number);
+            };
+            return withExpr(style, option,
+                            MakeListExpr(MakeListExpr(part(value.left), part(value.right)),
+                                         MakeListExpr(part(value.bottom), part(value.top))),
+                            isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStyleRectAll(sCellStyle* style, CellStyleCommand option, int value, bool isConstant)
+{
+    return SetCellStyleRect(style, option, {value, value, value, value}, isConstant);
+}
+
+sCellStyle* SetCellStyleFloatPoint(sCellStyle* style, CellStyleCommand option, FloatPoint value,
+                                   bool isConstant)
+{
+    static Setter<FloatPoint> results(
+        [](sCellStyle* style, CellStyleCommand option, FloatPoint value, bool isConstant) {
+            const auto part = [option](double number) {
+                return RealOrKeywordExpr(commandOf(option), number);
+            };
+            return withExpr(style, option, MakeListExpr(part(value.x), part(value.y)), isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStyleFloatRect(sCellStyle* style, CellStyleCommand option, FloatRect const& value,
+                                  bool isConstant)
+{
+    static Setter<FloatRect> results(
+        [](sCellStyle* style, CellStyleCommand option, FloatRect value, bool isConstant) {
+            const auto part = [option](double number) {
+                return RealOrKeywordExpr(commandOf(option), number);
+            };
+            return withExpr(style, option,
+                            MakeListExpr(MakeListExpr(part(value.left), part(value.right)),
+                                         MakeListExpr(part(value.bottom), part(value.top))),
+                            isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStyleColor(sCellStyle* style, CellStyleCommand option, TypedColor const& value,
+                              bool isConstant)
+{
+    static Setter<TypedColor> results(
+        [](sCellStyle* style, CellStyleCommand option, TypedColor value, bool isConstant) {
+            return withExpr(style, option, TypedColorToFullForm(value), isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStyleColor(sCellStyle* style, CellStyleCommand option, RGBColor const& value,
+                              bool isConstant)
+{
+    return SetCellStyleColor(style, option, TypedColor(value), isConstant);
+}
+
+sCellStyle* SetCellStyleGrouping(sCellStyle* style, CellStyleCommand option, int kind, double number,
+                                 bool isConstant)
+{
+    const ExprRef keyword = NumberOrKeywordExpr(commandOf(option), kind);
+    return withExpr(style, option, MakeListExpr(keyword, MakeCoordinateExpr(number, number == int(number))),
+                    isConstant);
+}
+
+sCellStyle* SetCellStyleStringPair(sCellStyle* style, CellStyleCommand option, char const* a, char const* b,
+                                   bool isConstant)
+{
+    return withExpr(style, option, MakeListExpr(MakeSymbolExpr(a), MakeStringExpr(b)), isConstant);
+}
+
+sCellStyle* SetCellStyleDoubles(sCellStyle* style, CellStyleCommand option, std::span<double const> values,
+                                bool isConstant)
+{
+    return SetCellStyleExpr(style, option, MakeListExpr(values).get(), isConstant);
+}
+
+sCellStyle* SetCellStyleExpr(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
+                             bool isConstant)
+{
+    static Setter<ExprObject const*> results(
+        [](sCellStyle* style, CellStyleCommand option, ExprObject const* value, bool isConstant) {
+            return withExpr(style, option, value, isConstant);
+        },
+        isShared);
+    return results.lookup(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStyleExprUncached(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
+                                     bool isConstant)
+{
+    return withExpr(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStylePageHeaderValue(sCellStyle* style, CellStyleCommand option,
+                                        std::span<ExprObject const* const, 6> values, bool isConstant)
+{
+    const auto item = [values](std::size_t i) {
+        return values[i] ? ExprRef(values[i]) : ExprRef(Symbol::None);
+    };
+    const ExprRef pages =
+        MakeListExpr(MakeListExpr(item(0), item(1), item(2)), MakeListExpr(item(3), item(4), item(5)));
+    return withExpr(style, option, pages, isConstant);
+}
+
+sCellStyle* SetCellStyleOptionValue(sCellStyle* style, CellStyleCommand option,
+                                    FullFormPlusCache const* value)
+{
+    StyleEditor editor(style);
+    editor.setValue(option, value, true, value->isConstant());
+    return editor.finish();
+}
+
+sCellStyle* SetCellStyleValue(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
+                              bool isConstant)
+{
+    return withExpr(style, option, value, isConstant);
+}
+
+sCellStyle* SetCellStyleFlag(sCellStyle* style, CellStyleCommand option, bool isOn)
+{
+    StyleEditor editor(style);
+    editor.setFlag(option, isOn);
+    return editor.finish();
+}
+
+sCellStyle* CellStyleWithNoteFont(sCellStyle* style, sNoteFont* font)
+{
+    if (style->font == font)
+        return style;
+    static NCachedPairMap<sCellStyle*, sNoteFont*, sCellStyle*> results(
+        [](sCellStyle* style, sNoteFont* font) {
+            StyleEditor editor(style);
+            editor.setFont(font);
+            return editor.finish();
+        },
+        isShared);
+    return results.lookup(style, font);
+}
+
+sCellStyle* CellStyleWithBoxCellStyle(sCellStyle* style, BoxCellStyle* boxOptions)
+{
+    if (style->boxOptions == boxOptions)
+        return style;
+    StyleEditor editor(style);
+    editor.setBoxOptions(boxOptions);
+    return editor.finish();
+}
+
+sCellStyle* SetCellStyleFontAndLevel(sCellStyle* style, sNoteFont* font, int scriptLevel)
+{
+    static NCachedTripleMap<sCellStyle*, sNoteFont*, int, sCellStyle*> results(
+        [](sCellStyle* style, sNoteFont* font, int scriptLevel) {
+            return SetCellStyleInt(CellStyleWithNoteFont(style, font), CellStyleCommand::ScriptLevel,
+                                   scriptLevel * FixCoordsPerPoint);
+        },
+        isShared);
+    return results.lookup(style, font, scriptLevel);
+}
+
+sCellStyle* SetCellStyleScriptLevel(sCellStyle* style, int scriptLevel, bool isCramped)
+{
+    static NCachedTripleMap<sCellStyle*, int, bool, sCellStyle*> results(
+        [](sCellStyle* style, int scriptLevel, bool isCramped) {
+            style = SetCellStyleInt(style, CellStyleCommand::ScriptLevel, scriptLevel * FixCoordsPerPoint);
+            return SetCellStyleBool(style, CellStyleCommand::CrampedStyle, isCramped);
+        },
+        isShared);
+    return results.lookup(style, scriptLevel, isCramped);
+}
+
+sCellStyle* SetCellStyleLighting(sCellStyle* style, ExprObject const* lighting)
+{
+    return SetCellStyleExpr(style, CellStyleCommand::Lighting, lighting);
+}
+
+sCellStyle* GraphicsImageDefaults(sCellStyle* style)
+{
+    constexpr int imageSize = 5600;
+    style = SetCellStyleRectAll(style, CellStyleCommand::ImageMargins, 0);
+    style = SetCellStyleFloatRect(style, CellStyleCommand::ImageRegion, {0, 1, 0, 1});
+    return SetCellStylePair(style, CellStyleCommand::ImageSize, imageSize, imageSize);
+}
+
+sCellStyle* SetCellStyleCoordinateTransform(sCellStyle* style, std::span<double const, 20> numbers)
+{
+    const auto set = [&](CellStyleCommand option, std::size_t first, std::size_t count) {
+        style = withExpr(style, option, MakeListExpr(numbers.subspan(first, count)), true);
+    };
+    set(CellStyleCommand::CoordinateScaling1, 0, 5);
+    set(CellStyleCommand::CoordinateScaling2, 5, 3);
+    set(CellStyleCommand::AffineTransform1, 8, 6);
+    set(CellStyleCommand::AffineTransform2, 14, 6);
+    return style;
+}

@@ -1,0 +1,210 @@
+#include "Options/GlobalStyles.h"
+
+#include "Options/BoxCellStyles.h"
+#include "Options/DynamicServices.h"
+#include "Options/EvaluationContext.h"
+#include "Options/FontTable.h"
+#include "Options/NoteFont.h"
+#include "Options/StyleEditor.h"
+
+#include <algorithm>
+
+namespace {
+
+sCellStyle* baseStyle = nullptr;
+sCellStyle* sessionStyle = nullptr;
+sCellStyle* globalStyle = nullptr;
+
+int frontEndTrigger = 0, sessionTrigger = 0;
+
+GlobalStyleListener* listener = nullptr;
+
+// What the user set, over another session style.
+sCellStyle* layValues(sCellStyle* below, sCellStyle* values)
+{
+    return CombineCellStyles(nullptr, below, values, nullptr, StyleCombination::OverlayValues, false);
+}
+
+void propagate(sCellStyle* before, sCellStyle* now)
+{
+    const auto differ = [&](std::initializer_list<NMenuCommand> options) {
+        return CellStylesDifferIn(before, now, {options.begin(), options.size()});
+    };
+    if (listener) {
+        using enum NMenuCommand;
+        if (differ({DynamicUpdating}))
+            listener->dynamicUpdatingChanged();
+        if (differ({FontSubstitutions, DefaultFontProperties}))
+            listener->fontSettingsChanged();
+        if (differ({MenuConfigurationFile, Language}))
+            listener->menusChanged();
+        if (differ({DefaultStyleDefinitions, DefaultNotebook}))
+            listener->defaultNotebooksChanged();
+        if (differ({FrontEndDynamicExpression}))
+            listener->dynamicExpressionChanged();
+        if (differ({EvaluatorNames, Evaluator, EvaluatorStartup}))
+            listener->evaluatorsChanged();
+        if (differ({DebuggerSettings}))
+            listener->debuggerChanged();
+        if (CellStylesDifferFrom(before, now, StyleLevel::Notebook))
+            listener->notebookOptionsChanged();
+    }
+    GetOptionTriggers().fire(&frontEndTrigger);
+    if (listener)
+        listener->preferencesChanged(differ({NMenuCommand::Language}));
+}
+
+}
+
+void InitCellStyles()
+{
+    if (baseStyle)
+        return;
+    InitCommandTable();
+    InitNoteFonts();
+    baseStyle = sessionStyle = globalStyle = MakeBaseStyle(GetDefaultNoteFont(), BaseBoxCellStyle());
+}
+
+void GiveStylesBoxOptions(BoxCellStyle* boxOptions)
+{
+    for (sCellStyle** const style : {&baseStyle, &sessionStyle, &globalStyle})
+        if (*style)
+            *style = CellStyleWithBoxCellStyle(*style, boxOptions);
+    ResetCachedStyles();
+}
+
+void MarkGlobalStylesInUse()
+{
+    MarkCellStyleInUse(baseStyle);
+    MarkCellStyleInUse(sessionStyle);
+    MarkCellStyleInUse(globalStyle);
+}
+
+sCellStyle* GetBaseCellStyle()
+{
+    return baseStyle;
+}
+
+sCellStyle* GetSessionCellStyle()
+{
+    return sessionStyle;
+}
+
+sCellStyle* GetGlobalCellStyle()
+{
+    return globalStyle;
+}
+
+void SetGlobalStyleListener(GlobalStyleListener* newListener)
+{
+    listener = newListener;
+}
+
+int* FrontEndOptionTrigger()
+{
+    return &frontEndTrigger;
+}
+
+int* SessionOptionTrigger()
+{
+    return &sessionTrigger;
+}
+
+void SetSessionCellStyle(sCellStyle* style)
+{
+    sCellStyle* const session = layValues(baseStyle, style);
+    if (session == sessionStyle)
+        return;
+    sessionStyle = session;
+    GetOptionTriggers().fire(&sessionTrigger);
+    ApplyGlobalOptionChanges(nullptr);
+}
+
+void ApplyGlobalOptionChanges(sCellStyle* style)
+{
+    static bool isPropagating = false;
+    static sCellStyle* waiting = nullptr;
+    static const RegisterCachedStyleSlot held(waiting, SlotContent::Kept);
+
+    waiting = layValues(sessionStyle, style ? style : globalStyle);
+    if (isPropagating)
+        return;
+    isPropagating = true;
+    // A listener's own changes come round here again; those that never settle must not hang the program.
+    constexpr int mostRounds = 16;
+    for (int round = 0; waiting != globalStyle && round < mostRounds; ++round) {
+        sCellStyle* const before = std::exchange(globalStyle, waiting);
+        propagate(before, globalStyle);
+    }
+    isPropagating = false;
+}
+
+bool CellStylesDifferIn(sCellStyle const* a, sCellStyle const* b, std::span<NMenuCommand const> options)
+{
+    return std::ranges::any_of(options, [a, b](NMenuCommand option) {
+        if (CommandValueClass(option) != OptionClass::Group)
+            return CellStyleOptionValue(a, option) != CellStyleOptionValue(b, option);
+        for (int each = 1; each < CellStyleCommandCount; ++each) {
+            CellStylePlace const& place = CellStyleCommandTable[std::size_t(each)];
+            if (CommandParentOption(place.command) == option && place.command != NMenuCommand::None &&
+                OptionValueRead(a, CellStyleCommand(each)) != OptionValueRead(b, CellStyleCommand(each)))
+                return true;
+        }
+        return false;
+    });
+}
+
+bool CellStylesDifferFrom(sCellStyle const* a, sCellStyle const* b, StyleLevel level)
+{
+    if (a->font != b->font || a->boxOptions != b->boxOptions)
+        return true;
+    for (std::size_t group = std::size_t(level); group < a->groups.size(); ++group)
+        if (a->groups[group] != b->groups[group])
+            return true;
+    return false;
+}
+
+ExprObject const* GetNewPrimitiveStyle()
+{
+    return GetCellStyleExpr(sessionStyle, CellStyleCommand::NewPrimitiveStyle);
+}
+
+void SetNewPrimitiveStyle(ExprObject const* style)
+{
+    SetSessionCellStyle(SetCellStyleValue(sessionStyle, CellStyleCommand::NewPrimitiveStyle, style, true));
+}
+
+sCellStyle* RootCellStyle()
+{
+    return baseStyle;
+}
+
+// What formatting changes on its way down begins anew in each cell.
+sCellStyle* DefaultContentStyle(bool hasInlineCells)
+{
+    static sCellStyle* styles[2] = {};
+    static const RegisterCachedStyleSlot held[2] = {RegisterCachedStyleSlot(styles[0]),
+                                                    RegisterCachedStyleSlot(styles[1])};
+    sCellStyle*& style = styles[hasInlineCells];
+    if (!style) {
+        style = SetCellStyleScriptLevel(CellStyleWithoutValues(baseStyle), 0, false);
+        // Inline cells bring marks of their own.
+        if (hasInlineCells)
+            style = SetCellStyleInt(style, CellStyleCommand::AutoStyleReason, 0);
+    }
+    return style;
+}
+
+void CellStyleSetChecks(sCellStyle const* first, std::span<bool> styleOptions, std::span<bool> fontOptions,
+                        sCellStyle const* style)
+{
+    for (std::size_t option = 1; option < styleOptions.size() && option < CellStyleCommandTable.size();
+         ++option)
+        if (CellStyleCommandTable[option].command != NMenuCommand::None &&
+            OptionValueRead(first, CellStyleCommand(option)) !=
+                OptionValueRead(style, CellStyleCommand(option)))
+            styleOptions[option] = true;
+    for (std::size_t index = 0; index < fontOptions.size() && index < FontOptionCount; ++index)
+        if (!(first->font->description.values[index] == style->font->description.values[index]))
+            fontOptions[index] = true;
+}

@@ -1,0 +1,75 @@
+// The styles below all notebooks: the built-in defaults, the settings of this run, and the user's
+// preferences; and what follows when they change.
+#pragma once
+
+#include "Options/CellStyle.h"
+
+// The scopes that commands, packets and the option inspector name.
+enum class OptionScope
+{
+    Selection = 1,
+    SelectionCell = 2,
+    SelectionCellParentStyle = 3,
+    SelectionCellDefaultStyle = 4,
+    NotebookDefault = 5,
+    GlobalSession = 6,
+    GlobalPreferences = 7
+};
+
+// Builds the base style from the tables' defaults; session and global style start equal to it. Before that
+// all three are null.
+void InitCellStyles();
+
+sCellStyle* GetBaseCellStyle();
+sCellStyle* GetSessionCellStyle();
+sCellStyle* GetGlobalCellStyle();
+
+// The session style becomes the base with the given style laid over it; the global style is applied again.
+void SetSessionCellStyle(sCellStyle* style);
+// Lays the style over the session's; when the result is not the present global style it becomes it, and the
+// change is propagated. Null applies the present one again.
+void ApplyGlobalOptionChanges(sCellStyle* style);
+
+// What follows a change of the global style, in this order; each only when an option that it reads has
+// changed. A change made meanwhile is applied afterwards.
+class GlobalStyleListener
+{
+public:
+    virtual ~GlobalStyleListener() = default;
+
+    virtual void dynamicUpdatingChanged() {}
+    virtual void fontSettingsChanged() {}
+    virtual void menusChanged() {}
+    virtual void defaultNotebooksChanged() {}
+    virtual void dynamicExpressionChanged() {}
+    virtual void evaluatorsChanged() {}
+    virtual void debuggerChanged() {}
+    // An option that notebooks, cells or boxes read.
+    virtual void notebookOptionsChanged() {}
+    // Always.
+    virtual void preferencesChanged(bool /*isLanguageChanged*/) {}
+};
+void SetGlobalStyleListener(GlobalStyleListener* listener);
+
+// Whether any of these options has another value in the two styles.
+bool CellStylesDifferIn(sCellStyle const* a, sCellStyle const* b, std::span<NMenuCommand const> options);
+// Whether an option differs that takes effect at this level or further in.
+bool CellStylesDifferFrom(sCellStyle const* a, sCellStyle const* b, StyleLevel level);
+
+// The trigger words of the front end's and the session's options.
+int* FrontEndOptionTrigger();
+int* SessionOptionTrigger();
+
+// The session option NewPrimitiveStyle, as a style.
+ExprObject const* GetNewPrimitiveStyle();
+void SetNewPrimitiveStyle(ExprObject const* style);
+
+// The styles laid under a cell's when its content is formatted.
+sCellStyle* DefaultContentStyle(bool hasInlineCells);
+// The base style with the boxes' own defaults.
+sCellStyle* RootCellStyle();
+
+// Marks the options in which a style differs from the first of a selection. The arrays have a place for each
+// CellStyleCommand, and for each option of fonts.
+void CellStyleSetChecks(sCellStyle const* first, std::span<bool> styleOptions, std::span<bool> fontOptions,
+                        sCellStyle const* style);

@@ -1,0 +1,83 @@
+#include "Options/NoteCommandData.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Synaptor/Synaptor.h"
+
+#include <cstring>
+
+int CompareOptionNames(NMenuCommand a, NMenuCommand b)
+{
+    char const* const nameOfA = CommandName(a);
+    char const* const nameOfB = CommandName(b);
+    return nameOfA == nameOfB ? 0 : std::strcmp(nameOfA, nameOfB);
+}
+
+namespace {
+
+bool isQuoted(NMenuCommand command, RuleName name)
+{
+    return name == RuleName::InsideGroup || (name == RuleName::AsInTable && IsCommandNameQuoted(command));
+}
+
+void writeComma(sNoteStream* stream, bool& needComma)
+{
+    if (needComma)
+        WriteStringToNoteStream(stream, ",\n");
+    needComma = true;
+}
+
+void writeToStream(NoteCommandData const& rule, sNoteStream* stream, bool& needComma, RuleName name)
+{
+    writeComma(stream, needComma);
+    if (name != RuleName::None) {
+        char const* const text =
+            name == RuleName::AsInTable ? CommandName(rule.command) : CommandOwnName(rule.command);
+        if (isQuoted(rule.command, name))
+            WriteQuotedStringToNoteStream(stream, text);
+        else
+            WriteStringToNoteStream(stream, text);
+        WriteStringToNoteStream(stream, rule.isDelayed ? ":>" : "->");
+    }
+    FullFormToNoteStream(rule.value.get(), stream);
+}
+
+void putOnLink(NoteCommandData const& rule, SYLink* link, RuleName name)
+{
+    if (name != RuleName::None) {
+        char const* const text =
+            name == RuleName::AsInTable ? CommandName(rule.command) : CommandOwnName(rule.command);
+        SYPutFunction(link, rule.isDelayed ? "RuleDelayed" : "Rule", 2);
+        if (isQuoted(rule.command, name))
+            SYPutString(link, text);
+        else
+            SYPutSymbol(link, text);
+    }
+    rule.value->putToLink(link);
+}
+
+}
+
+void WriteNoteCommandData(NoteCommandData const& rule, RuleWriter const& writer, bool& needComma,
+                          RuleName name)
+{
+    if (!rule.value)
+        return;
+    if (writer.stream)
+        writeToStream(rule, writer.stream, needComma, name);
+    if (writer.link)
+        putOnLink(rule, writer.link, name);
+    needComma = true;
+}
+
+void WriteRuleExpr(ExprObject const* rule, RuleWriter const& writer, bool& needComma)
+{
+    if (writer.stream) {
+        writeComma(writer.stream, needComma);
+        FullFormToNoteStream(rule, writer.stream);
+    }
+    if (writer.link)
+        rule->putToLink(writer.link);
+    needComma = true;
+}

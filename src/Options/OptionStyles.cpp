@@ -1,0 +1,125 @@
+#include "Options/OptionStyles.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Options/EvaluationContext.h"
+#include "Options/GlobalStyles.h"
+#include "Options/KeptOptionStyles.h"
+#include "Options/StyleRules.h"
+
+#include <algorithm>
+
+namespace {
+
+const NamedStyles noStyles;
+NamedStyles const* namedStyles = &noStyles;
+DirectiveReader directiveReader = nullptr;
+
+}
+
+void SetNamedStyles(NamedStyles const* styles)
+{
+    namedStyles = styles ? styles : &noStyles;
+}
+
+sCellStyle* GetNamedCellStyle(NamedStyleRequest const& request)
+{
+    return namedStyles->getNamedCellStyle(request);
+}
+
+void SetDirectiveReader(DirectiveReader reader)
+{
+    directiveReader = reader;
+}
+
+bool AddDirectiveToStyle(ExprObject const* directive, sCellStyle*& style)
+{
+    return directiveReader && directiveReader(directive, style);
+}
+
+void ForgetOptionStyles()
+{
+    ++KeptOptionStyles::epoch;
+}
+
+namespace {
+
+class StyleSpeller
+{
+public:
+    StyleSpeller(MacWindow* window, Notebook* notebook) : window(window), notebook(notebook) {}
+
+    // Lays what the expression says over `style`, which is null until something was said.
+    void add(ExprObject const* expression, sCellStyle*& style, int depth = 0)
+    {
+        constexpr int mostDepth = 64;
+        if (depth > mostDepth)
+            return;
+        if (expression->isString()) {
+            addNamed(expression->text(), style);
+        } else if (expression->isList() || expression->isCallOf(Symbol::Directive)) {
+            for (int i = 1; i <= expression->length(); ++i)
+                add(expression->part(i), style, depth + 1);
+        } else if (!expression->isSymbol()) {
+            if (!style)
+                style = CellStyleWithoutValues(GetBaseCellStyle());
+            style = StyleWithRule(style, expression, window, notebook);
+        }
+    }
+
+private:
+    void addNamed(char const* name, sCellStyle*& style)
+    {
+        NamedStyleRequest request;
+        request.window = window;
+        request.notebook = notebook;
+        request.name = name;
+        if (sCellStyle* const named = GetNamedCellStyle(request))
+            style = style ? MergeCellStyleValues(style, named) : named;
+    }
+
+    MacWindow* const window;
+    Notebook* const notebook;
+};
+
+// A list without rules has a style for each axis or side; the last serves those that are left.
+ExprObject const* partFor(ExprObject const* value, int index)
+{
+    if (index == WholeStyleValue || !value->isList() || value->length() < 2)
+        return value;
+    for (int i = 1; i <= value->length(); ++i)
+        if (value->part(i)->isRule())
+            return value;
+    return value->part(std::min(index + 1, value->length()));
+}
+
+}
+
+sCellStyle* StyleFromExpr(ExprObject const* expression, MacWindow* window, Notebook* notebook,
+                          sCellStyle* defaultStyle)
+{
+    sCellStyle* style = nullptr;
+    if (expression)
+        StyleSpeller(window, notebook).add(expression, style);
+    return style ? style : defaultStyle;
+}
+
+sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, MacWindow* window, Notebook* notebook,
+                                 sCellStyle* defaultStyle, int index)
+{
+    if (!value || !value->value())
+        return defaultStyle;
+    if (!window && !notebook) {
+        if (EvaluationContext const* const context = CurrentEvaluationContext()) {
+            window = context->window();
+            notebook = context->notebook();
+        } else if (CurrentNotebookEnv) {
+            window = CurrentNotebookEnv->window;
+            notebook = CurrentNotebookEnv->notebook;
+        }
+    }
+    sCellStyle* const style =
+        KeptOptionStyles::of(value).get(index, namedStyles->definitionsFor(window, notebook), [&] {
+            return StyleFromExpr(partFor(value->value(), index), window, notebook);
+        });
+    return style ? style : defaultStyle;
+}

@@ -1,0 +1,53 @@
+// Options whose values are styles: a name, rules, graphics directives, or a list of these, one over the
+// other.
+#pragma once
+
+#include "Options/CellStyle.h"
+
+class MacWindow;
+class Notebook;
+struct cellRecord;
+
+struct NamedStyleRequest
+{
+    MacWindow* window = nullptr;
+    Notebook* notebook = nullptr;
+    cellRecord* cell = nullptr;
+    char const* name = nullptr;
+    bool withFurtherNames = false; // the cell's other style names are laid over the first
+    bool useEnvironment = true;
+    bool inherit = false; // over the notebook's style, not the base style
+};
+
+// Who knows the styles that have names.
+class NamedStyles
+{
+public:
+    virtual ~NamedStyles() = default;
+
+    // Null when there is none of that name.
+    virtual sCellStyle* getNamedCellStyle(NamedStyleRequest const&) const { return nullptr; }
+    // Stands for the definitions in force there: another one, other styles.
+    virtual void const* definitionsFor(MacWindow*, Notebook*) const { return nullptr; }
+};
+void SetNamedStyles(NamedStyles const* styles);
+sCellStyle* GetNamedCellStyle(NamedStyleRequest const& request);
+
+// Folds a graphics directive into a style; false when the expression is none.
+using DirectiveReader = bool (*)(ExprObject const* directive, sCellStyle*& style);
+void SetDirectiveReader(DirectiveReader reader);
+bool AddDirectiveToStyle(ExprObject const* directive, sCellStyle*& style);
+
+constexpr int WholeStyleValue = -1;
+// The style that the value names or spells out, kept in the value; the default when it names none. A value
+// for several axes or sides is read by index. Without window and notebook, those of the current context
+// serve.
+sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, MacWindow* window = nullptr,
+                                 Notebook* notebook = nullptr, sCellStyle* defaultStyle = nullptr,
+                                 int index = WholeStyleValue);
+// The same for an expression that no value holds.
+sCellStyle* StyleFromExpr(ExprObject const* expression, MacWindow* window, Notebook* notebook,
+                          sCellStyle* defaultStyle = nullptr);
+
+// The styles kept in values are not used again.
+void ForgetOptionStyles();

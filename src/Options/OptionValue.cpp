@@ -1,0 +1,361 @@
+#include "Options/OptionValue.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Hash.h"
+#include "Options/DynamicServices.h"
+#include "Options/EvaluationContext.h"
+#include "Options/KeptOptionStyles.h"
+#include "Options/OptionConversion.h"
+#include "Options/OptionValueTable.h"
+
+namespace {
+
+InternTable<FullFormPlusCache>& values()
+{
+    return Everlasting<InternTable<FullFormPlusCache>>();
+}
+
+int optionMessage = 0;
+InvalidOptionReporter reportInvalidOption = nullptr;
+
+void reportInvalid(NMenuCommand option, ExprObject const* value)
+{
+    if (reportInvalidOption)
+        reportInvalidOption(option, value, optionMessage);
+}
+
+NoteCommandDataRHSType typeOf(NMenuCommand option, NoteCommandDataRHSType given)
+{
+    return given == NoteCommandDataRHSType::Nothing ? CommandRHSType(option) : given;
+}
+
+}
+
+std::uint32_t OptionValueTable::hashOf(Key const& key)
+{
+    std::uint64_t hash = std::uint64_t(key.option) << 8 | std::uint64_t(key.type);
+    hash = MixHash(hash, reinterpret_cast<std::uintptr_t>(key.written.get()));
+    return HashWord(MixHash(hash, reinterpret_cast<std::uintptr_t>(key.owner)));
+}
+
+OptionValueRef OptionValueTable::intern(Key&& key, OptionData const& data, bool isRelative)
+{
+    const std::uint32_t hash = hashOf(key);
+    if (FullFormPlusCache* const known =
+            values().find(hash, [&](FullFormPlusCache const& value) { return value.key == key; })) {
+        known->markStale(false);
+        return OptionValueRef(known);
+    }
+    auto* const value = new FullFormPlusCache(std::move(key));
+    value->typed = data;
+    value->relative = isRelative;
+    values().add(*value, hash);
+    return OptionValueRef(value);
+}
+
+OptionValueRef OptionValueTable::findConstant(Key const& key)
+{
+    return OptionValueRef(values().find(hashOf(key), [&](FullFormPlusCache const& value) {
+        Key const& other = value.key;
+        return other.isConstant && other.hasValue && other.written == key.written &&
+               other.option == key.option && other.type == key.type && other.isDelayed == key.isDelayed &&
+               other.owner == key.owner;
+    }));
+}
+
+void OptionValueTable::setErrors(FullFormPlusCache const* value, std::vector<ErrorMessage> errors)
+{
+    const_cast<FullFormPlusCache*>(value)->errorList = std::move(errors);
+}
+
+void OptionValueTable::remove(FullFormPlusCache const* value)
+{
+    auto* const own = const_cast<FullFormPlusCache*>(value);
+    values().remove(*own);
+    delete own;
+}
+
+std::size_t OptionValueTable::memory()
+{
+    return std::size_t(values().getSize()) * sizeof(FullFormPlusCache);
+}
+
+FullFormPlusCache::FullFormPlusCache(Key&& key) : key(std::move(key))
+{}
+
+FullFormPlusCache::~FullFormPlusCache() = default;
+
+void FullFormPlusCache::release() const
+{
+    if (--refCount == 0)
+        OptionValueTable::remove(this);
+}
+
+ExprObject const* FullFormPlusCache::display() const
+{
+    if (!isRelative() && (isConstant() || !written() || !written()->containsDynamic()))
+        return written();
+    return value() ? value() : written();
+}
+
+void RetainFullFormPlusCache(FullFormPlusCache const* value)
+{
+    if (value)
+        value->retain();
+}
+
+void ReleaseFullFormPlusCache(FullFormPlusCache const* value)
+{
+    if (value)
+        value->release();
+}
+
+OptionMessageScope::OptionMessageScope(int message) : outer(std::exchange(optionMessage, message))
+{}
+
+OptionMessageScope::~OptionMessageScope()
+{
+    optionMessage = outer;
+}
+
+void SetInvalidOptionReporter(InvalidOptionReporter reporter)
+{
+    reportInvalidOption = reporter;
+}
+
+OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* expression,
+                                 OptionValueRequest const& request)
+{
+    if (!expression)
+        return {};
+    OptionValueTable::Key key;
+    key.option = request.option;
+    key.type = typeOf(request.option, request.type);
+    key.isDelayed = request.isDelayed;
+    key.written = expression;
+    key.owner = request.owner;
+    if (OptionValueRef known = OptionValueTable::findConstant(key))
+        return known;
+
+    // Settled when it is laid over another value; until then the default shows.
+    const bool isRelative = !request.isDelayed && IsRelativeOptionValue(key.option, key.type, expression);
+    EvaluatedOption evaluated;
+    if (request.isDelayed)
+        evaluated = {expression, true, true};
+    else if (!isRelative)
+        evaluated = EvaluateOptionValue(context, key.option, key.type, expression, request.kernelAllowed);
+
+    OptionData data;
+    if (!evaluated.hasValue) {
+        if (FullFormPlusCache const* const standard = DefaultOptionValue(key.option))
+            if (standard->type() == key.type)
+                data = standard->data();
+        return OptionValueTable::intern(std::move(key), data, isRelative);
+    }
+    if (!ReadOptionData(key.option, key.type, evaluated.value, data)) {
+        if (request.reportErrors)
+            reportInvalid(key.option, expression);
+        return {};
+    }
+    key.value = std::move(evaluated.value);
+    key.hasValue = true;
+    key.isConstant = evaluated.isConstant;
+    return OptionValueTable::intern(std::move(key), data, false);
+}
+
+bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                          ExprObject const* expression, OptionChange const& change)
+{
+    if (change.throughDynamic && slot && slot->written() && slot->written()->isCallOf(Symbol::Dynamic)) {
+        SetThroughDynamic(context, slot->written(), expression, change.isContinuous, change.phase);
+        const OptionValueRef before = slot;
+        RefreshOptionCache(context, context.subID, slot, option, change.type);
+        return !(before == slot);
+    }
+    OptionValueRequest request;
+    request.option = option;
+    request.type = change.type;
+    request.isDelayed = change.isDelayed;
+    request.owner = slot ? slot->owner() : nullptr;
+    OptionValueRef value = CreateOptionCache(context, expression, request);
+    if (!value && !slot)
+        value = OptionValueRef(DefaultOptionValue(option));
+    if (!value || value == slot)
+        return false;
+    slot = std::move(value);
+    return true;
+}
+
+void SetCacheFromNoteCommandData(OptionValueRef& slot, EvaluationContext* context, NMenuCommand option,
+                                 NoteCommandDataRHSType type)
+{
+    if (!slot)
+        return;
+    if (context) {
+        slot->markStale();
+        slot->markSettled(false);
+        RefreshOptionCache(*context, context->subID, slot, option, type);
+    }
+    if (!slot->hasValue())
+        return;
+    slot = OptionValueTable::withKey(slot.get(), [](OptionValueTable::Key& key) {
+        key.written = key.value;
+        key.isConstant = true;
+    });
+}
+
+void RefreshOptionCache(EvaluationContext& context, int subID, OptionValueRef& slot, NMenuCommand option,
+                        NoteCommandDataRHSType type, RefreshMode mode)
+{
+    if (!slot || (slot->hasValue() && (!slot->isStale() || slot->isSettled())))
+        return;
+    const NoteCommandDataRHSType valueType = typeOf(option, type);
+    context.subID = subID;
+    EvaluatedOption evaluated =
+        EvaluateOptionValue(context, option, valueType, slot->written(), true, int(mode));
+    if (!evaluated.hasValue) {
+        // An answer that is on its way finds the old form still there.
+        slot->markStale(false);
+        return;
+    }
+    OptionData data;
+    if (!ReadOptionData(option, valueType, evaluated.value, data)) {
+        reportInvalid(option, evaluated.value.get());
+        slot->markStale(false);
+        return;
+    }
+    OptionValueTable::Key key = OptionValueTable::keyOf(slot.get());
+    key.option = option;
+    key.type = valueType;
+    key.value = std::move(evaluated.value);
+    key.hasValue = true;
+    key.isConstant = evaluated.isConstant;
+    slot = OptionValueTable::intern(std::move(key), data, slot->isRelative());
+}
+
+void SetCacheEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool isSettled)
+{
+    if (!slot || !value)
+        return;
+    ExprRef given = value;
+    OptionData data;
+    if (!ReadOptionData(slot->option(), slot->type(), given, data)) {
+        reportInvalid(slot->option(), value);
+        return;
+    }
+    OptionValueTable::Key key = OptionValueTable::keyOf(slot.get());
+    key.value = std::move(given);
+    key.hasValue = true;
+    slot = OptionValueTable::intern(std::move(key), data, slot->isRelative());
+    slot->markSettled(isSettled);
+}
+
+OptionValueRef CopyFullFormPlusCacheWithOwner(FullFormPlusCache const* value, void const* owner)
+{
+    if (!value)
+        return {};
+    return OptionValueTable::withKey(value, [owner](OptionValueTable::Key& key) { key.owner = owner; });
+}
+
+void SetFullFormPlusCacheOwner(OptionValueRef& slot, void const* owner)
+{
+    slot = CopyFullFormPlusCacheWithOwner(slot.get(), owner);
+}
+
+OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache const* below,
+                                   FullFormPlusCache const* own)
+{
+    if (!own)
+        return OptionValueRef(below);
+    // Without anything below it, a relative value keeps what it came to before.
+    if (own->isConstant() || (own->isRelative() ? !below : !context))
+        return OptionValueRef(own);
+
+    EvaluationContext plain;
+    EvaluationContext& place = context ? *context : plain;
+    OptionValueTable::Key key = OptionValueTable::keyOf(own);
+    ExprRef expression = own->isRelative() && below
+                             ? SubstituteValueBelow(own->option(), own->written(), below)
+                             : ExprRef(own->written());
+    // What is relative over something relative is relative to what lies below both.
+    if (own->isRelative() && below && below->isRelative() && !context)
+        key.written = SubstituteValueBelow(own->option(), own->written(), nullptr) == own->written()
+                          ? key.written
+                          : expression;
+    EvaluatedOption evaluated = EvaluateOptionValue(place, own->option(), own->type(), expression.get());
+    OptionData data;
+    if (!evaluated.hasValue || !ReadOptionData(own->option(), own->type(), evaluated.value, data)) {
+        // Nothing came of it: what lies below stays in force, under the expression as written.
+        if (!below || below->type() != own->type())
+            return OptionValueRef(own);
+        key.value = below->value();
+        key.hasValue = below->hasValue();
+        key.isConstant = false;
+        return OptionValueTable::intern(std::move(key), below->data(), own->isRelative());
+    }
+    key.value = std::move(evaluated.value);
+    key.hasValue = true;
+    key.isConstant = evaluated.isConstant && !own->isRelative();
+    return OptionValueTable::intern(std::move(key), data, own->isRelative());
+}
+
+ExprRef ReportedOptionValue(FullFormPlusCache const* value)
+{
+    return value ? ExprRef(value->display()) : ExprRef();
+}
+
+ExprRef MergeValueIntoExpr(EvaluationContext& context, ExprObject const* old, ExprObject const* value)
+{
+    if (!old || old == value)
+        return value;
+    if (old->isCallOf(Symbol::Dynamic)) {
+        SetThroughDynamic(context, old, value, false, ChangePhase::AllAtOnce);
+        return old;
+    }
+    if (!old->isList() || !value->isListOf(old->length()) || !old->containsDynamic())
+        return value;
+    std::vector<ExprRef> parts;
+    for (int i = 1; i <= old->length(); ++i)
+        parts.push_back(MergeValueIntoExpr(context, old->part(i), value->part(i)));
+    return MakeListExpr(std::span(parts));
+}
+
+namespace {
+
+bool isResultConstant = true;
+
+}
+
+void NoteChangingResult()
+{
+    isResultConstant = false;
+}
+
+ConstantResultScope::ConstantResultScope() : outer(std::exchange(isResultConstant, true))
+{}
+
+ConstantResultScope::~ConstantResultScope()
+{
+    isResultConstant = isResultConstant && outer;
+}
+
+bool ConstantResultScope::isConstant() const
+{
+    return isResultConstant;
+}
+
+OptionValueRef LayOptionValue(EvaluationContext* context, FullFormPlusCache const* below,
+                              FullFormPlusCache const* own)
+{
+    OptionValueRef value = CombineOptionCaches(context, below, own);
+    if (!context || value->isConstant())
+        return value;
+    // Relative values follow from what lies below them alone.
+    if (!value->isRelative() || value->written()->containsDynamic())
+        NoteChangingResult();
+    SetCacheFromNoteCommandData(value, nullptr, value->option());
+    return value;
+}

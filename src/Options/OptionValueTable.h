@@ -1,0 +1,75 @@
+// The table of option values, and how one is made. For the sources of option values alone.
+#pragma once
+
+#include "Options/InternTable.h"
+#include "Options/OptionValue.h"
+
+class OptionValueTable
+{
+public:
+    using Key = FullFormPlusCache::Key;
+
+    // The value with this key; made, with this typed form, when there is none.
+    static OptionValueRef intern(Key&& key, OptionData const& data, bool isRelative);
+    // A constant value that was made of this expression before: making it again would give the same.
+    static OptionValueRef findConstant(Key const& key);
+    // The same value, changed in its key.
+    template <class Change>
+    static OptionValueRef withKey(FullFormPlusCache const* value, Change change)
+    {
+        Key key = value->key;
+        change(key);
+        return intern(std::move(key), value->typed, value->relative);
+    }
+    static Key const& keyOf(FullFormPlusCache const* value) { return value->key; }
+    static void setErrors(FullFormPlusCache const* value, std::vector<ErrorMessage> errors);
+    static void remove(FullFormPlusCache const* value);
+    static std::size_t memory();
+
+    // Calls `visit` for the styles kept in values, which it may empty.
+    template <class Visit>
+    static void forKeptStyles(Visit visit);
+
+private:
+    static std::uint32_t hashOf(Key const& key);
+};
+
+// The value of an option that nobody sets. Null for what is no option.
+FullFormPlusCache const* DefaultOptionValue(NMenuCommand option);
+// An expression text of the tables or of code.
+ExprRef ParseOptionText(char const* text);
+
+// What an expression evaluates to as the value of an option.
+struct EvaluatedOption
+{
+    ExprRef value;
+    bool hasValue = false;
+    bool isConstant = false;
+};
+EvaluatedOption EvaluateOptionValue(EvaluationContext& context, NMenuCommand option,
+                                    NoteCommandDataRHSType type, ExprObject const* expression,
+                                    bool kernelAllowed = true, int updateMode = 1);
+
+// Whether a part of the expression stands for the value below it.
+bool IsRelativeOptionValue(NMenuCommand option, NoteCommandDataRHSType type, ExprObject const* expression);
+// The expression with the value below in the place of what stands for it.
+ExprRef SubstituteValueBelow(NMenuCommand option, ExprObject const* expression,
+                             FullFormPlusCache const* below);
+
+// The own value laid over the one below, as layers of styles do it. Without a context it stays as written for
+// the next layer; with one, what is not constant is evaluated and stored plain.
+OptionValueRef LayOptionValue(EvaluationContext* context, FullFormPlusCache const* below,
+                              FullFormPlusCache const* own);
+// A result depends on more than the values that went into it.
+void NoteChangingResult();
+// Whether a layer made since then depended on more than its values, so that it must not be remembered.
+class ConstantResultScope
+{
+public:
+    ConstantResultScope();
+    ~ConstantResultScope();
+    bool isConstant() const;
+
+private:
+    bool outer;
+};

@@ -1,0 +1,272 @@
+#include "Options/StyleEditor.h"
+
+#include "Foundation/Assertions.h"
+#include "Foundation/Hash.h"
+#include "Options/BoxMetaclass.h"
+#include "Options/NoteFont.h"
+#include "Options/OptionValueTable.h"
+
+#include <cstring>
+#include <vector>
+
+namespace {
+
+struct StyleTables
+{
+    InternTable<StyleGroup> groupTable;
+    std::vector<StyleGroupHandle> groups;
+    InternTable<sCellStyle> styleTable;
+    std::vector<std::unique_ptr<sCellStyle>> styles;
+};
+
+StyleTables& tables()
+{
+    return Everlasting<StyleTables>();
+}
+
+constexpr auto OptionsBySlot = [] {
+    std::array<std::array<CellStyleCommand, StyleGroup::largestCount>, StyleLevelCount> options = {};
+    for (int option = 1; option < CellStyleCommandCount; ++option) {
+        CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
+        if (place.command != NMenuCommand::None)
+            options[place.group][place.slot] = CellStyleCommand(option);
+    }
+    return options;
+}();
+
+std::size_t sizeOfGroup(int level)
+{
+    const auto index = std::size_t(level);
+    return std::size_t(StyleLayout.recordOffsets[index]) +
+           std::size_t(StyleLayout.counts[index]) * sizeof(void*);
+}
+
+std::span<FullFormPlusCache const*> recordsOf(StyleGroup& group)
+{
+    const auto values = StyleGroupValues(&group);
+    return {const_cast<FullFormPlusCache const**>(values.data()), values.size()};
+}
+
+StyleGroupHandle makeGroup(int level)
+{
+    void* const block = FEAllocN(sizeOfGroup(level));
+    std::memset(block, 0, sizeOfGroup(level));
+    StyleGroupHandle group(std::construct_at(static_cast<StyleGroup*>(block)));
+    group->level = std::uint8_t(level);
+    return group;
+}
+
+StyleGroupHandle copyGroup(StyleGroup const& source)
+{
+    void* const block = FEAllocN(sizeOfGroup(source.level));
+    std::memcpy(block, static_cast<void const*>(&source), sizeOfGroup(source.level));
+    StyleGroupHandle group(static_cast<StyleGroup*>(block));
+    group->older = nullptr;
+    for (FullFormPlusCache const* value : recordsOf(*group))
+        RetainFullFormPlusCache(value);
+    return group;
+}
+
+void storeValue(StyleGroup& group, CellStylePlace const& place, FullFormPlusCache const* value)
+{
+    FullFormPlusCache const*& record = recordsOf(group)[place.slot];
+    RetainFullFormPlusCache(value);
+    ReleaseFullFormPlusCache(std::exchange(record, value));
+    std::memcpy(reinterpret_cast<std::byte*>(&group) + place.offset, value->data().data(),
+                std::size_t(SizeOfOptionClass(place.valueClass)));
+}
+
+void setBit(std::array<std::uint64_t, StyleGroup::largestCount / 64>& bits, int slot, bool isOn)
+{
+    const std::uint64_t bit = std::uint64_t(1) << slot % 64;
+    std::uint64_t& word = bits[std::size_t(slot) / 64];
+    word = isOn ? word | bit : word & ~bit;
+}
+
+bool areSame(StyleGroup const& a, StyleGroup const& b)
+{
+    const auto valuesOfA = StyleGroupValues(&a), valuesOfB = StyleGroupValues(&b);
+    return a.level == b.level && a.setBits == b.setBits && a.constantBits == b.constantBits &&
+           std::memcmp(valuesOfA.data(), valuesOfB.data(), valuesOfA.size_bytes()) == 0;
+}
+
+StyleGroup* internGroup(StyleGroupHandle group)
+{
+    const auto values = StyleGroupValues(group.get());
+    const std::uint32_t hash = HashBytes(values.data(), values.size_bytes()) ^
+                               HashBytes(&group->setBits, sizeof group->setBits) * 31 ^
+                               HashBytes(&group->constantBits, sizeof group->constantBits) * 127;
+    StyleTables& known = tables();
+    if (StyleGroup* const same =
+            known.groupTable.find(hash, [&](StyleGroup const& other) { return areSame(*group, other); }))
+        return same;
+    group->isPrivate = group->isInUse = false;
+    known.groups.push_back(std::move(group));
+    StyleGroup* const own = known.groups.back().get();
+    known.groupTable.add(*own, hash);
+    return own;
+}
+
+sCellStyle* internStyle(sCellStyle const& record)
+{
+    std::uint64_t mixed = reinterpret_cast<std::uintptr_t>(record.boxOptions);
+    mixed = MixHash(mixed, reinterpret_cast<std::uintptr_t>(record.font));
+    for (StyleGroup const* group : record.groups)
+        mixed = MixHash(mixed, reinterpret_cast<std::uintptr_t>(group));
+    const std::uint32_t hash = HashWord(mixed);
+    StyleTables& known = tables();
+    if (sCellStyle* const same = known.styleTable.find(hash, [&](sCellStyle const& other) {
+            return other.groups == record.groups && other.font == record.font &&
+                   other.boxOptions == record.boxOptions;
+        }))
+        return same;
+    known.styles.push_back(std::make_unique<sCellStyle>(record));
+    sCellStyle* const own = known.styles.back().get();
+    own->marks = sCellStyle::Shared;
+    known.styleTable.add(*own, hash);
+    return own;
+}
+
+}
+
+void StyleGroupRelease::operator()(StyleGroup* group) const
+{
+    for (FullFormPlusCache const* value : recordsOf(*group))
+        ReleaseFullFormPlusCache(value);
+    FEFreeN(group, sizeOfGroup(group->level));
+}
+
+CellStyleCommand StyleOptionAt(int level, int slot)
+{
+    return OptionsBySlot[std::size_t(level)][std::size_t(slot)];
+}
+
+StyleEditor::StyleEditor(sCellStyle* style) : original(style), record(*style)
+{}
+
+StyleGroup& StyleEditor::writable(int level)
+{
+    const auto index = std::size_t(level);
+    StyleGroup*& group = record.groups[index];
+    if (!changed[index] && !group->isPrivate) {
+        changed[index] = copyGroup(*group);
+        changed[index]->isPrivate = true;
+        group = changed[index].get();
+    }
+    return *group;
+}
+
+void StyleEditor::setValue(CellStyleCommand option, FullFormPlusCache const* value, bool isSet,
+                           bool isConstant)
+{
+    CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
+    if (!value || !FEAssert(value->type() == CommandRHSType(place.command)))
+        return;
+    StyleGroup& group = writable(place.group);
+    storeValue(group, place, value);
+    setBit(group.setBits, place.slot, isSet);
+    setBit(group.constantBits, place.slot, isConstant);
+}
+
+void StyleEditor::setFlag(CellStyleCommand option, bool isSet)
+{
+    CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
+    const bool isSetNow = group(place.group)->setBits[place.slot / 64] >> place.slot % 64 & 1;
+    if (isSetNow != isSet)
+        setBit(writable(place.group).setBits, place.slot, isSet);
+}
+
+void StyleEditor::setLevelBits(int level, std::span<std::uint64_t const> bits)
+{
+    if (!std::ranges::equal(group(level)->setBits, bits))
+        std::ranges::copy(bits, writable(level).setBits.begin());
+}
+
+sCellStyle* StyleEditor::finish()
+{
+    if (original->marks & sCellStyle::Private) {
+        for (StyleGroupHandle& group : changed)
+            group.release(); // it belongs to the private style from now on
+        original->groups = record.groups;
+        original->font = record.font;
+        original->boxOptions = record.boxOptions;
+        return original;
+    }
+    for (std::size_t level = 0; level < changed.size(); ++level)
+        if (changed[level])
+            record.groups[level] = internGroup(std::move(changed[level]));
+    return internStyle(record);
+}
+
+sCellStyle* PrivateCellStyle(sCellStyle* style)
+{
+    auto copy = std::make_unique<sCellStyle>(*style);
+    copy->marks = sCellStyle::Private;
+    return copy.release();
+}
+
+sCellStyle* InternCellStyle(sCellStyle* privateStyle)
+{
+    if (!(privateStyle->marks & sCellStyle::Private))
+        return privateStyle;
+    const std::unique_ptr<sCellStyle> own(privateStyle);
+    for (StyleGroup*& group : own->groups)
+        if (group->isPrivate)
+            group = internGroup(StyleGroupHandle(group));
+    return internStyle(*own);
+}
+
+sCellStyle* MakeBaseStyle(sNoteFont* font, BoxCellStyle* boxOptions)
+{
+    sCellStyle record;
+    record.font = font;
+    record.boxOptions = boxOptions;
+    std::array<StyleGroupHandle, StyleLevelCount> groups;
+    for (int level = 0; level < StyleLevelCount; ++level)
+        groups[std::size_t(level)] = makeGroup(level);
+    for (int option = 1; option < CellStyleCommandCount; ++option) {
+        CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
+        if (place.command == NMenuCommand::None)
+            continue;
+        StyleGroup& group = *groups[place.group];
+        FullFormPlusCache const* const value = DefaultOptionValue(place.command);
+        storeValue(group, place, value);
+        setBit(group.constantBits, place.slot, value->isConstant());
+    }
+    for (std::size_t level = 0; level < groups.size(); ++level)
+        record.groups[level] = internGroup(std::move(groups[level]));
+    return internStyle(record);
+}
+
+void ClearStyleMarks()
+{
+    for (auto const& style : tables().styles)
+        style->marks &= ~sCellStyle::InUse;
+    for (auto const& group : tables().groups)
+        group->isInUse = false;
+}
+
+void SweepStyleTables()
+{
+    StyleTables& known = tables();
+    std::erase_if(known.styles, [&known](std::unique_ptr<sCellStyle> const& style) {
+        if (style->marks & sCellStyle::InUse)
+            return false;
+        known.styleTable.remove(*style);
+        return true;
+    });
+    std::erase_if(known.groups, [&known](StyleGroupHandle const& group) {
+        if (group->isInUse)
+            return false;
+        known.groupTable.remove(*group);
+        return true;
+    });
+}
+
+std::size_t StyleRecordsMemory()
+{
+    std::size_t bytes = tables().styles.size() * (sizeof(sCellStyle) + sizeof(void*));
+    for (auto const& group : tables().groups)
+        bytes += sizeOfGroup(group->level) + sizeof(void*);
+    return bytes;
+}

@@ -1,0 +1,69 @@
+// Makes one style of another. Only what is changed is copied; what comes out is interned, or the private
+// style that went in.
+#pragma once
+
+#include "Options/CellStyle.h"
+
+#include <bit>
+#include <memory>
+
+struct StyleGroupRelease
+{
+    void operator()(StyleGroup* group) const;
+};
+using StyleGroupHandle = std::unique_ptr<StyleGroup, StyleGroupRelease>;
+
+class StyleEditor
+{
+public:
+    explicit StyleEditor(sCellStyle* style);
+
+    // The option's value, whether this level sets it, and whether it needs no evaluation.
+    void setValue(CellStyleCommand option, FullFormPlusCache const* value, bool isSet, bool isConstant);
+    void setFlag(CellStyleCommand option, bool isSet);
+    // The set bits of a whole level.
+    void setLevelBits(int level, std::span<std::uint64_t const> bits);
+    void setFont(sNoteFont* font) { record.font = font; }
+    void setBoxOptions(BoxCellStyle* boxOptions) { record.boxOptions = boxOptions; }
+
+    sNoteFont* font() const { return record.font; }
+    BoxCellStyle* boxOptions() const { return record.boxOptions; }
+    StyleGroup const* group(int level) const { return record.groups[std::size_t(level)]; }
+
+    sCellStyle* finish();
+
+private:
+    StyleGroup& writable(int level);
+
+    sCellStyle* const original;
+    sCellStyle record;
+    std::array<StyleGroupHandle, StyleLevelCount> changed;
+};
+
+// The full records of a group's values.
+inline std::span<FullFormPlusCache const* const> StyleGroupValues(StyleGroup const* group)
+{
+    auto const* const first = reinterpret_cast<FullFormPlusCache const* const*>(
+        reinterpret_cast<std::byte const*>(group) + StyleLayout.recordOffsets[group->level]);
+    return {first, std::size_t(StyleLayout.counts[group->level])};
+}
+
+CellStyleCommand StyleOptionAt(int level, int slot);
+
+// Calls visit(option) for each option of the level whose bit is set.
+template <class Visit>
+void ForStyleOptions(int level, std::span<std::uint64_t const> bits, Visit visit)
+{
+    for (std::size_t word = 0; word < bits.size(); ++word)
+        for (std::uint64_t rest = bits[word]; rest != 0; rest &= rest - 1)
+            visit(StyleOptionAt(level, int(word) * 64 + std::countr_zero(rest)));
+}
+
+// The first style, with every option at its default. Everything else is made of it.
+sCellStyle* MakeBaseStyle(sNoteFont* font, BoxCellStyle* boxOptions);
+
+void MarkGlobalStylesInUse();
+// For the sweep: frees the styles and groups that are not marked.
+void ClearStyleMarks();
+void SweepStyleTables();
+std::size_t StyleRecordsMemory();

@@ -1,0 +1,450 @@
+#include "Options/StyleRules.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Options/BoxCellStyles.h"
+#include "Options/EvaluationContext.h"
+#include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
+#include "Options/OptionStyles.h"
+#include "Options/OptionValueTable.h"
+#include "Options/StyleEditor.h"
+#include "Synaptor/Synaptor.h"
+
+#include <vector>
+
+namespace {
+
+const PropertyReceiver noReceiver;
+PropertyReceiver const* propertyReceiver = &noReceiver;
+
+constexpr int MostNesting = 256;
+
+constexpr bool isCellProperty(NMenuCommand option)
+{
+    return option >= NMenuCommand(311) && option <= NMenuCommand(320);
+}
+
+constexpr bool isNotebookProperty(NMenuCommand option)
+{
+    return option >= NMenuCommand(321) && option <= NMenuCommand(327);
+}
+
+// Lays rules over a style. The later of two rules for one option counts.
+class StyleReader
+{
+public:
+    StyleReader(sCellStyle* base, StyleReading const& reading)
+        : reading(reading), context(reading.window, reading.notebook, reading.cell), base(base), editor(base),
+          font(base->font->description)
+    {}
+
+    void add(ExprObject const* expression, NMenuCommand group, int depth = 0);
+    void addRule(NoteCommandData const& rule, int depth = 0);
+    sCellStyle* finish();
+
+private:
+    void addNamed(ExprObject const* rule, NMenuCommand group, int depth);
+    void addDirective(ExprObject const* directive);
+    void setValue(NoteCommandData const& rule);
+    void setFontValue(NMenuCommand option, FullFormPlusCache const* value);
+    void setBoxValue(NMenuCommand option, FullFormPlusCache const* value);
+    void removeOption(NMenuCommand option);
+    void keepUnknown(ExprObject const* rule, NMenuCommand group);
+    FullFormPlusCache const* valueBelow(NMenuCommand option) const;
+    BoxMetaclass* holderFor(NMenuCommand option);
+
+    StyleReading const& reading;
+    EvaluationContext context;
+    sCellStyle* base;
+    StyleEditor editor;
+    NoteFontDescription font;
+    std::array<std::unique_ptr<BoxMetaclass>, BoxTypeCount> holders;
+    std::vector<ExprRef> unknownRules;
+    std::vector<NMenuCommand> removedOptions;
+};
+
+void StyleReader::add(ExprObject const* expression, NMenuCommand group, int depth)
+{
+    if (depth > MostNesting)
+        return;
+    if (expression->isList()) {
+        for (int i = 1; i <= expression->length(); ++i)
+            add(expression->part(i), group, depth + 1);
+    } else if (expression->isRule() && expression->part(1)->isSymbolOrString()) {
+        addNamed(expression, group, depth);
+    } else if (reading.remove && expression->isSymbolOrString()) {
+        removeOption(OptionNumberFromName(expression->text(), group));
+    } else if (expression->isString()) {
+        setValue({NMenuCommand::StyleNames, false, MakeListExpr(ExprRef(expression))});
+    } else {
+        addDirective(expression);
+    }
+}
+
+void StyleReader::addNamed(ExprObject const* rule, NMenuCommand group, int depth)
+{
+    const NMenuCommand option = OptionNumberFromName(rule->text(1), group);
+    if (option == NMenuCommand::None) {
+        keepUnknown(rule, group);
+        return;
+    }
+    // Outside of their groups, options of boxes mean nothing.
+    if (CommandOwner(option) == OptionOwner::Box && group == NMenuCommand::None &&
+        CommandParentOption(option) != NMenuCommand::None) {
+        keepUnknown(rule, group);
+        return;
+    }
+    addRule({option, rule->isCallOf(Symbol::RuleDelayed), rule->part(2)}, depth);
+}
+
+void StyleReader::addRule(NoteCommandData const& rule, int depth)
+{
+    if (CommandValueClass(rule.command) == OptionClass::Group)
+        add(rule.value.get(), rule.command, depth + 1);
+    else if (reading.remove)
+        removeOption(rule.command);
+    else if (!(rule.value == Symbol::Inherited))
+        setValue(rule);
+}
+
+// A name that begins with a colon is internal, and comes from nobody who may set it.
+void StyleReader::keepUnknown(ExprObject const* rule, NMenuCommand group)
+{
+    char const* const name = rule->text(1);
+    ReportErrorToKernel(TextResource::MEIllegalOptionName, name,
+                        group == NMenuCommand::None ? "Cell" : CommandName(group));
+    if (name[0] == ':' || reading.remove)
+        return;
+    unknownRules.push_back(group == NMenuCommand::None ? ExprRef(rule)
+                                                       : MakeRuleExpr(MakeSymbolExpr(CommandName(group)),
+                                                                      MakeListExpr(ExprRef(rule))));
+}
+
+void StyleReader::addDirective(ExprObject const* directive)
+{
+    sCellStyle* const values = CellStyleWithoutValues(GetBaseCellStyle());
+    sCellStyle* style = values;
+    if (!AddDirectiveToStyle(directive, style) || style == values)
+        return;
+    for (int level = 0; level < StyleLevelCount; ++level)
+        ForStyleOptions(level, style->groups[std::size_t(level)]->setBits, [&](CellStyleCommand option) {
+            FullFormPlusCache const* const value = OptionValueRead(style, option);
+            editor.setValue(option, value, true, value->isConstant());
+        });
+    CopyFontDescription(style->font->description, font, style->font->description.setBits);
+}
+
+FullFormPlusCache const* StyleReader::valueBelow(NMenuCommand option) const
+{
+    return CellStyleOptionValue(base, option);
+}
+
+void StyleReader::setValue(NoteCommandData const& rule)
+{
+    if (isCellProperty(rule.command)) {
+        if (reading.cell)
+            propertyReceiver->setCellProperty(reading.window, reading.notebook, reading.cell, rule.command,
+                                              rule.value.get());
+        return;
+    }
+    if (isNotebookProperty(rule.command)) {
+        if (reading.notebook)
+            propertyReceiver->setNotebookProperty(reading.window, reading.notebook, rule.command,
+                                                  rule.value.get());
+        return;
+    }
+    OptionValueRequest request;
+    request.option = rule.command;
+    request.isDelayed = rule.isDelayed;
+    const OptionValueRef own = CreateOptionCache(context, rule.value.get(), request);
+    if (!own)
+        return;
+    const OptionValueRef value = CombineOptionCaches(nullptr, valueBelow(rule.command), own.get());
+    switch (CommandOwner(rule.command)) {
+    case OptionOwner::Style:
+        editor.setValue(CommandCellStyleCommand(rule.command), value.get(), true, value->isConstant());
+        break;
+    case OptionOwner::Font:
+        setFontValue(rule.command, value.get());
+        break;
+    case OptionOwner::Box:
+        setBoxValue(rule.command, value.get());
+        break;
+    default:
+        break;
+    }
+}
+
+void StyleReader::setFontValue(NMenuCommand option, FullFormPlusCache const* value)
+{
+    font.values[std::size_t(FontOptionIndex(option))] = OptionValueRef(value);
+    font.setBits |= FontOptionBit(option);
+}
+
+// Null as long as the types of boxes are not registered.
+BoxMetaclass* StyleReader::holderFor(NMenuCommand option)
+{
+    BoxMetaclassShared const* const type = BoxTypeOfOption(option);
+    if (!type || !base->boxOptions)
+        return nullptr;
+    std::unique_ptr<BoxMetaclass>& holder = holders[std::size_t(type->typeNumber)];
+    if (!holder)
+        holder = base->boxOptions->metaclasses[std::size_t(type->typeNumber)]->clone();
+    return holder.get();
+}
+
+void StyleReader::setBoxValue(NMenuCommand option, FullFormPlusCache const* value)
+{
+    if (BoxMetaclass* const holder = holderFor(option)) {
+        holder->slot(option) = OptionValueRef(value);
+        holder->setPresent(option);
+    }
+}
+
+void StyleReader::removeOption(NMenuCommand option)
+{
+    if (option == NMenuCommand::None)
+        return;
+    if (CommandValueClass(option) == OptionClass::Group) {
+        for (int command = int(firstPublicCellStyleCom); command <= int(lastPublicCellStyleCom); ++command)
+            if (CommandParentOption(NMenuCommand(command)) == option)
+                removeOption(NMenuCommand(command));
+        return;
+    }
+    switch (CommandOwner(option)) {
+    case OptionOwner::Style:
+        editor.setFlag(CommandCellStyleCommand(option), false);
+        break;
+    case OptionOwner::Font:
+        font.setBits &= ~FontOptionBit(option);
+        break;
+    case OptionOwner::Box:
+        if (BoxMetaclass* const holder = holderFor(option))
+            holder->setPresent(option, false);
+        break;
+    default:
+        return;
+    }
+    removedOptions.push_back(option);
+}
+
+sCellStyle* StyleReader::finish()
+{
+    if (!unknownRules.empty()) {
+        ExprObject const* const before = GetCellStyleExpr(base, CellStyleCommand::UnknownRules);
+        if (CellStyleSetsOption(base, CellStyleCommand::UnknownRules))
+            for (int i = before->length(); i >= 1; --i)
+                unknownRules.insert(unknownRules.begin(), before->part(i));
+        OptionValueRequest request;
+        request.option = NMenuCommand::UnknownRules;
+        request.isDelayed = true; // the rules are data
+        const ExprRef rules = MakeListExpr(std::span(unknownRules));
+        const OptionValueRef value = CreateOptionCache(context, rules.get(), request);
+        editor.setValue(CellStyleCommand::UnknownRules, value.get(), true, true);
+    }
+    editor.setFont(NoteFontFromDescription(font));
+    BoxCellStyle* boxOptions = base->boxOptions;
+    for (std::unique_ptr<BoxMetaclass>& holder : holders)
+        if (holder)
+            boxOptions = BoxCellStyleSetMetaclass(boxOptions, BoxMetaclass::intern(std::move(holder)).get());
+    editor.setBoxOptions(boxOptions);
+    if (reading.removed)
+        for (const NMenuCommand option : removedOptions)
+            *reading.removed = SetCellStyleFlag(*reading.removed, option, true);
+    return editor.finish();
+}
+
+}
+
+void SetPropertyReceiver(PropertyReceiver const* receiver)
+{
+    propertyReceiver = receiver ? receiver : &noReceiver;
+}
+
+sCellStyle* ReadCellStyleFromLink(SYLink* link, int count, sCellStyle* base, StyleReading const& reading)
+{
+    StyleReader reader(base ? base : GetBaseCellStyle(), reading);
+    int read = 0;
+    for (; read < count; ++read) {
+        const ExprRef rule = ReadExprFromLink(link);
+        if (!rule)
+            break;
+        reader.add(rule.get(), reading.group);
+    }
+    return read > 0 || count == 0 ? reader.finish() : nullptr;
+}
+
+sCellStyle* ReadCellStyleFromExprs(std::span<ExprObject const* const> expressions, sCellStyle* base,
+                                   StyleReading const& reading)
+{
+    StyleReader reader(base ? base : GetBaseCellStyle(), reading);
+    for (ExprObject const* expression : expressions)
+        reader.add(expression, reading.group);
+    return reader.finish();
+}
+
+sCellStyle* StyleFromRules(std::span<NoteCommandData const> rules, sCellStyle* base,
+                           StyleReading const& reading)
+{
+    StyleReader reader(base ? base : GetBaseCellStyle(), reading);
+    for (NoteCommandData const& rule : rules)
+        reader.addRule(rule);
+    return reader.finish();
+}
+
+sCellStyle* AddToCellStyle(sCellStyle* style, std::span<NoteCommandData const> rules)
+{
+    return StyleFromRules(rules, style);
+}
+
+sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, MacWindow* window, Notebook* notebook)
+{
+    StyleReading reading;
+    reading.window = window;
+    reading.notebook = notebook;
+    return ReadCellStyleFromExprs(std::span(&rule, 1), style, reading);
+}
+
+namespace {
+
+bool isCachedDynamicContent(NMenuCommand option)
+{
+    const std::string_view name = CommandOwnName(option);
+    return name == "CachedValue" || name == "ImageSizeCache";
+}
+
+ExprRef ruleExpr(ExprRef name, ExprRef value, bool isDelayed)
+{
+    return MakeFunctionExpr(isDelayed ? Symbol::RuleDelayed : Symbol::Rule, std::move(name),
+                            std::move(value));
+}
+
+// The rules of what a style sets, in the order of the command table. The options of a group stand in one
+// rule.
+class StyleRuleCollector
+{
+public:
+    StyleRuleCollector(sCellStyle const* style, bool maintainDynamicCaches)
+        : style(style), maintainDynamicCaches(maintainDynamicCaches)
+    {}
+
+    std::vector<NoteCommandData> collect()
+    {
+        std::vector<NMenuCommand> set = setOptions();
+        std::vector<NoteCommandData> rules;
+        for (std::size_t i = 0; i < set.size();) {
+            const NMenuCommand group = CommandParentOption(set[i]);
+            if (group == NMenuCommand::None) {
+                rules.push_back(rule(set[i++]));
+                continue;
+            }
+            std::vector<ExprRef> members;
+            for (; i < set.size() && CommandParentOption(set[i]) == group; ++i) {
+                NoteCommandData own = rule(set[i]);
+                members.push_back(
+                    ruleExpr(MakeStringExpr(CommandOwnName(set[i])), std::move(own.value), own.isDelayed));
+            }
+            rules.push_back({group, false, MakeListExpr(std::span(members))});
+        }
+        return rules;
+    }
+
+private:
+    // The place of an option among the rules: that of its group, then its own.
+    static std::pair<int, int> order(NMenuCommand option)
+    {
+        const NMenuCommand group = CommandParentOption(option);
+        return {int(group == NMenuCommand::None ? option : group), int(option)};
+    }
+
+    std::vector<NMenuCommand> setOptions() const
+    {
+        std::vector<NMenuCommand> options;
+        const auto add = [&](NMenuCommand option) {
+            if (!IsInternalCommand(option) && (maintainDynamicCaches || !isCachedDynamicContent(option)))
+                options.push_back(option);
+        };
+        for (int level = 0; level < StyleLevelCount; ++level)
+            ForStyleOptions(level, style->groups[std::size_t(level)]->setBits, [&](CellStyleCommand option) {
+                add(CellStyleCommandTable[std::size_t(option)].command);
+            });
+        for (int index = 0; index < FontOptionCount; ++index)
+            if (style->font->description.setBits >> index & 1)
+                add(FirstFontOption + index);
+        if (style->boxOptions && style->boxOptions->hasValues)
+            for (BoxMetaclassRef const& holder : style->boxOptions->metaclasses)
+                for (int index = 0; holder && index < holder->shared()->optionCount(); ++index)
+                    if (holder->optionsPresent() >> index & 1)
+                        add(holder->shared()->firstCommand + index);
+        std::ranges::sort(options, {}, order);
+        return options;
+    }
+
+    NoteCommandData rule(NMenuCommand option) const
+    {
+        FullFormPlusCache const* const value = CellStyleOptionValue(style, option);
+        return {option, value->isDelayed(), value->written()};
+    }
+
+    sCellStyle const* const style;
+    bool const maintainDynamicCaches;
+};
+
+// The rules that the program does not know, as they came.
+ExprObject const* unknownRules(sCellStyle const* style)
+{
+    return CellStyleSetsOption(style, CellStyleCommand::UnknownRules)
+               ? GetCellStyleExpr(style, CellStyleCommand::UnknownRules)
+               : nullptr;
+}
+
+}
+
+void WriteCellStyleToNoteStream(sCellStyle const* style, RuleWriter const& writer, bool& needComma,
+                                StyleWriting const& writing)
+{
+    const RuleName name = writing.withNames ? RuleName::AsInTable : RuleName::None;
+    for (NoteCommandData const& rule : StyleRuleCollector(style, writing.maintainDynamicCaches).collect())
+        if (writing.command == NMenuCommand::None || writing.command == rule.command)
+            WriteNoteCommandData(rule, writer, needComma, name);
+    ExprObject const* const unknown = writing.command == NMenuCommand::None ? unknownRules(style) : nullptr;
+    for (int i = 1; unknown && i <= unknown->length(); ++i)
+        WriteRuleExpr(unknown->part(i), writer, needComma);
+}
+
+int CellStyleOptionCount(sCellStyle const* style, bool maintainDynamicCaches)
+{
+    ExprObject const* const unknown = unknownRules(style);
+    return int(StyleRuleCollector(style, maintainDynamicCaches).collect().size()) +
+           (unknown ? unknown->length() : 0);
+}
+
+int GetCellStyleOptionFullForm(sCellStyle const* style, NMenuCommand option, NoteCommandDataArray& rules,
+                               NArray<bool>* setFlags)
+{
+    const int before = rules.getSize();
+    const auto add = [&](NMenuCommand each) {
+        FullFormPlusCache const* const value = CellStyleOptionValue(style, each);
+        if (!value || IsInternalCommand(each))
+            return;
+        rules.add({each, value->isDelayed(), value->written()});
+        if (setFlags)
+            setFlags->add(CellStyleSetsOption(style, each));
+    };
+    const bool isOne = int(option) > 0 && CommandValueClass(option) != OptionClass::Group;
+    if (isOne) {
+        add(option);
+        return rules.getSize() - before;
+    }
+    for (NMenuCommand each = firstPublicCellStyleCom; each <= lastPublicCellStyleCom; each = each + 1) {
+        const bool isWanted = option == EveryPublicOption ? true
+                              : option == EverySetOption  ? CellStyleSetsOption(style, each)
+                                                          : CommandParentOption(each) == option;
+        if (isWanted)
+            add(each);
+    }
+    return rules.getSize() - before;
+}

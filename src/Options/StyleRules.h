@@ -1,0 +1,88 @@
+// Option rules into styles, and styles back into rules: for files, links, preferences, palettes and the
+// option inspector.
+//
+// What the program does not know is reported, kept and written back. A value that is invalid for its option
+// is reported, and the option stays as it was.
+#pragma once
+
+#include "Options/CellStyle.h"
+#include "Options/NoteCommandData.h"
+
+class Box;
+class MacWindow;
+class Notebook;
+struct cellRecord;
+
+// Properties of cells and notebooks that stand among options are no part of a style.
+class PropertyReceiver
+{
+public:
+    virtual ~PropertyReceiver() = default;
+
+    // Without a cell or notebook nothing is to be done.
+    virtual void setCellProperty(MacWindow*, Notebook*, cellRecord*, NMenuCommand /*property*/,
+                                 ExprObject const* /*value*/) const
+    {}
+    virtual void setNotebookProperty(MacWindow*, Notebook*, NMenuCommand /*property*/,
+                                     ExprObject const* /*value*/) const
+    {}
+};
+void SetPropertyReceiver(PropertyReceiver const* receiver);
+
+// Where the options belong to, and what is done with them.
+struct StyleReading
+{
+    MacWindow* window = nullptr;
+    Notebook* notebook = nullptr;
+    cellRecord* cell = nullptr;
+    // The options stand inside this group.
+    NMenuCommand group = NMenuCommand::None;
+    // The named options are no longer set. Each is marked as set in `removed`, when there is one.
+    bool remove = false;
+    sCellStyle** removed = nullptr;
+};
+
+// The base with that many rules laid over it; null when none could be read. The link stands behind them, or
+// where its error occurred.
+sCellStyle* ReadCellStyleFromLink(SYLink* link, int count, sCellStyle* base,
+                                  StyleReading const& reading = {});
+inline sCellStyle* ReadSubOptionStyle(SYLink* link, int count, sCellStyle* base, NMenuCommand group)
+{
+    StyleReading reading;
+    reading.group = group;
+    return ReadCellStyleFromLink(link, count, base, reading);
+}
+// The same from expressions and from rules; over the base style when there is no other.
+sCellStyle* ReadCellStyleFromExprs(std::span<ExprObject const* const> expressions, sCellStyle* base,
+                                   StyleReading const& reading = {});
+sCellStyle* StyleFromRules(std::span<NoteCommandData const> rules, sCellStyle* base,
+                           StyleReading const& reading = {});
+// Laid over a style without a notebook.
+sCellStyle* AddToCellStyle(sCellStyle* style, std::span<NoteCommandData const> rules);
+inline sCellStyle* CellStyleApplyOptionArray(sCellStyle* style, std::span<NoteCommandData const> rules)
+{
+    return AddToCellStyle(style, rules);
+}
+// One rule, directive or style name.
+sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, MacWindow* window, Notebook* notebook);
+
+struct StyleWriting
+{
+    // Cached values of dynamic content are written too.
+    bool maintainDynamicCaches = true;
+    // Only this option; None is all.
+    NMenuCommand command = NMenuCommand::None;
+    bool withNames = true;
+};
+// Writes the rules of the options that the style sets, in the order of the command table; groups as one.
+void WriteCellStyleToNoteStream(sCellStyle const* style, RuleWriter const& writer, bool& needComma,
+                                StyleWriting const& writing = {});
+// How many rules that are.
+int CellStyleOptionCount(sCellStyle const* style, bool maintainDynamicCaches);
+
+// The value of an option, of each option of a group, of every public option, or of all that are set. With
+// flags, each says whether the style sets the option. Answers their number.
+constexpr NMenuCommand EveryPublicOption = NMenuCommand(-1);
+constexpr NMenuCommand EverySetOption = NMenuCommand(-2);
+int GetCellStyleOptionFullForm(sCellStyle const* style, NMenuCommand option, NoteCommandDataArray& rules,
+                               NArray<bool>* setFlags = nullptr);
