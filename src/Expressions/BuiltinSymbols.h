@@ -27,7 +27,15 @@ extern BuiltinSymbolRow const BuiltinSymbolRows[BuiltinSymbolCount];
 // Only the first call builds the table. Everything here that needs it calls this itself.
 void InitBuiltinSymbols();
 
-ExprObject const* BuiltinSymbol(Symbol symbol);
+extern ExprObject const* BuiltinSymbolExprs[BuiltinSymbolCount];
+
+inline ExprObject const* BuiltinSymbol(Symbol symbol)
+{
+    if (!BuiltinSymbolExprs[0]) [[unlikely]]
+        InitBuiltinSymbols();
+    return BuiltinSymbolExprs[int(symbol)];
+}
+
 ExprSymbolClass SymbolClass(ExprObject const* symbol);
 
 inline bool operator==(ExprRef const& expression, Symbol symbol)
@@ -38,18 +46,18 @@ inline bool operator==(ExprRef const& expression, Symbol symbol)
 // Constants that many share. The pairs are lists of two symbols, the strings are their own text.
 struct BuiltinConstants
 {
-    ExprRef emptyList;
-    ExprRef zeroReal;
-    ExprRef slotOne;
-    ExprRef black;
-    ExprRef infinity, minusInfinity;
+    ExprObject const* emptyList;
+    ExprObject const* zeroReal;
+    ExprObject const* slotOne;
+    ExprObject const* black;
+    ExprObject const *infinity, *minusInfinity;
 
-    ExprRef leftTop, leftBottom, rightTop, rightBottom, leftCenter, rightCenter;
-    ExprRef centerTop, centerBottom, centerCenter;
+    ExprObject const *leftTop, *leftBottom, *rightTop, *rightBottom, *leftCenter, *rightCenter;
+    ExprObject const *centerTop, *centerBottom, *centerCenter;
 
-    ExprRef emptyString, newlineString, ellipsisString;
-    ExprRef outputString, neutralString, automaticString;
-    ExprRef bitmapString, compressedBitmapString, macintoshSoundString;
-    ExprRef waitString, overlayString, preemptiveString, interruptString;
+    ExprObject const *emptyString, *newlineString, *ellipsisString;
+    ExprObject const *outputString, *neutralString, *automaticString;
+    ExprObject const *bitmapString, *compressedBitmapString, *macintoshSoundString;
+    ExprObject const *waitString, *overlayString, *preemptiveString, *interruptString;
 };
 BuiltinConstants const& SharedExprs();

@@ -48,6 +48,9 @@ enum class ElementTest
     MachineReal
 };
 
+// No expression is nested deeper: whoever would make one gets $Failed. So code may recurse over parts.
+inline constexpr int MaxExpressionDepth = 4096;
+
 class ExprObject
 {
 public:
@@ -123,7 +126,7 @@ public:
     int rank() const { return int(dimensions().size()); }
     ExprObject const* defaultValue() const;
     // The values of a sparse array's entries as a list, and their positions, `rank` numbers each from 1 on.
-    ExprRef storedEntries() const;
+    ExprObject const* storedEntries() const;
     std::vector<int> storedPositions() const;
 
     // The bytes that the expression occupies, parts included, times the scale.
@@ -137,43 +140,45 @@ public:
     // A short text for debuggers and failed tests.
     std::string debugPrint() const;
 
-    std::uint32_t hash() const { return hashValue; }
+    void retain() const { ++referenceCount; }
+    void release() const
+    {
+        if (--referenceCount == 0)
+            deleteShared();
+    }
 
 protected:
-    ExprObject(ExprKind kind, std::uint32_t hash, int number) : exprKind(kind), hashValue(hash), small(number)
+    ExprObject(ExprKind kind, std::uint8_t detail, std::uint16_t depth, std::uint32_t hash, int number)
+        : exprKind(kind), detail(detail), depth(depth), hashValue(hash), number(number)
     {}
     ~ExprObject() = default;
 
 private:
-    friend void RetainExpr(ExprObject const* expression);
-    friend void ReleaseExpr(ExprObject const* expression);
-    friend class ExprTable;
+    // The last reference is gone: the expression leaves the table of shared expressions.
+    void deleteShared() const;
 
     mutable int referenceCount = 1;
     ExprKind const exprKind;
 
 protected:
-    // What construction found out about the parts: bits of ExprFlag.
-    std::uint8_t flags = 0;
-    std::uint16_t depth = 0;
-    std::uint32_t const hashValue;
-    // A machine integer's value, a function's argument count, a text's length, an array's rank.
-    int const small;
-};
+    friend class ExprTable;
 
-// The last reference is gone: the expression leaves the table of shared expressions and is deleted.
-void DeleteExpr(ExprObject const* expression);
+    std::uint8_t const detail;     // a function's ExprFlags, a packed array's element type
+    std::uint16_t const depth;     // levels of functions, 0 for an atom
+    std::uint32_t const hashValue; // where the table keeps it
+    int const number;              // a machine integer, a text's length, a count of arguments, a rank
+};
 
 inline void RetainExpr(ExprObject const* expression)
 {
     if (expression)
-        ++expression->referenceCount;
+        expression->retain();
 }
 
 inline void ReleaseExpr(ExprObject const* expression)
 {
-    if (expression && --expression->referenceCount == 0)
-        DeleteExpr(expression);
+    if (expression)
+        expression->release();
 }
 
 // Owns one reference to an expression, or nothing.

@@ -1,6 +1,6 @@
 #include "Expressions/LexicalInfo.h"
 
-#include "Expressions/OperatorTables.h"
+#include "Expressions/Text/OperatorTables.h"
 
 #include <algorithm>
 #include <unordered_map>

@@ -20,6 +20,7 @@ ExprRef MakeStringExprFromUnicode(NString const& text);
 // One character for each byte, zero bytes included.
 ExprRef MakeStringExprFromBytes(std::span<std::uint8_t const> bytes);
 ExprRef MakeIntegerExpr(int value);
+ExprRef MakeIntegerExpr(std::int64_t value);
 ExprRef MakeRealExpr(double value);
 // The nearest integer, or the real itself.
 ExprRef MakeCoordinateExpr(double value, bool asInteger);
@@ -53,7 +54,7 @@ ExprRef MakePackedArrayExpr(std::span<int const> dimensions, std::span<std::uint
 // Each position has as many numbers, from 1 on, as there are dimensions. Null when one stands outside, or
 // twice.
 ExprRef MakeSparseArrayExpr(std::span<int const> dimensions, ExprRef defaultValue,
-                            std::span<int const> positions, std::span<ExprObject const* const> values);
+                            std::span<int const> positions, std::span<ExprRef const> values);
 
 ExprRef MakeRuleExpr(ExprRef left, ExprRef right);
 ExprRef MakeRGBColorExpr(double red, double green, double blue);

@@ -3,6 +3,25 @@
 
 #include "Expressions/ExprObject.h"
 
+// What a number's text stands for: an integer of 64 bits, a machine real, or the text of any other integer or
+// real.
+struct NumberValue
+{
+    enum Kind
+    {
+        None,
+        Integer,
+        Real,
+        LongInteger,
+        PreciseReal
+    };
+    Kind kind = None;
+    std::int64_t integer = 0;
+    double real = 0;
+    std::string text; // decimal digits with their sign, or a real as it was written
+};
+NumberValue ReadNumber(std::string_view text);
+
 // The number of a token, with or without a sign; null when the text is no number.
 ExprRef MakeNumberExpr(std::string_view text);
 // The number whose written form is exactly this text, else null.

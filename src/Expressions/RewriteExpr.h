@@ -4,6 +4,8 @@
 
 #include "Expressions/ExprObject.h"
 
+#include <functional>
+
 ExprRef ExprAppend(ExprRef expression, ExprRef argument);
 // The variable then holds the longer expression.
 void ExprAppendInPlace(ExprRef& variable, ExprRef argument);
@@ -12,6 +14,10 @@ ExprRef ExprDropLast(ExprRef expression);
 ExprRef ExprWithFirstAndLast(ExprRef expression, ExprRef first, ExprRef last);
 // Null for null; the expression itself for an i outside 1 to its length.
 ExprRef ExprReplacePart(ExprRef expression, int i, ExprRef part);
+// The change applied to the head and to every argument. The elements of a packed array count as arguments, so
+// whoever changes no numbers leaves such arrays out.
+using ExprChange = std::function<ExprRef(ExprObject const* part)>;
+ExprRef ExprMapParts(ExprObject const* expression, ExprChange const& change);
 // Every part that is one of the old expressions, heads and the whole included, becomes the matching new one.
 ExprRef ExprRebuildRecursive(ExprRef expression, std::span<ExprObject const* const> oldParts,
                              std::span<ExprObject const* const> newParts);

@@ -15,21 +15,8 @@ namespace {
 
 using StringMap = std::unordered_map<std::string, std::string>;
 
-struct KeptExpressions
-{
-    int loadCount = 0;
-    std::unordered_map<int, ExprRef> expressions;
-    std::optional<StringMap> displayNames;
-};
-
-// What was made of the texts that are loaded now.
-KeptExpressions& kept()
-{
-    static KeptExpressions kept;
-    if (kept.loadCount != TextResourceLoadCount())
-        kept = {TextResourceLoadCount(), {}, {}};
-    return kept;
-}
+std::unordered_map<int, ExprRef> keptExpressions;
+std::optional<StringMap> displayNames;
 
 SYLinkHandle parseResource(TextResource resource)
 {
@@ -81,13 +68,12 @@ SYLinkHandle LoadResourceExpression(TextResource resource)
 
 ExprRef GetResourceExpression(TextResource resource)
 {
-    std::unordered_map<int, ExprRef>& expressions = kept().expressions;
-    if (const auto known = expressions.find(int(resource)); known != expressions.end())
-        return known->second;
+    if (const auto kept = keptExpressions.find(int(resource)); kept != keptExpressions.end())
+        return kept->second;
     const SYLinkHandle link = LoadResourceExpression(resource);
     ExprRef expression = link ? ReadExprFromLink(link.get()) : ExprRef();
     if (expression)
-        expressions.emplace(int(resource), expression);
+        keptExpressions.emplace(int(resource), expression);
     return expression;
 }
 
@@ -124,13 +110,18 @@ int GetResourceInt(TextResource resource)
 
 const std::string* GetResourceMapString(std::string_view name)
 {
-    if (!AreTextResourcesLoaded())
+    if (!displayNames && !AreTextResourcesLoaded())
         return nullptr;
-    std::optional<StringMap>& names = kept().displayNames;
-    if (!names)
-        names = readStringMap();
+    if (!displayNames)
+        displayNames = readStringMap();
     if (name.size() >= 2 && name.starts_with('"') && name.ends_with('"'))
         name = name.substr(1, name.size() - 2);
-    const auto found = names->find(std::string(name));
-    return found == names->end() ? nullptr : &found->second;
+    const auto found = displayNames->find(std::string(name));
+    return found == displayNames->end() ? nullptr : &found->second;
+}
+
+void ForgetResourceExpressions()
+{
+    keptExpressions.clear();
+    displayNames.reset();
 }

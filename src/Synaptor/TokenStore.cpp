@@ -59,6 +59,13 @@ void TokenStore::appendContents(std::shared_ptr<char> bytes, std::size_t size)
     limit = restLimit;
 }
 
+void TokenStore::appendRun(std::shared_ptr<char> bytes, std::size_t size)
+{
+    linkBlock(std::make_shared<TokenBlock>(std::move(bytes), 0));
+    at += size;
+    limit = at;
+}
+
 void TokenStore::completeBlocks()
 {
     for (; lastComplete != last; lastComplete = lastComplete->next)

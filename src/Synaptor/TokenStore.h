@@ -49,6 +49,8 @@ public:
         advance(to + size);
     }
     void appendContents(std::shared_ptr<char> bytes, std::size_t size);
+    // Tokens in a block of their own, or the contents of the last token of such a block.
+    void appendRun(std::shared_ptr<char> bytes, std::size_t size);
 
     // All that was written becomes readable.
     void completeExpression()

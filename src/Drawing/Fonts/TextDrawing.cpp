@@ -103,6 +103,15 @@ int countCharacters(std::u16string_view text)
     return count;
 }
 
+void drawStretch(NGraphics& graphics, sNoteFont* font, std::u16string_view text)
+{
+    const std::u16string shown = DoInputCharacterSubstitution(text, font);
+    if (graphics.textHook(font))
+        graphics.drawUnicodeText(shown);
+    else
+        graphics.drawText(FontEncoding::of(font).encode(text), shown);
+}
+
 }
 
 FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text)
@@ -190,8 +199,8 @@ void UnicodeDrawText(sNoteFont* font, std::u16string_view text)
         if (at > stretchBegin) {
             graphics->setFont(GetComponentNoteFont(composite, component));
             graphics->moveTo(start.x + stretchX, start.y);
-            graphics->drawUnicodeText(DoInputCharacterSubstitution(
-                text.substr(stretchBegin, at - stretchBegin), GetComponentNoteFont(composite, component)));
+            drawStretch(*graphics, GetComponentNoteFont(composite, component),
+                        text.substr(stretchBegin, at - stretchBegin));
         }
         stretchBegin = at;
         stretchX = x;

@@ -1,0 +1,205 @@
+#include "Expressions/Links/LinkStrings.h"
+
+#include "Containers/NMap.h"
+#include "Foundation/Geometry.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/NData.h"
+#include "Foundation/Text/UTF8.h"
+
+#include <cstring>
+
+namespace {
+
+std::u16string charactersOf(NString const& text)
+{
+    return std::u16string(text.view());
+}
+
+char const* interned(char const* source, std::string const& text)
+{
+    return source ? InternCString(text) : nullptr;
+}
+
+}
+
+std::u16string SYStringToUnicode(char const* linkText)
+{
+    return linkText ? charactersOf(NString(linkText)) : std::u16string();
+}
+
+std::u16string_view SYStringToUnicodeCached(char const* linkText)
+{
+    if (!linkText)
+        return {};
+    // The views stay good: the map's entries never move.
+    static NMap<std::string, std::u16string> converted;
+    if (auto const* const known = converted.findNode(linkText))
+        return known->value;
+    converted.put(linkText, SYStringToUnicode(linkText), true);
+    return converted.findNode(linkText)->value;
+}
+
+std::string UnicodeToSYString(std::u16string_view characters)
+{
+    return NString(characters).getCString();
+}
+
+char const* UnicodeToSYStringInterned(std::u16string_view characters)
+{
+    return InternCString(UnicodeToSYString(characters));
+}
+
+std::string SYStringToCString(char const* linkText)
+{
+    const std::u16string characters = SYStringToUnicode(linkText);
+    return {characters.begin(), characters.end()};
+}
+
+char const* SYStringToByteString(char const* linkText)
+{
+    return interned(linkText, SYStringToCString(linkText));
+}
+
+char const* ByteStringToSYString(char const* bytes)
+{
+    return interned(bytes, ByteCountToSYString(bytes));
+}
+
+std::string ByteCountToSYString(char const* bytes, int count)
+{
+    if (!bytes)
+        return {};
+    const long length = count < 0 ? long(std::strlen(bytes)) : count;
+    const auto source = reinterpret_cast<unsigned char const*>(bytes);
+    std::string linkText(std::size_t(SYConvertByteString(source, length, nullptr, nullptr)), 0);
+    char* cursor = linkText.data();
+    SYConvertByteString(source, length, &cursor, cursor + linkText.size());
+    return linkText;
+}
+
+std::u16string WidenCString(char const* bytes)
+{
+    return CStringToUnicodeString(bytes, false);
+}
+
+std::string NativeStringToSYString(char const* nativeText)
+{
+    return UnicodeToSYString(NativeStringToUnicode(nativeText));
+}
+
+char const* NativeStringToSYStringInterned(char const* nativeText)
+{
+    return interned(nativeText, NativeStringToSYString(nativeText));
+}
+
+std::u16string NativeStringToUnicode(char const* nativeText)
+{
+    return nativeText ? FromUTF8(nativeText) : std::u16string();
+}
+
+std::string SYStringToNativeString(char const* linkText)
+{
+    return ToUTF8(SYStringToUnicode(linkText));
+}
+
+char const* SYStringToNativeStringInterned(char const* linkText)
+{
+    return interned(linkText, SYStringToNativeString(linkText));
+}
+
+char const* UnicodeToNativeStringInterned(std::u16string_view characters)
+{
+    return InternCString(ToUTF8(characters));
+}
+
+std::u16string CStringToUnicodeString(char const* bytes, bool resolveEscapes)
+{
+    return bytes ? charactersOf(NString(bytes, int(std::strlen(bytes)), resolveEscapes)) : std::u16string();
+}
+
+std::u16string NDataToUnicodeString(NData const* data, bool resolveEscapes)
+{
+    return data ? charactersOf(NString(data->data(), data->getSize(), resolveEscapes)) : std::u16string();
+}
+
+std::string CStringToSYString(char const* bytes, bool resolveEscapes)
+{
+    return UnicodeToSYString(CStringToUnicodeString(bytes, resolveEscapes));
+}
+
+std::string NDataToSYString(NData const* data, bool resolveEscapes)
+{
+    return UnicodeToSYString(NDataToUnicodeString(data, resolveEscapes));
+}
+
+char const* NDataToSYStringInterned(NData const* data)
+{
+    return data ? InternCString(NDataToSYString(data, true)) : nullptr;
+}
+
+std::string EscapedTextToNativeString(char const* bytes, bool resolveEscapes)
+{
+    return ToUTF8(CStringToUnicodeString(bytes, resolveEscapes));
+}
+
+char const* EscapedTextToNativeStringInterned(char const* bytes, bool resolveEscapes)
+{
+    return interned(bytes, EscapedTextToNativeString(bytes, resolveEscapes));
+}
+
+bool SYPutClampedInteger(SYLink* link, long value)
+{
+    constexpr long most = 67108861;
+    if (value >= -most && value <= most)
+        return SYPutLongInteger(link, value);
+    return SYPutFunction(link, "System`DirectedInfinity", 1) && SYPutInteger(link, value > 0 ? 1 : -1);
+}
+
+bool SYPutPoint(SYLink* link, NPoint const& point)
+{
+    return SYPutFunction(link, "List", 2) && SYPutClampedInteger(link, point.x >> 4) &&
+           SYPutClampedInteger(link, point.y >> 4);
+}
+
+bool SYPutRect(SYLink* link, NRect const& rect)
+{
+    return SYPutFunction(link, "List", 2) && SYPutPoint(link, {rect.left, rect.top}) &&
+           SYPutPoint(link, {rect.right, rect.bottom});
+}
+
+bool SYPutRectCorners(SYLink* link, NRect const& rect)
+{
+    return SYPutFunction(link, "List", 4) && SYPutPoint(link, {rect.left, rect.top}) &&
+           SYPutPoint(link, {rect.right, rect.top}) && SYPutPoint(link, {rect.right, rect.bottom}) &&
+           SYPutPoint(link, {rect.left, rect.bottom});
+}
+
+bool SYPutIntegerRect(SYLink* link, int c1, int c2, int c3, int c4)
+{
+    return SYPutFunction(link, "List", 2) && SYPutIntegerPair(link, c1, c3) && SYPutIntegerPair(link, c2, c4);
+}
+
+bool SYPutRealRect(SYLink* link, double d1, double d2, double d3, double d4)
+{
+    return SYPutFunction(link, "List", 2) && SYPutRealPair(link, d1, d2) && SYPutRealPair(link, d4, d3);
+}
+
+bool SYPutRealPair(SYLink* link, double a, double b)
+{
+    return SYPutFunction(link, "List", 2) && SYPutDouble(link, a) && SYPutDouble(link, b);
+}
+
+bool SYPutRealPoints(SYLink* link, std::span<SYRealPoint const> points)
+{
+    if (!SYPutFunction(link, "List", int(points.size())))
+        return false;
+    for (SYRealPoint const& point : points)
+        if (!SYPutRealPair(link, point.x, point.y))
+            return false;
+    return true;
+}
+
+bool SYPutIntegerPair(SYLink* link, int a, int b)
+{
+    return SYPutFunction(link, "List", 2) && SYPutInteger(link, a) && SYPutInteger(link, b);
+}

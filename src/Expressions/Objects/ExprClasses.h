@@ -1,0 +1,150 @@
+// How each kind of expression is laid out. Only the code that makes and takes apart expressions sees this;
+// all others ask ExprObject.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <cstddef>
+
+// What the parts of a function have told it.
+struct ExprFlag
+{
+    static constexpr std::uint8_t ContainsDynamic = 1;
+};
+
+// The fields of any expression, for the code beside the classes.
+class ExprAccess : public ExprObject
+{
+public:
+    static ExprAccess const& of(ExprObject const* expression)
+    {
+        return *static_cast<ExprAccess const*>(expression);
+    }
+    std::uint32_t hash() const { return hashValue; }
+    int levels() const { return depth; }
+    bool hasFlag(std::uint8_t flag) const { return exprIsFunction() && (detail & flag) != 0; }
+
+protected:
+    using ExprObject::ExprObject;
+
+private:
+    bool exprIsFunction() const { return kind() == ExprKind::Function || kind() == ExprKind::SparseArray; }
+};
+
+// A symbol, a string or a big number. Symbols and short strings have the interned copy of their text, all
+// others one that stands behind the object.
+class TextExpr : public ExprAccess
+{
+public:
+    static constexpr int longestInterned = 255;
+    static bool isInterned(ExprKind kind, std::size_t length)
+    {
+        return kind == ExprKind::Symbol || (kind == ExprKind::String && length <= longestInterned);
+    }
+    static std::size_t sizeFor(ExprKind kind, std::size_t length)
+    {
+        return sizeof(TextExpr) + (isInterned(kind, length) ? 0 : length + 1);
+    }
+
+    // A null `interned` means the copy behind the object.
+    TextExpr(ExprKind kind, std::uint32_t hash, std::string_view text, char const* interned);
+
+    char const* text() const { return characters; }
+    std::string_view view() const { return {characters, std::size_t(unsigned(number))}; }
+    std::size_t size() const { return sizeFor(kind(), view().size()); }
+
+private:
+    char const* characters;
+};
+
+class MachineIntegerExpr : public ExprAccess
+{
+public:
+    MachineIntegerExpr(std::uint32_t hash, int value)
+        : ExprAccess(ExprKind::MachineInteger, 0, 0, hash, value)
+    {}
+    int value() const { return number; }
+};
+
+class MachineRealExpr : public ExprAccess
+{
+public:
+    MachineRealExpr(std::uint32_t hash, double real)
+        : ExprAccess(ExprKind::MachineReal, 0, 0, hash, 0), real(real)
+    {}
+    double value() const { return real; }
+
+private:
+    double const real;
+};
+
+// The head, then the arguments, each with a reference of its own. A sparse array has this form too: its
+// arguments are the dimensions, the default value, the positions as one packed list, and the list of values.
+class FunctionExpr : public ExprAccess
+{
+public:
+    static std::size_t sizeFor(int count)
+    {
+        return sizeof(FunctionExpr) + (std::size_t(count) + 1) * sizeof(ExprObject const*);
+    }
+
+    // Takes over the references in `parts`, whose first is the head.
+    FunctionExpr(ExprKind kind, std::uint32_t hash, std::uint8_t flags, std::uint16_t depth,
+                 std::span<ExprObject const* const> parts);
+
+    int count() const { return number; }
+    std::span<ExprObject const* const> parts() const
+    {
+        return {reinterpret_cast<ExprObject const* const*>(this + 1), std::size_t(number) + 1};
+    }
+    std::span<ExprObject const* const> arguments() const { return parts().subspan(1); }
+    std::size_t size() const { return sizeFor(number); }
+};
+
+// The places of a sparse array's parts.
+struct SparsePart
+{
+    static constexpr int Dimensions = 0, Default = 1, Positions = 2, Values = 3, Count = 4;
+};
+
+// The dimensions, then the elements in row order, at a multiple of 8 bytes.
+class PackedArrayExpr : public ExprAccess
+{
+public:
+    static int elementSize(PackedElement type);
+    static std::size_t dataOffset(int rank);
+    static std::size_t sizeFor(int rank, std::size_t byteCount) { return dataOffset(rank) + byteCount; }
+
+    PackedArrayExpr(std::uint32_t hash, PackedElement type, std::span<int const> dimensions, void const* data,
+                    std::size_t byteCount);
+
+    PackedElement type() const { return PackedElement(detail); }
+    std::span<int const> dimensions() const
+    {
+        return {reinterpret_cast<int const*>(this + 1), std::size_t(number)};
+    }
+    std::size_t elementCount() const;
+    std::size_t byteCount() const { return elementCount() * std::size_t(elementSize(type())); }
+    void const* data() const { return reinterpret_cast<char const*>(this) + dataOffset(number); }
+    double realAt(std::size_t index) const;
+    std::size_t size() const { return sizeFor(number, byteCount()); }
+};
+
+inline TextExpr const* AsText(ExprObject const* expression)
+{
+    return static_cast<TextExpr const*>(expression);
+}
+inline FunctionExpr const* AsFunction(ExprObject const* expression)
+{
+    return static_cast<FunctionExpr const*>(expression);
+}
+inline PackedArrayExpr const* AsPacked(ExprObject const* expression)
+{
+    return static_cast<PackedArrayExpr const*>(expression);
+}
+
+// Without its parts.
+std::size_t SizeOfExprObject(ExprObject const* expression);
+
+// A part with a reference for the caller: elements of arrays then need no pool.
+ExprRef OwnedPart(ExprObject const* expression, int i);

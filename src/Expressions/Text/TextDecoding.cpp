@@ -1,0 +1,196 @@
+#include "Expressions/Text/TextDecoding.h"
+
+#include "Expressions/Text/TextCharacters.h"
+#include "Foundation/Text/UTF8.h"
+#include "Synaptor/LinkText.h"
+
+#include <charconv>
+
+namespace {
+
+// "\.hh" and "\ooo", which link text does not have.
+TextCharacter decodeShortEscape(char const* at, char const* end)
+{
+    const bool isHex = at[1] == '.';
+    char const* const digits = isHex ? at + 2 : at + 1;
+    const int count = isHex ? 2 : 3;
+    unsigned code = 0;
+    if (end - digits < count ||
+        std::from_chars(digits, digits + count, code, isHex ? 16 : 8).ptr != digits + count)
+        return {};
+    return {code, int(digits - at) + count};
+}
+
+TextCharacter decodeUTF8(char const* at, char const* end)
+{
+    const std::string_view text(at, std::size_t(end - at));
+    std::size_t position = 0;
+    const char32_t code = NextUTF8(text, position);
+    if (code == kReplacementCharacter && !text.starts_with("\xEF\xBF\xBD"))
+        return {std::uint8_t(*at), 1};
+    return {code, int(position)};
+}
+
+// What the character behind a backslash makes of both, besides the escapes that name a character.
+struct BackslashMeaning
+{
+    char character;
+    char16_t code;
+};
+constexpr BackslashMeaning backslashMeanings[] = {
+    {'"', '"'},    {'\\', '\\'},  {' ', ' '},    {'n', '\n'},   {'f', '\n'},   {'r', '\n'},   {'t', '\t'},
+    {'!', 0xF7C1}, {'(', 0xF7C9}, {')', 0xF7C0}, {'*', 0xF7C8}, {'@', 0xF7C2}, {'#', 0xF7C3}, {'%', 0xF7C5},
+    {'^', 0xF7C6}, {'&', 0xF7C7}, {'_', 0xF7CA}, {'+', 0xF7CB}, {'/', 0xF7CC}, {'`', 0xF7CD}};
+
+// Resolves the escape at a backslash, adds what it gives, and moves on.
+char const* decodeEscape(char const* at, char const* end, std::u16string& value)
+{
+    if (const int lineEnd = LineEndLength(at + 1, end))
+        return at + 1 + lineEnd;
+    if (at + 1 < end && (at[1] == '<' || at[1] == '>'))
+        return at + 2;
+    if (const TextCharacter character = DecodeTextCharacter(at, end); character.length > 0) {
+        AppendCharacter(value, character.code);
+        return at + character.length;
+    }
+    if (at + 1 < end)
+        for (BackslashMeaning const& meaning : backslashMeanings)
+            if (meaning.character == at[1]) {
+                value += meaning.code;
+                return at + 2;
+            }
+    value += u'\\';
+    return at + 1;
+}
+
+}
+
+int LineEndLength(char const* at, char const* end)
+{
+    if (at >= end || (*at != '\n' && *at != '\r'))
+        return 0;
+    return *at == '\r' && at + 1 < end && at[1] == '\n' ? 2 : 1;
+}
+
+TextCharacter DecodeTextCharacter(char const* at, char const* end)
+{
+    if (*at != '\\')
+        return decodeUTF8(at, end);
+    if (at + 1 >= end)
+        return {};
+    switch (at[1]) {
+    case '[':
+    case ':': {
+        const LinkCharacter character = DecodeLinkCharacter(at, end);
+        return character.length > 1 ? TextCharacter{character.code, character.length} : TextCharacter{};
+    }
+    case '\n':
+    case '\r':
+        return {' ', 1 + LineEndLength(at + 1, end)};
+    case '.':
+        return decodeShortEscape(at, end);
+    default:
+        return at[1] >= '0' && at[1] <= '7' ? decodeShortEscape(at, end) : TextCharacter{};
+    }
+}
+
+bool IsTextBlank(char32_t character)
+{
+    return character == ' ' || (character >= '\t' && character <= '\r') || character == 0xA0 ||
+           character == 0x2028 || character == 0x2029;
+}
+
+std::string_view OperatorOfCharacter(char32_t character)
+{
+    switch (character) {
+    case 0xF522:
+        return "->";
+    case 0xF51F:
+        return ":>";
+    case 0x2212:
+        return "-";
+    case 0x00D7:
+        return "*";
+    default:
+        return {};
+    }
+}
+
+void AppendCharacter(std::u16string& text, char32_t character)
+{
+    if (character > 0xFFFF) {
+        text += char16_t(0xD7C0 + (character >> 10));
+        text += char16_t(0xDC00 | (character & 0x3FF));
+    } else {
+        text += char16_t(character);
+    }
+}
+
+char const* DecodeTextString(char const* at, char const* end, std::u16string& value)
+{
+    while (at < end) {
+        // Plain stretches go in one piece.
+        TextBlock const block(at);
+        const int plain =
+            std::min(std::countr_zero(block.stringEnds() | 1u << TextBlock::size), int(end - at));
+        value.append(at, at + plain);
+        at += plain;
+        if (plain == TextBlock::size || at >= end)
+            continue;
+        if (*at == '"')
+            return at;
+        if (*at == '\\') {
+            at = decodeEscape(at, end, value);
+        } else if (const int lineEnd = LineEndLength(at, end)) {
+            value += u'\n';
+            at += lineEnd;
+        } else {
+            const TextCharacter character = DecodeTextCharacter(at, end);
+            AppendCharacter(value, character.code);
+            at += character.length;
+        }
+    }
+    return nullptr;
+}
+
+char const* DecodeLinearSyntax(char const* at, char const* end, std::u16string& value)
+{
+    int depth = 0;
+    bool isInString = false;
+    while (at < end) {
+        if (isInString) {
+            // A quote that a backslash escapes does not end the string.
+            if (*at == '\\' && at + 1 < end)
+                value += char16_t(std::uint8_t(*at++));
+            else if (*at == '"')
+                isInString = false;
+            const TextCharacter character =
+                std::uint8_t(*at) < 128 ? TextCharacter{std::uint8_t(*at), 1} : DecodeTextCharacter(at, end);
+            AppendCharacter(value, character.code);
+            at += character.length;
+            continue;
+        }
+        if (*at == ' ' || *at == '\t' || LineEndLength(at, end)) {
+            while (at < end && (*at == ' ' || *at == '\t' || LineEndLength(at, end)))
+                ++at;
+            value += char16_t(RawBlank);
+            continue;
+        }
+        const std::size_t before = value.size();
+        if (*at == '\\') {
+            at = decodeEscape(at, end, value);
+        } else {
+            isInString = *at == '"';
+            const TextCharacter character =
+                std::uint8_t(*at) < 128 ? TextCharacter{std::uint8_t(*at), 1} : DecodeTextCharacter(at, end);
+            AppendCharacter(value, character.code);
+            at += character.length;
+        }
+        if (value.size() == before)
+            continue;
+        depth += value.back() == RawOpen;
+        if (value.back() == RawClose && --depth <= 0)
+            return at;
+    }
+    return nullptr;
+}

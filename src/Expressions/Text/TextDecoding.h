@@ -1,0 +1,37 @@
+// Single characters of expression text, however they are written, and the strings that they make.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+struct TextCharacter
+{
+    char32_t code = 0;
+    int length = 0; // in bytes; 0 for a backslash that begins no escape
+};
+
+// The character at `at`, which is a backslash or a byte beyond ASCII: an escape ("\[Name]", "\:hhhh", "\.hh",
+// "\ooo"), a UTF-8 sequence, or a byte that stands for the character of its code. A backslash before a line
+// end is a blank.
+TextCharacter DecodeTextCharacter(char const* at, char const* end);
+// The length of a line end, 0 when there is none.
+int LineEndLength(char const* at, char const* end);
+
+bool IsTextBlank(char32_t character);
+// The ASCII operator for which a character stands; empty for all others.
+std::string_view OperatorOfCharacter(char32_t character);
+// The characters between which linear syntax stands, and the other box operators.
+inline constexpr char32_t RawInterpret = 0xF7C1, RawOpen = 0xF7C9, RawClose = 0xF7C0, RawBlank = 0x0001;
+constexpr bool IsLinearSyntaxCharacter(char32_t character)
+{
+    return character >= 0xF7C0 && character <= 0xF7CD;
+}
+
+// The value of a string token, from behind its opening quote to the closing one: its escapes are resolved by
+// one level. Gives the end, or null when the string never ends.
+char const* DecodeTextString(char const* at, char const* end, std::u16string& value);
+// The same for a stretch of linear syntax, from its opening to behind its end. Strings inside it keep their
+// escapes.
+char const* DecodeLinearSyntax(char const* at, char const* end, std::u16string& value);
+
+void AppendCharacter(std::u16string& text, char32_t character);

@@ -1,0 +1,162 @@
+// Reads expression text: one pass over the characters that writes tokens. Brackets and operators that wait
+// for their last operand stand on stacks of their own, so nesting costs no recursion.
+#pragma once
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LexicalInfo.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/Text/TextCharacters.h"
+#include "Expressions/Text/TokenOutput.h"
+
+#include <algorithm>
+
+class TextParser
+{
+public:
+    // TextPadding bytes behind the text must be readable, the first of them 0. With `isCut` there is more
+    // text, which this one does not hold.
+    TextParser(std::string_view text, ParseMode modes, bool isCut = false);
+
+    void setProgress(ParseProgress callback, void* data);
+    ParserStatus parse();
+
+    // Whether the parse came to the end of a text that is cut: then its result means nothing.
+    bool needsMoreText() const { return isCut && hasMetEnd; }
+    // Behind the last token taken.
+    std::size_t position() const { return std::size_t(stopped - text.data()); }
+    std::string_view errorText() const { return error; }
+    TokenOutput& tokens() { return output; }
+
+private:
+    using Place = TokenOutput::Place;
+
+    enum class Bracket : std::uint8_t
+    {
+        Everything, // the text itself
+        Call,       // its function is written already, with a place for the count
+        Group,
+        CallOfOperand, // its function must be put in front of the operand
+        Part
+    };
+    struct Frame
+    {
+        Place start; // where the operand begins that the bracket makes
+        char const* opening;
+        std::uint32_t operators; // how many wait outside
+        int commas;
+        int levels; // of functions inside, so far
+        Bracket bracket;
+        char closing;
+    };
+    struct PendingOperator
+    {
+        OperatorToken const* token;
+        LexicalInfo const* info;
+        char const* position;
+        Place left; // where its first operand begins
+        int operands;
+        int levels;
+        bool continuesChain; // of comparisons
+    };
+    struct Cursor
+    {
+        char const* text;
+        char* out;
+    };
+    enum class Step
+    {
+        Operand,
+        Operator,
+        End
+    };
+
+    bool begin(Cursor& cursor);
+    void readTokens(Cursor cursor);
+    Step readOperands(Cursor& cursor);
+    Step readBehindOperand(Cursor& cursor);
+    template <Step (TextParser::*read)(char const*&)>
+    Step readOther(Cursor& cursor);
+    void open(Bracket bracket, Place start, char const* opening, char closing);
+    void close(int arguments);
+    // The operand that begins there is a function, which those around it hold.
+    void finishFunction(Place start, int levels)
+    {
+        composite = start;
+        compositeLevels = levels;
+        frames.back().levels = std::max(frames.back().levels, levels);
+    }
+
+    // What is rarer. Each stands at a token, reads it, and says what comes next.
+    Step readOperand(char const*& at);
+    Step readOperatorOperand(char const*& at, std::string_view spelling, int length);
+    Step readMissingOperand(char const*& at);
+    Step readString(char const*& at);
+    Step readLinearSyntax(char const*& at);
+    Step readNumber(char const*& at);
+    Step readName(char const*& at);
+    Step readPattern(char const*& at, std::string name);
+    Step readSlot(char const*& at);
+
+    Step readOperator(char const*& at);
+    Step readSpelledOperator(char const*& at, std::string_view spelling, int length);
+    Step readInfix(char const* at, OperatorToken const& token, LexicalInfo const* info);
+    Step readProduct(char const* at);
+    Step readPostfix(std::string_view spelling, OperatorToken const& token, LexicalInfo const* info);
+    Step readComma(char const*& at);
+    Step readClose(char const*& at, int arguments);
+    Step readEnd(char const* at, int arguments);
+    Step readOpenBehindOperand(char const*& at);
+    Step finishExpression(char const*& at);
+
+    bool skipBlank(char const*& at);
+    bool skipComment(char const*& at);
+    std::string_view scanName(char const*& at);
+    std::string_view scanNumber(char const*& at);
+    void putNumber(std::string_view number);
+
+    // Operators that wait for their last operand.
+    bool isWaitingForNothing() const { return operators.size() == frames.back().operators; }
+    bool isBehindSemicolon() const;
+    Step pushOperator(PendingOperator const& pending);
+    void reduceFor(OperatorToken const& token, LexicalInfo const* info);
+    void reduceAll();
+    void reduceLast();
+    void applyPrefix(PendingOperator const& pending);
+    void applyInfix(PendingOperator const& pending);
+    void applyComparisons(std::size_t first);
+    bool isNumber() const;
+    void negateNumber();
+    int levelsOfOperand() const { return composite == operandStart ? compositeLevels : 0; }
+    void finishOperator(Place start, int levels, char const* position);
+
+    Step fail(char const* first, char const* last);
+    Step failAt(char const* at) { return fail(at, at + 1); }
+    char const* end() const { return text.data() + text.size(); }
+    // Outside of all brackets a line end may end an expression.
+    bool endsAtLineEnd() const { return frames.size() == 1 && !(modes & ParseMode::All); }
+    bool reportProgress(char const* at);
+
+    std::string_view const text;
+    ParseMode const modes;
+    bool const isCut;
+    bool hasMetEnd = false;
+    char const* stopped;
+    std::string_view error;
+    ParserStatus status = ParserStatus::Read;
+
+    ParseProgress progress = nullptr;
+    void* progressData = nullptr;
+    char const* checkpoint; // where the progress callback is due
+    std::size_t progressStep = 0;
+
+    TokenOutput output;
+    std::vector<Frame> frames;
+    std::vector<PendingOperator> operators;
+    // The operand read last, and the last one that is a function, with its levels.
+    Place operandStart = 0;
+    Place composite = ~Place(0);
+    int compositeLevels = 0;
+    std::size_t copied = 0; // what chains of comparisons write twice
+    std::string name;
+    std::u16string characters;
+};

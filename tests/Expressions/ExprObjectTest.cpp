@@ -1,0 +1,206 @@
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/ExprArray.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace {
+
+ExprRef symbol(char const* name)
+{
+    return MakeSymbolExpr(name);
+}
+
+ExprRef call(char const* head, auto... arguments)
+{
+    return MakeFunctionExpr(head, ExprRef(arguments)...);
+}
+
+ExprRef integers(std::initializer_list<int> values)
+{
+    return MakeListExpr(values);
+}
+
+TEST(ExprObject, EqualExpressionsAreOneObject)
+{
+    const ExprRef built = call("f", symbol("x"), MakeStringExpr("x"), MakeRealExpr(1), MakeIntegerExpr(1));
+    EXPECT_EQ(built, call("f", symbol("x"), MakeStringExpr("x"), MakeRealExpr(1), MakeIntegerExpr(1)));
+    EXPECT_NE(built, call("f", symbol("x"), symbol("x"), MakeRealExpr(1), MakeIntegerExpr(1)));
+    EXPECT_NE(MakeRealExpr(0.0), MakeRealExpr(-0.0));
+    const std::string longText(1000, 'a');
+    EXPECT_EQ(MakeStringExpr(longText), MakeStringExpr(longText));
+    EXPECT_STREQ(MakeStringExpr("Plot")->text(), symbol("Plot")->text());
+    EXPECT_EQ(MakeStringExpr("Plot")->text(), symbol("Plot")->text()); // one interned copy
+}
+
+TEST(ExprObject, ListsOfNumbersAreOneArrayHoweverTheyAreMade)
+{
+    const ExprRef packed = integers({1, 2, 3});
+    EXPECT_TRUE(packed->isPackedArray());
+    EXPECT_EQ(packed, MakeListExpr(MakeIntegerExpr(1), MakeIntegerExpr(2), MakeIntegerExpr(3)));
+    EXPECT_EQ(packed, ExprAppend(integers({1, 2}), MakeIntegerExpr(3)));
+    EXPECT_EQ(packed, ExprReplacePart(MakeListExpr(symbol("x"), MakeIntegerExpr(2), MakeIntegerExpr(3)), 1,
+                                      MakeIntegerExpr(1)));
+
+    const int shape[] = {2, 2};
+    const double values[] = {1, 2, 3, 4};
+    const ExprRef matrix = MakePackedArrayExpr(shape, std::span<double const>(values));
+    EXPECT_EQ(matrix, MakeListExpr(MakeListExpr({1., 2.}), MakeListExpr({3., 4.})));
+    EXPECT_EQ(matrix->part(2), MakeListExpr({3., 4.}));
+    EXPECT_EQ(matrix->part(2, 1), MakeRealExpr(3));
+    EXPECT_EQ(matrix->partReal(2, 2), 4);
+
+    const std::uint8_t bytes[] = {1, 2, 3};
+    const int length = 3;
+    EXPECT_NE(packed, MakePackedArrayExpr(std::span(&length, 1), std::span<std::uint8_t const>(bytes)));
+    EXPECT_FALSE(MakeListExpr(MakeIntegerExpr(1), MakeRealExpr(2))->isPackedArray());
+    EXPECT_FALSE(MakeListExpr()->isPackedArray());
+}
+
+TEST(ExprObject, PartsCountFromOneAndAreNullOutside)
+{
+    const ExprRef nested = call("f", call("g", symbol("x")), MakeIntegerExpr(7));
+    EXPECT_EQ(nested->part(0), symbol("f"));
+    EXPECT_EQ(nested->part(1, 1), symbol("x"));
+    EXPECT_EQ(nested->part(3), nullptr);
+    EXPECT_EQ(nested->part(-1), nullptr);
+    EXPECT_EQ(nested->part(5, 1), nullptr);
+    EXPECT_EQ(symbol("x")->part(1), symbol("x"));
+    EXPECT_EQ(symbol("x")->part(2), nullptr);
+    EXPECT_EQ(MakeStringExpr("a")->part(0), BuiltinSymbol(Symbol::String));
+    EXPECT_STREQ(nested->text(1, 1), "x");
+    EXPECT_EQ(nested->text(2), nullptr);
+}
+
+TEST(ExprObject, NumbersAreClampedToIntegers)
+{
+    EXPECT_EQ(MakeRealExpr(-2.9)->integerValue(), -2);
+    EXPECT_EQ(MakeRealExpr(1e300)->integerValue(), INT32_MAX);
+    EXPECT_EQ(MakeRealExpr(-1e300)->integerValue(), INT32_MIN);
+    EXPECT_EQ(MakeRealExpr(std::nan(""))->integerValue(), 0);
+    bool known = true;
+    EXPECT_EQ(symbol("x")->realValue(&known), 0);
+    EXPECT_FALSE(known);
+    EXPECT_EQ(MakeCoordinateExpr(2.5, true), MakeIntegerExpr(3));
+    EXPECT_EQ(MakeCoordinateExpr(1e20, true), MakeRealExpr(1e20));
+}
+
+TEST(ExprObject, ArrayShapes)
+{
+    const ExprRef x = symbol("x"), one = MakeIntegerExpr(1);
+    const ExprRef ragged = MakeListExpr(MakeListExpr(x), MakeListExpr(x, x));
+    const ExprRef mixed = MakeListExpr(MakeListExpr(one, x), MakeListExpr(x, one));
+    const ExprRef matrix = MakeListExpr(integers({1, 2, 3}), integers({4, 5, 6}));
+    const ExprRef half = MakeListExpr(integers({1, 2}), MakeListExpr(one, MakeRealExpr(2)));
+    int shape[3];
+    EXPECT_FALSE(ragged->arrayShape(2, ElementTest::Any));
+    EXPECT_TRUE(ragged->arrayShape(1, ElementTest::Any, shape));
+    EXPECT_TRUE(mixed->arrayShape(2, ElementTest::Any));
+    EXPECT_FALSE(mixed->arrayShape(2, ElementTest::Number));
+    EXPECT_TRUE(matrix->arrayShape(2, ElementTest::MachineInteger, shape));
+    EXPECT_EQ(shape[0], 2);
+    EXPECT_EQ(shape[1], 3);
+    EXPECT_TRUE(matrix->isMatrix(2, 3));
+    EXPECT_FALSE(matrix->isVector(2));
+    EXPECT_FALSE(matrix->arrayShape(3, ElementTest::Any));
+    EXPECT_TRUE(half->isMatrix(2, 2));
+    EXPECT_FALSE(half->arrayShape(2, ElementTest::MachineInteger));
+}
+
+TEST(ExprObject, SparseArraysReadFromTheirOwnForm)
+{
+    const ExprRef entries = MakeListExpr(MakeRuleExpr(integers({2, 1}), symbol("a")),
+                                         MakeRuleExpr(integers({1, 3}), symbol("b")));
+    const ExprRef sparse =
+        call("SparseArray", BuiltinSymbol(Symbol::Automatic), integers({2, 3}), MakeIntegerExpr(0), entries);
+    ASSERT_TRUE(sparse->isSparseArray());
+    EXPECT_EQ(sparse->length(), 2);
+    EXPECT_EQ(sparse->storedPositions(), (std::vector<int>{1, 3, 2, 1}));
+    EXPECT_EQ(sparse->storedEntries(), MakeListExpr(symbol("b"), symbol("a")));
+    EXPECT_EQ(sparse->part(1, 3), symbol("b"));
+    EXPECT_EQ(sparse->part(1, 1), MakeIntegerExpr(0));
+    EXPECT_TRUE(sparse->arrayShape(2, ElementTest::Any));
+
+    const ExprRef outside = MakeListExpr(MakeRuleExpr(integers({3, 1}), symbol("a")));
+    EXPECT_FALSE(
+        call("SparseArray", BuiltinSymbol(Symbol::Automatic), integers({2, 3}), MakeIntegerExpr(0), outside)
+            ->isSparseArray());
+}
+
+TEST(ExprObject, ContainsLooksIntoHeadsAndArrays)
+{
+    const ExprRef inner = MakeFunctionExpr(call("g", symbol("h")), integers({4, 5}));
+    const ExprRef outer = call("f", MakeListExpr(integers({1, 2}), integers({3, 4})), inner);
+    for (ExprRef const& part : {outer, inner, symbol("h"), MakeIntegerExpr(5), MakeIntegerExpr(2),
+                                integers({3, 4}), symbol("List")})
+        EXPECT_TRUE(outer->contains(part.get())) << part->debugPrint();
+    for (ExprRef const& part : {symbol("x"), MakeIntegerExpr(6), MakeRealExpr(5), integers({2, 3})})
+        EXPECT_FALSE(outer->contains(part.get())) << part->debugPrint();
+    EXPECT_FALSE(outer->containsDynamic());
+    EXPECT_TRUE(call("f", call("g", call("Dynamic", symbol("x"))))->containsDynamic());
+}
+
+TEST(ExprObject, NothingIsNestedDeeperThanCodeCanFollow)
+{
+    ExprRef expression = symbol("x");
+    for (int i = 0; i < MaxExpressionDepth; ++i)
+        expression = call("f", expression);
+    EXPECT_NE(expression, Symbol::Failed);
+    EXPECT_EQ(call("f", expression), Symbol::Failed);
+}
+
+TEST(ExprObject, ReferencesAreGivenBack)
+{
+    const std::size_t before = zgetinuse();
+    {
+        ExprArray array;
+        ExprRef expression = symbol("a symbol of this test");
+        for (int i = 0; i < 3000; ++i) {
+            expression = call("f", expression, MakeIntegerExpr(i), MakeRealExpr(i / 3.));
+            array.add(expression.get());
+        }
+        array.removeAllOccurrences(expression.get());
+        EXPECT_EQ(array.getSize(), 2999);
+        AutoreleaseExpr(expression);
+    }
+    DrainExprAutoreleasePool();
+    EXPECT_LE(zgetinuse(), before + 100'000); // the table keeps its size
+}
+
+TEST(RewriteExpr, PartsAreReplacedAtEveryLevel)
+{
+    const ExprRef x = symbol("x"), y = symbol("y"), slot = SharedExprs().slotOne;
+    const ExprRef source = call("f", x, call("x", integers({1, 2})), x);
+    const ExprRef two = MakeIntegerExpr(2);
+    ExprObject const* const oldParts[] = {x.get(), two.get()};
+    ExprObject const* const newParts[] = {y.get(), y.get()};
+    EXPECT_EQ(ExprRebuildRecursive(source, oldParts, newParts),
+              call("f", y, call("y", MakeListExpr(MakeIntegerExpr(1), y)), y));
+
+    const ExprRef body = call("f", slot, call("Function", slot), call("Slot", MakeIntegerExpr(2)));
+    EXPECT_EQ(SubstituteSlots(body, std::span(oldParts, 1)),
+              call("f", x, call("Function", slot), call("Slot", MakeIntegerExpr(2))));
+}
+
+TEST(RewriteExpr, ArgumentsAtTheEnds)
+{
+    const ExprRef x = symbol("x"), y = symbol("y");
+    EXPECT_EQ(ExprWithFirstAndLast(call("f", x), y, y), call("f", y, x, y));
+    EXPECT_EQ(ExprDropLast(call("f", x, y)), call("f", x));
+    EXPECT_EQ(ExprDropLast(call("f")), call("f"));
+    EXPECT_EQ(ExprReplacePart(call("f", x), 2, y), call("f", x));
+    EXPECT_EQ(ExprReplacePart(nullptr, 1, y), nullptr);
+}
+
+TEST(RewriteExpr, NumbersEqualWithinATolerance)
+{
+    const ExprRef exact = call("f", integers({1, 2})), near = call("f", MakeListExpr({1., 2.001}));
+    EXPECT_TRUE(NumbersEqualWithin(exact.get(), near.get(), 0.01));
+    EXPECT_FALSE(NumbersEqualWithin(exact.get(), near.get(), 0));
+    EXPECT_TRUE(NumbersEqualWithin(MakeIntegerExpr(1).get(), MakeRealExpr(1).get(), 0));
+    EXPECT_FALSE(NumbersEqualWithin(exact.get(), nullptr, 1));
+}
+
+}
