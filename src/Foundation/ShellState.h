@@ -12,6 +12,9 @@ inline bool ServerMode = false;
 // No interface at all: nothing may ask the user.
 inline bool NoDialogMode = false;
 
+// The version of the desktop whose habits are followed, in BCD.
+inline int SystemVersion = 0x1050;
+
 struct StartupDirectories
 {
     std::string top;     // holds SystemFiles, the files that come with the program

@@ -21,7 +21,7 @@ public:
 
     // The style of that axis or side, -1 for the whole value. Null is kept too.
     template <class Make>
-    sCellStyle* get(int index, void const* definitions, Make make)
+    sCellStyle* get(int index, std::uint64_t definitions, Make make)
     {
         Kept& kept = styles[std::size_t(std::clamp(index + 1, 0, int(styles.size()) - 1))];
         if (!kept.isMade || kept.definitions != definitions || kept.epoch != epoch)
@@ -33,7 +33,7 @@ private:
     struct Kept
     {
         sCellStyle* style = nullptr;
-        void const* definitions = nullptr;
+        std::uint64_t definitions = 0;
         unsigned epoch = 0;
         bool isMade = false;
     };

@@ -27,8 +27,8 @@ public:
 
     // Null when there is none of that name.
     virtual sCellStyle* getNamedCellStyle(NamedStyleRequest const&) const { return nullptr; }
-    // Stands for the definitions in force there: another one, other styles.
-    virtual void const* definitionsFor(MacWindow*, Notebook*) const { return nullptr; }
+    // Another number for other definitions in force there.
+    virtual std::uint64_t definitionsFor(MacWindow*, Notebook*) const { return 0; }
 };
 void SetNamedStyles(NamedStyles const* styles);
 sCellStyle* GetNamedCellStyle(NamedStyleRequest const& request);

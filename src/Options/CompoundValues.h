@@ -1,0 +1,27 @@
+// What structured option values mean: the values a control runs through, alignments, points of graphics.
+#pragma once
+
+#include "Options/OptionValue.h"
+
+// The number of a value in a range: of a list its place from 0, of {value, width} pairs where it begins. The
+// minimum when it is none of them, or there is no value.
+double FloatIteratorNumericValue(FloatIterator const& range, ExprObject const* value);
+// The value at a number.
+ExprRef FloatIteratorValueExpr(FloatIterator const& range, double number);
+
+// Horizontal and vertical, from -1 to 1. A word that names a side sets its own axis; the other is the pair's,
+// which also stands for Automatic.
+FloatPoint ResolveAlignment(ExprObject const* alignment, FloatPoint automatic);
+
+// A coordinate as options write it: Offset[o, Scaled[s, plain]], with the levels that it has; null when it
+// has none.
+ExprRef MakeGraphCoordExpr(GraphCoordinate const& coordinate);
+ExprRef MakeGraphCoord2DExpr(std::uint8_t parts, FloatPoint plain, FloatPoint scaled, FloatPoint offset);
+ExprRef MakeGraphCoord3DExpr(std::uint8_t parts, std::span<double const, 3> plain,
+                             std::span<double const, 3> scaled, std::span<double const, 3> offset);
+// Store a coordinate; through the Dynamic when the slot holds one.
+bool SetGraphCoord2DOptionValue(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                                std::uint8_t parts, FloatPoint plain, FloatPoint scaled, FloatPoint offset);
+bool SetGraphCoord3DOptionValue(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
+                                std::uint8_t parts, std::span<double const, 3> plain,
+                                std::span<double const, 3> scaled, std::span<double const, 3> offset);

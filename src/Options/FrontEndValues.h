@@ -1,0 +1,46 @@
+// Values and functions that the front end itself supplies, by the full names of their symbols. Whoever has
+// one enters it at start-up.
+#pragma once
+
+#include "Expressions/FrontEndServices.h"
+#include "Options/CommandTable.h"
+
+struct sCellStyle;
+
+using FrontEndValueGetter = ExprRef (*)(ExprObject const* request, FullFormEvaluationData& data);
+using FrontEndValueSetter = ExprRef (*)(ExprObject const* request, ExprObject const* value,
+                                        FullFormEvaluationData& data);
+void RegisterFrontEndValue(char const* name, FrontEndValueGetter getter,
+                           FrontEndValueSetter setter = nullptr);
+// With or without a leading "FrontEnd`"; null when nobody has entered it.
+FrontEndValueHandler const* FindFrontEndValue(std::string_view name);
+
+// Enters what this floor answers: FrontEndValue, CurrentValue and AbsoluteCurrentValue. An item that nobody
+// has entered is the option of that name, at the object or at the innermost place of the context.
+void RegisterFrontEndValueSymbols();
+
+// Who knows the objects that have options, and the options in force there.
+class OptionObjects
+{
+public:
+    virtual ~OptionObjects() = default;
+
+    // The style in force at the object; null for the object means the context's innermost one. The context's
+    // object is registered on the options' trigger.
+    virtual sCellStyle* styleInForce(EvaluationContext& context, ExprObject const* object) const;
+    // Changes the option at the object's own scope.
+    virtual bool setOption(EvaluationContext&, ExprObject const* /*object*/, NMenuCommand,
+                           ExprObject const* /*value*/) const
+    {
+        return false;
+    }
+};
+void SetOptionObjects(OptionObjects const* objects);
+
+// The part of the evaluator's services that this floor can answer.
+class OptionFrontEndServices : public FrontEndServices
+{
+public:
+    FrontEndValueHandler const* valueHandler(ExprObject const* symbol) const override;
+    bool isKnownName(char const* name) const override;
+};

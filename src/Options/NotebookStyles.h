@@ -1,0 +1,54 @@
+// Named styles as notebooks and their cells see them.
+#pragma once
+
+#include "Options/OptionStyles.h"
+#include "Options/StyleSheet.h"
+
+// What a notebook says about its styles.
+class StyledNotebooks
+{
+public:
+    virtual ~StyledNotebooks() = default;
+
+    // Null for notebooks without one.
+    virtual StyleSheet* styleSheet(MacWindow*, Notebook*) const { return nullptr; }
+    // "Working", "Printout" and the like; null for none.
+    virtual char const* styleEnvironment(MacWindow*, Notebook*) const { return nullptr; }
+    // The notebook's resolved style.
+    virtual sCellStyle* notebookStyle(MacWindow*, Notebook*) const { return nullptr; }
+    // The names after the first in the cell's StyleNames.
+    virtual std::vector<char const*> furtherStyleNames(cellRecord*) const { return {}; }
+};
+
+// Answers by the sheets of these notebooks, and knows the names of the styles below all sheets.
+class SheetStyles : public NamedStyles
+{
+public:
+    explicit SheetStyles(StyledNotebooks const& notebooks) : notebooks(notebooks) {}
+
+    sCellStyle* getNamedCellStyle(NamedStyleRequest const& request) const override;
+    std::uint64_t definitionsFor(MacWindow* window, Notebook* notebook) const override;
+
+private:
+    sCellStyle* specialStyle(NamedStyleRequest const& request) const;
+    sCellStyle* valuesOf(NamedStyleRequest const& request, char const* name) const;
+
+    StyledNotebooks const& notebooks;
+};
+
+// The choices of menus.
+enum class StyleMenu
+{
+    Styles,
+    Buttons,
+    Counters
+};
+struct StyleMenuEntry
+{
+    char const* name = nullptr;  // interned
+    char const* title = nullptr; // what the menu shows
+    char const* key = nullptr;   // its key equivalent, or null
+    int position = 0;
+};
+// By their positions, equal ones in the order of the definitions.
+std::vector<StyleMenuEntry> ListSheetStyles(StyleSheet& sheet, char const* environment, StyleMenu menu);

@@ -1,0 +1,297 @@
+#include "Options/StyleSheet.h"
+
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/InternedStrings.h"
+#include "Options/GlobalStyles.h"
+#include "Options/InternTable.h"
+#include "Resources/FileNameTokens.h"
+#include "Resources/Paths.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int MostReferences = 32;
+
+struct Sheets
+{
+    std::vector<StyleSheet*> all;
+    std::vector<StyleSheet*> changed;
+    int openChanges = 0;
+    std::vector<std::pair<std::string, StyleSheet*>> byPath;
+    StyleSheetLoader const* loader = nullptr;
+    std::uint64_t lastStamp = 0;
+};
+
+Sheets& sheets()
+{
+    return Everlasting<Sheets>();
+}
+
+}
+
+template <class Visit>
+void StyleSheet::forReferences(Visit visit) const
+{
+    for (StyleDefinition const& definition : ownDefinitions)
+        if (definition.reference)
+            visit(*definition.reference);
+}
+
+StyleSheet::~StyleSheet()
+{
+    Sheets& known = sheets();
+    std::erase(known.all, this);
+    std::erase(known.changed, this);
+    std::erase_if(known.byPath, [this](auto const& entry) { return entry.second == this; });
+    for (StyleSheet* const other : known.all)
+        for (StyleDefinition& definition : other->ownDefinitions)
+            if (definition.reference == this)
+                definition.reference = nullptr;
+}
+
+void StyleSheet::setDefinitions(std::vector<StyleDefinition> definitions)
+{
+    ownDefinitions = std::move(definitions);
+    isCircleReported = false;
+    Sheets& known = sheets();
+    if (std::ranges::find(known.all, this) == known.all.end())
+        known.all.push_back(this);
+    const StyleSheetChanges change;
+    for (StyleSheet* const other : known.all) {
+        if (other != this && !other->refersTo(*this))
+            continue;
+        other->records.clear();
+        if (std::ranges::find(known.changed, other) == known.changed.end())
+            known.changed.push_back(other);
+    }
+}
+
+bool StyleSheet::refersTo(StyleSheet const& other, int depth) const
+{
+    if (isVisited || depth > MostReferences)
+        return false;
+    isVisited = true;
+    bool isFound = false;
+    forReferences([&](StyleSheet const& reference) {
+        isFound = isFound || &reference == &other || reference.refersTo(other, depth + 1);
+    });
+    isVisited = false;
+    return isFound;
+}
+
+void StyleSheet::reportCircle()
+{
+    if (!std::exchange(isCircleReported, true))
+        ReportError(TextResource::styleSheetRefersToItself, sheetName);
+}
+
+// Lays what this sheet says about the name over `style`, which stays null until something names it.
+void StyleSheet::layDefinitions(char const* name, char const* environment, sCellStyle*& style, int depth)
+{
+    if (isVisited || depth > MostReferences) {
+        reportCircle();
+        return;
+    }
+    isVisited = true;
+    forReferences(
+        [&](StyleSheet& reference) { reference.layDefinitions(name, environment, style, depth + 1); });
+    isVisited = false;
+
+    const auto layOwn = [&](char const* wantedName, char const* wantedEnvironment) {
+        for (StyleDefinition const& definition : ownDefinitions) {
+            if (definition.reference || !definition.style || definition.name != wantedName ||
+                definition.environment != wantedEnvironment)
+                continue;
+            style = style ? CombineCellStyles(nullptr, style, definition.style, nullptr,
+                                              StyleCombination::BothValues, false)
+                          : definition.style;
+        }
+    };
+    layOwn(nullptr, nullptr);
+    if (environment)
+        layOwn(nullptr, environment);
+    layOwn(name, nullptr);
+    if (environment)
+        layOwn(name, environment);
+}
+
+bool StyleSheet::definesStyle(char const* name) const
+{
+    char const* const interned = InternCString(name);
+    return std::ranges::any_of(ownDefinitions, [interned](StyleDefinition const& definition) {
+        return !definition.reference && definition.name == interned;
+    });
+}
+
+std::vector<char const*> StyleSheet::styleNames() const
+{
+    std::vector<char const*> names;
+    if (isVisited)
+        return names;
+    isVisited = true;
+    const auto add = [&names](char const* name) {
+        if (name && std::ranges::find(names, name) == names.end())
+            names.push_back(name);
+    };
+    forReferences([&](StyleSheet const& reference) {
+        for (char const* name : reference.styleNames())
+            add(name);
+    });
+    for (StyleDefinition const& definition : ownDefinitions)
+        if (!definition.reference)
+            add(definition.name);
+    isVisited = false;
+    return names;
+}
+
+StyleSheet::Record& StyleSheet::record(char const* environment)
+{
+    for (auto const& known : records)
+        if (known->environment == environment)
+            return *known;
+    records.push_back(std::make_unique<Record>());
+    records.back()->environment = environment;
+    records.back()->stamp = ++sheets().lastStamp;
+    return *records.back();
+}
+
+std::uint64_t StyleSheet::stampFor(char const* environment)
+{
+    return record(InternCString(environment)).stamp;
+}
+
+sCellStyle* StyleSheet::namedValues(char const* name, char const* environment)
+{
+    char const* const ownName = InternCString(name);
+    char const* const ownEnvironment = InternCString(environment);
+    Styles& styles = record(ownEnvironment).styles;
+    if (auto const* const known = styles.findNode(ownName))
+        return known->value;
+    sCellStyle* style = nullptr;
+    const std::vector<char const*> names = styleNames();
+    if (std::ranges::find(names, ownName) != names.end())
+        layDefinitions(ownName, ownEnvironment, style, 0);
+    styles.put(ownName, style, false);
+    return style;
+}
+
+void StyleSheet::addUser(StyleSheetUser& user)
+{
+    users.push_back(&user);
+}
+
+void StyleSheet::removeUser(StyleSheetUser& user)
+{
+    const auto found = std::ranges::find(users, &user);
+    if (found != users.end())
+        users.erase(found);
+}
+
+void StyleSheet::tellUsers()
+{
+    // Some may go, or take up another sheet, while others are told.
+    const std::vector<StyleSheetUser*> told = users;
+    for (StyleSheetUser* const user : told)
+        if (std::ranges::find(users, user) != users.end())
+            user->styleDefinitionsChanged(*this);
+}
+
+void StyleSheet::forgetStyles()
+{
+    for (auto const& known : records)
+        known->styles.removeAll();
+}
+
+void StyleSheet::markStylesInUse()
+{
+    for (StyleDefinition const& definition : ownDefinitions)
+        MarkCellStyleInUse(definition.style);
+}
+
+StyleSheetChanges::StyleSheetChanges()
+{
+    ++sheets().openChanges;
+}
+
+StyleSheetChanges::~StyleSheetChanges()
+{
+    Sheets& known = sheets();
+    if (--known.openChanges > 0)
+        return;
+    // A user may change definitions, or close sheets, while it is told.
+    while (!known.changed.empty()) {
+        StyleSheet* const sheet = known.changed.back();
+        known.changed.pop_back();
+        sheet->tellUsers();
+    }
+}
+
+void SetStyleSheetLoader(StyleSheetLoader const* loader)
+{
+    sheets().loader = loader;
+}
+
+namespace {
+
+bool leadsOut(std::string_view name)
+{
+    for (std::size_t start = 0; start <= name.size();) {
+        const std::size_t end = std::min(name.find('/', start), name.size());
+        if (name.substr(start, end - start) == "..")
+            return true;
+        start = end + 1;
+    }
+    return false;
+}
+
+std::vector<std::string> styleSheetDirectories()
+{
+    std::vector<std::string> paths;
+    ExprObject const* const list = GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::StyleSheetPath);
+    for (int i = 1; i <= list->length(); ++i)
+        if (char const* const path = list->text(i))
+            paths.push_back(path);
+    return ExpandFileNameTokens(paths);
+}
+
+}
+
+std::string FindStyleSheetFile(std::string_view name)
+{
+    if (name.empty() || leadsOut(name))
+        return {};
+    if (name.front() == '/')
+        return FileExistsAndReadable(std::string(name)) ? std::string(name) : std::string();
+    for (std::string const& directory : styleSheetDirectories()) {
+        std::string path = AppendPathComponent(directory, name);
+        if (FileExistsAndReadable(path) && !IsDirectoryPath(path))
+            return path;
+    }
+    return {};
+}
+
+StyleSheet* OpenStyleSheet(std::string_view name)
+{
+    Sheets& known = sheets();
+    const std::string path = FindStyleSheetFile(name);
+    if (!path.empty()) {
+        for (auto const& [knownPath, sheet] : known.byPath)
+            if (knownPath == path)
+                return sheet;
+        if (StyleSheet* const sheet = known.loader ? known.loader->load(path) : nullptr) {
+            known.byPath.emplace_back(path, sheet);
+            return sheet;
+        }
+    } else {
+        ReportError(TextResource::fileNotFound, name);
+    }
+    char const* const standard =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions)->text();
+    return standard && name != standard ? OpenStyleSheet(standard) : nullptr;
+}
+
+void ForgetStyleSheet(StyleSheet& sheet)
+{
+    std::erase_if(sheets().byPath, [&sheet](auto const& entry) { return entry.second == &sheet; });
+}
