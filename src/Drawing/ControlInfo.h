@@ -154,6 +154,9 @@ struct TabInfo : ControlInfo
     int alignment = 3;
 };
 
+// Has all controls drawn with the interface's own shapes, which are the same everywhere.
+extern bool ForceGenericControls;
+
 // Whether a pressed button of this kind shows it by inverting its background.
 bool ButtonFrameInvertsWhenPressed(TypedColor const* background, ButtonKind kind);
 // Marks the end of a slider's track beyond which the value lies.

@@ -2,6 +2,7 @@
 
 #include <QImage>
 #include <QPainter>
+#include <utility>
 
 DrawingSurface::DrawingSurface(QImage& image, double scale) : device_(&image), image_(&image), scale_(scale)
 {}
@@ -27,9 +28,15 @@ bool DrawingSurface::isPainting() const
     return painter_ != nullptr;
 }
 
+bool DrawingSurface::claim(const void* user)
+{
+    return std::exchange(user_, user) == user;
+}
+
 void DrawingSurface::flush()
 {
     painter_.reset();
+    user_ = nullptr;
 }
 
 void DrawingSurface::setScale(double scale)

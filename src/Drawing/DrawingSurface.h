@@ -23,6 +23,8 @@ public:
     // open until the flush.
     QPainter& painter();
     bool isPainting() const;
+    // Whether the painter is as this user left it: still open, and used by nobody else since.
+    bool claim(const void* user);
     void flush();
 
     // Null for a page.
@@ -36,4 +38,5 @@ private:
     QImage* image_ = nullptr;
     double scale_;
     std::unique_ptr<QPainter> painter_;
+    const void* user_ = nullptr;
 };

@@ -92,11 +92,8 @@ public:
     NPoint drawUnicodeText(std::u16string_view characters);
     virtual NPoint drawTextAtPoint(std::string_view codes, std::u16string_view characters,
                                    NPoint const& point);
-    virtual NPoint drawUnicodeTextAtPoint(std::u16string_view characters, NPoint const& point);
-    // Whether runs of text go to `drawUnicodeTextAtPoint`; else they come as codes.
-    virtual bool textHook(sNoteFont* font);
+    NPoint drawUnicodeTextAtPoint(std::u16string_view characters, NPoint const& point);
     // The point moved by the text's width along the font's direction.
-    NPoint textAdvance(std::string_view codes, std::u16string_view characters, NPoint const& point) const;
     NPoint textAdvance(std::u16string_view characters, NPoint const& point) const;
 
     // The current path. It exists from the first call that needs it and ends with `drawPath`, which leaves an
@@ -127,7 +124,7 @@ public:
     virtual void drawPoints(std::span<NPoint const> points, FixCoord size);
     virtual void frameRect(NRect const& rect);
     virtual void frameOval(NRect const& oval, double start = 0, double end = 0);
-    virtual void paintRect(NRect const& rect);
+    void paintRect(NRect const& rect) { paintRectF(NRectToFloatRect(rect)); }
     virtual void paintRectF(FloatRect const& rect);
     virtual void paintOval(NRect const& oval, double start = 0, double end = 0);
     // Null stands for the state's colour.
@@ -155,7 +152,7 @@ public:
     virtual void drawOpener(OpenerInfo const& info);
     virtual NPoint getOpenerSize(OpenerInfo const& info);
     virtual void drawSlider(SliderInfo const& info);
-    // Across the track and along it, the size of the thumb.
+    // The size of the thumb.
     virtual void getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height);
     virtual void drawProgressBar(ProgressBarInfo const& info);
     virtual NPoint getProgressBarSize(ProgressBarInfo const& info);
@@ -165,7 +162,7 @@ public:
     virtual void getTabInfo(TabInfo& info);
 
     // Pictures and scrolling.
-    virtual void drawBitmap(NBitmap* bitmap, NRect const& rect);
+    void drawBitmap(NBitmap* bitmap, NRect const& rect) { drawBitmapF(bitmap, NRectToFloatRect(rect)); }
     virtual void drawBitmapF(NBitmap* bitmap, FloatRect const& rect);
     // Answers what must be drawn anew.
     virtual NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy);
@@ -183,6 +180,15 @@ protected:
     // Has the next call answer all of them.
     void forgetStateTaken() { stateChanges = StateEverything; }
 
+    // Where a text begins on the device: the state's transform, moved to the point and turned by the font's
+    // rotation. In it the text runs along the x axis.
+    Transform2D textPlacement(NPoint const& point) const;
+    // The plain characters of a text in the state's font, which there is; by default as filled outlines.
+    virtual void drawText_(std::u16string_view characters, NPoint const& point);
+    void drawTextOutlines(std::u16string_view characters, NPoint const& point, bool stroke);
+    // Whether the texts of the font are characters, and not the numbers of glyphs.
+    static bool hasTextCharacters(sNoteFont const* font);
+
     // Strokes and fills a path. By default its flattened outline goes to `fillPolygon`, its lines to
     // `drawLine_`.
     virtual void drawPath_(NGConcretePath const& path, bool stroke, bool fill);
@@ -191,8 +197,6 @@ protected:
     // Inverts the bits of the mask in the pixels of the polygon; false where there are no pixels.
     virtual bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask);
 
-    // Whether a control is drawn with the interface's own shapes in place of the desktop's style.
-    bool usesGenericControls(ControlInfo const& info) const;
     // The steps of the tab layout.
     virtual void drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy);
     virtual void layoutTabPane(TabInfo& info);
@@ -203,6 +207,9 @@ private:
     void change(Value& attribute, Value const& value, StateAttribute which);
     void changed(StateAttribute which);
     NGConcretePath& currentPath();
+    void toggleFrame(NRect const& rect);
+    void drawTextShadow(std::u16string_view characters, NPoint const& point);
+    void drawTextLines(NPoint const& start, NPoint const& end);
 
     MacWindow* window = nullptr;
     PrinterResolution resolution;

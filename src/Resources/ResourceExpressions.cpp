@@ -15,8 +15,21 @@ namespace {
 
 using StringMap = std::unordered_map<std::string, std::string>;
 
-std::unordered_map<int, ExprRef> keptExpressions;
-std::optional<StringMap> displayNames;
+struct KeptExpressions
+{
+    int loadCount = 0;
+    std::unordered_map<int, ExprRef> expressions;
+    std::optional<StringMap> displayNames;
+};
+
+// What was made of the texts that are loaded now.
+KeptExpressions& kept()
+{
+    static KeptExpressions kept;
+    if (kept.loadCount != TextResourceLoadCount())
+        kept = {TextResourceLoadCount(), {}, {}};
+    return kept;
+}
 
 SYLinkHandle parseResource(TextResource resource)
 {
@@ -68,12 +81,13 @@ SYLinkHandle LoadResourceExpression(TextResource resource)
 
 ExprRef GetResourceExpression(TextResource resource)
 {
-    if (const auto kept = keptExpressions.find(int(resource)); kept != keptExpressions.end())
-        return kept->second;
+    std::unordered_map<int, ExprRef>& expressions = kept().expressions;
+    if (const auto known = expressions.find(int(resource)); known != expressions.end())
+        return known->second;
     const SYLinkHandle link = LoadResourceExpression(resource);
     ExprRef expression = link ? ReadExprFromLink(link.get()) : ExprRef();
     if (expression)
-        keptExpressions.emplace(int(resource), expression);
+        expressions.emplace(int(resource), expression);
     return expression;
 }
 
@@ -110,18 +124,13 @@ int GetResourceInt(TextResource resource)
 
 const std::string* GetResourceMapString(std::string_view name)
 {
-    if (!displayNames && !AreTextResourcesLoaded())
+    if (!AreTextResourcesLoaded())
         return nullptr;
-    if (!displayNames)
-        displayNames = readStringMap();
+    std::optional<StringMap>& names = kept().displayNames;
+    if (!names)
+        names = readStringMap();
     if (name.size() >= 2 && name.starts_with('"') && name.ends_with('"'))
         name = name.substr(1, name.size() - 2);
-    const auto found = displayNames->find(std::string(name));
-    return found == displayNames->end() ? nullptr : &found->second;
-}
-
-void ForgetResourceExpressions()
-{
-    keptExpressions.clear();
-    displayNames.reset();
+    const auto found = names->find(std::string(name));
+    return found == names->end() ? nullptr : &found->second;
 }

@@ -25,6 +25,3 @@ int GetResourceInt(TextResource resource);
 
 // The text that people see for a name of menus and options; null when they see the name itself.
 const std::string* GetResourceMapString(std::string_view name);
-
-// Forgets the expressions that are kept; the index of the text resources does so when it goes.
-void ForgetResourceExpressions();

@@ -4,7 +4,6 @@
 #include "Foundation/NString.h"
 #include "Resources/PackedValues.h"
 #include "Resources/Paths.h"
-#include "Resources/ResourceExpressions.h"
 #include "Resources/ResourceFiles.h"
 #include "Resources/ResourceSections.h"
 #include "Resources/SystemQueries.h"
@@ -54,6 +53,7 @@ struct ResourceIndex
 };
 
 std::unique_ptr<ResourceIndex> theIndex;
+int loadCount = 0;
 
 std::unordered_map<std::string_view, int> const& resourceNumbers()
 {
@@ -214,18 +214,23 @@ bool LoadTextResourceIndex(TextResourcePlaces const& places, bool rebuild)
             saveIndex(*index);
     }
     theIndex = std::move(index);
+    ++loadCount;
     return true;
 }
 
 void DisposeTextResourceIndex()
 {
-    ForgetResourceExpressions();
     theIndex.reset();
 }
 
 bool AreTextResourcesLoaded()
 {
     return theIndex != nullptr;
+}
+
+int TextResourceLoadCount()
+{
+    return loadCount;
 }
 
 std::optional<std::string> GetTextResource(TextResource resource, bool keep)

@@ -20,6 +20,8 @@ struct TextResourcePlaces
 bool LoadTextResourceIndex(TextResourcePlaces const& places, bool rebuild);
 void DisposeTextResourceIndex();
 bool AreTextResourcesLoaded();
+// Tells whoever keeps something made of the texts that they are others now.
+int TextResourceLoadCount();
 
 // The text of a resource, with line feeds between its lines; nothing, and a message, when no file supplies
 // it. With `keep` it stays in memory for the next caller.

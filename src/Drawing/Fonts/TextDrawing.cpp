@@ -103,15 +103,6 @@ int countCharacters(std::u16string_view text)
     return count;
 }
 
-void drawStretch(NGraphics& graphics, sNoteFont* font, std::u16string_view text)
-{
-    const std::u16string shown = DoInputCharacterSubstitution(text, font);
-    if (graphics.textHook(font))
-        graphics.drawUnicodeText(shown);
-    else
-        graphics.drawText(FontEncoding::of(font).encode(text), shown);
-}
-
 }
 
 FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text)
@@ -199,8 +190,8 @@ void UnicodeDrawText(sNoteFont* font, std::u16string_view text)
         if (at > stretchBegin) {
             graphics->setFont(GetComponentNoteFont(composite, component));
             graphics->moveTo(start.x + stretchX, start.y);
-            drawStretch(*graphics, GetComponentNoteFont(composite, component),
-                        text.substr(stretchBegin, at - stretchBegin));
+            graphics->drawUnicodeText(DoInputCharacterSubstitution(
+                text.substr(stretchBegin, at - stretchBegin), GetComponentNoteFont(composite, component)));
         }
         stretchBegin = at;
         stretchX = x;

@@ -12,13 +12,13 @@
 #include <cstdarg>
 #include <cstdio>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 
 class ExprObject;
 class NData;
 class SYLink;
-class ValueArray;
 struct sNoteFont;
 struct sNoteStream;
 
@@ -78,7 +78,7 @@ void SetNoteStreamCRLF(sNoteStream* stream, bool on);
 bool GetNoteStreamCRLF(const sNoteStream* stream);
 // Off: line ends in the text are written as they are.
 void SetNoteStreamNewlineTranslation(sNoteStream* stream, bool on);
-// Its first character begins every line; null for none. The text stays the caller's.
+// Its first character begins every line; null for none.
 void SetNoteStreamLinePrefix(sNoteStream* stream, const char* prefix);
 // What the data handed to WriteDataToNoteStream are: Unicode characters, and in 16-bit units.
 void SetNoteStreamCharWidths(sNoteStream* stream, bool unicodeCharacters, bool wideInput);
@@ -86,20 +86,19 @@ void GetNoteStreamCharWidths(const sNoteStream* stream, bool* unicodeCharacters,
 // Characters with a name are written by name even where the target font could show them.
 void SetNoteStreamNamedCharacters(sNoteStream* stream, bool on);
 bool GetNoteStreamNamedCharacters(const sNoteStream* stream);
-// A flag and a value that the stream only keeps for its callers.
+// A flag that the stream only keeps for its callers.
 void SetNoteStreamClientFlag(sNoteStream* stream, bool on);
 bool GetNoteStreamClientFlag(const sNoteStream* stream);
-// The number of the message that reports a failed write; -1 for none.
-void SetNoteStreamErrorMessage(sNoteStream* stream, int clientValue, int messageNumber);
+// The message that reports, once, that something written was lost; -1 for none.
+void SetNoteStreamErrorMessage(sNoteStream* stream, int messageNumber);
 sNoteFont* GetNoteStreamFont(const sNoteStream* stream);
 // The data handed to the stream are characters typed in this font's encoding.
 void SetNoteStreamSourceFont(sNoteStream* stream, sNoteFont* font);
-// The contexts that expression writers leave out of symbol names.
+// The contexts that expression writers leave out of symbol names. The expression stays the caller's.
 void SetNoteStreamContexts(sNoteStream* stream, const ExprObject* contexts);
 const ExprObject* GetNoteStreamContexts(const sNoteStream* stream);
-// Pairs of a character and the text written in its place; null for none. The table stays the caller's.
-void SetNoteStreamCharacterTable(sNoteStream* stream, const ValueArray* table);
-const ValueArray* GetNoteStreamCharacterTable(const sNoteStream* stream);
+// Pairs of link texts: a character, and what is written in its place as it stands.
+void SetNoteStreamCharacterTable(sNoteStream* stream, std::span<const char* const> pairs);
 void SetNoteStreamLineCount(sNoteStream* stream, int lines);
 int GetNoteStreamLineCount(const sNoteStream* stream);
 // The largest error code recorded so far, 0 for none.
@@ -152,6 +151,9 @@ bool CanDiveIntoNoteStream(const sNoteStream* stream);
 void EnsureNoteStreamCapacity(sNoteStream* stream, int n);
 
 // Reading and positions. All of them write pending text first.
+
+// All that stands in memory, good until the next write; empty for a file.
+std::string_view GetNoteStreamText(sNoteStream* stream);
 
 // As fread: bytes from memory, whole items from a file.
 int ReadNoteStream(void* buffer, int size, int count, sNoteStream* stream);

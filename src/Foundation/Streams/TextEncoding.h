@@ -16,9 +16,9 @@ enum class CharacterSetKind : int
     MacintoshKorean = 7,
     MacintoshChineseSimplified = 8,
     MacintoshChineseTraditional = 9,
-    WindowsKorean = 10,
-    WindowsChineseSimplified = 11,
-    WindowsChineseTraditional = 12
+    ChineseSimplified = 10,
+    WindowsKorean = 11,
+    ChineseTraditional = 12
 };
 
 class TextEncoding

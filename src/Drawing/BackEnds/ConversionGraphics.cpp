@@ -1,0 +1,98 @@
+#include "Drawing/BackEnds/ConversionGraphics.h"
+
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Options/NoteFont.h"
+
+ConversionGraphics::ConversionGraphics(MacWindow* window, sNoteStream* stream)
+    : NGraphics(window), stream(stream)
+{}
+
+std::unique_ptr<NData> ConversionGraphics::getStreamData()
+{
+    if (!FEAssert(!stream))
+        return nullptr;
+    const std::string document = output.take();
+    return std::make_unique<NData>(document.data(), int(document.size()));
+}
+
+void ConversionGraphics::startPage(NRect const& newPage, int)
+{
+    page = newPage;
+    isInPage = true;
+    forgetStateTaken();
+}
+
+void ConversionGraphics::endPage(int)
+{
+    isInPage = false;
+}
+
+void ConversionGraphics::endDocument(int)
+{
+    if (!stream)
+        return;
+    const std::string document = output.take();
+    WriteBytesToNoteStreamRaw(stream, document.data(), int(document.size()));
+}
+
+NRect ConversionGraphics::scrollRect(NRect const&, FixCoord, FixCoord)
+{
+    return EmptyRect;
+}
+
+bool ConversionGraphics::isVisible() const
+{
+    return isInPage && !getState()->isClippedAway();
+}
+
+bool ConversionGraphics::beginElement(NRect const& rect, bool stroked)
+{
+    if (!isVisible())
+        return false;
+    area.add(*getState(), rect, stroked);
+    return true;
+}
+
+bool ConversionGraphics::beginElement(std::span<NPoint const> points, bool stroked)
+{
+    return !points.empty() && beginElement(BoundsOfPoints(points), stroked);
+}
+
+bool ConversionGraphics::beginElement(NGConcretePath const& path, bool stroked)
+{
+    if (!isVisible() || path.isEmpty())
+        return false;
+    area.addDeviceRect(*getState(), path.getBounds(), stroked);
+    return true;
+}
+
+bool ConversionGraphics::beginText(std::u16string_view characters, NPoint const& point)
+{
+    sNoteFont* font = getState()->getFont();
+    if (!font || characters.empty() || !isVisible())
+        return false;
+    area.addText(*getState(), GetUnicodeTextBounds(font, characters), textPlacement(point));
+    return true;
+}
+
+bool ConversionGraphics::drawSpacedText(std::u16string_view characters, NPoint const& point)
+{
+    sNoteFont const* font = getState()->getFont();
+    const FixCoord spacing = GetNoteFontTracking(font) + ExtraGlyphSpacing;
+    if (spacing == 0 ||
+        characters.size() <= std::size_t(CharacterUnits(characters.data(), int(characters.size()))))
+        return false;
+    NPoint position = point;
+    std::size_t at = 0;
+    ForEachCharacter(characters, [&](char32_t, int units) {
+        const std::u16string_view character = characters.substr(at, std::size_t(units));
+        drawText_(character, position);
+        position = textAdvance(character, position);
+        position.x += ExtraGlyphSpacing;
+        at += std::size_t(units);
+    });
+    return true;
+}

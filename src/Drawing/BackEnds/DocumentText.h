@@ -1,0 +1,48 @@
+// The text of a document that is being written: pieces one after another, numbers always with a point.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <charconv>
+#include <string>
+#include <string_view>
+#include <utility>
+
+class DocumentText
+{
+public:
+    // text.put("<g id='", number, "'>\n")
+    template <class... Pieces>
+    DocumentText& put(Pieces const&... pieces)
+    {
+        (putPiece(pieces), ...);
+        return *this;
+    }
+
+    std::string const& view() const { return text; }
+    std::string take() { return std::exchange(text, {}); }
+
+private:
+    void putPiece(std::string_view piece) { text += piece; }
+    void putPiece(char const* piece) { text += piece; }
+    void putPiece(char piece) { text += piece; }
+    void putPiece(int number) { putNumber(number); }
+    void putPiece(std::size_t number) { putNumber(number); }
+    void putPiece(double number)
+    {
+        constexpr int significantDigits = 9;
+        // No document wants to read of a negative zero.
+        putNumber(number == 0 ? 0.0 : number, std::chars_format::general, significantDigits);
+    }
+    // In points.
+    void putPiece(NPoint const& point) { put(FixCoordToPoints(point.x), ',', FixCoordToPoints(point.y)); }
+
+    template <class... Arguments>
+    void putNumber(Arguments... arguments)
+    {
+        char digits[32];
+        text.append(digits, std::to_chars(digits, digits + sizeof digits, arguments...).ptr);
+    }
+
+    std::string text;
+};

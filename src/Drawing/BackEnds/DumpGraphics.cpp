@@ -1,0 +1,336 @@
+#include "Drawing/BackEnds/DumpGraphics.h"
+
+#include "Foundation/NPolygon.h"
+#include "Images/NBitmap.h"
+#include "Options/NoteFont.h"
+
+namespace {
+
+void putQuoted(DocumentText& output, std::u16string_view characters)
+{
+    output.put('"');
+    for (char16_t c : characters) {
+        char escape[8];
+        std::snprintf(escape, sizeof escape, "\\:%04x", unsigned(c));
+        if (c == '"' || c == '\\')
+            output.put('\\', char(c));
+        else if (c >= ' ' && c < 0x7F)
+            output.put(char(c));
+        else
+            output.put(escape);
+    }
+    output.put('"');
+}
+
+char const* nameOf(ButtonKind kind)
+{
+    constexpr char const* names[] = {
+        "Automatic",     "None",         "Frameless",   "Framed",        "DialogBox",         "Palette",
+        "FramedPalette", "Tab",          "ActiveTab",   "AbuttingRight", "AbuttingLeftRight", "AbuttingLeft",
+        "DefaultButton", "CancelButton", "ColorSetter", "Popup",         "ActionMenu",        "InputField"};
+    return names[int(kind) - 1];
+}
+
+}
+
+void DumpGraphics::begin(std::string_view name)
+{
+    if (takeStateChanges() & StateClip) {
+        NGState const& state = *getState();
+        NRect const& bounds = state.getClipBounds();
+        output.put("clip ");
+        if (bounds == LargeNRect) {
+            output.put("off");
+        } else if (state.isClipRect()) {
+            output.put(NPoint{bounds.left, bounds.top}, ' ', FixCoordToPoints(bounds.width()), 'x',
+                       FixCoordToPoints(bounds.height()));
+        } else {
+            NPolygon clip;
+            state.getClip(clip);
+            for (NPoint const& corner : clip.getPoints())
+                output.put(corner, ' ');
+        }
+        output.put('\n');
+    }
+    output.put(name);
+}
+
+void DumpGraphics::putRect(NRect const& rect)
+{
+    Transform2D const& transform = getState()->transform();
+    if (!transform.keepsAxes()) {
+        const NPoint corners[] = {{rect.left, rect.top},
+                                  {rect.right, rect.top},
+                                  {rect.right, rect.bottom},
+                                  {rect.left, rect.bottom}};
+        putPoints(corners);
+        return;
+    }
+    NRect device = rect;
+    if (!transform.isIdentity())
+        Transform2D::mapRect(device, transform, rect);
+    output.put(' ', NPoint{device.left, device.top}, ' ', FixCoordToPoints(device.width()), 'x',
+               FixCoordToPoints(device.height()));
+}
+
+void DumpGraphics::putPoints(std::span<NPoint const> points)
+{
+    for (NPoint const& point : points)
+        output.put(' ', getState()->transform().mapFixPoint(point));
+}
+
+void DumpGraphics::putAngles(double start, double end)
+{
+    if (start != 0 || end != 0)
+        output.put(" from ", start, " to ", end);
+}
+
+void DumpGraphics::putColor(RGBColor const& color)
+{
+    char text[9];
+    std::snprintf(text, sizeof text, " #%02x%02x%02x", color.red >> 8, color.green >> 8, color.blue >> 8);
+    if (color != RGBColor{})
+        output.put(text);
+    if (getState()->getOpacity() != 1)
+        output.put(" opacity ", getState()->getOpacity());
+}
+
+void DumpGraphics::endFilled(RGBColor const* color)
+{
+    putColor(color ? *color : TypedColorToRGBColor(getState()->getColor()));
+    output.put('\n');
+}
+
+void DumpGraphics::endStroked()
+{
+    NGState const& state = *getState();
+    constexpr char const* caps[] = {" butt", " round", ""};
+    constexpr char const* joins[] = {"", " round-joined", " bevelled"};
+    if (state.getDeviceLineWidth() != 1)
+        output.put(" width ", state.getDeviceLineWidth());
+    if (state.isDashed()) {
+        output.put(" dashed");
+        for (double length : state.getDeviceDashing())
+            output.put(' ', length);
+    }
+    output.put(caps[int(state.getLineCap())], joins[int(state.getLineJoin())]);
+    endFilled();
+}
+
+void DumpGraphics::startPage(NRect const& page, int index)
+{
+    output.put("page ", index, ' ', FixCoordToPoints(page.width()), 'x', FixCoordToPoints(page.height()),
+               '\n');
+}
+
+void DumpGraphics::endPage(int index)
+{
+    output.put("end of page ", index, '\n');
+}
+
+void DumpGraphics::sendPostScript(std::string_view text)
+{
+    output.put("postscript ", text, '\n');
+}
+
+void DumpGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+{
+    sNoteFont const* font = getState()->getFont();
+    begin("text");
+    putPoints({&point, 1});
+    output.put(' ');
+    putQuoted(output, characters);
+    output.put(' ', GetNoteFontFamily(font), ' ',
+               FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font));
+    if (IsBoldFontWeight(GetNoteFontWeight(font)))
+        output.put(" bold");
+    if (GetNoteFontSlant(font) != PlainFontSlant)
+        output.put(" italic");
+    if (GetNoteFontRotationAngle(font) != 0)
+        output.put(" turned ", GetNoteFontRotationAngle(font) / 16.0);
+    Transform2D const& transform = getState()->transform();
+    if (transform.hasLinearPart())
+        output.put(" under ", transform.a, ' ', transform.b, ' ', transform.c, ' ', transform.d);
+    endFilled();
+}
+
+void DumpGraphics::polyLine(std::span<NPoint const> points)
+{
+    begin("line");
+    putPoints(points);
+    endStroked();
+}
+
+void DumpGraphics::framePolygon(std::span<NPoint const> points)
+{
+    begin("outline");
+    putPoints(points);
+    endStroked();
+}
+
+void DumpGraphics::frameRect(NRect const& rect)
+{
+    begin("frame");
+    putRect(rect);
+    endStroked();
+}
+
+void DumpGraphics::frameOval(NRect const& oval, double start, double end)
+{
+    begin("frame oval");
+    putRect(oval);
+    putAngles(start, end);
+    endStroked();
+}
+
+void DumpGraphics::paintRectF(FloatRect const& rect)
+{
+    begin("paint");
+    putRect(FloatRectToNRect(rect));
+    endFilled();
+}
+
+void DumpGraphics::paintOval(NRect const& oval, double start, double end)
+{
+    begin("paint oval");
+    putRect(oval);
+    putAngles(start, end);
+    endFilled();
+}
+
+void DumpGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+{
+    begin("polygon");
+    putPoints(points);
+    endFilled(color);
+}
+
+void DumpGraphics::fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
+                                    std::span<float const, 3> alphas)
+{
+    begin("shaded");
+    for (int i = 0; i < 3; ++i) {
+        putPoints(points.subspan(std::size_t(i), 1));
+        putColor(colors[i]);
+        if (alphas[i] != 1)
+            output.put('/', double(alphas[i]));
+    }
+    output.put('\n');
+}
+
+void DumpGraphics::eraseRect(NRect const& rect, int)
+{
+    begin("erase");
+    putRect(rect);
+    output.put('\n');
+}
+
+void DumpGraphics::highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom)
+{
+    begin("highlight");
+    putRect(rect);
+    output.put(frame ? " frame" : "", roundTop ? " round-topped" : "", roundBottom ? " round-bottomed" : "",
+               '\n');
+}
+
+bool DumpGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor const&)
+{
+    begin("invert");
+    putPoints(points);
+    output.put('\n');
+    return true;
+}
+
+void DumpGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+{
+    using Kind = NGConcretePath::OperationKind;
+    begin(stroke && fill ? "fill and stroke path" : stroke ? "stroke path" : "fill path");
+    for (NGConcretePath::Operation const& operation : path.getOperations()) {
+        switch (operation.kind) {
+        case Kind::Move:
+            output.put(" M ", operation.end());
+            break;
+        case Kind::Line:
+            output.put(" L ", operation.end());
+            break;
+        case Kind::Curve:
+            output.put(" C ", operation.points[1], ' ', operation.points[2], ' ', operation.end());
+            break;
+        case Kind::Close:
+            output.put(" Z");
+        }
+    }
+    stroke ? endStroked() : endFilled();
+}
+
+void DumpGraphics::endControl(ControlInfo const& info)
+{
+    putRect(info.bounds);
+    output.put(info.enabled ? "" : " disabled", info.pressed ? " pressed" : "", info.hover ? " hot" : "",
+               info.focused ? " focused" : "");
+    if (info.background())
+        putColor(*info.background());
+    output.put('\n');
+}
+
+void DumpGraphics::drawButton(ButtonInfo const& info)
+{
+    begin("button ");
+    output.put(nameOf(info.kind), info.on ? " on" : "");
+    endControl(info);
+}
+
+void DumpGraphics::drawCheckbox(CheckboxInfo const& info)
+{
+    begin(info.radio ? "radio button " : "checkbox ");
+    output.put(info.value == 0 ? "off" : info.value == 1 ? "on" : "mixed");
+    endControl(info);
+}
+
+void DumpGraphics::drawOpener(OpenerInfo const& info)
+{
+    begin(info.open ? "opener open" : "opener closed");
+    endControl(info);
+}
+
+void DumpGraphics::drawSlider(SliderInfo const& info)
+{
+    begin(info.isVertical() ? "upright slider " : "slider ");
+    output.put(info.value);
+    if (info.kind == SliderKind::TwoDimensional)
+        output.put(',', info.secondValue);
+    endControl(info);
+}
+
+void DumpGraphics::drawProgressBar(ProgressBarInfo const& info)
+{
+    begin("progress ");
+    if (info.value < 0)
+        output.put("unknown");
+    else
+        output.put(info.value);
+    endControl(info);
+}
+
+void DumpGraphics::drawPanel(PanelInfo const& info, int)
+{
+    begin("panel");
+    endControl(info);
+}
+
+void DumpGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+{
+    begin("image");
+    putRect(FloatRectToNRect(rect));
+    if (bitmap && bitmap->pixels)
+        output.put(" of ", bitmap->pixels->width(), 'x', bitmap->pixels->height(), " pixels");
+    output.put('\n');
+}
+
+NRect DumpGraphics::scrollRect(NRect const& rect, FixCoord dx, FixCoord dy)
+{
+    begin("scroll");
+    putRect(rect);
+    output.put(" by ", NPoint{dx, dy}, '\n');
+    return rect;
+}

@@ -1,0 +1,66 @@
+// Writes every drawing call as a line of text, for tests to compare and people to read:
+//
+//     clip 0,0 200x100
+//     text 12,30 "f(x)" TeX Gyre Pagella 12 italic #0000ff
+//     paint 10,34 48x1
+//     line 0,0 5,5 10,0 width 2
+//
+// Places are points in device coordinates. Whatever is as usual (black, opaque, a solid pen of one point) is
+// not said.
+#pragma once
+
+#include "Drawing/BackEnds/DocumentText.h"
+#include "Drawing/NGraphics.h"
+
+class DumpGraphics final : public NGraphics
+{
+public:
+    using NGraphics::NGraphics;
+
+    std::string const& getText() const { return output.view(); }
+    std::string takeText() { return output.take(); }
+
+    void startPage(NRect const& page, int index) override;
+    void endPage(int index) override;
+    void sendPostScript(std::string_view text) override;
+
+    void polyLine(std::span<NPoint const> points) override;
+    void framePolygon(std::span<NPoint const> points) override;
+    void frameRect(NRect const& rect) override;
+    void frameOval(NRect const& oval, double start, double end) override;
+    void paintRectF(FloatRect const& rect) override;
+    void paintOval(NRect const& oval, double start, double end) override;
+    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
+    void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
+                          std::span<float const, 3> alphas) override;
+    void eraseRect(NRect const& rect, int kind) override;
+    void highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom) override;
+
+    void drawButton(ButtonInfo const& info) override;
+    void drawCheckbox(CheckboxInfo const& info) override;
+    void drawOpener(OpenerInfo const& info) override;
+    void drawSlider(SliderInfo const& info) override;
+    void drawProgressBar(ProgressBarInfo const& info) override;
+    void drawPanel(PanelInfo const& info, int kind) override;
+
+    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
+    NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy) override;
+
+protected:
+    void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+    bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask) override;
+
+private:
+    // Begins a line with the call's name, behind the clip when it has changed.
+    void begin(std::string_view name);
+    void putRect(NRect const& rect);
+    void putPoints(std::span<NPoint const> points);
+    void putAngles(double start, double end);
+    void putColor(RGBColor const& color);
+    void endFilled(RGBColor const* color = nullptr);
+    void endStroked();
+    void endControl(ControlInfo const& info);
+
+    DocumentText output;
+};

@@ -1,0 +1,277 @@
+#include "Drawing/BackEnds/InputFormGraphics.h"
+
+#include "Foundation/NPolygon.h"
+#include "Images/NBitmap.h"
+#include "Images/PixelAccess.h"
+#include "Options/NoteFont.h"
+
+#include <cmath>
+
+const InputFormGraphics::Head InputFormGraphics::graphics{"Graphics", "GraphicsBox"};
+const InputFormGraphics::Head InputFormGraphics::line{"Line", "LineBox"};
+const InputFormGraphics::Head InputFormGraphics::polygon{"Polygon", "PolygonBox"};
+const InputFormGraphics::Head InputFormGraphics::disk{"Disk", "DiskBox"};
+const InputFormGraphics::Head InputFormGraphics::circle{"Circle", "CircleBox"};
+const InputFormGraphics::Head InputFormGraphics::raster{"Raster", "RasterBox"};
+const InputFormGraphics::Head InputFormGraphics::text{"Text", "InsetBox"};
+
+namespace {
+
+// A string literal of the program's language, its characters as escapes where they are not plain.
+std::string quoted(std::u16string_view characters)
+{
+    std::string literal = "\"";
+    for (char16_t c : characters) {
+        char escape[8];
+        if (c == '"' || c == '\\') {
+            literal += {'\\', char(c)};
+        } else if (c >= ' ' && c < 0x7F) {
+            literal += char(c);
+        } else {
+            std::snprintf(escape, sizeof escape, "\\:%04x", unsigned(c));
+            literal += escape;
+        }
+    }
+    return literal + '"';
+}
+
+std::string quoted(std::string_view text)
+{
+    return quoted(std::u16string(text.begin(), text.end()));
+}
+
+}
+
+InputFormGraphics::InputFormGraphics(MacWindow* window, bool boxForms)
+    : ConversionGraphics(window), boxForms(boxForms)
+{}
+
+void InputFormGraphics::startPage(NRect const& page, int index)
+{
+    ConversionGraphics::startPage(page, index);
+    output.put(boxForms ? graphics.box : graphics.name, "[{");
+    isFirst = true;
+    writtenColor.reset();
+    writtenOpacity = 1;
+    writtenThickness = -1;
+}
+
+void InputFormGraphics::endPage(int index)
+{
+    const double width = FixCoordToPoints(pageRect().width()), height = FixCoordToPoints(pageRect().height());
+    output.put("}, PlotRange -> {{0, ", width, "}, {0, ", height, "}}, ImageSize -> {", width, ", ", height,
+               "}]");
+    ConversionGraphics::endPage(index);
+}
+
+void InputFormGraphics::beginPrimitive(Head const& head)
+{
+    output.put(isFirst ? "" : ",\n", boxForms ? head.box : head.name, '[');
+    isFirst = false;
+}
+
+// Plain digits: the language writes exponents in a way of its own.
+void InputFormGraphics::putNumber(double number)
+{
+    constexpr double fourPlaces = 10000;
+    output.put(std::round(number * fourPlaces) / fourPlaces);
+}
+
+void InputFormGraphics::putColorDirective(RGBColor const& color, double opacity)
+{
+    if (writtenColor != color) {
+        output.put(isFirst ? "" : ",\n", "RGBColor[");
+        putNumber(color.red / 65535.0);
+        output.put(", ");
+        putNumber(color.green / 65535.0);
+        output.put(", ");
+        putNumber(color.blue / 65535.0);
+        output.put(']');
+        isFirst = false;
+        writtenColor = color;
+    }
+    if (writtenOpacity == opacity)
+        return;
+    output.put(",\nOpacity[");
+    putNumber(opacity);
+    output.put(']');
+    writtenOpacity = opacity;
+}
+
+void InputFormGraphics::putThickness()
+{
+    const double thickness = getState()->getDeviceLineWidth();
+    if (writtenThickness == thickness)
+        return;
+    output.put(",\nAbsoluteThickness[");
+    putNumber(thickness);
+    output.put(']');
+    writtenThickness = thickness;
+}
+
+// From the lower left corner of the page, y upward.
+void InputFormGraphics::putPlace(NPoint const& devicePoint)
+{
+    output.put('{');
+    putNumber(FixCoordToPoints(devicePoint.x - pageRect().left));
+    output.put(", ");
+    putNumber(FixCoordToPoints(pageRect().bottom - devicePoint.y));
+    output.put('}');
+}
+
+void InputFormGraphics::putPlaces(std::span<NPoint const> devicePoints)
+{
+    output.put('{');
+    for (NPoint const& point : devicePoints) {
+        if (&point != devicePoints.data())
+            output.put(", ");
+        putPlace(point);
+    }
+    output.put('}');
+}
+
+void InputFormGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+{
+    if (!beginElement(points))
+        return;
+    NPolygon shape, clip, visible;
+    shape.setPoints(points, getState()->transform());
+    getState()->getClip(clip);
+    if (!NPolygon::intersect(clip, shape, visible))
+        return;
+    putColorDirective(color ? *color : TypedColorToRGBColor(getState()->getColor()),
+                      getState()->getOpacity());
+    beginPrimitive(polygon);
+    putPlaces(visible.getPoints());
+    output.put(']');
+}
+
+void InputFormGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+{
+    if (fill)
+        NGraphics::drawPath_(path, false, true);
+    if (!stroke || !beginElement(path, true))
+        return;
+    NArray<NPoint> points;
+    NArray<int> starts;
+    path.flatten(points, starts);
+    putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    putThickness();
+    for (int i = 0; i < starts.getSize(); ++i) {
+        const int end = i + 1 < starts.getSize() ? starts[i + 1] : points.getSize();
+        if (end - starts[i] < 2)
+            continue;
+        beginPrimitive(line);
+        putPlaces(std::span(points).subspan(std::size_t(starts[i]), std::size_t(end - starts[i])));
+        output.put(']');
+    }
+}
+
+bool InputFormGraphics::drawWholeOval(Head const& head, NRect const& oval, double start, double end,
+                                      bool stroked)
+{
+    const bool isWhole = (start == 0 && end == 0) || end - start >= 360;
+    if (!isWhole || !getState()->transform().keepsAxes())
+        return false;
+    if (!beginElement(oval, stroked))
+        return true;
+    NRect device;
+    Transform2D::mapRect(device, getState()->transform(), oval);
+    putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    if (stroked)
+        putThickness();
+    beginPrimitive(head);
+    putPlace({device.left + device.width() / 2, device.top + device.height() / 2});
+    output.put(", {");
+    putNumber(FixCoordToPoints(device.width()) / 2);
+    output.put(", ");
+    putNumber(FixCoordToPoints(device.height()) / 2);
+    output.put("}]");
+    return true;
+}
+
+void InputFormGraphics::frameOval(NRect const& oval, double start, double end)
+{
+    if (!drawWholeOval(circle, oval, start, end, true))
+        NGraphics::frameOval(oval, start, end);
+}
+
+void InputFormGraphics::paintOval(NRect const& oval, double start, double end)
+{
+    if (!drawWholeOval(disk, oval, start, end, false))
+        NGraphics::paintOval(oval, start, end);
+}
+
+void InputFormGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
+                                         std::span<RGBColor const, 3> colors,
+                                         std::span<float const, 3> alphas)
+{
+    if (!beginElement(points))
+        return;
+    const NPoint corners[] = {getState()->transform().mapFixPoint(points[0]),
+                              getState()->transform().mapFixPoint(points[1]),
+                              getState()->transform().mapFixPoint(points[2])};
+    beginPrimitive(polygon);
+    putPlaces(corners);
+    output.put(", VertexColors -> {");
+    for (int i = 0; i < 3; ++i) {
+        output.put(i ? ", {" : "{");
+        for (std::uint16_t component : {colors[i].red, colors[i].green, colors[i].blue}) {
+            putNumber(component / 65535.0);
+            output.put(", ");
+        }
+        putNumber(alphas[i] * getState()->getOpacity());
+        output.put('}');
+    }
+    output.put("}]");
+}
+
+void InputFormGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+{
+    const NRect place = FloatRectToNRect(rect);
+    if (!bitmap || !bitmap->pixels || !beginElement(place))
+        return;
+    const GetPixelProc pixelAt = PixelGetterForBitmap(bitmap);
+    const bool isGray = !bitmap->pixels->is32Bit();
+    beginPrimitive(raster);
+    output.put('{');
+    for (int y = bitmap->pixels->height() - 1; y >= 0; --y) {
+        output.put('{');
+        for (int x = 0; x < bitmap->pixels->width(); ++x) {
+            const std::uint32_t pixel = pixelAt(bitmap, std::uint32_t(x), std::uint32_t(y));
+            const std::uint32_t color = isGray ? 0xFF000000 | pixel * 0x010101 : pixel;
+            output.put(x ? ", {" : "{");
+            for (int shift : {16, 8, 0, 24}) {
+                putNumber((color >> shift & 0xFF) / 255.0);
+                output.put(shift == 24 ? "}" : ", ");
+            }
+        }
+        output.put(y ? "}, " : "}");
+    }
+    output.put("}, {");
+    putPlace(getState()->transform().mapFixPoint({place.left, place.bottom}));
+    output.put(", ");
+    putPlace(getState()->transform().mapFixPoint({place.right, place.top}));
+    output.put("}]");
+}
+
+void InputFormGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+{
+    sNoteFont const* font = getState()->getFont();
+    if (!hasTextCharacters(font))
+        return NGraphics::drawText_(characters, point);
+    if (!beginText(characters, point))
+        return;
+    putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    beginPrimitive(text);
+    output.put(boxForms ? "StyleBox[" : "Style[", quoted(characters), ", FontFamily -> ",
+               quoted(GetNoteFontFamily(font)), ", FontSize -> ");
+    putNumber(FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font));
+    if (IsBoldFontWeight(GetNoteFontWeight(font)))
+        output.put(", FontWeight -> \"Bold\"");
+    if (GetNoteFontSlant(font) != PlainFontSlant)
+        output.put(", FontSlant -> \"Italic\"");
+    output.put("], ");
+    putPlace(getState()->transform().mapFixPoint(point));
+    output.put(", {Left, Baseline}]");
+}

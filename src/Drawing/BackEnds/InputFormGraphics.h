@@ -1,0 +1,51 @@
+// Writes what is drawn as one expression of graphics primitives, or of their boxes, for people to read and
+// the kernel to evaluate.
+#pragma once
+
+#include "Drawing/BackEnds/ConversionGraphics.h"
+
+#include <optional>
+
+class InputFormGraphics final : public ConversionGraphics
+{
+public:
+    explicit InputFormGraphics(MacWindow* window, bool boxForms);
+
+    void startPage(NRect const& page, int index) override;
+    void endPage(int index) override;
+
+    void frameOval(NRect const& oval, double start, double end) override;
+    void paintOval(NRect const& oval, double start, double end) override;
+    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
+    void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
+                          std::span<float const, 3> alphas) override;
+    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
+
+protected:
+    void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+
+private:
+    // The names of a primitive among primitives and among boxes.
+    struct Head
+    {
+        char const* name;
+        char const* box;
+    };
+    static const Head graphics, line, polygon, disk, circle, raster, text;
+
+    void beginPrimitive(Head const& head);
+    void putColorDirective(RGBColor const& color, double opacity);
+    void putThickness();
+    void putNumber(double number);
+    void putPlace(NPoint const& devicePoint);
+    void putPlaces(std::span<NPoint const> devicePoints);
+    bool drawWholeOval(Head const& head, NRect const& oval, double start, double end, bool stroked);
+
+    bool boxForms;
+    bool isFirst = true;
+    // What the last directives said.
+    std::optional<RGBColor> writtenColor;
+    double writtenOpacity = 1;
+    double writtenThickness = -1;
+};

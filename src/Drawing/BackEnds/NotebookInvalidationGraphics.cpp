@@ -1,0 +1,50 @@
+#include "Drawing/BackEnds/NotebookInvalidationGraphics.h"
+
+#include "Platform/MacWindow.h"
+
+NotebookInvalidationGraphics::NotebookInvalidationGraphics(MacWindow* window, NGraphics* measuring)
+    : RectangleGraphics(window), measuring(*measuring)
+{}
+
+NotebookInvalidationGraphics::~NotebookInvalidationGraphics()
+{
+    invalidate();
+}
+
+void NotebookInvalidationGraphics::invalidate()
+{
+    const NRect touched = getBounds();
+    resetBounds();
+    if (touched != EmptyRect)
+        getWindow()->invalidate(touched);
+}
+
+void NotebookInvalidationGraphics::flush()
+{
+    if (isFlushing)
+        return;
+    isFlushing = true;
+    invalidate();
+    getWindow()->drawNow();
+    isFlushing = false;
+}
+
+NRect NotebookInvalidationGraphics::buttonFrameRectFromContent(ButtonInfo const& info)
+{
+    return measuring.buttonFrameRectFromContent(info);
+}
+
+NRect NotebookInvalidationGraphics::buttonContentRectFromFrame(ButtonInfo const& info)
+{
+    return measuring.buttonContentRectFromFrame(info);
+}
+
+void NotebookInvalidationGraphics::getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height)
+{
+    measuring.getSliderSize(info, width, height);
+}
+
+NPoint NotebookInvalidationGraphics::getProgressBarSize(ProgressBarInfo const& info)
+{
+    return measuring.getProgressBarSize(info);
+}

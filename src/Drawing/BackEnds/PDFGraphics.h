@@ -1,0 +1,43 @@
+// Writes PDF documents: what is drawn on a page lands exactly where it is, fonts are embedded, and text can
+// be searched.
+#pragma once
+
+#include "Drawing/BackEnds/ConversionGraphics.h"
+
+#include <functional>
+#include <string>
+
+class PDFGraphics final : public ConversionGraphics
+{
+public:
+    explicit PDFGraphics(MacWindow* window, sNoteStream* stream = nullptr);
+    ~PDFGraphics() override;
+
+    ColorMode colorMode(bool opacity, bool vertexColors) override;
+
+    void startPage(NRect const& page, int index) override;
+    void endDocument(int pages) override;
+    // The program between the two becomes a picture that covers the page.
+    void startPostScript() override;
+    void sendPostScript(std::string_view text) override;
+    void endPostScript() override;
+
+    void paintRectF(FloatRect const& rect) override;
+    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
+    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
+
+protected:
+    void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+
+private:
+    struct Document;
+
+    std::unique_ptr<Document> document;
+    std::string program;
+};
+
+// What turns a PostScript program that draws in points on a page into a picture; null when the program
+// failed, which has been reported by then. Set at start-up by those who run such programs.
+using PostScriptRenderer = std::function<FERef<NBitmap>(std::string_view program, NRect const& page)>;
+void SetPostScriptRenderer(PostScriptRenderer renderer);

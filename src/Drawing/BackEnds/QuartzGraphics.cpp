@@ -1,0 +1,212 @@
+#include "Drawing/BackEnds/QuartzGraphics.h"
+
+#include "Drawing/BackEnds/SurfacePainter.h"
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Foundation/NPolygon.h"
+#include "Platform/MacWindow.h"
+
+#include <cmath>
+#include <cstring>
+#include <QImage>
+#include <QRegion>
+
+namespace {
+
+// Around the ink of a text, without a look at every character where the font's own measures will do.
+NRect roughInk(sNoteFont* font, std::u16string_view characters)
+{
+    MeasuredFont const& metrics = MeasurementsOf(font);
+    const FixCoord margin = (metrics.ascent + metrics.descent) / 2;
+    return {-margin, -metrics.ascent - margin, GetWidthOfString(font, characters) + margin,
+            metrics.descent + margin};
+}
+
+}
+
+QuartzGraphics::QuartzGraphics(MacWindow* window, DrawingSurface& surface, bool wholePoints)
+    : NGraphics(window),
+      painter(std::make_unique<SurfacePainter>(surface, !surface.image() ? PixelAlignment::Exact
+                                                        : wholePoints    ? PixelAlignment::WholePoints
+                                                                         : PixelAlignment::Sharp))
+{}
+
+QuartzGraphics::~QuartzGraphics() = default;
+
+bool QuartzGraphics::keepsToWholePoints() const
+{
+    return painter->getAlignment() == PixelAlignment::WholePoints;
+}
+
+void QuartzGraphics::flush()
+{
+    painter->getSurface().flush();
+    const NRect area = touched.bounds();
+    touched.reset();
+    if (getWindow() && area != EmptyRect)
+        getWindow()->showSurface(area);
+}
+
+SurfacePainter* QuartzGraphics::beginElement(NRect const& rect, bool stroked)
+{
+    if (getState()->isClippedAway())
+        return nullptr;
+    if (getWindow())
+        touched.add(*getState(), rect, stroked);
+    painter->update(*getState(), takeStateChanges());
+    return painter.get();
+}
+
+void QuartzGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+{
+    if (getState()->isClippedAway())
+        return;
+    if (getWindow())
+        touched.addText(*getState(), roughInk(getState()->getFont(), characters), textPlacement(point));
+    painter->update(*getState(), takeStateChanges());
+    painter->drawText(*getState(), characters, point);
+}
+
+void QuartzGraphics::polyLine(std::span<NPoint const> points)
+{
+    if (points.empty())
+        return;
+    if (SurfacePainter* ready = beginElement(BoundsOfPoints(points), true))
+        ready->strokeLines(*getState(), points, false);
+}
+
+void QuartzGraphics::framePolygon(std::span<NPoint const> points)
+{
+    if (points.empty())
+        return;
+    if (SurfacePainter* ready = beginElement(BoundsOfPoints(points), true))
+        ready->strokeLines(*getState(), points, true);
+}
+
+void QuartzGraphics::paintRectF(FloatRect const& rect)
+{
+    if (SurfacePainter* ready = beginElement(FloatRectToNRect(rect)))
+        ready->fillRect(*getState(), rect);
+}
+
+void QuartzGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+{
+    if (points.empty())
+        return;
+    if (SurfacePainter* ready = beginElement(BoundsOfPoints(points)))
+        ready->fillPolygon(*getState(), points, color);
+}
+
+void QuartzGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+{
+    if (getState()->isClippedAway())
+        return;
+    if (getWindow())
+        touched.addDeviceRect(*getState(), path.getBounds(), stroke);
+    painter->update(*getState(), takeStateChanges());
+    painter->drawPath(*getState(), path, stroke, fill);
+}
+
+void QuartzGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+{
+    if (!bitmap)
+        return;
+    if (SurfacePainter* ready = beginElement(FloatRectToNRect(rect)))
+        ready->drawBitmap(*getState(), *bitmap, rect);
+}
+
+namespace {
+
+// The device pixels of a polygon as far as the clip lets them through.
+QRegion pixelsOf(NGState const& state, std::span<NPoint const> points, double scale)
+{
+    const auto toPixels = [&](std::span<NPoint const> corners) {
+        QPolygon polygon;
+        for (NPoint const& corner : corners)
+            polygon.append(QPoint(int(std::lround(FixCoordToPoints(corner.x) * scale)),
+                                  int(std::lround(FixCoordToPoints(corner.y) * scale))));
+        return QRegion(polygon, Qt::OddEvenFill);
+    };
+    NPolygon shape, clip, common;
+    shape.setPoints(points, state.transform());
+    if (state.isClipRect())
+        return shape.clipToRect(state.getClipBounds(), common) ? toPixels(common.getPoints()) : QRegion();
+    state.getClip(clip);
+    return NPolygon::intersect(clip, shape, common) ? toPixels(common.getPoints()) : QRegion();
+}
+
+QRect pixelRect(NRect const& rect, double scale)
+{
+    const auto toPixel = [&](FixCoord coordinate) {
+        return int(std::lround(FixCoordToPoints(coordinate) * scale));
+    };
+    const int left = toPixel(rect.left), top = toPixel(rect.top);
+    return {left, top, toPixel(rect.right) - left, toPixel(rect.bottom) - top};
+}
+
+}
+
+bool QuartzGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor const& mask)
+{
+    DrawingSurface& surface = painter->getSurface();
+    QImage* image = surface.image();
+    if (!image || image->depth() != 32)
+        return false;
+    if (getState()->isClippedAway())
+        return true;
+    touched.add(*getState(), points);
+    surface.flush();
+    const QRgb bits = qRgba(mask.red >> 8, mask.green >> 8, mask.blue >> 8, 0);
+    for (QRect const& run : pixelsOf(*getState(), points, surface.scale()) & QRegion(image->rect()))
+        for (int y = run.top(); y <= run.bottom(); ++y) {
+            QRgb* row = reinterpret_cast<QRgb*>(image->scanLine(y));
+            for (int x = run.left(); x <= run.right(); ++x)
+                row[x] ^= bits;
+        }
+    return true;
+}
+
+// Moves pixels when the way is one of whole pixels; else all of the rectangle has to be drawn anew.
+NRect QuartzGraphics::scrollRect(NRect const& rect, FixCoord dx, FixCoord dy)
+{
+    DrawingSurface& surface = painter->getSurface();
+    QImage* image = surface.image();
+    NRect device;
+    Transform2D::mapRect(device, getState()->transform(), rect);
+    NRect moved = rect;
+    OffsetNRect(moved, dx, dy);
+    moved.unionWith(rect);
+    const double wayX = FixCoordToPoints(dx) * surface.scale(), wayY = FixCoordToPoints(dy) * surface.scale();
+    const bool isWhole = wayX == std::floor(wayX) && wayY == std::floor(wayY);
+    if (!getWindow() || !image || !isWhole || getState()->transform().hasLinearPart())
+        return moved;
+
+    SectNRect(device, getState()->getClipBounds(), device);
+    const QRect area = pixelRect(device, surface.scale()) & image->rect();
+    const QPoint way{int(wayX), int(wayY)};
+    const QRect target = area.translated(way) & area;
+    surface.flush();
+    touched.addDeviceRect(*getState(), device);
+    const std::size_t bytes = std::size_t(target.width()) * 4;
+    for (int i = 0; i < target.height(); ++i) {
+        // From the side to which the pixels move, so that none is overwritten before it was read.
+        const int y = way.y() > 0 ? target.bottom() - i : target.top() + i;
+        uchar const* source = image->constScanLine(y - way.y()) + (target.left() - way.x()) * 4;
+        std::memmove(image->scanLine(y) + target.left() * 4, source, bytes);
+    }
+    if (dx != 0 && dy != 0)
+        return rect;
+    NRect uncovered = rect;
+    if (dx > 0)
+        uncovered.right = std::min(rect.right, rect.left + dx);
+    else if (dx < 0)
+        uncovered.left = std::max(rect.left, rect.right + dx);
+    else if (dy > 0)
+        uncovered.bottom = std::min(rect.bottom, rect.top + dy);
+    else if (dy < 0)
+        uncovered.top = std::max(rect.top, rect.bottom + dy);
+    else
+        return EmptyRect;
+    return uncovered;
+}

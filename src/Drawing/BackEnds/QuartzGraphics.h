@@ -1,0 +1,57 @@
+// Draws on the surface of a window, a bitmap or a printed page. With whole points it has the look of old
+// screens: nothing is antialiased, and lines and text keep to the pixels of magnification 1.
+#pragma once
+
+#include "Drawing/DrawnArea.h"
+#include "Drawing/NGraphics.h"
+
+#include <memory>
+
+class DrawingSurface;
+class SurfacePainter;
+
+class QuartzGraphics : public NGraphics
+{
+public:
+    QuartzGraphics(MacWindow* window, DrawingSurface& surface, bool wholePoints = false);
+    ~QuartzGraphics() override;
+
+    bool keepsToWholePoints() const;
+
+    // Has the window show what was drawn since the last time.
+    void flush() override;
+
+    void polyLine(std::span<NPoint const> points) override;
+    void framePolygon(std::span<NPoint const> points) override;
+    void paintRectF(FloatRect const& rect) override;
+    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
+
+    void drawButton(ButtonInfo const& info) override;
+    void drawCheckbox(CheckboxInfo const& info) override;
+    NPoint getCheckboxSize(CheckboxInfo const& info) override;
+    void drawSlider(SliderInfo const& info) override;
+    void getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height) override;
+    void drawProgressBar(ProgressBarInfo const& info) override;
+    void drawPanel(PanelInfo const& info, int kind) override;
+
+    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
+    NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy) override;
+
+protected:
+    void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+    bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask) override;
+    void drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy) override;
+
+private:
+    // The painter with the present state, for an element with these bounds; null when nothing of it can be
+    // seen.
+    SurfacePainter* beginElement(NRect const& rect, bool stroked = false);
+
+    // Calls draw(style, painter); false when the control has to be drawn with the interface's own shapes.
+    template <class Draw>
+    bool drawInStyle(ControlInfo const& info, Draw&& draw);
+
+    std::unique_ptr<SurfacePainter> painter;
+    DrawnArea touched;
+};

@@ -1,0 +1,323 @@
+#include "Drawing/BackEnds/SVGGraphics.h"
+
+#include "Foundation/NData.h"
+#include "Foundation/NPolygon.h"
+#include "Images/ImageFiles.h"
+#include "Options/NoteFont.h"
+
+#include <array>
+#include <cmath>
+#include <QByteArray>
+
+namespace {
+
+std::string escapedForXML(std::string_view text)
+{
+    std::string escaped;
+    for (char c : text) {
+        switch (c) {
+        case '&':
+            escaped += "&amp;";
+            break;
+        case '<':
+            escaped += "&lt;";
+            break;
+        case '>':
+            escaped += "&gt;";
+            break;
+        case '\'':
+            escaped += "&#39;";
+            break;
+        case '"':
+            escaped += "&quot;";
+            break;
+        default:
+            if (static_cast<unsigned char>(c) >= ' ' || c == '\t' || c == '\n')
+                escaped += c;
+        }
+    }
+    return escaped;
+}
+
+// The text as character references where it is not plain; what XML forbids is left out, and a half of a
+// surrogate pair becomes the replacement character.
+std::string characterText(std::u16string_view characters)
+{
+    DocumentText text;
+    for (std::size_t i = 0; i < characters.size(); ++i) {
+        char32_t c = characters[i];
+        if (c >= 0xD800 && c < 0xE000) {
+            const char16_t second = i + 1 < characters.size() ? characters[i + 1] : u'\0';
+            const bool isPair = c < 0xDC00 && second >= 0xDC00 && second < 0xE000;
+            c = isPair ? 0x10000 + ((c - 0xD800) << 10) + (second - 0xDC00) : 0xFFFD;
+            i += isPair;
+        }
+        if (c < 0x80)
+            text.put(escapedForXML(std::string_view(std::array{char(c)}.data(), 1)));
+        else if (c != 0xFFFE && c != 0xFFFF)
+            text.put("&#", int(c), ';');
+    }
+    return text.take();
+}
+
+char const* fontWeight(int code)
+{
+    switch (code) {
+    case -10000:
+        return "200";
+    case -9999:
+        return "100";
+    case -9997:
+        return "300";
+    case -9990:
+        return "600";
+    case BoldFontWeight:
+        return "bold";
+    case -9986:
+        return "800";
+    case -9985:
+        return "900";
+    default:
+        return nullptr;
+    }
+}
+
+}
+
+ColorMode SVGGraphics::colorMode(bool, bool)
+{
+    return ColorMode::Draw;
+}
+
+void SVGGraphics::startPage(NRect const& page, int index)
+{
+    ConversionGraphics::startPage(page, index);
+    const double width = FixCoordToPoints(page.width()), height = FixCoordToPoints(page.height());
+    if (output.view().empty())
+        output.put("<!DOCTYPE svg PUBLIC \"-//W3C//DTD SVG 1.1//EN\" "
+                   "\"http://www.w3.org/Graphics/SVG/1.1/DTD/svg11.dtd\">\n",
+                   "<svg version='1.1' xmlns='http://www.w3.org/2000/svg' "
+                   "xmlns:xlink='http://www.w3.org/1999/xlink' width='",
+                   width, "pt' height='", height, "pt' viewBox='0 0 ", width, ' ', height, "'>\n");
+    output.put("<g transform='translate(", -FixCoordToPoints(page.left), ", ", -FixCoordToPoints(page.top),
+               ")'>\n");
+}
+
+void SVGGraphics::endPage(int index)
+{
+    closeClipGroup();
+    output.put("</g>\n");
+    ConversionGraphics::endPage(index);
+}
+
+void SVGGraphics::endDocument(int pages)
+{
+    output.put("</svg>\n");
+    ConversionGraphics::endDocument(pages);
+}
+
+// Two hyphens would end the comment.
+void SVGGraphics::includeCommentText(std::string_view data, char const*)
+{
+    closeClipGroup();
+    output.put("<!--");
+    char last = '-';
+    for (char c : data) {
+        if (c == '-' && last == '-')
+            output.put(' ');
+        const bool isForbidden = static_cast<unsigned char>(c) < ' ' && c != '\t' && c != '\n' && c != '\r';
+        output.put(last = isForbidden ? ' ' : c);
+    }
+    output.put(last == '-' ? " -->\n" : "-->\n");
+}
+
+void SVGGraphics::closeClipGroup()
+{
+    if (isGroupOpen)
+        output.put("</g>\n");
+    isGroupOpen = false;
+    groupClip = LargeNRect;
+    forgetStateTaken();
+}
+
+void SVGGraphics::openClipGroup()
+{
+    NGState const& state = *getState();
+    if (!(takeStateChanges() & StateClip) || (state.isClipRect() && state.getClipBounds() == groupClip))
+        return;
+    closeClipGroup();
+    if (state.isClipRect() && state.getClipBounds() == LargeNRect)
+        return;
+    ++clipCount;
+    output.put("<clipPath id='cp", clipCount, "'><polygon points='");
+    NPolygon clip;
+    state.getClip(clip);
+    for (NPoint const& corner : clip.getPoints())
+        output.put(corner, ' ');
+    output.put("' /></clipPath>\n<g clip-path='url(#cp", clipCount, ")'>\n");
+    isGroupOpen = true;
+    groupClip = state.isClipRect() ? state.getClipBounds() : EmptyRect;
+}
+
+namespace {
+
+void putColor(DocumentText& output, RGBColor const& color)
+{
+    const auto percent = [](std::uint16_t component) { return 100 * component / 65535.0; };
+    output.put("rgb(", percent(color.red), "%,", percent(color.green), "%,", percent(color.blue), "%)");
+}
+
+}
+
+void SVGGraphics::putFill(RGBColor const& color, double opacity)
+{
+    output.put(" fill='");
+    putColor(output, color);
+    output.put('\'');
+    if (opacity < 1)
+        output.put(" fill-opacity='", opacity, '\'');
+    if (!getState()->getAntialiasing())
+        output.put(" shape-rendering='crispEdges'");
+}
+
+void SVGGraphics::putStroke()
+{
+    NGState const& state = *getState();
+    constexpr char const* caps[] = {"butt", "round", "square"};
+    constexpr char const* joins[] = {"miter", "round", "bevel"};
+    output.put(" fill='none' stroke='");
+    putColor(output, TypedColorToRGBColor(state.getColor()));
+    output.put("' stroke-width='", state.getDeviceLineWidth(), "' stroke-linecap='",
+               caps[int(state.getLineCap())], "' stroke-linejoin='", joins[int(state.getLineJoin())],
+               "' stroke-miterlimit='", state.getMiterLimit(), '\'');
+    if (state.getOpacity() < 1)
+        output.put(" stroke-opacity='", state.getOpacity(), '\'');
+    if (!state.isDashed())
+        return;
+    output.put(" stroke-dasharray='");
+    for (double length : state.getDeviceDashing())
+        output.put(length, ' ');
+    output.put('\'');
+}
+
+void SVGGraphics::putTransform(Transform2D const& transform)
+{
+    output.put(" transform='matrix(", transform.a, ' ', transform.b, ' ', transform.c, ' ', transform.d, ' ',
+               transform.tx, ' ', transform.ty, ")'");
+}
+
+void SVGGraphics::putFontStyle(sNoteFont const* font)
+{
+    output.put(" font-family='", escapedForXML(GetNoteFontFamily(font)), "' font-size='",
+               FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font), '\'');
+    if (char const* weight = fontWeight(GetNoteFontWeight(font)))
+        output.put(" font-weight='", weight, '\'');
+    if (GetNoteFontSlant(font) == ItalicFontSlant)
+        output.put(" font-style='italic'");
+    else if (GetNoteFontSlant(font) == ObliqueFontSlant)
+        output.put(" font-style='oblique'");
+}
+
+void SVGGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+{
+    sNoteFont const* font = getState()->getFont();
+    if (!hasTextCharacters(font))
+        return NGraphics::drawText_(characters, point);
+    if (drawSpacedText(characters, point) || !beginText(characters, point))
+        return;
+    openClipGroup();
+    output.put("<text xml:space='preserve'");
+    const Transform2D placement = textPlacement(point);
+    if (placement.hasLinearPart())
+        putTransform(placement);
+    else
+        output.put(" x='", placement.tx, "' y='", placement.ty, '\'');
+    putFontStyle(font);
+    putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    output.put('>', characterText(characters), "</text>\n");
+}
+
+void SVGGraphics::paintRectF(FloatRect const& rect)
+{
+    if (!getState()->transform().keepsAxes())
+        return NGraphics::paintRectF(rect);
+    if (!beginElement(FloatRectToNRect(rect)))
+        return;
+    openClipGroup();
+    FloatPoint a{rect.left, rect.top}, b{rect.right, rect.bottom};
+    getState()->transform().mapPoint(a, a);
+    getState()->transform().mapPoint(b, b);
+    output.put("<rect x='", std::min(a.x, b.x), "' y='", std::min(a.y, b.y), "' width='", std::abs(b.x - a.x),
+               "' height='", std::abs(b.y - a.y), '\'');
+    putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    output.put(" />\n");
+}
+
+void SVGGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+{
+    if (!beginElement(points))
+        return;
+    openClipGroup();
+    output.put("<polygon fill-rule='evenodd'");
+    putFill(color ? *color : TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    output.put(" points='");
+    for (NPoint const& point : points)
+        output.put(getState()->transform().mapFixPoint(point), ' ');
+    output.put("' />\n");
+}
+
+void SVGGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+{
+    using Kind = NGConcretePath::OperationKind;
+    if (!beginElement(path, stroke))
+        return;
+    openClipGroup();
+    const auto putShape = [&] {
+        output.put(" d='");
+        for (NGConcretePath::Operation const& operation : path.getOperations()) {
+            switch (operation.kind) {
+            case Kind::Move:
+                output.put("M ", operation.end(), ' ');
+                break;
+            case Kind::Line:
+                output.put("L ", operation.end(), ' ');
+                break;
+            case Kind::Curve:
+                output.put("C ", operation.points[1], ' ', operation.points[2], ' ', operation.end(), ' ');
+                break;
+            case Kind::Close:
+                output.put("Z ");
+            }
+        }
+        output.put("' />\n");
+    };
+    if (fill) {
+        output.put("<path fill-rule='evenodd'");
+        putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+        putShape();
+    }
+    if (stroke) {
+        output.put("<path");
+        putStroke();
+        putShape();
+    }
+}
+
+void SVGGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+{
+    const std::unique_ptr<NData> png = bitmap ? ExportBitmapToData(bitmap, ImageFormat::PNG) : nullptr;
+    if (!png)
+        return NGraphics::drawBitmapF(bitmap, rect);
+    if (!beginElement(FloatRectToNRect(rect)))
+        return;
+    openClipGroup();
+    output.put("<image preserveAspectRatio='none' x='", rect.left, "' y='", rect.top, "' width='",
+               rect.right - rect.left, "' height='", rect.bottom - rect.top, '\'');
+    if (!getState()->transform().isIdentity())
+        putTransform(getState()->transform());
+    if (getState()->getOpacity() < 1)
+        output.put(" opacity='", getState()->getOpacity(), '\'');
+    const QByteArray encoded = QByteArray::fromRawData(png->data(), png->getSize()).toBase64();
+    output.put(" xlink:href='data:image/png;base64,",
+               std::string_view(encoded.constData(), std::size_t(encoded.size())), "' />\n");
+}

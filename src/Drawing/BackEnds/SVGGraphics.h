@@ -1,0 +1,40 @@
+// Writes SVG documents. Shapes are written in the coordinates of the page; only text and pictures under a
+// transform carry one.
+#pragma once
+
+#include "Drawing/BackEnds/ConversionGraphics.h"
+
+class SVGGraphics final : public ConversionGraphics
+{
+public:
+    using ConversionGraphics::ConversionGraphics;
+
+    ColorMode colorMode(bool opacity, bool vertexColors) override;
+
+    void startPage(NRect const& page, int index) override;
+    void endPage(int index) override;
+    void endDocument(int pages) override;
+    void includeCommentText(std::string_view data, char const* name) override;
+
+    void paintRectF(FloatRect const& rect) override;
+    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
+    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
+
+protected:
+    void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+
+private:
+    // Elements stand in a group for their clip, which stays open until the clip changes.
+    void openClipGroup();
+    void closeClipGroup();
+
+    void putFill(RGBColor const& color, double opacity);
+    void putStroke();
+    void putTransform(Transform2D const& transform);
+    void putFontStyle(sNoteFont const* font);
+
+    NRect groupClip = LargeNRect;
+    bool isGroupOpen = false;
+    int clipCount = 0;
+};

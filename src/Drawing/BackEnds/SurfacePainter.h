@@ -1,0 +1,53 @@
+// Puts shapes, text and pictures on a surface with its painter: what the screen, bitmaps, paper and PDF pages
+// have in common. Everything is painted in device coordinates; only text and pictures under a transform that
+// turns or scales get the painter's own.
+#pragma once
+
+#include "Drawing/NGState.h"
+
+#include <QPainter>
+#include <span>
+
+class DrawingSurface;
+class NBitmap;
+class NGConcretePath;
+
+// Where lines and text go.
+enum class PixelAlignment : uint8_t
+{
+    Exact,      // where they are, on pages
+    Sharp,      // a line of a point on whole points fills the pixels below and to the right
+    WholePoints // nothing lies between the points, and nothing is antialiased
+};
+
+class SurfacePainter
+{
+public:
+    SurfacePainter(DrawingSurface& surface, PixelAlignment alignment)
+        : surface(&surface), alignment(alignment)
+    {}
+
+    PixelAlignment getAlignment() const { return alignment; }
+    DrawingSurface& getSurface() const { return *surface; }
+
+    // Gives the painter the attributes that changed. Comes before everything else.
+    void update(NGState const& state, unsigned changes);
+
+    void drawPath(NGState const& state, NGConcretePath const& path, bool stroke, bool fill);
+    void strokeLines(NGState const& state, std::span<NPoint const> points, bool close);
+    void fillPolygon(NGState const& state, std::span<NPoint const> points, RGBColor const* color);
+    void fillRect(NGState const& state, FloatRect const& rect);
+    void drawText(NGState const& state, std::u16string_view characters, NPoint const& point);
+    void drawBitmap(NGState const& state, NBitmap& bitmap, FloatRect const& rect);
+
+private:
+    QPainter& painter() const;
+    QPointF strokedPoint(NGState const& state, NPoint const& devicePoint) const;
+    void updateClip(NGState const& state);
+    void updatePen(NGState const& state);
+
+    DrawingSurface* surface;
+    PixelAlignment alignment;
+    QColor color;
+    QPen pen;
+};

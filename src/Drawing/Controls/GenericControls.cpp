@@ -1,0 +1,377 @@
+// The look of controls that is the same everywhere: in documents, on paper, in tests, and wherever the
+// desktop's style cannot draw, as under a rotation. It is made of the interface's own shapes.
+#include "Drawing/NGraphics.h"
+#include "Options/TypedColor.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr FixCoord point = FixCoordsPerPoint;
+constexpr RGBColor white{0xFFFF, 0xFFFF, 0xFFFF};
+constexpr RGBColor frameGray{0x7373, 0x7373, 0x7373};
+constexpr RGBColor faceGray{0xEEEE, 0xEEEE, 0xEEEE};
+constexpr RGBColor markGray{0x3333, 0x3333, 0x3333};
+constexpr RGBColor accent{0x3A3A, 0x7A7A, 0xC8C8};
+
+NRect insetBy(NRect rect, FixCoord amount)
+{
+    InsetNRect(rect, amount, amount);
+    return rect;
+}
+
+RGBColor shade(RGBColor const& color, double factor)
+{
+    const auto scaled = [&](std::uint16_t part) { return std::uint16_t(std::min(part * factor, 65535.0)); };
+    return {scaled(color.red), scaled(color.green), scaled(color.blue)};
+}
+
+RGBColor faceColor(ControlInfo const& info, RGBColor const& plain = faceGray)
+{
+    const RGBColor color = info.background() ? *info.background() : plain;
+    if (info.pressed)
+        return shade(color, 0.8);
+    return info.hover ? shade(color, 1.05) : color;
+}
+
+// A filled shape with a frame of one point that lies inside its bounds.
+class Painter
+{
+public:
+    Painter(NGraphics& graphics, ControlInfo const& info) : graphics(graphics), info(info)
+    {
+        graphics.gsave();
+        graphics.setLineWidth(point);
+        graphics.setDashing({});
+        graphics.setLineJoin(LineJoin::Miter);
+        graphics.setLineCap(LineCap::Butt);
+        graphics.setOpacity(1);
+    }
+    ~Painter() { graphics.grestore(); }
+
+    void box(NRect const& bounds, RGBColor const& face, FixCoord corner)
+    {
+        drawRounded(bounds, face, corner, true);
+        drawRounded(insetBy(bounds, point / 2), info.focused ? accent : frameGray, corner, false);
+    }
+    void disk(NRect const& bounds, RGBColor const& face)
+    {
+        graphics.setForeground(face);
+        graphics.paintOval(bounds);
+        graphics.setForeground(info.focused ? accent : frameGray);
+        graphics.frameOval(insetBy(bounds, point / 2));
+    }
+    // Marks are half as strong while the control is disabled.
+    void beginMark(RGBColor const& color = markGray)
+    {
+        graphics.setForeground(color);
+        graphics.setOpacity(info.enabled ? 1 : 0.5);
+    }
+    // Fractions of the bounds.
+    void polygon(NRect const& bounds, std::span<FloatPoint const> corners)
+    {
+        NStaticArray<8, NPoint> points;
+        for (FloatPoint const& corner : corners)
+            points.add({bounds.left + FixCoord(bounds.width() * corner.x),
+                        bounds.top + FixCoord(bounds.height() * corner.y)});
+        graphics.fillPolygon(points, nullptr);
+    }
+
+private:
+    void drawRounded(NRect const& bounds, RGBColor const& color, FixCoord corner, bool fill)
+    {
+        graphics.setForeground(color);
+        graphics.newPath({});
+        graphics.addRoundRect(bounds, 2 * corner, 2 * corner);
+        graphics.drawPath(!fill, fill);
+    }
+
+    NGraphics& graphics;
+    ControlInfo const& info;
+};
+
+constexpr std::array<FloatPoint, 3> triangleRight{{{0.2, 0.075}, {0.2, 0.925}, {1.0, 0.5}}};
+constexpr std::array<FloatPoint, 3> triangleDown{{{0.075, 0.2}, {0.925, 0.2}, {0.5, 1.0}}};
+
+FixCoord bySize(ControlInfo const& info, std::array<int, 4> const& points)
+{
+    return points[std::size_t(info.sizeClass)] * point;
+}
+
+// The square of this side in the middle of the bounds.
+NRect squareInside(NRect const& bounds, FixCoord side)
+{
+    const FixCoord left = bounds.left + (bounds.width() - side) / 2;
+    const FixCoord top = bounds.top + (bounds.height() - side) / 2;
+    return {left, top, left + side, top + side};
+}
+
+// How far a button's frame lies outside its content.
+NRect frameMargins(ButtonKind kind)
+{
+    constexpr FixCoord arrow = 12 * point;
+    switch (kind) {
+    case ButtonKind::Automatic:
+    case ButtonKind::None:
+    case ButtonKind::Frameless:
+        return {};
+    case ButtonKind::Tab:
+    case ButtonKind::ActiveTab:
+        return {2 * point, 2 * point, 2 * point, 2 * point};
+    case ButtonKind::Popup:
+    case ButtonKind::ActionMenu:
+        return {4 * point, 4 * point, 4 * point + arrow, 4 * point};
+    default:
+        return {4 * point, 4 * point, 4 * point, 4 * point};
+    }
+}
+
+void drawTab(NGraphics& graphics, Painter& painter, ButtonInfo const& info)
+{
+    const bool isActive = info.kind == ButtonKind::ActiveTab;
+    painter.box(info.bounds, isActive ? faceColor(info, white) : shade(faceColor(info), 0.94), 3 * point);
+    if (!isActive)
+        return;
+    // The open side joins the pane.
+    NRect seam = insetBy(info.bounds, point);
+    switch (info.side) {
+    case TabSide::Top:
+        seam.top = seam.bottom - 3 * point;
+        seam.bottom += point;
+        break;
+    case TabSide::Bottom:
+        seam.bottom = seam.top + 3 * point;
+        seam.top -= point;
+        break;
+    case TabSide::Left:
+        seam.left = seam.right - 3 * point;
+        seam.right += point;
+        break;
+    case TabSide::Right:
+        seam.right = seam.left + 3 * point;
+        seam.left -= point;
+    }
+    graphics.setForeground(faceColor(info, white));
+    graphics.paintRect(seam);
+}
+
+double clampedFraction(double value)
+{
+    return value > 0 ? std::min(value, 1.0) : 0.0;
+}
+
+}
+
+bool ButtonFrameInvertsWhenPressed(TypedColor const* background, ButtonKind kind)
+{
+    if (kind == ButtonKind::None || kind == ButtonKind::Frameless)
+        return true;
+    return background && background->isColor();
+}
+
+void NGraphics::drawButton(ButtonInfo const& info)
+{
+    const NRect margins = frameMargins(info.kind);
+    if (margins == NRect{})
+        return;
+    Painter painter(*this, info);
+    switch (info.kind) {
+    case ButtonKind::Tab:
+    case ButtonKind::ActiveTab:
+        drawTab(*this, painter, info);
+        return;
+    case ButtonKind::Framed:
+    case ButtonKind::InputField:
+        painter.box(info.bounds, faceColor(info, white), 0);
+        return;
+    case ButtonKind::Palette:
+    case ButtonKind::FramedPalette:
+        painter.box(info.bounds, faceColor(info), 0);
+        return;
+    case ButtonKind::DefaultButton:
+        painter.box(info.bounds, faceColor(info, {0xD0D0, 0xE2E2, 0xF8F8}), 3 * point);
+        return;
+    default:
+        painter.box(info.bounds, info.on ? shade(faceColor(info), 0.85) : faceColor(info), 3 * point);
+    }
+    if (info.kind != ButtonKind::Popup && info.kind != ButtonKind::ActionMenu)
+        return;
+    NRect right = info.bounds;
+    right.left = right.right - margins.right;
+    painter.beginMark();
+    painter.polygon(squareInside(right, 6 * point), triangleDown);
+}
+
+NRect NGraphics::buttonFrameRectFromContent(ButtonInfo const& info)
+{
+    const NRect margins = frameMargins(info.kind);
+    return {info.bounds.left - margins.left, info.bounds.top - margins.top, info.bounds.right + margins.right,
+            info.bounds.bottom + margins.bottom};
+}
+
+NRect NGraphics::buttonContentRectFromFrame(ButtonInfo const& info)
+{
+    const NRect margins = frameMargins(info.kind);
+    return {info.bounds.left + margins.left, info.bounds.top + margins.top, info.bounds.right - margins.right,
+            info.bounds.bottom - margins.bottom};
+}
+
+NPoint NGraphics::getCheckboxSize(CheckboxInfo const& info)
+{
+    const FixCoord side = bySize(info, {13, 13, 11, 9});
+    return {side, side};
+}
+
+void NGraphics::drawCheckbox(CheckboxInfo const& info)
+{
+    Painter painter(*this, info);
+    const NRect box = squareInside(info.bounds, std::min(info.bounds.width(), info.bounds.height()));
+    const FixCoord side = box.width();
+    if (info.radio)
+        painter.disk(box, faceColor(info, white));
+    else
+        painter.box(box, faceColor(info, white), 2 * point);
+    if (info.value == 0)
+        return;
+    painter.beginMark();
+    if (info.value != 1) {
+        const FixCoord middle = box.top + side / 2;
+        paintRect({box.left + side / 4, middle - point, box.right - side / 4, middle + point});
+    } else if (info.radio) {
+        paintOval(insetBy(box, side * 5 / 16));
+    } else {
+        setLineWidth(side / 7);
+        const std::array<NPoint, 3> tick{{{box.left + side / 4, box.top + side / 2},
+                                          {box.left + side * 7 / 16, box.top + side * 11 / 16},
+                                          {box.left + side * 3 / 4, box.top + side / 4}}};
+        polyLine(tick);
+    }
+}
+
+NPoint NGraphics::getOpenerSize(OpenerInfo const& info)
+{
+    const FixCoord side = bySize(info, {12, 10, 8, 6});
+    return {side, side};
+}
+
+void NGraphics::drawOpener(OpenerInfo const& info)
+{
+    Painter painter(*this, info);
+    painter.beginMark(info.pressed ? shade(frameGray, 0.55) : frameGray);
+    painter.polygon(info.bounds, info.open ? triangleDown : triangleRight);
+}
+
+void NGraphics::getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height)
+{
+    width = height = bySize(info, {18, 16, 12, 10});
+}
+
+// The thumb moves between the ends of the bounds; an upright slider has its start below.
+void NGraphics::drawSlider(SliderInfo const& info)
+{
+    Painter painter(*this, info);
+    FixCoord thumbWidth, thumbHeight;
+    getSliderSize(info, thumbWidth, thumbHeight);
+    NRect const& bounds = info.bounds;
+    const bool isPad = info.kind == SliderKind::TwoDimensional;
+    const bool isVertical = info.isVertical();
+    const double upright = clampedFraction(isPad ? info.secondValue : info.value);
+    const double across = clampedFraction(info.value);
+
+    NRect thumb = squareInside(bounds, thumbWidth);
+    if (isPad || isVertical) {
+        thumb.top = bounds.top + FixCoord((bounds.height() - thumbHeight) * (1 - upright));
+        thumb.bottom = thumb.top + thumbHeight;
+    }
+    if (isPad || !isVertical) {
+        thumb.left = bounds.left + FixCoord((bounds.width() - thumbWidth) * across);
+        thumb.right = thumb.left + thumbWidth;
+    }
+
+    if (isPad) {
+        painter.box(bounds, faceColor(info, white), 2 * point);
+        DrawSliderOutOfRangeMarker(*this, bounds, info.secondValue, true);
+        DrawSliderOutOfRangeMarker(*this, bounds, info.value, false);
+    } else {
+        constexpr FixCoord halfTrack = 2 * point;
+        NRect track = bounds;
+        if (isVertical) {
+            track.left = (bounds.left + bounds.right) / 2 - halfTrack;
+            track.right = track.left + 2 * halfTrack;
+        } else {
+            track.top = (bounds.top + bounds.bottom) / 2 - halfTrack;
+            track.bottom = track.top + 2 * halfTrack;
+        }
+        painter.box(track, shade(faceGray, 0.9), halfTrack);
+        DrawSliderOutOfRangeMarker(*this, bounds, info.value, isVertical);
+    }
+    painter.disk(insetBy(thumb, point), info.enabled ? faceColor(info, white) : faceGray);
+}
+
+void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double value, bool vertical)
+{
+    constexpr double tolerance = 0.000001;
+    const bool isBelow = value<-tolerance, isAbove = value> 1 + tolerance;
+    if (!isBelow && !isAbove)
+        return;
+    constexpr FixCoord size = 4 * point;
+    const FixCoord middleX = (track.left + track.right) / 2, middleY = (track.top + track.bottom) / 2;
+    const bool atStart = vertical ? isAbove : isBelow;
+    const FixCoord outward = atStart ? -size : size;
+    std::array<NPoint, 3> triangle;
+    if (vertical) {
+        const FixCoord end = atStart ? track.top + size : track.bottom - size;
+        triangle = {{{middleX - size / 2, end}, {middleX + size / 2, end}, {middleX, end + outward}}};
+    } else {
+        const FixCoord end = atStart ? track.left + size : track.right - size;
+        triangle = {{{end, middleY - size / 2}, {end, middleY + size / 2}, {end + outward, middleY}}};
+    }
+    constexpr RGBColor red{0xFFFF, 0, 0};
+    graphics.fillPolygon(triangle, &red);
+}
+
+NPoint NGraphics::getProgressBarSize(ProgressBarInfo const&)
+{
+    return {160 * point, 12 * point};
+}
+
+void NGraphics::drawProgressBar(ProgressBarInfo const& info)
+{
+    Painter painter(*this, info);
+    painter.box(info.bounds, faceColor(info, white), 3 * point);
+    NRect bar = insetBy(info.bounds, 2 * point);
+    if (bar.isEmpty())
+        return;
+    if (info.value < 0) {
+        // A piece of a quarter runs along while the end is unknown.
+        const double phase = info.phase - std::floor(info.phase);
+        const FixCoord piece = bar.width() / 4;
+        bar.left += FixCoord((bar.width() - piece) * phase);
+        bar.right = bar.left + piece;
+    } else {
+        bar.right = bar.left + FixCoord(bar.width() * clampedFraction(info.value));
+    }
+    painter.beginMark(accent);
+    paintRect(bar);
+}
+
+void NGraphics::getPanelInfo(PanelInfo& info)
+{
+    info.bounds = insetBy(info.content, -2 * point);
+    info.outer = info.bounds;
+    if (!info.hasTitle)
+        return;
+    const FixCoord width = info.title.width(), height = info.title.height();
+    info.title.left = info.content.left;
+    info.title.top = info.bounds.top - height / 2;
+    info.title.right = info.title.left + width;
+    info.title.bottom = info.title.top + height;
+    UnionNRect(info.outer, info.bounds, info.title);
+}
+
+void NGraphics::drawPanel(PanelInfo const& info, int kind)
+{
+    Painter painter(*this, info);
+    painter.box(info.bounds, info.background() ? *info.background() : windowBackgroundColor(kind), 3 * point);
+}

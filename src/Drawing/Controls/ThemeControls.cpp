@@ -1,0 +1,275 @@
+// Controls in the desktop's style. Where it cannot draw (under a rotation, without an application, when a box
+// asks for it) the interface's own shapes stand in.
+#include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/BackEnds/SurfacePainter.h"
+#include "Drawing/DrawingSurface.h"
+
+#include <cmath>
+#include <QApplication>
+#include <QStyle>
+#include <QStyleOption>
+
+namespace {
+
+constexpr int sliderSteps = 10000;
+
+QStyle* desktopStyle()
+{
+    return qobject_cast<QApplication*>(QCoreApplication::instance()) ? QApplication::style() : nullptr;
+}
+
+QRect wholePoints(NRect const& rect)
+{
+    const NPoint corner{RoundToPoint(rect.left) / FixCoordsPerPoint,
+                        RoundToPoint(rect.top) / FixCoordsPerPoint};
+    return {corner.x, corner.y, CeilToPoint(rect.width()) / FixCoordsPerPoint,
+            CeilToPoint(rect.height()) / FixCoordsPerPoint};
+}
+
+void describe(QStyleOption& option, ControlInfo const& info)
+{
+    option.rect = wholePoints(info.bounds);
+    option.state = QStyle::State_Active;
+    option.state.setFlag(QStyle::State_Enabled, info.enabled);
+    option.state.setFlag(QStyle::State_MouseOver, info.hover && info.enabled);
+    option.state.setFlag(QStyle::State_HasFocus, info.focused);
+    option.state.setFlag(info.pressed ? QStyle::State_Sunken : QStyle::State_Raised);
+    option.state.setFlag(QStyle::State_Small, info.sizeClass == ControlInfo::Size::Small);
+    option.state.setFlag(QStyle::State_Mini, info.sizeClass == ControlInfo::Size::Mini);
+    option.palette = QApplication::palette();
+    if (RGBColor const* color = info.background())
+        option.palette.setColor(QPalette::Button, QColor::fromRgba64(color->red, color->green, color->blue));
+}
+
+QTabBar::Shape shapeOf(TabSide side)
+{
+    switch (side) {
+    case TabSide::Left:
+        return QTabBar::RoundedWest;
+    case TabSide::Bottom:
+        return QTabBar::RoundedSouth;
+    case TabSide::Right:
+        return QTabBar::RoundedEast;
+    case TabSide::Top:
+        break;
+    }
+    return QTabBar::RoundedNorth;
+}
+
+void drawTab(QStyle& style, QPainter& painter, ButtonInfo const& info)
+{
+    QStyleOptionTab option;
+    describe(option, info);
+    option.shape = shapeOf(info.side);
+    option.state.setFlag(QStyle::State_Selected, info.kind == ButtonKind::ActiveTab);
+    if (info.tabCount <= 1)
+        option.position = QStyleOptionTab::OnlyOneTab;
+    else if (info.tabIndex == 0)
+        option.position = QStyleOptionTab::Beginning;
+    else
+        option.position = info.tabIndex == info.tabCount - 1 ? QStyleOptionTab::End : QStyleOptionTab::Middle;
+    style.drawControl(QStyle::CE_TabBarTabShape, &option, &painter);
+}
+
+void drawPopup(QStyle& style, QPainter& painter, ButtonInfo const& info)
+{
+    QStyleOptionComboBox option;
+    describe(option, info);
+    option.subControls = QStyle::SC_ComboBoxFrame | QStyle::SC_ComboBoxArrow;
+    style.drawComplexControl(QStyle::CC_ComboBox, &option, &painter);
+}
+
+void drawInputFrame(QStyle& style, QPainter& painter, ButtonInfo const& info)
+{
+    QStyleOptionFrame option;
+    describe(option, info);
+    option.lineWidth = style.pixelMetric(QStyle::PM_DefaultFrameWidth);
+    option.state |= QStyle::State_Sunken;
+    style.drawPrimitive(QStyle::PE_PanelLineEdit, &option, &painter);
+}
+
+void drawPushButton(QStyle& style, QPainter& painter, ButtonInfo const& info)
+{
+    QStyleOptionButton option;
+    describe(option, info);
+    option.state.setFlag(QStyle::State_On, info.on);
+    if (info.kind == ButtonKind::DefaultButton)
+        option.features = QStyleOptionButton::DefaultButton;
+    style.drawControl(QStyle::CE_PushButtonBevel, &option, &painter);
+    if (info.kind != ButtonKind::ActionMenu)
+        return;
+    constexpr int arrow = 9;
+    option.rect = QRect(option.rect.right() - arrow - 2, option.rect.center().y() - arrow / 2, arrow, arrow);
+    style.drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &painter);
+}
+
+void drawKind(QStyle& style, QPainter& painter, ButtonInfo const& info)
+{
+    switch (info.kind) {
+    case ButtonKind::Automatic:
+    case ButtonKind::None:
+    case ButtonKind::Frameless:
+        return;
+    case ButtonKind::Tab:
+    case ButtonKind::ActiveTab:
+        return drawTab(style, painter, info);
+    case ButtonKind::Popup:
+        return drawPopup(style, painter, info);
+    case ButtonKind::Framed:
+    case ButtonKind::InputField:
+        return drawInputFrame(style, painter, info);
+    default:
+        return drawPushButton(style, painter, info);
+    }
+}
+
+FixCoord metric(QStyle& style, QStyle::PixelMetric which, ControlInfo const& info)
+{
+    QStyleOption option;
+    describe(option, info);
+    return style.pixelMetric(which, &option) * FixCoordsPerPoint;
+}
+
+}
+
+bool ForceGenericControls = false;
+
+// Windows other than documents have the desktop's own background.
+RGBColor NGraphics::windowBackgroundColor(int kind) const
+{
+    constexpr int documentKind = 1;
+    if (!window || kind <= documentKind || !desktopStyle())
+        return {0xFFFF, 0xFFFF, 0xFFFF};
+    const QRgba64 color = QApplication::palette().color(QPalette::Window).rgba64();
+    return {color.red(), color.green(), color.blue()};
+}
+
+template <class Draw>
+bool QuartzGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
+{
+    QStyle* style = desktopStyle();
+    if (!style || info.genericRendering || ForceGenericControls || getState()->transform().hasLinearPart())
+        return false;
+    if (!beginElement(info.bounds))
+        return true;
+    QPainter& surfacePainter = painter->getSurface().painter();
+    surfacePainter.save();
+    // At most a translation by now.
+    surfacePainter.translate(getState()->transform().tx, getState()->transform().ty);
+    draw(*style, surfacePainter);
+    surfacePainter.restore();
+    return true;
+}
+
+// No style paints frames, dialog buttons and palettes in a colour of their own.
+void QuartzGraphics::drawButton(ButtonInfo const& info)
+{
+    const bool isColored =
+        info.background() && info.kind >= ButtonKind::Framed && info.kind <= ButtonKind::FramedPalette;
+    const auto draw = [&](QStyle& style, QPainter& to) { drawKind(style, to, info); };
+    if (isColored || !drawInStyle(info, draw))
+        NGraphics::drawButton(info);
+}
+
+void QuartzGraphics::drawCheckbox(CheckboxInfo const& info)
+{
+    const auto draw = [&](QStyle& style, QPainter& to) {
+        QStyleOptionButton option;
+        describe(option, info);
+        option.state |= info.value == 0   ? QStyle::State_Off
+                        : info.value == 1 ? QStyle::State_On
+                                          : QStyle::State_NoChange;
+        style.drawPrimitive(info.radio ? QStyle::PE_IndicatorRadioButton : QStyle::PE_IndicatorCheckBox,
+                            &option, &to);
+    };
+    if (!drawInStyle(info, draw))
+        NGraphics::drawCheckbox(info);
+}
+
+NPoint QuartzGraphics::getCheckboxSize(CheckboxInfo const& info)
+{
+    QStyle* style = desktopStyle();
+    if (!style || info.genericRendering || ForceGenericControls)
+        return NGraphics::getCheckboxSize(info);
+    return {
+        metric(*style, info.radio ? QStyle::PM_ExclusiveIndicatorWidth : QStyle::PM_IndicatorWidth, info),
+        metric(*style, info.radio ? QStyle::PM_ExclusiveIndicatorHeight : QStyle::PM_IndicatorHeight, info)};
+}
+
+void QuartzGraphics::drawSlider(SliderInfo const& info)
+{
+    const auto draw = [&](QStyle& style, QPainter& to) {
+        QStyleOptionSlider option;
+        describe(option, info);
+        option.orientation = info.isVertical() ? Qt::Vertical : Qt::Horizontal;
+        option.state.setFlag(QStyle::State_Horizontal, !info.isVertical());
+        option.upsideDown = info.isVertical();
+        option.maximum = sliderSteps;
+        const double value = info.value > 0 ? std::min(info.value, 1.0) : 0;
+        option.sliderPosition = option.sliderValue = int(value * sliderSteps);
+        option.subControls = QStyle::SC_SliderGroove | QStyle::SC_SliderHandle;
+        if (info.pressed)
+            option.activeSubControls = QStyle::SC_SliderHandle;
+        style.drawComplexControl(QStyle::CC_Slider, &option, &to);
+    };
+    if (info.kind == SliderKind::TwoDimensional || !drawInStyle(info, draw))
+        NGraphics::drawSlider(info);
+    else
+        DrawSliderOutOfRangeMarker(*this, info.bounds, info.value, info.isVertical());
+}
+
+void QuartzGraphics::getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height)
+{
+    QStyle* style = desktopStyle();
+    if (!style || info.genericRendering || ForceGenericControls || info.kind == SliderKind::TwoDimensional)
+        return NGraphics::getSliderSize(info, width, height);
+    const FixCoord thickness = metric(*style, QStyle::PM_SliderThickness, info);
+    const FixCoord length = metric(*style, QStyle::PM_SliderLength, info);
+    width = info.isVertical() ? thickness : length;
+    height = info.isVertical() ? length : thickness;
+}
+
+void QuartzGraphics::drawProgressBar(ProgressBarInfo const& info)
+{
+    const auto draw = [&](QStyle& style, QPainter& to) {
+        QStyleOptionProgressBar option;
+        describe(option, info);
+        option.state |= QStyle::State_Horizontal;
+        option.maximum = sliderSteps;
+        option.progress = int(std::min(info.value, 1.0) * sliderSteps);
+        style.drawControl(QStyle::CE_ProgressBar, &option, &to);
+    };
+    // The style would run by a clock of its own while the end is unknown.
+    if (!(info.value >= 0) || !drawInStyle(info, draw))
+        NGraphics::drawProgressBar(info);
+}
+
+void QuartzGraphics::drawPanel(PanelInfo const& info, int kind)
+{
+    const auto draw = [&](QStyle& style, QPainter& to) {
+        QStyleOptionFrame option;
+        describe(option, info);
+        option.lineWidth = style.pixelMetric(QStyle::PM_DefaultFrameWidth);
+        style.drawPrimitive(QStyle::PE_FrameGroupBox, &option, &to);
+    };
+    if (!info.background())
+        fillBackgroundRect(info.bounds, TypedColor(), kind);
+    if (info.background() || !drawInStyle(info, draw))
+        NGraphics::drawPanel(info, kind);
+}
+
+void QuartzGraphics::drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy)
+{
+    ControlInfo pane = info;
+    pane.bounds = info.frameRect;
+    OffsetNRect(pane.bounds, dx, dy);
+    const auto draw = [&](QStyle& style, QPainter& to) {
+        QStyleOptionTabWidgetFrame option;
+        describe(option, pane);
+        option.shape = shapeOf(info.placement);
+        option.lineWidth = style.pixelMetric(QStyle::PM_DefaultFrameWidth);
+        style.drawPrimitive(QStyle::PE_FrameTabWidget, &option, &to);
+    };
+    if (!drawInStyle(pane, draw))
+        NGraphics::drawTabsBackground_(info, dx, dy);
+}

@@ -1,0 +1,329 @@
+#include "Drawing/NGPath.h"
+
+#include "Drawing/NGraphics.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double degree = std::numbers::pi / 180;
+
+FloatPoint toPoints(NPoint const& point)
+{
+    return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
+}
+
+// An arc of an oval in its own terms: angles in degrees, the span at most one turn.
+struct Arc
+{
+    FloatPoint center;
+    double halfWidth, halfHeight;
+    double start, span;
+
+    FloatPoint at(double angle) const
+    {
+        return {center.x + halfWidth * std::cos(angle * degree),
+                center.y - halfHeight * std::sin(angle * degree)};
+    }
+};
+
+// An end below the start lies one turn further; a span is never more than a whole turn.
+Arc arcOfOval(NRect const& oval, double start, double end)
+{
+    const FloatRect rect = NRectToFloatRect(oval);
+    double span = end - start;
+    if (!std::isfinite(span))
+        start = span = 0;
+    else if (span < 0)
+        span = std::fmod(span, 360) + 360;
+    return {{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2},
+            (rect.right - rect.left) / 2,
+            (rect.bottom - rect.top) / 2,
+            std::fmod(start, 360),
+            std::min(span, 360.0)};
+}
+
+double distanceToSegment(double px, double py, double ax, double ay, double bx, double by)
+{
+    const double dx = bx - ax, dy = by - ay;
+    const double square = dx * dx + dy * dy;
+    const double along = square == 0 ? 0 : std::clamp(((px - ax) * dx + (py - ay) * dy) / square, 0.0, 1.0);
+    return std::hypot(px - ax - along * dx, py - ay - along * dy);
+}
+
+void flattenCurve(NArray<NPoint>& points, double const x[4], double const y[4], int depth)
+{
+    const bool flat = distanceToSegment(x[1], y[1], x[0], y[0], x[3], y[3]) <= 1 &&
+                      distanceToSegment(x[2], y[2], x[0], y[0], x[3], y[3]) <= 1;
+    if (flat || depth == 0) {
+        points.add({PointsToFixCoord(x[3]), PointsToFixCoord(y[3])});
+        return;
+    }
+    double left[2][4], right[2][4];
+    for (int axis = 0; axis < 2; ++axis) {
+        double const* p = axis ? y : x;
+        const double ab = (p[0] + p[1]) / 2, bc = (p[1] + p[2]) / 2, cd = (p[2] + p[3]) / 2;
+        const double abc = (ab + bc) / 2, bcd = (bc + cd) / 2, middle = (abc + bcd) / 2;
+        const double first[4] = {p[0], ab, abc, middle}, second[4] = {middle, bcd, cd, p[3]};
+        std::copy(first, first + 4, left[axis]);
+        std::copy(second, second + 4, right[axis]);
+    }
+    flattenCurve(points, left[0], left[1], depth - 1);
+    flattenCurve(points, right[0], right[1], depth - 1);
+}
+
+}
+
+void FlattenCurve(NArray<NPoint>& points, double const x[4], double const y[4])
+{
+    constexpr int deepest = 16;
+    flattenCurve(points, x, y, deepest);
+}
+
+NPoint NGConcretePath::toDevice(FloatPoint const& point) const
+{
+    FloatPoint mapped = point;
+    if (owner)
+        owner->getState()->transform().mapPoint(point, mapped);
+    return {PointsToFixCoord(mapped.x), PointsToFixCoord(mapped.y)};
+}
+
+void NGConcretePath::append(OperationKind kind, NPoint const& end)
+{
+    operations.add({kind, {devicePosition(), end}});
+}
+
+void NGConcretePath::appendCurve(NPoint const& control1, NPoint const& control2, NPoint const& end)
+{
+    operations.add({OperationKind::Curve, {devicePosition(), control1, control2, end}});
+}
+
+void NGConcretePath::moveTo(NPoint const& point)
+{
+    contourStart = toDevice(toPoints(point));
+    append(OperationKind::Move, contourStart);
+}
+
+void NGConcretePath::lineTo(NPoint const& point)
+{
+    append(OperationKind::Line, toDevice(toPoints(point)));
+}
+
+void NGConcretePath::curveTo(std::span<NPoint const, 3> points)
+{
+    appendCurve(toDevice(toPoints(points[0])), toDevice(toPoints(points[1])), toDevice(toPoints(points[2])));
+}
+
+// Cubic curves of at most a quarter turn each.
+void NGConcretePath::appendArc(FloatPoint const& center, double halfWidth, double halfHeight, double start,
+                               double span)
+{
+    const Arc arc{center, halfWidth, halfHeight, start, span};
+    const int pieces = std::max(1, int(std::ceil(std::abs(span) / 90)));
+    const double step = span / pieces;
+    const double reach = 4.0 / 3 * std::tan(step * degree / 4);
+    const auto alongTangent = [&](double angle, double distance) {
+        const FloatPoint point = arc.at(angle);
+        return FloatPoint{point.x - distance * halfWidth * std::sin(angle * degree),
+                          point.y - distance * halfHeight * std::cos(angle * degree)};
+    };
+    for (int i = 0; i < pieces; ++i) {
+        const double from = start + i * step, to = start + (i + 1) * step;
+        appendCurve(toDevice(alongTangent(from, reach)), toDevice(alongTangent(to, -reach)),
+                    toDevice(arc.at(to)));
+    }
+}
+
+void NGConcretePath::arcTo(NPoint const& corner, NPoint const& end, FixCoord radius)
+{
+    const FloatPoint tip = toPoints(corner), from = toPoints(currentPoint()), to = toPoints(end);
+    const double fromAngle = std::atan2(tip.y - from.y, from.x - tip.x) / degree;
+    const double toAngle = std::atan2(tip.y - to.y, to.x - tip.x) / degree;
+    // The angle between the two lines, from -180 to 180.
+    const double opening = std::remainder(toAngle - fromAngle, 360);
+    const double half = std::abs(opening) / 2 * degree;
+    const double r = FixCoordToPoints(radius);
+    const bool isStraight = from == tip || to == tip || std::abs(std::sin(2 * half)) < 1e-9;
+    if (isStraight || r <= 0) {
+        lineTo(corner);
+        return;
+    }
+    const double bisector = (fromAngle + opening / 2) * degree;
+    const double distance = r / std::sin(half);
+    const FloatPoint center{tip.x + distance * std::cos(bisector), tip.y - distance * std::sin(bisector)};
+    const double side = opening > 0 ? 1 : -1;
+    const double start = fromAngle - side * 90;
+    const Arc arc{center, r, r, start, -side * (180 - std::abs(opening))};
+    append(OperationKind::Line, toDevice(arc.at(start)));
+    appendArc(center, r, r, start, arc.span);
+}
+
+void NGConcretePath::addArc(NRect const& oval, double start, double end)
+{
+    const Arc arc = arcOfOval(oval, start, end);
+    const NPoint first = toDevice(arc.at(arc.start));
+    if (operations.isEmpty())
+        append(OperationKind::Move, contourStart = first);
+    else if (devicePosition() != first)
+        append(OperationKind::Line, first);
+    appendArc(arc.center, arc.halfWidth, arc.halfHeight, arc.start, arc.span);
+}
+
+void NGConcretePath::addWedge(NRect const& oval, double start, double end)
+{
+    const Arc arc = arcOfOval(oval, start, end);
+    append(OperationKind::Move, contourStart = toDevice(arc.center));
+    append(OperationKind::Line, toDevice(arc.at(arc.start)));
+    appendArc(arc.center, arc.halfWidth, arc.halfHeight, arc.start, arc.span);
+    closePath();
+}
+
+void NGConcretePath::addOval(NRect const& oval)
+{
+    const Arc arc = arcOfOval(oval, 0, 360);
+    append(OperationKind::Move, contourStart = toDevice(arc.at(0)));
+    appendArc(arc.center, arc.halfWidth, arc.halfHeight, 0, 360);
+    closePath();
+}
+
+void NGConcretePath::closePath()
+{
+    if (!operations.isEmpty())
+        append(OperationKind::Close, contourStart);
+}
+
+NPoint NGConcretePath::currentPoint() const
+{
+    const NPoint position = devicePosition();
+    return owner ? owner->getState()->inverseTransform().mapFixPoint(position) : position;
+}
+
+NRect NGConcretePath::getBounds() const
+{
+    if (operations.isEmpty())
+        return EmptyRect;
+    NRect bounds = InvertedNRect;
+    for (Operation const& operation : operations) {
+        bounds.unionWithPoint(operation.end());
+        if (operation.kind != OperationKind::Curve)
+            continue;
+        bounds.unionWithPoint(operation.points[1]);
+        bounds.unionWithPoint(operation.points[2]);
+    }
+    return bounds;
+}
+
+void NGConcretePath::stroke()
+{
+    if (owner)
+        owner->drawPath_(*this, true, false);
+}
+
+void NGConcretePath::fill()
+{
+    if (owner)
+        owner->drawPath_(*this, false, true);
+}
+
+void NGConcretePath::fillAndStroke()
+{
+    if (owner)
+        owner->drawPath_(*this, true, true);
+}
+
+FERef<NGConcretePath> NGConcretePath::translated(FixCoord dx, FixCoord dy) const
+{
+    FERef<NGConcretePath> copy = FERef<NGConcretePath>::make();
+    for (Operation operation : operations) {
+        for (NPoint& point : operation.points)
+            point = {point.x + dx, point.y + dy};
+        copy->operations.add(operation);
+    }
+    copy->contourStart = {contourStart.x + dx, contourStart.y + dy};
+    return copy;
+}
+
+FERef<NGConcretePath> NGConcretePath::reversed() const
+{
+    FERef<NGConcretePath> back = FERef<NGConcretePath>::make();
+    const int count = operations.getSize();
+    for (int first = 0, end; first < count; first = end) {
+        for (end = first + 1; end < count && operations[end].kind != OperationKind::Move; ++end)
+            ;
+        const bool closed = operations[end - 1].kind == OperationKind::Close;
+        const int last = closed ? end - 2 : end - 1;
+        back->moveTo(operations[last].end());
+        for (int i = last; i > first; --i) {
+            Operation const& operation = operations[i];
+            if (operation.kind == OperationKind::Curve)
+                back->appendCurve(operation.points[2], operation.points[1], operation.points[0]);
+            else
+                back->lineTo(operation.points[0]);
+        }
+        if (closed)
+            back->closePath();
+    }
+    return back;
+}
+
+bool NGConcretePath::isPositive() const
+{
+    double area = 0;
+    for (Operation const& operation : operations) {
+        const NPoint start = operation.points[0], end = operation.end();
+        if (operation.kind != OperationKind::Move)
+            area += double(start.x) * end.y - double(end.x) * start.y;
+    }
+    return area > 0;
+}
+
+void NGConcretePath::flatten(NArray<NPoint>& points, NArray<int>& starts) const
+{
+    for (Operation const& operation : operations) {
+        switch (operation.kind) {
+        case OperationKind::Move:
+            starts.add(points.getSize());
+            points.add(operation.end());
+            break;
+        case OperationKind::Line:
+        case OperationKind::Close:
+            points.add(operation.end());
+            break;
+        case OperationKind::Curve: {
+            double x[4], y[4];
+            for (int i = 0; i < 4; ++i) {
+                x[i] = FixCoordToPoints(operation.points[i].x);
+                y[i] = FixCoordToPoints(operation.points[i].y);
+            }
+            FlattenCurve(points, x, y);
+        }
+        }
+    }
+}
+
+void DrawNGPath(NGConcretePath const& path, NGraphics* theGraphics, bool stroke, bool fill)
+{
+    if (path.isEmpty())
+        return;
+    path.walkOperations([&](NGConcretePath::Operation const& operation, int index) {
+        switch (operation.kind) {
+        case NGConcretePath::OperationKind::Move:
+            if (index == 0)
+                theGraphics->newPath(operation.end());
+            else
+                theGraphics->moveTo(operation.end());
+            break;
+        case NGConcretePath::OperationKind::Line:
+            theGraphics->lineTo(operation.end());
+            break;
+        case NGConcretePath::OperationKind::Curve:
+            theGraphics->curveTo(std::span(operation.points).last<3>());
+            break;
+        case NGConcretePath::OperationKind::Close:
+            theGraphics->closePath();
+        }
+        return false;
+    });
+    theGraphics->drawPath(stroke, fill);
+}

@@ -1,0 +1,454 @@
+// Paths and shapes: every default ends in `drawPath_` or `fillPolygon`.
+#include "Drawing/NGraphics.h"
+#include "Foundation/Assertions.h"
+#include "Options/NoteFont.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr RGBColor white{0xFFFF, 0xFFFF, 0xFFFF};
+
+using Corners = std::array<NPoint, 4>;
+
+Corners cornersOf(NRect const& rect)
+{
+    return {
+        {{rect.left, rect.top}, {rect.right, rect.top}, {rect.right, rect.bottom}, {rect.left, rect.bottom}}};
+}
+
+NPoint middleOf(NPoint const& a, NPoint const& b)
+{
+    return {FixCoord((std::int64_t(a.x) + b.x) / 2), FixCoord((std::int64_t(a.y) + b.y) / 2)};
+}
+
+RGBColor middleOf(RGBColor const& a, RGBColor const& b)
+{
+    return {std::uint16_t((a.red + b.red) / 2), std::uint16_t((a.green + b.green) / 2),
+            std::uint16_t((a.blue + b.blue) / 2)};
+}
+
+int difference(RGBColor const& a, RGBColor const& b)
+{
+    return std::max({std::abs(a.red - b.red), std::abs(a.green - b.green), std::abs(a.blue - b.blue)});
+}
+
+// A triangle with a colour and an opacity at each corner.
+struct ShadedTriangle
+{
+    std::array<NPoint, 3> points;
+    std::array<RGBColor, 3> colors;
+    std::array<float, 3> alphas;
+
+    bool isPlain() const
+    {
+        constexpr int littleColor = 0x0800;
+        constexpr float littleAlpha = 1.0f / 32;
+        const auto [least, most] = std::minmax_element(alphas.begin(), alphas.end());
+        return *most - *least <= littleAlpha && difference(colors[0], colors[1]) <= littleColor &&
+               difference(colors[1], colors[2]) <= littleColor &&
+               difference(colors[2], colors[0]) <= littleColor;
+    }
+
+    double longestEdge(Transform2D const& transform) const
+    {
+        std::array<NPoint, 3> device;
+        std::transform(points.begin(), points.end(), device.begin(),
+                       [&](NPoint const& point) { return transform.mapFixPoint(point); });
+        return std::max({PointDistance(device[0], device[1]), PointDistance(device[1], device[2]),
+                         PointDistance(device[2], device[0])});
+    }
+
+    RGBColor meanColor() const
+    {
+        int red = 0, green = 0, blue = 0;
+        for (RGBColor const& color : colors) {
+            red += color.red;
+            green += color.green;
+            blue += color.blue;
+        }
+        return {std::uint16_t(red / 3), std::uint16_t(green / 3), std::uint16_t(blue / 3)};
+    }
+
+    float meanAlpha() const { return (alphas[0] + alphas[1] + alphas[2]) / 3; }
+
+    // The part at one corner, or the one in the middle (3), when the edges are halved.
+    ShadedTriangle part(int corner) const
+    {
+        ShadedTriangle result = *this;
+        for (int i = 0; i < 3; ++i) {
+            const int from = corner == 3 ? (i + 1) % 3 : corner;
+            result.points[i] = middleOf(points[from], points[i]);
+            result.colors[i] = middleOf(colors[from], colors[i]);
+            result.alphas[i] = (alphas[from] + alphas[i]) / 2;
+        }
+        return result;
+    }
+};
+
+void fillShaded(NGraphics& graphics, ShadedTriangle const& triangle, double opacity, int halvings)
+{
+    if (halvings > 0 && !triangle.isPlain() && triangle.longestEdge(graphics.getState()->transform()) > 2) {
+        for (int part = 0; part < 4; ++part)
+            fillShaded(graphics, triangle.part(part), opacity, halvings - 1);
+        return;
+    }
+    graphics.setOpacity(opacity * triangle.meanAlpha());
+    const RGBColor color = triangle.meanColor();
+    graphics.fillPolygon(triangle.points, &color);
+}
+
+RGBColor highlightColor()
+{
+    TypedColor highlight;
+    highlight.parts[0].type = ColorType::System;
+    highlight.systemName = "Highlight";
+    return TypedColorToRGBColor(highlight);
+}
+
+// The corners of a rectangle from the upper left one on, the upper or lower two rounded by four points.
+void appendRoundedCorners(NArray<NPoint>& points, NRect const& rect, bool roundTop, bool roundBottom)
+{
+    const FixCoord corner = std::min({4 * FixCoordsPerPoint, rect.width() / 2, rect.height() / 2});
+    const auto add = [&](bool isRound, NPoint const& tip, int inwardX, int inwardY, double start) {
+        if (!isRound) {
+            points.add(tip);
+            return;
+        }
+        const NPoint center{tip.x + inwardX * corner, tip.y + inwardY * corner};
+        NGConcretePath arc;
+        arc.addArc({center.x - corner, center.y - corner, center.x + corner, center.y + corner}, start,
+                   start + 90);
+        NArray<int> starts;
+        arc.flatten(points, starts);
+    };
+    add(roundTop, {rect.right, rect.top}, -1, 1, 0);
+    add(roundTop, {rect.left, rect.top}, 1, 1, 90);
+    add(roundBottom, {rect.left, rect.bottom}, 1, -1, 180);
+    add(roundBottom, {rect.right, rect.bottom}, -1, -1, 270);
+}
+
+// Angles as shapes take them: 0 and 0 is the whole oval, and so is a span of a whole turn.
+struct OvalSpan
+{
+    OvalSpan(double start, double end) : start(start), end(start > end ? end + 360 : end)
+    {
+        isWhole = (start == 0 && end == 0) || this->end - start >= 360;
+        isNothing = !isWhole && !(this->end > start);
+    }
+
+    double start, end;
+    bool isWhole, isNothing;
+};
+
+}
+
+NGConcretePath& NGraphics::currentPath()
+{
+    if (!path)
+        newPath({});
+    return *path;
+}
+
+// The path object serves again when nobody else holds it.
+void NGraphics::newPath(NPoint const& start)
+{
+    if (!path || path->getRefCount() > 1)
+        path = FERef<NGConcretePath>::make(this);
+    path->clear();
+    path->moveTo(start);
+}
+
+NPoint NGraphics::currentPoint()
+{
+    return currentPath().currentPoint();
+}
+
+void NGraphics::moveTo(NPoint const& point)
+{
+    currentPath().moveTo(point);
+}
+
+void NGraphics::lineTo(NPoint const& point)
+{
+    currentPath().lineTo(point);
+}
+
+void NGraphics::curveTo(std::span<NPoint const, 3> points)
+{
+    currentPath().curveTo(points);
+}
+
+void NGraphics::arcTo(NPoint const& corner, NPoint const& end, FixCoord radius)
+{
+    currentPath().arcTo(corner, end, radius);
+}
+
+void NGraphics::addRect(NRect const& rect)
+{
+    const Corners corners = cornersOf(rect);
+    moveTo(corners[0]);
+    for (int i = 1; i < 4; ++i)
+        lineTo(corners[i]);
+    closePath();
+}
+
+void NGraphics::addRoundRect(NRect const& rect, FixCoord ovalWidth, FixCoord ovalHeight)
+{
+    const FixCoord width = std::clamp(ovalWidth, 0, rect.width());
+    const FixCoord height = std::clamp(ovalHeight, 0, rect.height());
+    const auto ovalAt = [&](bool atRight, bool atBottom) {
+        const FixCoord left = atRight ? rect.right - width : rect.left;
+        const FixCoord top = atBottom ? rect.bottom - height : rect.top;
+        return NRect{left, top, left + width, top + height};
+    };
+    moveTo(rect.right, rect.top + height / 2);
+    addArc(ovalAt(true, false), 0, 90);
+    addArc(ovalAt(false, false), 90, 180);
+    addArc(ovalAt(false, true), 180, 270);
+    addArc(ovalAt(true, true), 270, 360);
+    closePath();
+}
+
+void NGraphics::addArc(NRect const& oval, double start, double end)
+{
+    currentPath().addArc(oval, start, end);
+}
+
+void NGraphics::addWedge(NRect const& oval, double start, double end)
+{
+    currentPath().addWedge(oval, start, end);
+}
+
+void NGraphics::addOval(NRect const& oval)
+{
+    currentPath().addOval(oval);
+}
+
+void NGraphics::closePath()
+{
+    if (path)
+        path->closePath();
+}
+
+void NGraphics::drawPath(bool stroke, bool fill)
+{
+    const NPoint end = currentPath().currentPoint();
+    if (stroke || fill)
+        drawPath_(*path, stroke, fill);
+    newPath(end);
+}
+
+void NGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+{
+    NArray<NPoint> points;
+    NArray<int> starts;
+    path.flatten(points, starts);
+    if (fill) {
+        // Every contour returns to the very first point, so that one even-odd fill leaves holes open.
+        NArray<NPoint> outline(points.getSize() + 2 * starts.getSize());
+        Transform2D const& toUser = state->inverseTransform();
+        for (int i = 0; i < starts.getSize(); ++i) {
+            const int end = i + 1 < starts.getSize() ? starts[i + 1] : points.getSize();
+            for (int j = starts[i]; j < end; ++j)
+                outline.add(toUser.mapFixPoint(points[j]));
+            outline.add(toUser.mapFixPoint(points[starts[i]]));
+            outline.add(toUser.mapFixPoint(points[0]));
+        }
+        fillPolygon(outline, nullptr);
+    }
+    if (!stroke)
+        return;
+    for (int i = 0; i < starts.getSize(); ++i) {
+        const int end = i + 1 < starts.getSize() ? starts[i + 1] : points.getSize();
+        for (int j = starts[i] + 1; j < end; ++j)
+            drawLine_(points[j - 1], points[j]);
+    }
+}
+
+void NGraphics::drawLine_(NPoint const&, NPoint const&)
+{
+    FEAssertionFailed("false");
+}
+
+void NGraphics::polyLine(std::span<NPoint const> points)
+{
+    if (points.empty())
+        return;
+    newPath(points[0]);
+    for (NPoint const& point : points.subspan(1))
+        lineTo(point);
+    drawPath(true, false);
+}
+
+void NGraphics::framePolygon(std::span<NPoint const> points)
+{
+    if (points.empty())
+        return;
+    newPath(points[0]);
+    for (NPoint const& point : points.subspan(1))
+        lineTo(point);
+    closePath();
+    drawPath(true, false);
+}
+
+void NGraphics::drawPolyBezier(std::span<NPoint const> points)
+{
+    const std::size_t numPoints = points.size();
+    if (!FEAssert(numPoints % 3 == 1))
+        return;
+    newPath(points[0]);
+    for (std::size_t i = 1; i < numPoints; i += 3)
+        curveTo(points.subspan(i).first<3>());
+    drawPath(true, false);
+}
+
+void NGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
+{
+    const FixCoord half = size / 2;
+    for (NPoint const& point : points) {
+        const FixCoord left = point.x - half, top = point.y - half;
+        paintOval({left, top, left + size, top + size});
+    }
+}
+
+void NGraphics::frameRect(NRect const& rect)
+{
+    framePolygon(cornersOf(rect));
+}
+
+void NGraphics::paintRectF(FloatRect const& rect)
+{
+    fillPolygon(cornersOf(FloatRectToNRect(rect)), nullptr);
+}
+
+void NGraphics::frameOval(NRect const& oval, double start, double end)
+{
+    const OvalSpan span(start, end);
+    if (span.isNothing)
+        return;
+    // A new path without its first point, which would draw a dot of its own.
+    currentPath().clear();
+    if (span.isWhole)
+        addOval(oval);
+    else
+        addArc(oval, span.start, span.end);
+    drawPath(true, false);
+}
+
+void NGraphics::paintOval(NRect const& oval, double start, double end)
+{
+    const OvalSpan span(start, end);
+    if (span.isNothing)
+        return;
+    currentPath().clear();
+    if (span.isWhole)
+        addOval(oval);
+    else
+        addWedge(oval, span.start, span.end);
+    drawPath(false, true);
+}
+
+void NGraphics::frameAndFillPolygon(std::span<NPoint const> points, RGBColor const* color)
+{
+    fillPolygon(points, color);
+    framePolygon(points);
+}
+
+void NGraphics::fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
+                                 std::span<float const, 3> alphas)
+{
+    ShadedTriangle triangle;
+    std::copy(points.begin(), points.end(), triangle.points.begin());
+    std::copy(colors.begin(), colors.end(), triangle.colors.begin());
+    std::copy(alphas.begin(), alphas.end(), triangle.alphas.begin());
+    constexpr int mostHalvings = 6;
+    gsave();
+    setAntialiasing(false);
+    fillShaded(*this, triangle, state->getOpacity(), mostHalvings);
+    grestore();
+}
+
+void NGraphics::eraseRect(NRect const& rect, int)
+{
+    gsave();
+    setForeground(white);
+    setOpacity(1);
+    paintRect(rect);
+    grestore();
+}
+
+void NGraphics::fillBackgroundRect(NRect const& rect, TypedColor const& color, int kind)
+{
+    const RGBColor background = color.isColor() ? TypedColorToRGBColor(color) : windowBackgroundColor(kind);
+    gsave();
+    setForeground(background);
+    setOpacity(color.opacity / double(OpaqueColor));
+    paintRect(rect);
+    grestore();
+}
+
+bool NGraphics::togglePolygon_(std::span<NPoint const>, RGBColor const&)
+{
+    return false;
+}
+
+void NGraphics::invertPolygon(std::span<NPoint const> points)
+{
+    if (!points.empty())
+        togglePolygon_(points, white);
+}
+
+void NGraphics::invertRect(NRect const& rect)
+{
+    invertPolygon(cornersOf(rect));
+}
+
+void NGraphics::highlightOval(NRect const& oval)
+{
+    NGConcretePath path;
+    path.addOval(oval);
+    NArray<NPoint> points;
+    NArray<int> starts;
+    path.flatten(points, starts);
+    invertPolygon(points);
+}
+
+// Background and highlight change places, so text stays readable; on paper the highlight is laid over.
+void NGraphics::highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom)
+{
+    if (frame) {
+        toggleFrame(rect);
+        return;
+    }
+    NArray<NPoint> shape;
+    appendRoundedCorners(shape, rect, roundTop, roundBottom);
+    RGBColor background = white;
+    if (state->font)
+        GetNoteFontBackground(state->font, background);
+    const RGBColor highlight = highlightColor();
+    const RGBColor mask{std::uint16_t(background.red ^ highlight.red),
+                        std::uint16_t(background.green ^ highlight.green),
+                        std::uint16_t(background.blue ^ highlight.blue)};
+    if (togglePolygon_(shape, mask))
+        return;
+    gsave();
+    setOpacity(0.4);
+    fillPolygon(shape, &highlight);
+    grestore();
+}
+
+// An outline of one point inside the rectangle.
+void NGraphics::toggleFrame(NRect const& rect)
+{
+    constexpr FixCoord line = FixCoordsPerPoint;
+    const NRect sides[] = {{rect.left, rect.top, rect.right, rect.top + line},
+                           {rect.left, rect.bottom - line, rect.right, rect.bottom},
+                           {rect.left, rect.top + line, rect.left + line, rect.bottom - line},
+                           {rect.right - line, rect.top + line, rect.right, rect.bottom - line}};
+    for (NRect const& side : sides)
+        if (!side.isEmpty())
+            invertRect(side);
+}

@@ -1,0 +1,137 @@
+// Text: where it ends, and its outlines for back ends that have no fonts.
+#include "Drawing/Fonts/CharacterEncodings.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/MeasuredFont.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/NGPath.h"
+#include "Drawing/NGraphics.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+double rotationOf(sNoteFont const* font)
+{
+    return GetNoteFontRotationAngle(font) / 16.0 * std::numbers::pi / 180;
+}
+
+NPoint advancedBy(NPoint const& point, sNoteFont const* font, FixCoord width)
+{
+    if (GetNoteFontRotationAngle(font) == 0)
+        return {point.x + width, point.y};
+    const double angle = rotationOf(font), length = FixCoordToPoints(width);
+    return {point.x + PointsToFixCoord(length * std::cos(angle)),
+            point.y - PointsToFixCoord(length * std::sin(angle))};
+}
+
+}
+
+NPoint NGraphics::drawText(std::string_view codes, std::u16string_view characters)
+{
+    return drawTextAtPoint(codes, characters, currentPoint());
+}
+
+NPoint NGraphics::drawUnicodeText(std::u16string_view characters)
+{
+    return drawUnicodeTextAtPoint(characters, currentPoint());
+}
+
+NPoint NGraphics::textAdvance(std::u16string_view characters, NPoint const& point) const
+{
+    sNoteFont* font = state->font;
+    return font ? advancedBy(point, font, GetWidthOfString(font, characters)) : point;
+}
+
+Transform2D NGraphics::textPlacement(NPoint const& point) const
+{
+    Transform2D placement = state->cumulative;
+    placement.translate(FixCoordToPoints(point.x), FixCoordToPoints(point.y));
+    if (state->font && GetNoteFontRotationAngle(state->font) != 0)
+        placement.rotate(-rotationOf(state->font));
+    return placement;
+}
+
+NPoint NGraphics::drawTextAtPoint(std::string_view codes, std::u16string_view characters, NPoint const& point)
+{
+    if (!characters.empty() || !state->font)
+        return drawUnicodeTextAtPoint(characters, point);
+    std::u16string decoded;
+    for (unsigned char code : codes)
+        decoded += char16_t(code);
+    return drawUnicodeTextAtPoint(DoInputCharacterSubstitution(decoded, state->font), point);
+}
+
+NPoint NGraphics::drawUnicodeTextAtPoint(std::u16string_view characters, NPoint const& point)
+{
+    const NPoint end = textAdvance(characters, point);
+    if (!state->font || characters.empty())
+        return end;
+    if (GetFontShadow(state->font))
+        drawTextShadow(characters, point);
+    if (GetFontOutline(state->font))
+        drawTextOutlines(characters, point, true);
+    else
+        drawText_(characters, point);
+    drawTextLines(point, end);
+    return end;
+}
+
+void NGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+{
+    drawTextOutlines(characters, point, false);
+}
+
+void NGraphics::drawTextOutlines(std::u16string_view characters, NPoint const& point, bool stroke)
+{
+    MeasuredFont& font = MeasurementsOf(state->font);
+    const FixCoord thickness = font.lineHeight() / 32;
+    gsave();
+    setTransform(textPlacement(point));
+    setLineWidth(thickness);
+    FixCoord x = 0;
+    ForEachCharacter(characters, [&](char32_t character, int) {
+        const CharacterGlyph glyph = font.glyph(character);
+        if (const FERef<NGConcretePath> outline = font.component(glyph.component).outline(glyph.code))
+            DrawNGPath(*outline->translated(x, 0), this, stroke, !stroke);
+        x += font.advance(character) + ExtraGlyphSpacing;
+    });
+    grestore();
+}
+
+bool NGraphics::hasTextCharacters(sNoteFont const* font)
+{
+    const std::string_view encoding = FontCharacterEncodingName(font);
+    return encoding != "MathGlyphs" && encoding != "PrivateShapes";
+}
+
+void NGraphics::drawTextShadow(std::u16string_view characters, NPoint const& point)
+{
+    const FixCoord offset = std::max(GetNoteFontSize(state->font) / 16, FixCoordsPerPoint / 2);
+    gsave();
+    setOpacity(state->opacity * 0.4);
+    drawText_(characters, {point.x + offset, point.y + offset});
+    grestore();
+}
+
+// Thin bars along the baseline, so that they turn and stretch with the text.
+void NGraphics::drawTextLines(NPoint const& start, NPoint const& end)
+{
+    sNoteFont* font = state->font;
+    if (!GetFontUnderline(font) && !GetFontStrikeThrough(font))
+        return;
+    const FixCoord length = PointsToFixCoord(PointDistance(start, end));
+    const FixCoord thickness = std::max(1, GetNoteFontUnderlineThickness(font));
+    gsave();
+    setTransform(textPlacement(start));
+    if (GetFontUnderline(font)) {
+        const FixCoord top = GetNoteFontUnderlineOffset(font);
+        paintRect({0, top, length, top + thickness});
+    }
+    if (GetFontStrikeThrough(font)) {
+        const FixCoord top = -GetNoteFontMetrics(font).xHeight / 2 - thickness / 2;
+        paintRect({0, top, length, top + thickness});
+    }
+    grestore();
+}

@@ -1,0 +1,230 @@
+#include "Drawing/PostScript/PSResourceManager.h"
+
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Foundation/Errors/Messages.h"
+#include "Resources/Dates.h"
+#include "Resources/FileNameTokens.h"
+#include "Resources/TextResources.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+constexpr std::string_view reencodedSuffix = "-QISO";
+
+// Whole points outward, as four numbers in the order of the page's orientation.
+struct PageBox
+{
+    PageBox(NRect const& rect, bool isLandscape)
+        : left(FloorToPoint(rect.left) / FixCoordsPerPoint), top(FloorToPoint(rect.top) / FixCoordsPerPoint),
+          right(CeilToPoint(rect.right) / FixCoordsPerPoint),
+          bottom(CeilToPoint(rect.bottom) / FixCoordsPerPoint)
+    {
+        if (!isLandscape)
+            return;
+        std::swap(left, top);
+        std::swap(right, bottom);
+    }
+
+    int left, top, right, bottom;
+};
+
+// A comment ends with its line, and what followed would run as a program.
+std::string commentText(std::string_view text)
+{
+    constexpr std::size_t longest = 200;
+    std::string comment(text.substr(0, longest));
+    std::replace_if(
+        comment.begin(), comment.end(), [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    return comment;
+}
+
+std::string header(TextResource format, NRect const& bounds, bool isLandscape, std::string_view title,
+                   int pages)
+{
+    const PageBox box(bounds, isLandscape);
+    const MessageArgument arguments[] = {box.left,
+                                         box.top,
+                                         box.right,
+                                         box.bottom,
+                                         double(box.left),
+                                         double(box.top),
+                                         double(box.right),
+                                         double(box.bottom),
+                                         "Quorvelline",
+                                         FEFormatToday(TextResource::documentDateFormat),
+                                         FEFormatTime(),
+                                         title,
+                                         isLandscape ? "Landscape" : "Portrait",
+                                         pages};
+    return FormatMessageText(GetTextResourceString(format, TextResourceForm::Raw), arguments);
+}
+
+std::string readFile(std::string const& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+template <class Names>
+void writeList(DocumentText& output, Names const& names, std::string_view keyword, std::string_view kind = {})
+{
+    if (names.empty())
+        output.put("%%", keyword, ":\n");
+    bool isFirst = true;
+    for (std::string const& name : names) {
+        if (isFirst)
+            output.put("%%", keyword, ": ", kind, name, '\n');
+        else
+            output.put("%%+ ", kind, name, '\n');
+        isFirst = false;
+    }
+}
+
+}
+
+void PSResourceManager::writeDocumentHeader(DocumentText& output) const
+{
+    output.put(header(TextResource::PSHeaderStringID, info.paper, info.isLandscape, commentText(info.title),
+                      info.pages));
+    if (info.includesResourceDirectives)
+        output.put(
+            GetTextResourceString(TextResource::PSIncludeResourceAtEndStringID, TextResourceForm::Raw));
+    output.put("%%EndComments\n");
+}
+
+void PSResourceManager::writePictureHeader(DocumentText& output, NRect const& bounds) const
+{
+    constexpr std::string_view endOfComments = "%%EndComments\n";
+    std::string text = header(TextResource::EPSFHeaderStringID, {0, 0, bounds.width(), bounds.height()},
+                              false, "Clipboard", 1);
+    if (!info.includesResourceDirectives || !text.ends_with(endOfComments)) {
+        output.put(text);
+        return;
+    }
+    text.resize(text.size() - endOfComments.size());
+    output.put(text);
+    writeFontLists(output);
+    output.put(endOfComments);
+}
+
+void PSResourceManager::beginPage(DocumentText& output, NRect const& page, int number) const
+{
+    const PageBox box(page, info.isLandscape);
+    output.put("\n%%Page: ", number, ' ', number, "\n%%PageBoundingBox: ", box.left, ' ', box.top, ' ',
+               box.right, ' ', box.bottom, "\n%%PageResources: (atend)\n%%PageFonts: (atend)\ngsave\n");
+    if (info.isLandscape)
+        output.put(FixCoordToPoints(page.height()), " 0 translate 90 rotate\n");
+}
+
+void PSResourceManager::endPage(DocumentText& output)
+{
+    output.put("grestore\nshowpage\n%%PageTrailer\n");
+    writeList(output, pageFonts, "PageResources", "font ");
+    writeList(output, pageFonts, "PageFonts");
+    pageFonts.clear();
+}
+
+void PSResourceManager::endDocument(DocumentText& output, std::string_view trailer)
+{
+    output.put("%%Trailer\n", trailer);
+    writeFontLists(output);
+    output.put("%%EOF\n");
+}
+
+void PSResourceManager::writeFontLists(DocumentText& output) const
+{
+    Names all = neededFonts;
+    all.insert(suppliedFonts.begin(), suppliedFonts.end());
+    writeList(output, neededFonts, "DocumentNeededResources", "font ");
+    writeList(output, suppliedFonts, "DocumentSuppliedResources", "font ");
+    writeList(output, neededFonts, "DocumentNeededFonts");
+    writeList(output, suppliedFonts, "DocumentSuppliedFonts");
+    writeList(output, all, "DocumentFonts");
+}
+
+bool PSResourceManager::embedFont(DocumentText& output, std::string const& name) const
+{
+    const std::optional<std::string> path = NPSFindType1FontFile(info.fontDirectories, name, false);
+    const std::string program = path ? readFile(*path) : std::string();
+    if (program.empty())
+        return false;
+    output.put("%%BeginResource: font ", name, "\n%%BeginFont: ", name, '\n', program,
+               "\n%%EndFont\n%%EndResource\n");
+    return true;
+}
+
+void PSResourceManager::noteFontUsed(DocumentText& output, std::string const& name)
+{
+    pageFonts.insert(name);
+    if (suppliedFonts.contains(name))
+        return;
+    if (embedFont(output, name)) {
+        suppliedFonts.insert(name);
+        return;
+    }
+    if (neededFonts.insert(name).second)
+        output.put("%%IncludeResource: font ", name, "\n%%IncludeFont: ", name, '\n');
+}
+
+std::string PSResourceManager::useFont(DocumentText& output, sNoteFont* font)
+{
+    const std::string base = NPSGetFontNameForPrinting(font);
+    if (base ==
+        GetTextResourceString(TextResource::JapanesePostScriptFontName, TextResourceForm::Raw, true)) {
+        noteFontUsed(output, base);
+        return base;
+    }
+    const std::string name = base + std::string(reencodedSuffix);
+    pageFonts.insert(name);
+    if (!suppliedFonts.insert(name).second)
+        return name;
+    if (!std::exchange(hasReencodingProcedures, true))
+        output.put(GetTextResourceString(TextResource::MacintoshRomanEncoding, TextResourceForm::Raw),
+                   GetTextResourceString(TextResource::fontReencodingProcedures, TextResourceForm::Raw));
+    noteFontUsed(output, base);
+    output.put("%%BeginResource: font ", name, "\n%%BeginFont: ", name, "\n/", base, " /", name,
+               " QISOfy\n%%EndFont\n%%EndResource\n");
+    return name;
+}
+
+std::string NPSGetFontNameForPrinting(sNoteFont* font)
+{
+    std::string name = GetPostScriptFontName(font);
+    std::erase_if(name, [](unsigned char c) {
+        return c <= ' ' || c >= 0x7F ||
+               std::string_view("()<>[]{}/%").find(char(c)) != std::string_view::npos;
+    });
+    return name.empty() ? "Courier" : name;
+}
+
+std::optional<std::string> NPSFindType1FontFile(std::vector<std::string> const& directories,
+                                                std::string_view name, bool binary)
+{
+    const std::string file = std::string(name) + (binary ? ".pfb" : ".pfa");
+    for (std::string const& directory : ExpandFileNameTokens(directories))
+        for (std::string const& path :
+             {AppendPathComponent(directory, file), JoinPathComponents({directory, "Type1", file})})
+            if (FileExistsAndReadable(path))
+                return path;
+    return std::nullopt;
+}
+
+std::vector<std::string> NPSListIncludedFonts(std::string_view program)
+{
+    constexpr std::string_view keyword = "%%IncludeFont:";
+    std::vector<std::string> fonts;
+    for (std::size_t at = program.find(keyword); at != std::string_view::npos;
+         at = program.find(keyword, at + keyword.size())) {
+        std::string_view name = program.substr(at + keyword.size());
+        name.remove_prefix(std::min(name.find_first_not_of(" \t"), name.size()));
+        name = name.substr(0, name.find_first_of("\n\r \t"));
+        const bool isNew = std::find(fonts.begin(), fonts.end(), name) == fonts.end();
+        if (!name.empty() && !name.ends_with(reencodedSuffix) && isNew)
+            fonts.emplace_back(name);
+    }
+    return fonts;
+}

@@ -1,0 +1,379 @@
+#include "Drawing/PostScript/PostScriptGraphics.h"
+
+#include "Drawing/Fonts/CharacterEncodings.h"
+#include "Foundation/NPolygon.h"
+#include "Images/NBitmap.h"
+#include "Images/PixelAccess.h"
+#include "Options/NoteFont.h"
+#include "Resources/TextResources.h"
+
+#include <array>
+#include <cmath>
+
+namespace {
+
+std::string resourceText(TextResource resource)
+{
+    return GetTextResourceString(resource, TextResourceForm::Raw, true);
+}
+
+// The bytes between the parentheses of a string.
+std::string escapedForString(std::string_view codes)
+{
+    std::string text;
+    for (unsigned char c : codes) {
+        char octal[5];
+        std::snprintf(octal, sizeof octal, "\\%03o", c);
+        if (c == '(' || c == ')' || c == '\\')
+            text += {'\\', char(c)};
+        else if (c >= ' ' && c < 0x7F)
+            text += char(c);
+        else
+            text += octal;
+    }
+    return text;
+}
+
+// In page units.
+std::string place(NPoint const& point)
+{
+    return std::to_string(point.x) + ' ' + std::to_string(point.y);
+}
+
+double pageUnits(double points)
+{
+    return points * FixCoordsPerPoint;
+}
+
+}
+
+PostScriptGraphics::PostScriptGraphics(MacWindow* window, PostScriptOutput kind, PostScriptDocumentInfo info,
+                                       sNoteStream* stream)
+    : ConversionGraphics(window, stream), kind(kind), fonts(std::move(info))
+{}
+
+ColorMode PostScriptGraphics::colorMode(bool opacity, bool vertexColors)
+{
+    return opacity || vertexColors ? ColorMode::Approximate : ColorMode::Draw;
+}
+
+void PostScriptGraphics::startDocument()
+{
+    if (kind != PostScriptOutput::Document)
+        return;
+    fonts.writeDocumentHeader(output);
+    output.put(resourceText(TextResource::KernelPostScriptDefinitions),
+               resourceText(TextResource::FrontEndPostScriptDefinitions));
+}
+
+void PostScriptGraphics::endDocument(int pages)
+{
+    if (kind == PostScriptOutput::Document)
+        fonts.endDocument(output, resourceText(TextResource::KernelPostScriptDefinitionsTrailer));
+    ConversionGraphics::endDocument(pages);
+}
+
+void PostScriptGraphics::startPage(NRect const& page, int index)
+{
+    ConversionGraphics::startPage(page, index);
+    if (kind == PostScriptOutput::Document)
+        fonts.beginPage(output, page, index);
+    else
+        output.put(resourceText(TextResource::FrontEndPostScriptDefinitions));
+    const double unit = 1.0 / FixCoordsPerPoint;
+    output.put(unit, ' ', -unit, " scale 0 ", -page.height(), " translate\n");
+    if (kind == PostScriptOutput::ShiftedFragment)
+        output.put("0 ", -2 * page.top, " translate\n");
+    else if (page.left != 0 || page.top != 0)
+        output.put(-page.left, ' ', -page.top, " translate\n");
+    selectedFont.clear();
+}
+
+void PostScriptGraphics::endPage(int index)
+{
+    closeClip();
+    if (kind == PostScriptOutput::Document)
+        fonts.endPage(output);
+    else if (kind == PostScriptOutput::Picture)
+        wrapPicture();
+    ConversionGraphics::endPage(index);
+}
+
+// The header comes last, since it names the fonts.
+void PostScriptGraphics::wrapPicture()
+{
+    const std::string drawing = output.take();
+    fonts.writePictureHeader(output, pageRect());
+    output.put(drawing, "%%Trailer\n%%EOF\n");
+}
+
+void PostScriptGraphics::startPostScript()
+{
+    updateState();
+    output.put("p ");
+    putTransform(getState()->transform());
+    output.put(FixCoordsPerPoint, ' ', FixCoordsPerPoint, " scale\n");
+}
+
+void PostScriptGraphics::sendPostScript(std::string_view text)
+{
+    output.put(text, '\n');
+}
+
+void PostScriptGraphics::endPostScript()
+{
+    output.put("P\n");
+}
+
+void PostScriptGraphics::includeCommentText(std::string_view data, char const* name)
+{
+    output.put("\n%%", name, "\n%");
+    for (char c : data) {
+        output.put(c);
+        if (c == '\n')
+            output.put('%');
+    }
+    output.put("\n%%End", name, '\n');
+}
+
+void PostScriptGraphics::closeClip()
+{
+    if (!isClipOpen)
+        return;
+    output.put("P\n");
+    isClipOpen = false;
+    selectedFont.clear();
+    forgetStateTaken();
+}
+
+void PostScriptGraphics::putTransform(Transform2D const& transform)
+{
+    if (!transform.isIdentity())
+        output.put('[', transform.a, ' ', transform.b, ' ', transform.c, ' ', transform.d, ' ',
+                   pageUnits(transform.tx), ' ', pageUnits(transform.ty), "] concat\n");
+}
+
+// A clip can only narrow, so each one stands in a level of its own.
+void PostScriptGraphics::updateClip()
+{
+    NGState const& state = *getState();
+    closeClip();
+    if (state.isClipRect() && state.getClipBounds() == LargeNRect)
+        return;
+    NPolygon clip;
+    state.getClip(clip);
+    output.put("p newpath ");
+    for (NPoint const& corner : clip.getPoints())
+        output.put(place(corner), &corner == clip.getPoints().data() ? " m " : " L ");
+    output.put("closepath clip newpath\n");
+    isClipOpen = true;
+    selectedFont.clear();
+}
+
+void PostScriptGraphics::updateState()
+{
+    unsigned changes = takeStateChanges();
+    if (changes & StateClip) {
+        updateClip();
+        takeStateChanges();
+        changes = StateEverything;
+    }
+    updatePen(changes);
+}
+
+void PostScriptGraphics::updatePen(unsigned changes)
+{
+    NGState const& state = *getState();
+    if (changes & (StateColor | StateOpacity))
+        putColor(state.getColor());
+    if (changes & StateLineWidth)
+        output.put(pageUnits(state.getDeviceLineWidth()), " w\n");
+    if (changes & StateDashing) {
+        output.put('[');
+        for (double length : state.getDeviceDashing())
+            output.put(pageUnits(length), ' ');
+        output.put("] 0 setdash\n");
+    }
+    if (changes & StateLineCap)
+        output.put(int(state.getLineCap()), " setlinecap\n");
+    if (changes & StateLineJoin)
+        output.put(int(state.getLineJoin()), " setlinejoin\n");
+    if (changes & StateMiterLimit)
+        output.put(state.getMiterLimit(), " setmiterlimit\n");
+}
+
+// The language knows no opacity: a translucent colour is mixed with the white of the paper.
+void PostScriptGraphics::putColor(TypedColor const& color)
+{
+    const auto part = [](std::uint16_t component) { return component / 65535.0; };
+    const double opacity = getState()->getOpacity();
+    if (color.type() == ColorType::CMYK && opacity == 1) {
+        for (std::uint16_t component : color.parts[0].components)
+            output.put(part(component), ' ');
+        output.put("k\n");
+        return;
+    }
+    const RGBColor mixed = TypedColorBlendToRGBColor(color, {0xFFFF, 0xFFFF, 0xFFFF}, opacity);
+    if (mixed.red == mixed.green && mixed.green == mixed.blue)
+        output.put(part(mixed.red), " g\n");
+    else
+        output.put(part(mixed.red), ' ', part(mixed.green), ' ', part(mixed.blue), " r\n");
+}
+
+void PostScriptGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
+{
+    if (!beginElement(points))
+        return;
+    updateState();
+    if (color) {
+        output.put("p ");
+        putColor(TypedColor(*color));
+    }
+    output.put("newpath ");
+    for (NPoint const& point : points)
+        output.put(place(getState()->transform().mapFixPoint(point)),
+                   &point == points.data() ? " m\n" : " L\n");
+    output.put(color ? "closepath eofill P\n" : "closepath eofill\n");
+}
+
+void PostScriptGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+{
+    using Kind = NGConcretePath::OperationKind;
+    if (!beginElement(path, stroke))
+        return;
+    updateState();
+    output.put("newpath ");
+    for (NGConcretePath::Operation const& operation : path.getOperations()) {
+        switch (operation.kind) {
+        case Kind::Move:
+            output.put(place(operation.end()), " m\n");
+            break;
+        case Kind::Line:
+            output.put(place(operation.end()), " L\n");
+            break;
+        case Kind::Curve:
+            output.put(place(operation.points[1]), ' ', place(operation.points[2]), ' ',
+                       place(operation.end()), " C\n");
+            break;
+        case Kind::Close:
+            output.put("closepath\n");
+        }
+    }
+    if (fill && stroke)
+        output.put("p eofill P s\n");
+    else
+        output.put(fill ? "eofill\n" : "s\n");
+}
+
+void PostScriptGraphics::eraseRect(NRect const& rect, int)
+{
+    beginElement(rect);
+}
+
+void PostScriptGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
+                                          std::span<RGBColor const, 3> colors,
+                                          std::span<float const, 3> alphas)
+{
+    const bool isOpaque = getState()->getOpacity() == 1 && alphas[0] == 1 && alphas[1] == 1 && alphas[2] == 1;
+    if (!hasSmoothShading || !isOpaque)
+        return NGraphics::fillTriangleMesh(points, colors, alphas);
+    if (!beginElement(points))
+        return;
+    updateState();
+    output.put("<</ShadingType 4 /ColorSpace [/DeviceRGB] /DataSource[");
+    for (std::size_t i = 0; i < 3; ++i)
+        output.put("0 ", place(getState()->transform().mapFixPoint(points[i])), ' ', colors[i].red / 65535.0,
+                   ' ', colors[i].green / 65535.0, ' ', colors[i].blue / 65535.0, i < 2 ? "\n" : "");
+    output.put("]>> shfill\n");
+}
+
+// Rows of hexadecimal digits, over white where the picture is translucent.
+void PostScriptGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+{
+    if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToNRect(rect)))
+        return;
+    updateState();
+    const int width = bitmap->pixels->width(), height = bitmap->pixels->height();
+    const bool isGray = !bitmap->pixels->is32Bit();
+    output.put("p\n");
+    putTransform(getState()->transform());
+    output.put(pageUnits(rect.left), ' ', pageUnits(rect.top), " translate ",
+               pageUnits(rect.right - rect.left) / width, ' ', pageUnits(rect.bottom - rect.top) / height,
+               " scale\n", width * (isGray ? 1 : 3), " string ", width, ' ', height,
+               " 8 [1 0 0 1 0 0]\n{ currentfile 1 index readhexstring pop } ",
+               isGray ? "image\n" : "false 3 colorimage\n");
+    constexpr char digits[] = "0123456789ABCDEF";
+    constexpr int bytesInLine = 36;
+    const GetPixelProc pixelAt = PixelGetterForBitmap(bitmap);
+    int inLine = 0;
+    const auto putByte = [&](std::uint32_t byte) {
+        output.put(digits[byte >> 4], digits[byte & 15]);
+        if (++inLine == bytesInLine) {
+            output.put('\n');
+            inLine = 0;
+        }
+    };
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const std::uint32_t pixel = pixelAt(bitmap, std::uint32_t(x), std::uint32_t(y));
+            if (isGray) {
+                putByte(pixel & 0xFF);
+                continue;
+            }
+            const std::uint32_t white = 0xFF - (pixel >> 24);
+            for (int shift : {16, 8, 0})
+                putByte(std::min((pixel >> shift & 0xFF) + white, 0xFFu));
+        }
+    output.put("\npop P\n");
+}
+
+void PostScriptGraphics::selectFont(sNoteFont* font)
+{
+    const int size = int(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font));
+    const std::string selection = std::to_string(size) + " /" + fonts.useFont(output, font);
+    if (selection == selectedFont)
+        return;
+    output.put(selection, " Qsf\n");
+    selectedFont = selection;
+}
+
+// Stretches in the program's 8-bit character set are shown as text; what it lacks is drawn as outlines.
+void PostScriptGraphics::drawText_(std::u16string_view characters, NPoint const& point)
+{
+    sNoteFont const* font = getState()->getFont();
+    if (!hasTextCharacters(font))
+        return NGraphics::drawText_(characters, point);
+    if (drawSpacedText(characters, point) || !beginText(characters, point))
+        return;
+    static FontEncoding const& encoding = FontEncoding::named("MacintoshRoman");
+    const auto canShow = [&](char16_t character) { return encoding.codeOf(character) >= 0; };
+    NPoint position = point;
+    for (std::size_t start = 0, end; start < characters.size(); start = end) {
+        const bool isText = canShow(characters[start]);
+        for (end = start + 1; end < characters.size() && canShow(characters[end]) == isText;)
+            ++end;
+        const std::u16string_view stretch = characters.substr(start, end - start);
+        if (isText)
+            showText(encoding.encode(stretch), position);
+        else
+            NGraphics::drawText_(stretch, position);
+        position = textAdvance(stretch, position);
+    }
+}
+
+void PostScriptGraphics::showText(std::string const& codes, NPoint const& point)
+{
+    updateState();
+    const Transform2D placement = textPlacement(point);
+    if (!placement.hasLinearPart()) {
+        selectFont(getState()->getFont());
+        output.put(pageUnits(placement.tx), ' ', pageUnits(placement.ty), " m (", escapedForString(codes),
+                   ") N\n");
+        return;
+    }
+    output.put("p\n");
+    putTransform(placement);
+    selectFont(getState()->getFont());
+    output.put("0 0 m (", escapedForString(codes), ") N P\n");
+    selectedFont.clear();
+}

@@ -1,0 +1,64 @@
+// Writes PostScript: printed documents, encapsulated pictures, and fragments that go into other programs.
+// Every page scales user space so that the numbers in the text are the program's own, 1/16 points, y
+// downward.
+#pragma once
+
+#include "Drawing/BackEnds/ConversionGraphics.h"
+#include "Drawing/PostScript/PSResourceManager.h"
+
+enum class PostScriptOutput : uint8_t
+{
+    Document,
+    Picture,
+    Fragment,
+    ShiftedFragment // its top lies as far below the origin as the page's lies above
+};
+
+class PostScriptGraphics final : public ConversionGraphics
+{
+public:
+    PostScriptGraphics(MacWindow* window, PostScriptOutput kind, PostScriptDocumentInfo info = {},
+                       sNoteStream* stream = nullptr);
+
+    // Shades triangles smoothly, which old printers cannot.
+    void setSmoothShading(bool on) { hasSmoothShading = on; }
+
+    ColorMode colorMode(bool opacity, bool vertexColors) override;
+
+    void startDocument() override;
+    void endDocument(int pages) override;
+    void startPage(NRect const& page, int index) override;
+    void endPage(int index) override;
+    void startPostScript() override;
+    void sendPostScript(std::string_view text) override;
+    void endPostScript() override;
+    void includeCommentText(std::string_view data, char const* name) override;
+
+    void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
+    void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
+                          std::span<float const, 3> alphas) override;
+    void eraseRect(NRect const& rect, int kind) override;
+    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
+
+protected:
+    void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
+
+private:
+    // Writes what has changed in the state: the clip in a level of its own, then pen and colour.
+    void updateState();
+    void updateClip();
+    void updatePen(unsigned changes);
+    void putColor(TypedColor const& color);
+    void putTransform(Transform2D const& transform);
+    void selectFont(sNoteFont* font);
+    void closeClip();
+    void showText(std::string const& codes, NPoint const& point);
+    void wrapPicture();
+
+    PostScriptOutput kind;
+    PSResourceManager fonts;
+    bool hasSmoothShading = false;
+    bool isClipOpen = false;
+    std::string selectedFont;
+};

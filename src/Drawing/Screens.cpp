@@ -1,0 +1,86 @@
+#include "Drawing/Screens.h"
+
+#include "Platform/MacWindow.h"
+
+#include <QCursor>
+#include <QGuiApplication>
+#include <QScreen>
+
+namespace {
+
+NRect toPoints(QRect const& rect)
+{
+    return {rect.left() * FixCoordsPerPoint, rect.top() * FixCoordsPerPoint,
+            (rect.left() + rect.width()) * FixCoordsPerPoint,
+            (rect.top() + rect.height()) * FixCoordsPerPoint};
+}
+
+QScreen* screenAt(QPoint const& point)
+{
+    QScreen* screen = QGuiApplication::screenAt(point);
+    return screen ? screen : QGuiApplication::primaryScreen();
+}
+
+QScreen* screenOf(NRect const& rect)
+{
+    return screenAt({(rect.left / 2 + rect.right / 2) / FixCoordsPerPoint,
+                     (rect.top / 2 + rect.bottom / 2) / FixCoordsPerPoint});
+}
+
+NRect usableBounds(QScreen const* screen)
+{
+    return screen ? toPoints(screen->availableGeometry()) : EmptyRect;
+}
+
+}
+
+NRect GetMainScreenBounds(bool available, bool whole)
+{
+    QScreen const* screen = QGuiApplication::primaryScreen();
+    if (!screen)
+        return EmptyRect;
+    return available && !whole ? usableBounds(screen) : toPoints(screen->geometry());
+}
+
+NRect GetScreenBoundsForRect(NRect const& rect)
+{
+    return usableBounds(screenOf(rect));
+}
+
+NRect GetScreenBoundsForWindow(MacWindow* window)
+{
+    return window ? GetScreenBoundsForRect(window->frameBounds()) : GetMainScreenBounds(true);
+}
+
+NRect GetScreenBoundsUnderMouse()
+{
+    return usableBounds(screenAt(QCursor::pos()));
+}
+
+int GetWindowScreenDepth(MacWindow* window)
+{
+    QScreen const* screen = window ? screenOf(window->frameBounds()) : nullptr;
+    return screen ? screen->depth() : 1;
+}
+
+NArray<ScreenInfo> EnumerateScreens()
+{
+    constexpr int mostScreens = 20;
+    NArray<ScreenInfo> screens;
+    for (QScreen const* screen : QGuiApplication::screens().mid(0, mostScreens))
+        screens.add({usableBounds(screen), toPoints(screen->geometry()), screen->depth(),
+                     screen->logicalDotsPerInch()});
+    return screens;
+}
+
+// As far up and left as it must, and never beyond the upper left corner, where the title bar is.
+void KeepWindowOnScreen(MacWindow* window)
+{
+    const NRect screen = GetScreenBoundsForWindow(window);
+    const NRect frame = window->frameBounds();
+    const NRect content = window->globalContentBounds();
+    const FixCoord left = std::max(std::min(frame.left, screen.right - frame.width()), screen.left);
+    const FixCoord top = std::max(std::min(frame.top, screen.bottom - frame.height()), screen.top);
+    if (left != frame.left || top != frame.top)
+        window->moveTo({content.left + left - frame.left, content.top + top - frame.top});
+}

@@ -1,0 +1,3 @@
+# The tessellator for polygons whose corners have colours of their own.
+pkg_check_modules(GLU REQUIRED IMPORTED_TARGET glu)
+target_link_libraries(${floor} PRIVATE PkgConfig::GLU)

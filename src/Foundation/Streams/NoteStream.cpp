@@ -1,0 +1,151 @@
+#include "Foundation/Streams/NoteStream.h"
+
+#include "Containers/NArray.h"
+#include "Foundation/Files/FileReference.h"
+#include "Foundation/NData.h"
+#include "Foundation/Processes.h"
+#include "Foundation/Streams/NoteStreamRecord.h"
+
+#include <cstring>
+
+namespace {
+
+NArray<sNoteStream*> openStreams;
+
+struct Access
+{
+    bool read, write;
+};
+
+Access accessOf(std::string_view mode)
+{
+    const bool isUpdated = mode.size() > 1 && (mode[1] == 'w' || mode[1] == '+');
+    return {mode.starts_with('r'), mode.starts_with('w') || isUpdated};
+}
+
+sNoteStream* registered(std::unique_ptr<sNoteStream> stream, Access access, sNoteFont* targetFont)
+{
+    stream->isReadable = access.read;
+    stream->isWritable = access.write;
+    if (targetFont) {
+        stream->targetFont = GetStreamFonts().fontForWriting(targetFont);
+        stream->encoding = &GetStreamFonts().encodingOf(stream->targetFont);
+    }
+    openStreams.add(stream.get());
+    return stream.release();
+}
+
+}
+
+void sNoteStream::flush(bool final)
+{
+    if (pending.empty())
+        return;
+    if (lineWidth < 0) {
+        sink.write(pending);
+        pending.clear();
+        breaker.startLine();
+        return;
+    }
+    const LineSettings settings{.width = lineWidth,
+                                .crlf = crlf,
+                                .prefix = linePrefix,
+                                .encoding = encoding ? encoding->kind() : CharacterSetKind::SingleByte};
+    lines.clear();
+    const int taken = breaker.breakLines(pending, attributes.data(), settings, final, lines);
+    lineCount += breaker.takeLineCount();
+    sink.write(lines);
+    pending.erase(0, std::size_t(taken));
+    attributes.erase(attributes.begin(), attributes.begin() + taken);
+    // A long stretch that cannot be broken is not looked at again for every piece that is added to it.
+    pendingLimit = std::max(PendingRoom, 2 * pending.size());
+}
+
+sNoteStream* OpenNoteStream(bool useMemory, const char* path, bool isCommand, const char* mode,
+                            sNoteFont* targetFont)
+{
+    if (useMemory || !path)
+        return registered(std::make_unique<sNoteStream>("Unnamed"), accessOf(mode), targetFont);
+    if (isCommand) {
+        FILE* const input = FEPopen(path, "w");
+        return input ? registered(std::make_unique<sNoteStream>(path, input, true), accessOf("w"), targetFont)
+                     : nullptr;
+    }
+    Access access = accessOf(mode);
+    FILE* const file = FileReference::openFileReference(path, &access.read, &access.write);
+    return file ? registered(std::make_unique<sNoteStream>(path, file, false), access, targetFont) : nullptr;
+}
+
+sNoteStream* OpenNoteStreamOnData(NData* data, const char* mode)
+{
+    const Access access{std::strchr(mode, 'r') != nullptr, std::strchr(mode, 'w') != nullptr};
+    return registered(std::make_unique<sNoteStream>("Unnamed", data), access, nullptr);
+}
+
+std::unique_ptr<NData> CloseNoteStream(sNoteStream* stream, bool truncate)
+{
+    if (!stream)
+        return nullptr;
+    const std::unique_ptr<sNoteStream> closing(stream);
+    stream->flush();
+    stream->sink.close(truncate);
+    openStreams.remove(stream);
+    return stream->sink.takeBuffer();
+}
+
+void NoteStreamCloser::operator()(sNoteStream* stream) const
+{
+    CloseNoteStream(stream);
+}
+
+const char* GetNoteStreamName(const sNoteStream* stream)
+{
+    return stream->name.c_str();
+}
+
+FILE* GetNoteStreamFile(const sNoteStream* stream)
+{
+    return stream->sink.file();
+}
+
+void MarkNoteStreamFontsInUse()
+{
+    for (const sNoteStream* const stream : openStreams)
+        for (sNoteFont* const font : {stream->targetFont, stream->sourceFont})
+            if (font)
+                GetStreamFonts().markInUse(font);
+}
+
+std::unique_ptr<sNoteStreamOrSYLink> OpenScratchNoteStream(SYLink* link, bool wantStream, bool useMemory,
+                                                           const char* path, bool isCommand, sNoteFont* font)
+{
+    auto target = std::make_unique<sNoteStreamOrSYLink>();
+    target->theLink = link;
+    if (wantStream) {
+        target->theStream = OpenNoteStream(useMemory, path, isCommand, "rw", font);
+        if (!target->theStream)
+            return nullptr;
+    }
+    return target;
+}
+
+std::unique_ptr<NData> CloseScratchNoteStream(std::unique_ptr<sNoteStreamOrSYLink> target, bool truncate)
+{
+    return target ? CloseNoteStream(target->theStream, truncate) : nullptr;
+}
+
+bool GetScratchNoteStreamEscapeMode(const sNoteStreamOrSYLink* target)
+{
+    return target->theStream && GetNoteStreamEscapeMode(target->theStream);
+}
+
+bool SetScratchNoteStreamEscapeMode(sNoteStreamOrSYLink* target, bool on)
+{
+    return target->theStream && SetNoteStreamEscapeMode(target->theStream, on);
+}
+
+void AdvanceScratchNoteStreamPosition(sNoteStreamOrSYLink* target, int step)
+{
+    if (target->theStream)
+        AdvanceNoteStreamPosition(target->theStream, step);
+}

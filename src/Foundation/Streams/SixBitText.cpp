@@ -1,0 +1,200 @@
+#include "Foundation/Streams/SixBitText.h"
+
+#include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStreamRecord.h"
+
+#include <array>
+#include <cstdint>
+
+namespace {
+
+constexpr int BytesInLine = 48;
+
+// The alphabet runs from "0" to "o", with "/" in place of the backslash.
+char characterOf(int value)
+{
+    const char c = char('0' + value);
+    return c == '\\' ? '/' : c;
+}
+
+// -1 for a character outside the alphabet.
+int valueOf(int c)
+{
+    if (c == '/')
+        return '\\' - '0';
+    return c >= '0' && c <= 'o' && c != '\\' ? c - '0' : -1;
+}
+
+// Gives the characters of up to three bytes: one more than there are bytes.
+std::array<char, 4> encodeGroup(const char* bytes, int n)
+{
+    const auto byteAt = [=](int i) { return i < n ? std::uint32_t((unsigned char)bytes[i]) : 0; };
+    const std::uint32_t bits = byteAt(0) << 16 | byteAt(1) << 8 | byteAt(2);
+    return {characterOf(bits >> 18), characterOf(bits >> 12 & 63), characterOf(bits >> 6 & 63),
+            characterOf(bits & 63)};
+}
+
+// Collects the significant characters of a text into groups of four.
+class GroupReader
+{
+public:
+    // Reads a group from `next`, which gives characters and -1 at the end, and returns how many bytes it
+    // holds.
+    template <class Next>
+    int read(Next next)
+    {
+        std::uint32_t bits = 0;
+        int count = 0;
+        while (count < 4) {
+            const int c = next();
+            if (c < 0)
+                break;
+            if (c == '\\') {
+                // The opening of a box string: "\<", another backslash, and a line end.
+                for (int skipped = 0; skipped < 3; ++skipped)
+                    if (next() < 0)
+                        break;
+                continue;
+            }
+            const int value = valueOf(c);
+            if (value < 0)
+                continue;
+            bits = bits << 6 | std::uint32_t(value);
+            ++count;
+        }
+        bits <<= 6 * (4 - count);
+        bytes = {char(bits >> 16), char(bits >> 8), char(bits)};
+        return std::max(count - 1, 0);
+    }
+
+    std::array<char, 3> bytes{};
+};
+
+}
+
+std::unique_ptr<NData> EncodeNDataAsSixBitText(const NData* data)
+{
+    if (!data)
+        return nullptr;
+    const int size = data->getSize();
+    std::string text;
+    text.reserve(std::size_t(size) / 3 * 4 + std::size_t(size) / BytesInLine + 4);
+    for (int i = 0; i < size; i += 3) {
+        if (i > 0 && i % BytesInLine == 0)
+            text += '\n';
+        const int n = std::min(size - i, 3);
+        text.append(encodeGroup(data->data() + i, n).data(), std::size_t(n) + 1);
+    }
+    return std::make_unique<NData>(text);
+}
+
+std::unique_ptr<NData> DecodeSixBitTextToNData(const NData* text)
+{
+    if (!text)
+        return nullptr;
+    auto data = std::make_unique<NData>(text->getSize() / 4 * 3 + 3);
+    int position = 0;
+    const auto next = [&] {
+        return position < text->getSize() ? (unsigned char)text->data()[position++] : -1;
+    };
+    GroupReader group;
+    while (const int n = group.read(next))
+        data->append(group.bytes.data(), n);
+    return data;
+}
+
+class SixBitCoder
+{
+public:
+    SixBitCoder(sNoteStream* stream, int lineLength) : stream(stream), lineLength(lineLength) {}
+
+    void write(const char* bytes, int n)
+    {
+        for (int i = 0; i < n; ++i) {
+            buffer += bytes[i];
+            if (buffer.size() == LargestBuffer)
+                encodeBuffer();
+        }
+    }
+
+    int read(char* bytes, int n)
+    {
+        for (int i = 0; i < n; ++i) {
+            if (index == available) {
+                available = group.read([this] { return stream->sink.getByte(); });
+                index = 0;
+                if (available == 0)
+                    return i;
+            }
+            bytes[i] = group.bytes[std::size_t(index++)];
+        }
+        return n;
+    }
+
+    void encodeBuffer()
+    {
+        std::string text;
+        for (std::size_t i = 0; i < buffer.size(); i += 3) {
+            text.append(encodeGroup(buffer.data() + i, int(buffer.size() - i)).data(), 4);
+            column += 4;
+            if (lineLength > 0 && column >= lineLength) {
+                text += '\n';
+                column = 0;
+            }
+        }
+        buffer.clear();
+        WriteDataToNoteStream(stream, text.data(), int(text.size()));
+    }
+
+    sNoteStream* const stream;
+
+private:
+    static constexpr std::size_t LargestBuffer = 300;
+
+    const int lineLength;
+    int column = 0;
+    std::string buffer; // bytes to be written
+    GroupReader group;  // what was read last
+    int index = 0, available = 0;
+};
+
+void SixBitCoderCloser::operator()(SixBitCoder* coder) const
+{
+    if (coder->stream->isWritable)
+        coder->encodeBuffer();
+    delete coder;
+}
+
+SixBitCoderHandle Create6BitCoder(sNoteStream* stream, int lineLength)
+{
+    stream->flush();
+    return SixBitCoderHandle(new SixBitCoder(stream, lineLength));
+}
+
+sNoteStream* Close6BitCoder(SixBitCoderHandle coder)
+{
+    return coder ? coder->stream : nullptr;
+}
+
+void Write6BitByte(int byte, SixBitCoder* coder)
+{
+    const char c = char(byte);
+    coder->write(&c, 1);
+}
+
+int Write6BitBlock(const void* bytes, int size, int count, SixBitCoder* coder)
+{
+    coder->write(static_cast<const char*>(bytes), size * count);
+    return size * count;
+}
+
+int Read6BitByte(SixBitCoder* coder)
+{
+    char c = 0;
+    return coder->read(&c, 1) == 1 ? (unsigned char)c : -1;
+}
+
+int Read6BitBlock(void* bytes, int size, int count, SixBitCoder* coder)
+{
+    return coder->read(static_cast<char*>(bytes), size * count);
+}

@@ -1,0 +1,38 @@
+#include "Foundation/Streams/TextEncoding.h"
+
+namespace {
+
+class PlainUnicode : public TextEncoding
+{
+public:
+    CharacterSetKind kind() const override { return CharacterSetKind::Unicode; }
+    int codeOf(Unicode character) const override { return character; }
+    bool keepsASCII() const override { return true; }
+    int charactersOf(Unicode*, int n) const override { return n; }
+};
+
+const PlainUnicode plainUnicode;
+const StreamFonts noFonts;
+const StreamFonts* current = &noFonts;
+
+}
+
+sNoteFont* StreamFonts::fontForWriting(sNoteFont* font) const
+{
+    return font;
+}
+
+const TextEncoding& StreamFonts::encodingOf(sNoteFont*) const
+{
+    return plainUnicode;
+}
+
+StreamFonts const& GetStreamFonts()
+{
+    return *current;
+}
+
+void SetStreamFonts(const StreamFonts* fonts)
+{
+    current = fonts ? fonts : &noFonts;
+}

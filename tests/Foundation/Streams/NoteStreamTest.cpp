@@ -1,0 +1,348 @@
+#include "Foundation/Streams/NoteStream.h"
+
+#include "Foundation/NData.h"
+#include "Foundation/Streams/TextEncoding.h"
+#include "Foundation/Text/CharacterTable.h"
+
+#include "Support/Fixtures.h"
+#include "Support/Fuzz.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+namespace {
+
+// What the calls write to a stream in memory.
+template <class Write>
+std::string written(Write write, sNoteFont* font = nullptr)
+{
+    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w", font);
+    write(stream);
+    return std::string(CloseNoteStream(stream)->text());
+}
+
+// Reads a string literal by one level, as the lexer does.
+std::string unquoted(std::string_view literal)
+{
+    std::string text;
+    for (std::size_t i = 1; i + 1 < literal.size(); ++i) {
+        if (literal[i] != '\\') {
+            text += literal[i];
+            continue;
+        }
+        switch (literal[++i]) {
+        case 'n':
+            text += '\n';
+            break;
+        case 't':
+            text += '\t';
+            break;
+        case '\n':
+        case '<':
+        case '>':
+            break;
+        case '"':
+        case '\\':
+            text += literal[i];
+            break;
+        default:
+            text += {'\\', literal[i]};
+        }
+    }
+    return text;
+}
+
+class KnownCharacters
+{
+public:
+    KnownCharacters()
+    {
+        CharacterNames().set(0xE9, {.name = "EAcute"});
+        CharacterNames().set(0x3B1, {.name = "Alpha"});
+        CharacterNames().set(0xF7C9, {.name = "BoxOpen"});
+    }
+    ~KnownCharacters() { CharacterNames().clear(); }
+};
+
+class TestEncoding : public TextEncoding
+{
+public:
+    explicit TestEncoding(CharacterSetKind kind) : setKind(kind) {}
+    CharacterSetKind kind() const override { return setKind; }
+    int codeOf(Unicode c) const override { return c < 256 ? c : c == 0x30AB ? 0x834A : -1; }
+    bool keepsASCII() const override { return true; }
+    int charactersOf(Unicode* codes, int n) const override
+    {
+        for (int i = 0; i < n; ++i)
+            codes[i] = codes[i] == 'a' ? 0x3B1 : codes[i];
+        return n;
+    }
+
+private:
+    CharacterSetKind setKind;
+};
+
+// Every font writes this encoding.
+class TestFonts : public StreamFonts
+{
+public:
+    explicit TestFonts(CharacterSetKind kind) : encoding(kind) { SetStreamFonts(this); }
+    ~TestFonts() override { SetStreamFonts(nullptr); }
+    const TextEncoding& encodingOf(sNoteFont*) const override { return encoding; }
+    sNoteFont* font() const { return reinterpret_cast<sNoteFont*>(const_cast<TestFonts*>(this)); }
+
+private:
+    TestEncoding encoding;
+};
+
+class NoteStreamFile : public testing::Test
+{
+protected:
+    NoteStreamFile()
+    {
+        char name[] = "/tmp/stream.XXXXXX";
+        close(mkstemp(name));
+        path = name;
+    }
+    ~NoteStreamFile() override { std::filesystem::remove(path); }
+
+    void put(std::string const& text) const { std::ofstream(path, std::ios::binary) << text; }
+    std::string contents() const { return test::readFile(path); }
+
+    std::string path;
+};
+
+}
+
+TEST(NoteStream, StringsReadBackFromAnyDepth)
+{
+    const std::string text = "a \"b\" \\ tab\t line\n*end";
+    std::string nested = text;
+    for (int depth = 1; depth <= 5; ++depth) {
+        // A string written into the string around it, level by level, as cells are inside strings.
+        const std::string literal = written([&](sNoteStream* stream) {
+            SetNoteStreamIndent(stream, false, depth - 1);
+            WriteQuotedStringToNoteStream(stream, text.c_str());
+        });
+        std::string read = literal;
+        for (int level = 1; level < depth; ++level)
+            read = unquoted('"' + read + '"');
+        EXPECT_EQ(unquoted(read), text) << literal;
+    }
+    EXPECT_EQ(written([](sNoteStream* stream) {
+                  SetNoteStreamIndent(stream, true, 2);
+                  WriteStringToNoteStream(stream, "\"\\\n\t");
+              }),
+              "\\\\\\\"\\\\\\\\\\\\n\\\\t");
+}
+
+TEST(NoteStream, CharactersTakeTheirEscapes)
+{
+    const KnownCharacters known;
+    struct Case
+    {
+        std::u16string text;
+        const char* written;
+    };
+    for (Case const& c : {Case{u"\u03B1\u00E9", "\\[Alpha]\\[EAcute]"},
+                          {u"\u03B2\uF7C4", "\\:03b2\\:f7c4"},
+                          {u"\u0001\u00EA", "\\.01\\.ea"},
+                          {u"a b", "a b"},
+                          {u"\uF7C1\uF7C9x y\uF7C6\" z\"\uF7C0 z", "\\!\\(x\\ y\\^\" z\"\\) z"},
+                          {u"\uF7C9\"a\\\\\" b\u0001c\uF7C0", "\\(\"a\\\\\"\\ b c\\)"}})
+        EXPECT_EQ(written([&](sNoteStream* stream) { WriteUnicodeToNoteStream(stream, c.text); }), c.written);
+
+    EXPECT_EQ(written([](sNoteStream* stream) {
+                  SetNoteStreamCharWidths(stream, false, true);
+                  WriteDataToNoteStream(stream, u"\u00E9\u03B1", 4);
+              }),
+              "\xE9\\[Alpha]");
+    EXPECT_EQ(written([](sNoteStream* stream) {
+                  SetNoteStreamRawStar(stream, true);
+                  WriteStringToNoteStream(stream, "*");
+                  SetNoteStreamIndent(stream, false, 2);
+                  WriteStringToNoteStream(stream, "(*)");
+              }),
+              "*(\\[RawStar])");
+    EXPECT_EQ(written([](sNoteStream* stream) { WriteLinkStringToNoteStream(stream, "a\\:03b1"); }),
+              "a\\[Alpha]");
+}
+
+TEST(NoteStream, LineEndsFollowTheSettings)
+{
+    const auto lines = [](bool crlf, bool translate, const char* prefix) {
+        return written([&](sNoteStream* stream) {
+            SetNoteStreamCRLF(stream, crlf);
+            SetNoteStreamNewlineTranslation(stream, translate);
+            SetNoteStreamLinePrefix(stream, prefix);
+            SetNoteStreamPosition(stream, 2);
+            WriteStringToNoteStream(stream, "a\nb\rc");
+        });
+    };
+    EXPECT_EQ(lines(false, true, nullptr), "a\n  b\n  c");
+    EXPECT_EQ(lines(true, true, nullptr), "a\r\n  b\r\n  c");
+    EXPECT_EQ(lines(true, false, ">"), "a\n>  b\r>  c");
+    EXPECT_EQ(written([](sNoteStream* stream) {
+                  SetNoteStreamPosition(stream, 2);
+                  WriteQuotedDataToNoteStream(stream, "a\nb", 3, true, true);
+              }),
+              "\"\\<\\\na\nb\\\n\\>\"");
+}
+
+TEST(NoteStream, FontsDecideTheBytes)
+{
+    const KnownCharacters known;
+    const std::u16string text = u"a \"\u00E9\u30AB\u03B1\U0001F600\"";
+    const auto inEncoding = [&](CharacterSetKind kind) {
+        const TestFonts fonts(kind);
+        return written([&](sNoteStream* stream) { WriteUnicodeToNoteStream(stream, text); }, fonts.font());
+    };
+    EXPECT_EQ(inEncoding(CharacterSetKind::UTF8), "a \"\xC3\xA9\xE3\x82\xAB\xCE\xB1\xF0\x9F\x98\x80\"");
+    EXPECT_EQ(inEncoding(CharacterSetKind::ShiftJIS), "a \"\xE9\x83\x4A\\[Alpha]\\:d83d\\:de00\"");
+    EXPECT_EQ(inEncoding(CharacterSetKind::Unicode),
+              std::string("\0a\0 \0\"\0\xE9\x30\xAB\x03\xB1\xD8\x3D\xDE\0\0\"", 18));
+
+    const TestFonts fonts(CharacterSetKind::UTF8);
+    EXPECT_EQ(written(
+                  [](sNoteStream* stream) {
+                      SetNoteStreamNamedCharacters(stream, true);
+                      WriteUnicodeToNoteStream(stream, u"\u03B1\u00E9");
+                  },
+                  fonts.font()),
+              "\\[Alpha]\xC3\xA9");
+    EXPECT_EQ(written([&](sNoteStream* stream) {
+                  SetNoteStreamSourceFont(stream, fonts.font());
+                  WriteStringToNoteStream(stream, "ab");
+              }),
+              "\\[Alpha]b");
+}
+
+TEST(NoteStream, ReplacesCharactersAsItsTableSays)
+{
+    const char* const pairs[] = {"\\:2192", "->", "x", "\"y\""};
+    EXPECT_EQ(written([&](sNoteStream* stream) {
+                  SetNoteStreamCharacterTable(stream, pairs);
+                  SetNoteStreamIndent(stream, false, 1);
+                  WriteUnicodeToNoteStream(stream, u"a\u2192x\"");
+                  SetNoteStreamCharacterTable(stream, {});
+                  WriteStringToNoteStream(stream, "x");
+              }),
+              "a->\"y\"\\\"x");
+}
+
+TEST(NoteStream, ReadsWhatItHolds)
+{
+    NData data("one\ntwo");
+    sNoteStream* const stream = OpenNoteStreamOnData(&data, "r");
+    char line[8];
+    EXPECT_STREQ(ReadNoteStreamLine(line, sizeof line, stream), "one");
+    EXPECT_EQ(PeekNoteStreamChar(stream), 't');
+    EXPECT_STREQ(ReadNoteStreamLine(line, 3, stream), "tw");
+    EXPECT_FALSE(IsNoteStreamAtEnd(stream));
+    EXPECT_STREQ(ReadNoteStreamLine(line, sizeof line, stream), "o");
+    EXPECT_EQ(ReadNoteStreamLine(line, sizeof line, stream), nullptr);
+    UnreadNoteStreamChar(ReadNoteStreamChar(stream), stream);
+    EXPECT_TRUE(IsNoteStreamAtEnd(stream));
+    EXPECT_EQ(SeekNoteStream(stream, -3, SEEK_END), 0);
+    EXPECT_EQ(ReadNoteStream(line, 2, 4, stream), 3);
+    EXPECT_EQ(SeekNoteStream(stream, -8, SEEK_CUR), -1);
+    EXPECT_EQ(TellNoteStream(stream), 7);
+    EXPECT_EQ(CloseNoteStream(stream), nullptr); // the data are the caller's
+    EXPECT_EQ(data.text(), "one\ntwo");
+}
+
+TEST_F(NoteStreamFile, IsCutWhereWritingEnded)
+{
+    put("old and longer");
+    sNoteStream* stream = OpenNoteStream(false, path.c_str(), false, "w");
+    EXPECT_STREQ(GetNoteStreamName(stream), path.c_str());
+    WriteStringToNoteStream(stream, "new");
+    EXPECT_EQ(CloseNoteStream(stream, true), nullptr);
+    EXPECT_EQ(contents(), "new");
+
+    stream = OpenNoteStream(false, path.c_str(), false, "r");
+    EXPECT_EQ(ReadNoteStreamChar(stream), 'n');
+    char rest[8];
+    EXPECT_EQ(ReadNoteStream(rest, 1, 8, stream), 2);
+    EXPECT_TRUE(IsNoteStreamAtEnd(stream));
+    CloseNoteStream(stream);
+    EXPECT_FALSE(OpenNoteStream(false, "/nowhere/a", false, "w"));
+}
+
+TEST_F(NoteStreamFile, PretendingOnlyCounts)
+{
+    put("0123456789");
+    sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, "w");
+    SetNoteStreamPretendMode(stream, true);
+    WriteStringToNoteStream(stream, std::string(25, 'x'));
+    long length = 0;
+    GetNoteStreamRange(stream, &length, nullptr);
+    EXPECT_EQ(length, 25);
+    EXPECT_EQ(GetNoteStreamPretendStartLength(stream), 10);
+    EXPECT_EQ(GetNoteStreamPretendLength(stream), 25);
+    char buffer[8];
+    SeekNoteStream(stream, -3, SEEK_END);
+    EXPECT_EQ(ReadNoteStream(buffer, 1, 8, stream), 3);
+    EXPECT_EQ(GetNoteStreamError(stream), 258);
+    CloseNoteStream(stream, true);
+    EXPECT_EQ(contents(), "0123456789");
+}
+
+TEST_F(NoteStreamFile, TextBeyondTheBarrierWaits)
+{
+    put("0123456789");
+    sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, "w");
+    SetNoteStreamWriteBarrier(stream, 4, 0);
+    WriteStringToNoteStream(stream, "abcdef");
+    FlushNoteStream(stream);
+    std::fflush(GetNoteStreamFile(stream));
+    EXPECT_EQ(contents(), "abcd456789");
+    SetNoteStreamWriteBarrier(stream, 5, 0);
+    WriteStringToNoteStream(stream, "g");
+    FlushNoteStream(stream);
+    std::fflush(GetNoteStreamFile(stream));
+    EXPECT_EQ(contents(), "abcde56789");
+    EXPECT_EQ(TellNoteStream(stream), 7);
+    SetNoteStreamWriteBarrier(stream, -1, 0);
+    CloseNoteStream(stream, true);
+    EXPECT_EQ(contents(), "abcdefg");
+}
+
+TEST_F(NoteStreamFile, PositionsCountLineEndsOnce)
+{
+    sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, "w");
+    SetNoteStreamCRLF(stream, true);
+    WriteStringToNoteStream(stream, "a\nb\nc\n");
+    long length = 0;
+    int lines = 0;
+    GetNoteStreamRange(stream, &length, &lines);
+    EXPECT_EQ(length, 6);
+    EXPECT_EQ(lines, 3);
+    EXPECT_EQ(SetNoteStreamLinePosition(stream, 2, 1), 0);
+    WriteStringToNoteStream(stream, "B");
+    EXPECT_EQ(SetNoteStreamLinePosition(stream, length, lines), 0);
+    WriteStringToNoteStream(stream, "d");
+    CloseNoteStream(stream, true);
+    EXPECT_EQ(contents(), "a\r\nB\r\nc\r\nd");
+}
+
+TEST(NoteStream, ReportsWhatAFullDiskLost)
+{
+    sNoteStream* const stream = OpenNoteStream(false, "/dev/full", false, "w");
+    ASSERT_TRUE(stream);
+    WriteStringToNoteStream(stream, std::string(100000, 'x'));
+    FlushNoteStream(stream);
+    EXPECT_EQ(GetNoteStreamError(stream), ENOSPC);
+    CloseNoteStream(stream);
+}
+
+TEST_F(NoteStreamFile, CommandsReadWhatIsWritten)
+{
+    sNoteStream* const stream = OpenNoteStream(false, ("tr a-z A-Z > " + path).c_str(), true, "w");
+    ASSERT_TRUE(stream);
+    WriteStringToNoteStream(stream, "text");
+    CloseNoteStream(stream);
+    for (int i = 0; i < 100 && contents().empty(); ++i)
+        usleep(20000);
+    EXPECT_EQ(contents(), "TEXT");
+}
