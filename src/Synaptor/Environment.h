@@ -1,14 +1,29 @@
-// Owns the links of a program.
+// Owns the links of a program and the programs it launched, and serves all of them while one waits.
 #pragma once
 
 #include "Synaptor/Link.h"
 
+#include <chrono>
+#include <functional>
 #include <memory>
+#include <span>
+#include <sys/types.h>
 #include <vector>
+
+class PeerDevice;
+
+enum class WaitEnd
+{
+    Done,
+    TimeOver,
+    GivenUp
+};
 
 class SYEnvironment
 {
 public:
+    using Clock = std::chrono::steady_clock;
+
     SYEnvironment() = default;
     ~SYEnvironment();
     SYEnvironment(SYEnvironment const&) = delete;
@@ -18,7 +33,19 @@ public:
     // A closed link whose last handle came back.
     void forget(SYLink* link);
 
+    // Flushes all links, then waits on behalf of some until `isOver` says so, which serves what it asks
+    // about. Their yield functions may give up.
+    WaitEnd wait(std::span<SYLink* const> waiting, Clock::time_point deadline,
+                 std::function<bool()> const& isOver);
+
+    std::vector<PeerDevice*> peers;
+    std::vector<pid_t> launched;
+
 private:
+    bool serveAll();
+    void sleep(Clock::time_point until);
+    void collectEnded();
+
     std::vector<std::unique_ptr<SYLink>> links;
     std::vector<std::unique_ptr<SYLink>> closedLinks;
 };

@@ -2,7 +2,7 @@
 #include "Synaptor/Link.h"
 #include "Synaptor/LinkText.h"
 #include "Synaptor/NumberText.h"
-#include "Synaptor/TokenText.h"
+#include "Synaptor/Tokens/TokenText.h"
 
 #include <algorithm>
 #include <cmath>

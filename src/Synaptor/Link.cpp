@@ -138,8 +138,11 @@ void SYLink::takeBackArray(int* dimensions)
 
 void SYLink::close()
 {
+    messageHandler = nullptr;
+    yieldFunction = nullptr;
     if (device)
         device->close();
+    writer.carrier = nullptr;
     device = nullptr;
     handlesOut = int(marks.size() + arrays.size()) + texts.count();
     marks.clear();

@@ -4,9 +4,9 @@
 #include "Synaptor/LentTexts.h"
 #include "Synaptor/LinkDevice.h"
 #include "Synaptor/Synaptor.h"
-#include "Synaptor/TokenReader.h"
-#include "Synaptor/TokenStore.h"
-#include "Synaptor/TokenWriter.h"
+#include "Synaptor/Tokens/TokenReader.h"
+#include "Synaptor/Tokens/TokenStore.h"
+#include "Synaptor/Tokens/TokenWriter.h"
 
 #include <memory>
 #include <vector>
@@ -21,6 +21,12 @@ class SYLink
 {
 public:
     explicit SYLink(SYEnvironment& owner) : environment(owner), writer(store), reader(store.lastBlock()) {}
+
+    void setDevice(std::unique_ptr<LinkDevice> carrier)
+    {
+        device = std::move(carrier);
+        writer.carrier = device.get();
+    }
 
     // The next token, once there is one; null with the error set when there is none.
     SYToken const* look()

@@ -1,16 +1,18 @@
 // What carries the data of a link out of the program and into it. Links in memory have none.
 #pragma once
 
-class LinkDevice
+#include "Synaptor/Tokens/TokenWriter.h"
+
+class LinkDevice : public TokenCarrier
 {
 public:
-    virtual ~LinkDevice() = default;
-
     // Waits until another complete expression can be read. False when none will come, or when waiting was
     // given up; `error` or SYErrorAborted then says why.
     virtual bool fetch() = 0;
     // Whether `fetch` would answer at once. Never waits.
     virtual bool isReady() = 0;
+    // Whether that can change by itself.
+    virtual bool hasPeer() const { return false; }
     // Hands over the complete expressions that were put.
     virtual bool flush() = 0;
     // Sends what is left and ends the data.

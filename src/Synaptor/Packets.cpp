@@ -1,5 +1,8 @@
 // What surrounds the data of a link: packets, messages, errors.
-#include "Synaptor/Link.h"
+#include "Synaptor/Environment.h"
+
+#include <algorithm>
+#include <cstring>
 
 namespace {
 
@@ -48,6 +51,25 @@ const char* ErrorText(int error)
 bool SYReady(SYLink* link)
 {
     return link->device ? link->device->isReady() : link->reader.hasMore();
+}
+
+int SYReadyParallel(SYEnvironment* environment, SYLink* const* links, int count, int seconds,
+                    int microseconds)
+{
+    const std::span<SYLink* const> waiting(links, std::size_t(std::max(count, 0)));
+    int ready = -1;
+    const auto isOver = [&] {
+        const auto found = std::find_if(waiting.begin(), waiting.end(), SYReady);
+        ready = found == waiting.end() ? -1 : int(found - waiting.begin());
+        return ready >= 0;
+    };
+    const bool hasPeers = std::any_of(waiting.begin(), waiting.end(),
+                                      [](SYLink* link) { return link->device && link->device->hasPeer(); });
+    if (!hasPeers)
+        return isOver() ? ready : -2;
+    const auto time = std::chrono::seconds(seconds) + std::chrono::microseconds(microseconds);
+    environment->wait(waiting, SYEnvironment::Clock::now() + time, isOver);
+    return ready;
 }
 
 bool SYFlush(SYLink* link)

@@ -1,4 +1,4 @@
-#include "Synaptor/TokenText.h"
+#include "Synaptor/Tokens/TokenText.h"
 
 #include "Synaptor/LinkText.h"
 #include "Synaptor/NumberText.h"

@@ -2,16 +2,25 @@
 // that is not complete and in order.
 #pragma once
 
-#include "Synaptor/OpenFunctions.h"
-#include "Synaptor/SymbolReplacements.h"
 #include "Synaptor/Synaptor.h"
-#include "Synaptor/TokenStore.h"
+#include "Synaptor/Tokens/OpenFunctions.h"
+#include "Synaptor/Tokens/SymbolReplacements.h"
+#include "Synaptor/Tokens/TokenStore.h"
 
-#include <functional>
 #include <string>
 #include <string_view>
 
 class TokenReader;
+
+// Carries away what is put.
+class TokenCarrier
+{
+public:
+    virtual ~TokenCarrier() = default;
+    // Asked before the store grows by a block; with the answer false, the expression fails.
+    virtual bool mayGrow() = 0;
+    virtual void expressionDropped() = 0;
+};
 
 class TokenWriter
 {
@@ -49,8 +58,7 @@ public:
     bool isInsideToken() const { return announced.type != 0; }
 
     SymbolReplacements replacements;
-    // Asked before the store grows by a block; with the answer false, the expression fails.
-    std::function<bool()> mayGrow;
+    TokenCarrier* carrier = nullptr;
 
 private:
     struct Announcement
@@ -77,7 +85,7 @@ private:
             store.completeExpression();
         return true;
     }
-    bool grow() { return !mayGrow || mayGrow() || fail(); }
+    bool grow() { return !carrier || carrier->mayGrow() || fail(); }
     template <class WriteHead, class WriteContents>
     bool putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents);
     bool putReplacedSymbol(std::string_view linkText);
@@ -88,6 +96,7 @@ private:
     bool putAnnouncedBody();
     bool transferTokens(TokenReader& source);
     bool transferRuns(TokenReader& source);
+    void dropUnfinished();
     bool isShut() const { return closed | dropping; }
 
     TokenStore& store;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Synaptor/Synaptor.h"
-#include "Synaptor/TokenStore.h"
+#include "Synaptor/Tokens/TokenStore.h"
 
 #include <memory>
 #include <optional>

@@ -2,7 +2,7 @@
 // front goes away by itself. Readers see only complete expressions.
 #pragma once
 
-#include "Synaptor/TokenFormat.h"
+#include "Synaptor/Tokens/TokenFormat.h"
 
 #include <algorithm>
 #include <cstddef>

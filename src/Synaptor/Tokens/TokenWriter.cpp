@@ -1,8 +1,8 @@
-#include "Synaptor/TokenWriter.h"
+#include "Synaptor/Tokens/TokenWriter.h"
 
 #include "Synaptor/LinkText.h"
 #include "Synaptor/NumberText.h"
-#include "Synaptor/TokenReader.h"
+#include "Synaptor/Tokens/TokenReader.h"
 
 #include <charconv>
 #include <utility>
@@ -43,6 +43,8 @@ template <class WriteHead, class WriteContents>
 bool TokenWriter::putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents)
 {
     const bool hasOwnBlock = size >= OwnBlockSize;
+    if (hasOwnBlock && !isShut() && !grow())
+        return false;
     char* const at = beginToken(type, LongestTokenHead + (hasOwnBlock ? 0 : size));
     if (!at)
         return false;
@@ -302,11 +304,18 @@ bool TokenWriter::fail()
 {
     if (closed)
         return false;
+    dropUnfinished();
+    failed = dropping = true;
+    return false;
+}
+
+void TokenWriter::dropUnfinished()
+{
     store.dropUnfinished();
     open.reset();
     announced = {};
-    failed = dropping = true;
-    return false;
+    if (carrier)
+        carrier->expressionDropped();
 }
 
 bool TokenWriter::endPacket()
@@ -327,7 +336,7 @@ void TokenWriter::close()
 {
     if (closed)
         return;
-    store.dropUnfinished();
+    dropUnfinished();
     closed = true;
 }
 
@@ -382,7 +391,7 @@ bool TokenWriter::transferRuns(TokenReader& source)
             else if (fits && stillMissing > 0)
                 open.finishPart();
         });
-        fits = fits && (store.hasRoom(run.size) || grow());
+        fits = fits && ((store.hasRoom(run.size) && !run.contents) || grow());
         if (!fits)
             continue;
         store.append(run.begin, run.size);

@@ -1,4 +1,4 @@
-#include "Synaptor/TokenStore.h"
+#include "Synaptor/Tokens/TokenStore.h"
 
 #include <cstdlib>
 #include <new>

@@ -1,4 +1,4 @@
-#include "Synaptor/TokenReader.h"
+#include "Synaptor/Tokens/TokenReader.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Synaptor/SymbolReplacements.h"
+#include "Synaptor/Tokens/SymbolReplacements.h"
 
 void SymbolReplacements::set(std::string_view name, std::string_view text)
 {

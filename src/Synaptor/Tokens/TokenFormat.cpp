@@ -1,4 +1,4 @@
-#include "Synaptor/TokenFormat.h"
+#include "Synaptor/Tokens/TokenFormat.h"
 
 #include "Synaptor/Synaptor.h"
 

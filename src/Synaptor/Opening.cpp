@@ -1,0 +1,119 @@
+// Opens links as their arguments say.
+#include "Synaptor/Environment.h"
+#include "Synaptor/LinkArguments.h"
+#include "Synaptor/Peers/Launcher.h"
+#include "Synaptor/Peers/LinkDirectory.h"
+#include "Synaptor/Peers/PeerDevice.h"
+
+namespace {
+
+struct Opening
+{
+    PeerKind kind;
+    std::string name;
+    std::unique_ptr<Meeting> meeting;
+};
+
+int Launch(SYEnvironment& environment, LinkArguments const& arguments, Opening& opening)
+{
+    Descriptor socket;
+    pid_t process;
+    if (const int error = LaunchProgram(arguments.name.c_str(), socket, process))
+        return error;
+    environment.launched.push_back(process);
+    opening = {PeerKind::Launched, arguments.name, std::make_unique<Meeting>(std::nullopt)};
+    opening.meeting->greet(std::move(socket), Handshake::Role::Listener);
+    return SYErrorNone;
+}
+
+int ConnectToParent(Opening& opening)
+{
+    Descriptor socket;
+    if (const int error = TakeParentSocket(socket))
+        return error;
+    opening = {PeerKind::Launched, {}, std::make_unique<Meeting>(std::nullopt)};
+    opening.meeting->greet(std::move(socket), Handshake::Role::Connector);
+    return SYErrorNone;
+}
+
+int ConnectByName(LinkArguments const& arguments, Opening& opening)
+{
+    Descriptor socket;
+    const int error = arguments.overTcp ? ConnectOverTcp(arguments.host, arguments.port, socket)
+                                        : ConnectLocally(arguments.name, socket);
+    if (error)
+        return error;
+    opening.name = arguments.overTcp ? arguments.port + "@" + arguments.host : arguments.name;
+    opening.meeting->greet(std::move(socket), Handshake::Role::Connector);
+    return SYErrorNone;
+}
+
+int Listen(LinkArguments const& arguments, Opening& opening)
+{
+    ListeningSocket& listener = opening.meeting->listener;
+    const int error = arguments.overTcp ? ListenOverTcp(arguments.host, arguments.port, listener)
+                                        : ListenLocally(arguments.name, listener);
+    opening.name = listener.name;
+    return error;
+}
+
+int MeetByName(LinkArguments const& arguments, Opening& opening)
+{
+    std::optional<LinkKey> key;
+    if (arguments.overTcp && !ReadLinkKey(key.emplace()))
+        return SYErrorRefused;
+    opening = {arguments.overTcp ? PeerKind::Tcp : PeerKind::Local, {}, std::make_unique<Meeting>(key)};
+    return arguments.mode == LinkMode::Listen ? Listen(arguments, opening)
+                                              : ConnectByName(arguments, opening);
+}
+
+int Open(SYEnvironment& environment, LinkArguments const& arguments, Opening& opening)
+{
+    switch (arguments.mode) {
+    case LinkMode::Launch:
+        return Launch(environment, arguments, opening);
+    case LinkMode::ParentConnect:
+        return ConnectToParent(opening);
+    case LinkMode::Connect:
+    case LinkMode::Listen:
+        return MeetByName(arguments, opening);
+    default:
+        return SYErrorArguments;
+    }
+}
+
+}
+
+SYLink* SYLoopbackOpen(SYEnvironment* environment, int* error)
+{
+    if (error)
+        *error = SYErrorNone;
+    return environment->open();
+}
+
+SYLink* SYOpenInEnv(SYEnvironment* environment, int wordCount, const char* const* words, int* error)
+{
+    LinkArguments arguments;
+    if (!ReadLinkArguments(wordCount, words, arguments)) {
+        *error = SYErrorArguments;
+        return nullptr;
+    }
+    if (arguments.mode == LinkMode::Loopback)
+        return SYLoopbackOpen(environment, error);
+    if (arguments.mode == LinkMode::None && HasParentSocket())
+        arguments.mode = LinkMode::ParentConnect;
+
+    Opening opening;
+    *error = Open(*environment, arguments, opening);
+    if (*error)
+        return nullptr;
+    SYLink* const link = environment->open();
+    link->setDevice(std::make_unique<PeerDevice>(*link, opening.kind, std::move(opening.name),
+                                                 std::move(opening.meeting)));
+    return link;
+}
+
+SYLink* SYOpenArgcArgv(SYEnvironment* environment, int wordCount, const char* const* words, int* error)
+{
+    return SYOpenInEnv(environment, wordCount, words, error);
+}

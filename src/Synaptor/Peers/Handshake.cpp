@@ -1,0 +1,140 @@
+#include "Synaptor/Peers/Handshake.h"
+
+#include "Synaptor/Synaptor.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <sys/random.h>
+#include <sys/socket.h>
+
+namespace {
+
+constexpr std::uint16_t LowestVersion = 1, HighestVersion = 1;
+constexpr std::string_view Magic = "SYLK";
+constexpr std::size_t VersionsSize = 4, RandomSize = 32;
+
+std::string MakeHello()
+{
+    const std::uint16_t versions[] = {LowestVersion, HighestVersion};
+    char random[RandomSize];
+    if (getentropy(random, sizeof random) != 0)
+        return {};
+    return std::string(Magic)
+        .append(reinterpret_cast<const char*>(versions), sizeof versions)
+        .append(random, sizeof random);
+}
+
+void AppendFrame(std::string& to, FrameKind kind, std::string_view contents)
+{
+    const FrameHead head = MakeFrameHead(kind, contents.size());
+    to.append(head.data(), head.size()).append(contents);
+}
+
+std::string_view BytesOf(LinkProof const& proof)
+{
+    return {reinterpret_cast<const char*>(proof.data()), proof.size()};
+}
+
+bool WouldWait()
+{
+    return errno == EAGAIN || errno == EWOULDBLOCK || errno == EINTR;
+}
+
+}
+
+Handshake::Handshake(Descriptor connected, Role ownRole, std::optional<LinkKey> sharedKey)
+    : socket(std::move(connected)), role(ownRole), key(std::move(sharedKey)), hello(MakeHello())
+{
+    if (hello.empty())
+        fail(SYErrorRefused);
+    AppendFrame(pending, FrameKind::Hello, hello);
+}
+
+bool Handshake::fail(int code)
+{
+    failure = code;
+    return true;
+}
+
+pollfd Handshake::interest() const
+{
+    return {socket.get(), short(pending.empty() ? POLLIN : POLLIN | POLLOUT), 0};
+}
+
+bool Handshake::sendPending()
+{
+    const ssize_t sent = send(socket.get(), pending.data(), pending.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
+    if (sent > 0)
+        pending.erase(0, std::size_t(sent));
+    else if (sent < 0 && !WouldWait())
+        return fail(errno == ECONNREFUSED ? SYErrorName : SYErrorDead);
+    return false;
+}
+
+// Takes not a byte beyond the frame: what follows is for others to read.
+bool Handshake::receiveFrame(std::size_t length)
+{
+    char buffer[FrameHeadSize + HelloSize];
+    while (received.size() < FrameHeadSize + length) {
+        const std::size_t missing = FrameHeadSize + length - received.size();
+        const ssize_t size = recv(socket.get(), buffer, missing, MSG_DONTWAIT);
+        if (size < 0 && WouldWait())
+            return false;
+        if (size <= 0) {
+            // Whoever hangs up after our proof did not like it.
+            fail(peerHello.empty() ? SYErrorDead : SYErrorRefused);
+            return false;
+        }
+        received.append(buffer, std::size_t(size));
+    }
+    return true;
+}
+
+bool Handshake::checkHello()
+{
+    std::uint16_t versions[2];
+    if (!HasFrameKind(received.data(), FrameKind::Hello) || FrameLength(received.data()) != HelloSize ||
+        received.compare(FrameHeadSize, Magic.size(), Magic) != 0)
+        return !fail(SYErrorDamaged);
+    peerHello = received.substr(FrameHeadSize);
+    received.clear();
+    std::memcpy(versions, peerHello.data() + Magic.size(), VersionsSize);
+    const std::uint16_t common = std::min(versions[1], HighestVersion);
+    return common >= std::max(versions[0], LowestVersion) || !fail(SYErrorVersion);
+}
+
+LinkProof Handshake::proofOf(Role prover) const
+{
+    const char who = char(prover);
+    const bool isOwn = prover == role;
+    return MakeProof(*key, {{&who, 1}, isOwn ? hello : peerHello, isOwn ? peerHello : hello});
+}
+
+bool Handshake::checkProof()
+{
+    LinkProof proof;
+    if (!HasFrameKind(received.data(), FrameKind::Proof) || FrameLength(received.data()) != proof.size())
+        return !fail(SYErrorDamaged);
+    std::copy_n(received.data() + FrameHeadSize, proof.size(), reinterpret_cast<char*>(proof.data()));
+    isPeerProven = IsSameProof(proof, proofOf(role == Role::Listener ? Role::Connector : Role::Listener));
+    return isPeerProven || !fail(SYErrorRefused);
+}
+
+bool Handshake::advance()
+{
+    if (failure || (!pending.empty() && sendPending()))
+        return true;
+
+    if (peerHello.empty()) {
+        if (!receiveFrame(HelloSize) || !checkHello())
+            return failure != 0;
+        if (key) {
+            AppendFrame(pending, FrameKind::Proof, BytesOf(proofOf(role)));
+            if (sendPending())
+                return true;
+        }
+    }
+    if (key && !isPeerProven && (!receiveFrame(std::tuple_size_v<LinkProof>) || !checkProof()))
+        return failure != 0;
+    return pending.empty();
+}

@@ -1,0 +1,50 @@
+// The first words on a new connection: both ends say which versions they speak and, where the system does not
+// vouch for the peer, prove that they hold the link key.
+#pragma once
+
+#include "Synaptor/Peers/Descriptor.h"
+#include "Synaptor/Peers/Frames.h"
+#include "Synaptor/Peers/Proof.h"
+
+#include <optional>
+#include <poll.h>
+#include <string>
+
+class Handshake
+{
+public:
+    enum class Role : char
+    {
+        Listener = 'L',
+        Connector = 'C'
+    };
+
+    Handshake(Descriptor connected, Role ownRole, std::optional<LinkKey> sharedKey);
+
+    // Goes on as far as it can without waiting. True once it is over, well or with an error.
+    bool advance();
+    int error() const { return failure; }
+    // What it waits for.
+    pollfd interest() const;
+    Descriptor takeSocket() { return std::move(socket); }
+
+private:
+    static constexpr std::size_t HelloSize = 40;
+
+    bool fail(int code);
+    bool sendPending();
+    // True once the frame expected next is in `received`.
+    bool receiveFrame(std::size_t length);
+    bool checkHello();
+    bool checkProof();
+    LinkProof proofOf(Role prover) const;
+
+    Descriptor socket;
+    Role role;
+    std::optional<LinkKey> key;
+    std::string hello, peerHello; // without their frame heads
+    std::string pending;          // still to be sent
+    std::string received;
+    bool isPeerProven = false;
+    int failure = 0;
+};

@@ -1,0 +1,28 @@
+// The user's own directory for links: the sockets of local names, and the key for links over TCP.
+#pragma once
+
+#include "Synaptor/Peers/Descriptor.h"
+#include "Synaptor/Peers/Proof.h"
+
+#include <string>
+#include <string_view>
+
+// 1 to 64 letters, digits, "-", "_", "." or "$", not beginning with a dot.
+bool IsLocalLinkName(std::string_view name);
+
+class LinkDirectory
+{
+public:
+    // Makes it on first need. One that is not the user's alone is not used: `error` says so.
+    explicit LinkDirectory(int& error);
+
+    std::string pathOf(std::string_view name) const { return path + "/" + std::string(name); }
+    // Keeps other programs from cleaning up or taking names until the answer goes away.
+    Descriptor lock() const;
+
+private:
+    std::string path;
+};
+
+// The key that both ends of a link over TCP must hold, made on first need.
+bool ReadLinkKey(LinkKey& key);

@@ -1,0 +1,251 @@
+#include "Synaptor/Peers/PeerDevice.h"
+
+#include "Synaptor/Environment.h"
+#include "Synaptor/Link.h"
+
+#include <new>
+#include <sys/socket.h>
+
+namespace {
+
+constexpr std::uint64_t SendBeyond = 1 << 20;  // what was put goes out without a flush
+constexpr std::uint64_t MostUnsent = 64 << 20; // a put waits
+constexpr std::uint64_t MostUnread = 64 << 20; // the peer waits
+constexpr int MostReceives = 16;               // in one go, so that others get their turn
+constexpr std::chrono::seconds ConnectTime(30);
+constexpr std::chrono::seconds FarewellTime(1);
+constexpr std::chrono::milliseconds LookInterval(1);
+
+}
+
+PeerDevice::PeerDevice(SYLink& ownLink, PeerKind deviceKind, std::string name,
+                       std::unique_ptr<Meeting> firstMeeting)
+    : link(ownLink), kind(deviceKind), linkName(std::move(name)), input(arrived), output(link.store),
+      meeting(std::move(firstMeeting))
+{
+    link.reader = TokenReader(arrived.lastBlock());
+    link.environment.peers.push_back(this);
+}
+
+PeerDevice::~PeerDevice()
+{
+    std::erase(link.environment.peers, this);
+}
+
+bool PeerDevice::serve()
+{
+    if (endError || (meeting && !meet()))
+        return false;
+    if (isFlushing)
+        sendOutput();
+    const bool hasMoved = receive();
+    updateWatch();
+    return hasMoved;
+}
+
+// True once the peer is there.
+bool PeerDevice::meet()
+{
+    socket = meeting->advance();
+    if (socket) {
+        if (watch)
+            watch->forgetSockets();
+        meeting = nullptr;
+        return true;
+    }
+    if (const int error = meeting->error())
+        end(error == SYErrorDead && kind != PeerKind::Launched ? int(SYErrorName) : error);
+    updateWatch();
+    return false;
+}
+
+bool PeerDevice::receive()
+{
+    int received = 0;
+    try {
+        while (received < MostReceives && !isFull() && input.receive(socket.get()))
+            ++received;
+    } catch (std::bad_alloc const&) {
+        end(SYErrorTooLarge);
+    }
+    if (input.end())
+        end(input.end());
+    return received > 0;
+}
+
+bool PeerDevice::sendOutput(bool unfinishedToo)
+{
+    if (!canSend())
+        return false;
+    isOutputDead = !output.send(socket.get(), unfinishedToo);
+    isFlushing = isFlushing && output.isBlocked();
+    if (isOutputDead)
+        link.writer.close();
+    return !isOutputDead;
+}
+
+void PeerDevice::end(int code)
+{
+    if (endError)
+        return;
+    endError = code;
+    if (watch)
+        watch->forgetSockets();
+    meeting = nullptr;
+    socket = {};
+    link.writer.close();
+    updateWatch();
+}
+
+bool PeerDevice::isFull() const
+{
+    return arrived.completeSize() > MostUnread + link.reader.offset();
+}
+
+void PeerDevice::addInterests(std::vector<pollfd>& sockets) const
+{
+    if (meeting)
+        meeting->addInterests(sockets);
+    const short events = short((isFull() ? 0 : POLLIN) | (canSend() && output.isBlocked() ? POLLOUT : 0));
+    if (socket && events)
+        sockets.push_back({socket.get(), events, 0});
+}
+
+void PeerDevice::updateWatch()
+{
+    if (!watch)
+        return;
+    std::vector<pollfd> sockets;
+    addInterests(sockets);
+    watch->update(sockets, isReadyNow());
+}
+
+void PeerDevice::deliverMessages()
+{
+    while (!input.messages.empty()) {
+        const FrameReader::Message message = input.messages.front();
+        input.messages.pop_front();
+        if (link.messageHandler)
+            link.messageHandler(&link, message.code, message.argument);
+    }
+}
+
+bool PeerDevice::isReadyNow()
+{
+    return endError || link.reader.hasMore() || (socket && !isAcknowledged);
+}
+
+bool PeerDevice::isReady()
+{
+    const Clock::time_point now = Clock::now();
+    if (!link.reader.hasMore() || now - lastLook >= LookInterval) {
+        lastLook = now;
+        serve();
+        deliverMessages();
+    }
+    return isReadyNow();
+}
+
+// Waits on behalf of this link, and reports when its yield function gave up.
+bool PeerDevice::waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver)
+{
+    SYLink* const waiting = &link;
+    const WaitEnd end = link.environment.wait({&waiting, 1}, deadline, isOver);
+    if (end == WaitEnd::GivenUp)
+        link.failRead(SYErrorAborted);
+    return end == WaitEnd::Done;
+}
+
+bool PeerDevice::connect()
+{
+    if (meeting)
+        waitUntil(Clock::now() + ConnectTime, [this] {
+            serve();
+            return !meeting;
+        });
+    isAcknowledged = !meeting;
+    return socket || link.reader.hasMore();
+}
+
+bool PeerDevice::fetch()
+{
+    const auto isOver = [this] {
+        serve();
+        return endError || link.reader.hasMore();
+    };
+    return connect() && waitUntil(Clock::time_point::max(), isOver) && link.reader.hasMore();
+}
+
+bool PeerDevice::flush()
+{
+    isFlushing = true;
+    if (meeting)
+        serve();
+    else
+        sendOutput();
+    updateWatch();
+    return !endError && !isOutputDead;
+}
+
+bool PeerDevice::putMessage(int code)
+{
+    output.addMessage(code);
+    return flush();
+}
+
+bool PeerDevice::mayGrow()
+{
+    if (endError || link.store.unfinishedSize() > TokenArrival::LargestExpression)
+        return false;
+    if (meeting || output.pendingSize() <= SendBeyond)
+        return true;
+    const auto isOver = [this] {
+        sendOutput(link.store.unfinishedSize() > SendBeyond);
+        return !canSend() || output.pendingSize() <= MostUnsent;
+    };
+    return isOver() ? canSend() : waitUntil(Clock::time_point::max(), isOver) && canSend();
+}
+
+int PeerDevice::error() const
+{
+    if (endError)
+        return link.reader.hasMore() ? 0 : endError;
+    return meeting ? SYErrorConnecting : 0;
+}
+
+void PeerDevice::close()
+{
+    const Clock::time_point deadline = Clock::now() + FarewellTime;
+    const auto isSent = [this] {
+        serve();
+        return !meeting && (!canSend() || !output.hasPending());
+    };
+    const bool isWorthWaiting = !meeting || meeting->hasCandidates();
+    isFlushing = true;
+    if (isWorthWaiting && output.hasPending() && !isSent())
+        waitUntil(deadline, isSent);
+    if (canSend() && !output.isBlocked()) {
+        output.addClose();
+        sendOutput();
+        // A connection that is closed with bytes unread takes back what it has sent.
+        char rest[4096];
+        while (kind == PeerKind::Tcp && recv(socket.get(), rest, sizeof rest, MSG_DONTWAIT) > 0)
+            ;
+    }
+    end(SYErrorClosed);
+}
+
+bool PeerDevice::describe(unsigned long selector, int* answer)
+{
+    if (selector == SYDeviceType) {
+        *answer = int(kind);
+        return true;
+    }
+    if (selector != (kind == PeerKind::Launched ? SYPipeDescriptor : SYSocketDescriptor))
+        return false;
+    if (!watch)
+        watch = std::make_unique<LinkWatch>();
+    updateWatch();
+    *answer = watch->descriptor();
+    return true;
+}

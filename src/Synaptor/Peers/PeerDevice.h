@@ -1,0 +1,78 @@
+// A link to another process: once its peer is found, frames go both ways.
+#pragma once
+
+#include "Synaptor/LinkDevice.h"
+#include "Synaptor/Peers/FrameReader.h"
+#include "Synaptor/Peers/FrameWriter.h"
+#include "Synaptor/Peers/LinkWatch.h"
+#include "Synaptor/Peers/Meeting.h"
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+class SYLink;
+
+// What SYDeviceInformation calls them.
+enum class PeerKind
+{
+    Launched = 1,
+    Local = 2,
+    Tcp = 12
+};
+
+class PeerDevice : public LinkDevice
+{
+public:
+    using Clock = std::chrono::steady_clock;
+
+    PeerDevice(SYLink& ownLink, PeerKind deviceKind, std::string linkName,
+               std::unique_ptr<Meeting> firstMeeting);
+    ~PeerDevice() override;
+
+    bool fetch() override;
+    bool isReady() override;
+    bool hasPeer() const override { return true; }
+    bool flush() override;
+    void close() override;
+    int error() const override;
+    bool connect() override;
+    bool putMessage(int code) override;
+    const char* name() const override { return linkName.empty() ? nullptr : linkName.c_str(); }
+    bool describe(unsigned long selector, int* answer) override;
+    bool mayGrow() override;
+    void expressionDropped() override { output.expressionDropped(); }
+
+    // Sends and receives what it can without waiting. True when something moved.
+    bool serve();
+    void deliverMessages();
+    void addInterests(std::vector<pollfd>& sockets) const;
+
+private:
+    bool meet();
+    bool receive();
+    bool sendOutput(bool unfinishedToo = false);
+    void end(int code);
+    void updateWatch();
+    bool waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver);
+    bool isFull() const;
+    bool isReadyNow();
+    bool canSend() const { return socket && !isOutputDead; }
+
+    SYLink& link;
+    PeerKind kind;
+    std::string linkName;
+    TokenStore arrived;
+    FrameReader input;
+    FrameWriter output;
+    std::unique_ptr<Meeting> meeting; // until the peer is found
+    Descriptor socket;
+    std::unique_ptr<LinkWatch> watch; // made when first asked for
+    bool isAcknowledged = false;      // the caller knows that the peer has come
+    bool isFlushing = false;
+    bool isOutputDead = false;
+    int endError = 0;
+    Clock::time_point lastLook{};
+};
