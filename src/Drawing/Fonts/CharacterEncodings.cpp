@@ -41,8 +41,8 @@ constexpr EncodingName Encodings[] = {
     {"MacintoshChineseSimplified", "EUC-CN", CharacterSetKind::MacintoshChineseSimplified},
     {"MacintoshChineseTraditional", "BIG5", CharacterSetKind::MacintoshChineseTraditional},
     {"WindowsKorean", "UHC", CharacterSetKind::WindowsKorean},
-    {"WindowsChineseSimplified", "GBK", CharacterSetKind::WindowsChineseSimplified},
-    {"WindowsChineseTraditional", "BIG5", CharacterSetKind::WindowsChineseTraditional},
+    {"WindowsChineseSimplified", "GBK", CharacterSetKind::ChineseSimplified},
+    {"WindowsChineseTraditional", "BIG5", CharacterSetKind::ChineseTraditional},
 };
 
 constexpr std::string_view ISOFamily = "ISO8859-";
