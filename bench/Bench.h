@@ -19,16 +19,23 @@ inline std::string durationText(double seconds)
 {
     char text[32];
     const bool nano = seconds < 1e-6, micro = seconds < 1e-3, milli = seconds < 1;
-    std::snprintf(text, sizeof text, "%.4g %s", seconds * (nano ? 1e9 : micro ? 1e6 : milli ? 1e3 : 1),
-                  nano ? "ns" : micro ? "us" : milli ? "ms" : "s");
+    std::snprintf(text, sizeof text, "%.4g %s",
+                  seconds * (nano    ? 1e9
+                             : micro ? 1e6
+                             : milli ? 1e3
+                                     : 1),
+                  nano    ? "ns"
+                  : micro ? "us"
+                  : milli ? "ms"
+                          : "s");
     return text;
 }
 
 inline void printLine(std::string const& what, std::string const& ours, std::string const& reference,
                       double ratio, double bound)
 {
-    std::printf("%-58s %12s %12s %7.2f %7.2f%s\n", what.c_str(), ours.c_str(), reference.c_str(), ratio, bound,
-                ratio > bound ? " *" : "");
+    std::printf("%-58s %12s %12s %7.2f %7.2f%s\n", what.c_str(), ours.c_str(), reference.c_str(), ratio,
+                bound, ratio > bound ? " *" : "");
     std::fflush(stdout);
 }
 
@@ -41,24 +48,25 @@ double secondsFor(Work& work, long times)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / double(times);
 }
 
-// Runs both in turns until each has had its share of time, and prints the medians for one of `items`.
-// The bound is the largest ratio of our time to the reference's.
+// Runs both in turns and prints the best time of each for one of `items`: what disturbs a run on a busy
+// machine only ever makes it longer. The bound is the largest ratio of our time to the reference's.
 template <class Ours, class Reference>
 double compare(std::string const& what, double bound, Ours ours, Reference reference, double items = 1)
 {
-    constexpr int rounds = 11;
-    constexpr double roundSeconds = 0.02;
-    const long oursTimes = std::max(1L, long(roundSeconds / std::max(secondsFor(ours, 1), 1e-9)));
-    const long referenceTimes = std::max(1L, long(roundSeconds / std::max(secondsFor(reference, 1), 1e-9)));
-    double a[rounds], b[rounds];
+    constexpr int rounds = 30;
+    constexpr double roundSeconds = 0.007;
+    const auto timesFor = [](auto& work) {
+        const double first = secondsFor(work, 1), second = secondsFor(work, 1);
+        return std::max(1L, long(roundSeconds / std::max(std::min(first, second), 1e-9)));
+    };
+    const long oursTimes = timesFor(ours), referenceTimes = timesFor(reference);
+    double best = 1e300, referenceBest = 1e300;
     for (int i = 0; i < rounds; ++i) {
-        a[i] = secondsFor(ours, oursTimes);
-        b[i] = secondsFor(reference, referenceTimes);
+        best = std::min(best, secondsFor(ours, oursTimes));
+        referenceBest = std::min(referenceBest, secondsFor(reference, referenceTimes));
     }
-    std::nth_element(a, a + rounds / 2, a + rounds);
-    std::nth_element(b, b + rounds / 2, b + rounds);
-    const double ratio = a[rounds / 2] / b[rounds / 2];
-    printLine(what, durationText(a[rounds / 2] / items), durationText(b[rounds / 2] / items), ratio, bound);
+    const double ratio = best / referenceBest;
+    printLine(what, durationText(best / items), durationText(referenceBest / items), ratio, bound);
     return ratio;
 }
 

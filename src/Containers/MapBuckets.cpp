@@ -10,8 +10,7 @@
 void MapBuckets::swap(MapBuckets& other) noexcept
 {
     std::swap(buckets, other.buckets);
-    std::swap(count, other.count);
-    std::swap(shift, other.shift);
+    std::swap(mask, other.mask);
     std::swap(room, other.room);
     std::swap(firstCount, other.firstCount);
     std::swap(growth, other.growth);
@@ -20,7 +19,7 @@ void MapBuckets::swap(MapBuckets& other) noexcept
 
 void MapBuckets::clear()
 {
-    std::memset(buckets, 0, count * sizeof(MapLink*));
+    std::memset(buckets, 0, count() * sizeof(MapLink*));
 }
 
 void MapBuckets::rehash(int entries)
@@ -28,14 +27,14 @@ void MapBuckets::rehash(int entries)
     constexpr double fewest = 16, most = 0x1p31;
     const double wanted = std::max({double(entries) * growth, entries / double(load), double(firstCount)});
     const std::size_t newCount = std::bit_ceil(std::size_t(std::ceil(std::clamp(wanted, fewest, most))));
-    if (newCount <= count)
+    const std::size_t oldCount = count();
+    if (newCount <= oldCount)
         return;
 
     MapLink** const newBuckets = static_cast<MapLink**>(FEAllocN(newCount * sizeof(MapLink*)));
     std::memset(newBuckets, 0, newCount * sizeof(MapLink*));
     MapLink** const oldBuckets = std::exchange(buckets, newBuckets);
-    const std::size_t oldCount = std::exchange(count, newCount);
-    shift = 32 - std::countr_zero(newCount);
+    mask = std::uint32_t(newCount - 1);
     room = newCount == std::size_t(most) ? std::numeric_limits<int>::max() : int(double(newCount) * load);
 
     for (std::size_t i = 0; i < oldCount; ++i)

@@ -1,4 +1,4 @@
-// What the hash map does without knowing keys and values: buckets of entries, chosen by the upper bits of the
+// What the hash map does without knowing keys and values: buckets of entries, chosen by the lower bits of the
 // hash.
 #pragma once
 
@@ -27,13 +27,13 @@ public:
     MapBuckets& operator=(MapBuckets const&) = delete;
     ~MapBuckets()
     {
-        if (count > 0)
-            FEFreeN(buckets, count * sizeof(MapLink*));
+        if (count() > 0)
+            FEFreeN(buckets, count() * sizeof(MapLink*));
     }
     void swap(MapBuckets& other) noexcept;
 
     // The newest entry of the bucket.
-    MapLink*& newest(std::uint32_t hash) const { return buckets[hash >> shift]; }
+    MapLink*& newest(std::uint32_t hash) const { return buckets[hash & mask]; }
 
     void link(MapLink& entry) { entry.older = std::exchange(newest(entry.hash), &entry); }
     void unlink(MapLink& entry)
@@ -60,12 +60,13 @@ public:
 private:
     void linkOldestFirst(MapLink* newestEntry);
 
-    // Serves every map without entries; nothing is ever linked there.
-    static inline MapLink* noBuckets[2] = {};
+    std::size_t count() const { return buckets == &noBucket ? 0 : std::size_t(mask) + 1; }
 
-    MapLink** buckets = noBuckets;
-    std::size_t count = 0;
-    int shift = 31;
+    // Serves every map without entries; nothing is ever linked there.
+    static inline MapLink* noBucket = nullptr;
+
+    MapLink** buckets = &noBucket;
+    std::uint32_t mask = 0;
     int room = 0; // entries before the next growth
     int firstCount;
     float growth, load;

@@ -1,8 +1,8 @@
 // The growable array: elements side by side in one block. The first choice for every list.
 //
-//     NArray<NPoint> points;                                 values
-//     NArray<Kernel*, DeletingCB<Kernel*>> kernels;          objects that the array owns
-//     NStaticArray<10, int> breaks;                          no memory of its own up to 10 elements
+//     NArray<NPoint> points;                             values
+//     NArray<Kernel*, DeletingCB<Kernel*>> kernels;      objects that the array owns
+//     NStaticArray<10, int> breaks;                      no memory of its own up to 10 elements
 //
 // Walk it with range-for or as a std::span; operator[] tests its index. An element's address is good until
 // the next operation that may grow, shrink or shift the array.
@@ -27,6 +27,7 @@ class NArray : public NRandomAccessCollection<NArray<T, CB>, T, CB>
     friend NCollection<NArray<T, CB>, T, CB>;
 
 public:
+    using Base::add;
     using typename Base::Element;
     using typename Base::Given;
     using value_type = T;
@@ -41,12 +42,11 @@ public:
     // A copy of n elements from start on, of all the rest when n is negative.
     NArray(std::span<T const> source, int start, int n = -1)
     {
-        const auto rest =
-            source.subspan(std::clamp(std::size_t(std::max(start, 0)), std::size_t(0), source.size()));
+        source = source.subspan(std::min(std::size_t(std::max(start, 0)), source.size()));
         if (n < 0)
-            addCopies(rest);
-        else if (std::size_t(n) <= rest.size())
-            addCopies(rest.first(std::size_t(n)));
+            addCopies(source);
+        else if (std::size_t(n) <= source.size())
+            addCopies(source.first(std::size_t(n)));
     }
     NArray(NArray const& other) requires(CB::shares) : Base() { addCopies(other); }
     NArray(NArray&& other) noexcept { takeFrom(other); }
@@ -74,7 +74,7 @@ public:
         return *this;
     }
 
-    int getSize() const { return size; }
+    int getSize() const { return int(size); }
     int getCapacity() const { return int(capacity); }
     Element* data() { return elements; }
     T const* data() const { return elements; }
@@ -83,30 +83,27 @@ public:
     T const* begin() const { return elements; }
     T const* end() const { return elements + size; }
 
-    // Without duplicates, an element that equals one already there is left out.
-    void add(Given element, bool duplicatesAllowed = true)
+    void add(Given element)
     {
-        if constexpr (CB::shares && EqualityPolicy<CB, T>)
-            if (!duplicatesAllowed && this->contains(element))
-                return;
-        ensureCapacity(size + 1);
+        makeRoomForOne();
         append(StoreElement<T, CB>(element));
     }
     // Takes over the reference that the caller holds.
-    void push(typename CB::Owned element, bool duplicatesAllowed = true)
+    void push(typename CB::Owned element)
     {
-        ensureCapacity(size + 1);
+        makeRoomForOne();
         append(CB::take(std::move(element)));
-        if constexpr (EqualityPolicy<CB, T>)
-            if (!duplicatesAllowed && this->find(elements[size - 1]) < size - 1)
-                this->removeIndex(size - 1);
+    }
+    void push(typename CB::Owned element, bool duplicatesAllowed)
+    {
+        push(std::move(element));
+        if (!duplicatesAllowed && this->find(elements[size - 1]) < getSize() - 1)
+            this->removeIndex(getSize() - 1);
     }
     // n copies.
     void append(T element, int n) requires(CB::shares)
     {
-        if (n <= 0)
-            return;
-        ensureRoomFor(std::size_t(n));
+        makeRoomFor(std::size_t(std::max(n, 0)));
         while (n-- > 0)
             append(CB::store(element));
     }
@@ -124,7 +121,7 @@ public:
     // everything.
     void sort(int first = 0, int last = -1)
     {
-        const int end = last == -1 && first == 0 ? size : std::min(last, size - 1) + 1;
+        const int end = first == 0 && last == -1 ? getSize() : std::min(last, getSize() - 1) + 1;
         first = std::max(first, 0);
         if (first < end)
             std::stable_sort(elements + first, elements + end,
@@ -133,7 +130,7 @@ public:
 
     void ensureCapacity(int needed)
     {
-        if (needed > getCapacity()) [[unlikely]]
+        if (needed > getCapacity())
             grow(needed);
     }
     void grow(int needed)
@@ -143,7 +140,7 @@ public:
     }
     void trimCapacity()
     {
-        if (const int trimmed = std::max(size, 1); !isInside && trimmed < getCapacity())
+        if (const int trimmed = std::max(getSize(), 1); !isInside && trimmed < getCapacity())
             resizeBlock(trimmed);
     }
 
@@ -161,7 +158,7 @@ private:
     void cutOff(int newSize)
     {
         std::destroy(elements + newSize, elements + size);
-        size = newSize;
+        size = unsigned(newSize);
     }
     void checkIndex(int) const {}
 
@@ -170,29 +167,41 @@ private:
     {
         if constexpr (requires { std::data(source); }) {
             const auto address = [](void const* place) { return reinterpret_cast<std::uintptr_t>(place); };
-            return address(std::data(source)) - address(elements) < std::size_t(size) * sizeof(T);
+            return address(std::data(source)) - address(elements) < size * sizeof(T);
         }
         return false;
     }
 
-    void ensureRoomFor(std::size_t more)
+    void makeRoomForOne()
     {
-        if (more > std::size_t(std::numeric_limits<int>::max() - size))
+        if (size == capacity) [[unlikely]]
+            makeRoomFor(1);
+    }
+    void makeRoomFor(std::size_t more)
+    {
+        if (more > std::size_t(std::numeric_limits<int>::max()) - size)
             throw std::bad_alloc();
-        ensureCapacity(size + int(more));
+        ensureCapacity(int(size + more));
     }
     void addCopies(std::span<T const> source)
     {
-        ensureRoomFor(source.size());
-        for (T const& element : source)
-            append(CB::store(element));
+        makeRoomFor(source.size());
+        if constexpr (movesAsBytes && !CB::owns) {
+            if (!source.empty())
+                std::memcpy(static_cast<void*>(elements + size), source.data(), source.size_bytes());
+            size += unsigned(source.size());
+        } else {
+            for (T const& element : source)
+                append(CB::store(element));
+        }
     }
 
+    // This array is empty. Elements inside the other object can only move one by one.
     void takeFrom(NArray& other)
     {
         if (other.isInside) {
-            ensureCapacity(other.size);
-            for (T& element : std::span(other.elements, std::size_t(other.size)))
+            ensureCapacity(other.getSize());
+            for (T& element : std::span(other.elements, other.size))
                 append(std::move(element));
             other.cutOff(0);
             return;
@@ -210,8 +219,8 @@ private:
         static_assert(alignof(T) <= BlockAlignment);
         const std::size_t newBytes = std::size_t(newCapacity) * sizeof(T);
         if constexpr (movesAsBytes) {
-            elements = static_cast<T*>(ResizeElementBlock(elements, isInside, std::size_t(size) * sizeof(T),
-                                                          capacity * sizeof(T), newBytes));
+            elements = static_cast<T*>(
+                ResizeElementBlock(elements, isInside, size * sizeof(T), capacity * sizeof(T), newBytes));
         } else {
             T* const moved = static_cast<T*>(FEAllocN(newBytes));
             std::uninitialized_move(elements, elements + size, moved);
@@ -231,7 +240,7 @@ private:
     T* elements = nullptr;
     unsigned capacity : 31 = 0;
     unsigned isInside : 1 = false;
-    int size = 0;
+    unsigned size = 0;
 };
 
 // An array whose first N elements lie inside the object. It is passed wherever an NArray& is asked for.

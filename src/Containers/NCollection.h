@@ -61,6 +61,13 @@ public:
         return false;
     }
 
+    // Without duplicates, an element that equals one already there is left out.
+    void add(Given element, bool duplicatesAllowed) requires(CB::shares&& EqualityPolicy<CB, T>)
+    {
+        if (duplicatesAllowed || !self().contains(element))
+            self().add(std::move(element));
+    }
+
     // The element at either end, null when there is none.
     Element* first() { return isEmpty() ? nullptr : &*ElementsOf(self()).begin(); }
     Element* last() { return isEmpty() ? nullptr : &*std::prev(ElementsOf(self()).end()); }

@@ -19,7 +19,7 @@ public:
     using reference = T&;
 
     RingIterator() = default;
-    RingIterator(T* ring, std::size_t mask, std::size_t place) : ring(ring), mask(mask), place(place) {}
+    RingIterator(T* ring, std::uint32_t mask, std::uint32_t place) : ring(ring), mask(mask), place(place) {}
 
     T& operator*() const { return ring[place & mask]; }
     T* operator->() const { return &**this; }
@@ -27,7 +27,7 @@ public:
 
     RingIterator& operator+=(difference_type n)
     {
-        place += std::size_t(n);
+        place += std::uint32_t(n);
         return *this;
     }
     RingIterator& operator-=(difference_type n) { return *this += -n; }
@@ -41,15 +41,15 @@ public:
     friend RingIterator operator-(RingIterator iterator, difference_type n) { return iterator -= n; }
     friend difference_type operator-(RingIterator const& a, RingIterator const& b)
     {
-        return difference_type(a.place - b.place);
+        return std::int32_t(a.place - b.place);
     }
     friend bool operator==(RingIterator const& a, RingIterator const& b) { return a.place == b.place; }
     friend auto operator<=>(RingIterator const& a, RingIterator const& b) { return a - b <=> 0; }
 
 private:
     T* ring = nullptr;
-    std::size_t mask = 0;
-    std::size_t place = 0; // counts on past the ring's end
+    std::uint32_t mask = 0;
+    std::uint32_t place = 0; // counts on past the ring's end
 };
 
 template <class T, class CB = DefaultCB<T>>
@@ -60,6 +60,7 @@ class NDeque : public NRandomAccessCollection<NDeque<T, CB>, T, CB>
     friend NCollection<NDeque<T, CB>, T, CB>;
 
 public:
+    using Base::add;
     using typename Base::Element;
     using typename Base::Given;
     using Owned = typename CB::Owned;
@@ -73,7 +74,7 @@ public:
     ~NDeque()
     {
         this->removeAll();
-        FEFreeN(ring, std::size_t(capacity) * sizeof(T));
+        FEFreeN(ring, std::size_t(getCapacity()) * sizeof(T));
     }
     NDeque& operator=(NDeque other) noexcept
     {
@@ -83,24 +84,22 @@ public:
     void swap(NDeque& other) noexcept
     {
         std::swap(ring, other.ring);
-        std::swap(capacity, other.capacity);
-        std::swap(firstPlace, other.firstPlace);
-        std::swap(size, other.size);
+        std::swap(mask, other.mask);
+        std::swap(endPlace, other.endPlace);
+        std::swap(fullPlace, other.fullPlace);
     }
 
-    int getSize() const { return size; }
-    int getCapacity() const { return capacity; }
-    RingIterator<Element> begin() { return {ring, mask(), firstPlace}; }
-    RingIterator<Element> end() { return begin() + size; }
-    RingIterator<T const> begin() const { return {ring, mask(), firstPlace}; }
-    RingIterator<T const> end() const { return begin() + size; }
+    int getSize() const { return int(endPlace - firstPlace()); }
+    int getCapacity() const { return int(mask + 1); }
+    RingIterator<Element> begin() { return {ring, mask, firstPlace()}; }
+    RingIterator<Element> end() { return {ring, mask, endPlace}; }
+    RingIterator<T const> begin() const { return {ring, mask, firstPlace()}; }
+    RingIterator<T const> end() const { return {ring, mask, endPlace}; }
 
-    void add(Given element, bool duplicatesAllowed = true)
+    void add(Given element)
     {
-        if constexpr (CB::shares && EqualityPolicy<CB, T>)
-            if (!duplicatesAllowed && this->contains(element))
-                return;
-        ensureCapacity(size + 1);
+        if (endPlace == fullPlace) [[unlikely]]
+            grow(getCapacity() + 1);
         append(StoreElement<T, CB>(element));
     }
     void push(Given element) { add(std::move(element)); }
@@ -111,8 +110,8 @@ public:
     {
         if (!FEAssert(getSize() > 0))
             return Owned();
-        Owned element = CB::give(places()[size - 1]);
-        cutOff(size - 1);
+        Owned element = CB::give(ring[(endPlace - 1) & mask]);
+        cutOff(getSize() - 1);
         return element;
     }
     // The oldest element, likewise.
@@ -120,37 +119,33 @@ public:
     {
         if (!FEAssert(getSize() > 0))
             return Owned();
-        Owned element = CB::give(*places());
-        std::destroy_at(&*places());
-        firstPlace = (firstPlace + 1) & mask();
-        --size;
+        T& place = ring[fullPlace & mask];
+        Owned element = CB::give(place);
+        std::destroy_at(&place);
+        ++fullPlace;
         return element;
     }
     // The newest element, which stays.
     T const& peek() const
     {
         static const T none = T();
-        return FEAssert(getSize() > 0) ? begin()[size - 1] : none;
+        return FEAssert(getSize() > 0) ? ring[(endPlace - 1) & mask] : none;
     }
 
     void ensureCapacity(int needed)
     {
-        if (needed > capacity) [[unlikely]]
+        if (needed > getCapacity())
             grow(needed);
     }
 
 private:
-    std::size_t mask() const { return std::size_t(capacity) - 1; }
-    RingIterator<T> places() { return {ring, mask(), firstPlace}; }
-    void append(T&& element)
-    {
-        ::new (ring + ((firstPlace + std::size_t(size)) & mask())) T(std::move(element));
-        ++size;
-    }
+    std::uint32_t firstPlace() const { return fullPlace - mask - 1; }
+    RingIterator<T> places() { return {ring, mask, firstPlace()}; }
+    void append(T&& element) { ::new (ring + (endPlace++ & mask)) T(std::move(element)); }
     void cutOff(int newSize)
     {
-        std::destroy(places() + newSize, places() + size);
-        size = newSize;
+        std::destroy(places() + newSize, places() + getSize());
+        endPlace = firstPlace() + std::uint32_t(newSize);
     }
     void checkIndex(int theIndex) const
     {
@@ -168,18 +163,32 @@ private:
         static_assert(ElementPolicy<CB, T> && alignof(T) <= BlockAlignment);
         if (needed > 1 << 30)
             throw std::bad_alloc();
-        const int grown = int(std::bit_ceil(unsigned(needed)));
-        T* const moved = static_cast<T*>(FEAllocN(std::size_t(grown) * sizeof(T)));
-        std::uninitialized_move(places(), places() + size, moved);
-        std::destroy(places(), places() + size);
-        FEFreeN(ring, std::size_t(capacity) * sizeof(T));
-        ring = moved;
-        capacity = grown;
-        firstPlace = 0;
+        const std::uint32_t newCapacity = std::bit_ceil(std::uint32_t(needed));
+        const std::size_t oldBytes = std::size_t(getCapacity()) * sizeof(T),
+                          newBytes = newCapacity * sizeof(T);
+        const std::uint32_t first = firstPlace() & mask, size = std::uint32_t(getSize());
+        if constexpr (std::is_trivially_copyable_v<T>) {
+            // What stood at the ring's beginning, behind the rest, moves on to stand behind it again.
+            const std::uint32_t capacity = mask + 1,
+                                wrapped = first + size - std::min(first + size, capacity);
+            ring = static_cast<T*>(FEReallocN(ring, oldBytes, newBytes));
+            std::copy_n(ring, wrapped, ring + capacity);
+        } else {
+            T* const moved = static_cast<T*>(FEAllocN(newBytes));
+            std::uninitialized_move(places(), places() + size, moved + first);
+            std::destroy(places(), places() + size);
+            FEFreeN(ring, oldBytes);
+            ring = moved;
+        }
+        mask = newCapacity - 1;
+        endPlace = first + size;
+        fullPlace = first + newCapacity;
     }
 
     T* ring = nullptr;
-    std::size_t firstPlace = 0;
-    int capacity = 0;
-    int size = 0;
+    // Places count on past the ring's end. The next element comes to endPlace, unless that is the full one,
+    // where the oldest element stands.
+    std::uint32_t endPlace = 0;
+    std::uint32_t mask = ~0u; // the capacity less one
+    std::uint32_t fullPlace = 0;
 };

@@ -11,6 +11,7 @@ class NList : public NCollection<NList<T, CB>, T, CB>
     friend Base;
 
 public:
+    using Base::add;
     using Base::removeAll;
     using typename Base::Element;
     using typename Base::Given;
@@ -142,13 +143,7 @@ public:
     auto rend() const { return std::reverse_iterator(begin()); }
     Iterator createIterator(bool forward = true) { return {*this, forward}; }
 
-    void add(Given element, bool duplicatesAllowed = true)
-    {
-        if constexpr (CB::shares && EqualityPolicy<CB, T>)
-            if (!duplicatesAllowed && this->contains(element))
-                return;
-        append(std::move(element));
-    }
+    void add(Given element) { append(std::move(element)); }
     void append(Given element) { insertBefore(nullptr, element); }
     void prepend(Given element) { insertBefore(firstLink, element); }
 

@@ -48,15 +48,12 @@ private:
     {
         Block* previous;
         Block* next;
-        int capacity;
-        int filled; // so many places were used since the map was last empty
+        Node* filledEnd; // of the places used since the map was last empty
+        std::size_t capacity;
 
-        static std::size_t bytesFor(int capacity)
-        {
-            return sizeof(Block) + std::size_t(capacity) * sizeof(Node);
-        }
+        static std::size_t bytesFor(std::size_t capacity) { return sizeof(Block) + capacity * sizeof(Node); }
         Node* begin() { return reinterpret_cast<Node*>(this + 1); }
-        Node* end() { return begin() + filled; }
+        Node* end() { return filledEnd; }
     };
 
     // A place in walking order, null past either end.
@@ -412,7 +409,7 @@ public:
             for (Node& node : *block)
                 if (node.hash != 0)
                     drop(node);
-            block->filled = 0;
+            block->filledEnd = block->begin();
         }
         fillingBlock = firstBlock;
         freePlace = nullptr;
@@ -427,7 +424,7 @@ public:
     void setLoadFactor(float factor) { buckets.setLoadFactor(factor); }
 
 private:
-    static std::uint32_t hashOf(K const& key) { return KCB::hash(key) | 1; }
+    static std::uint32_t hashOf(K const& key) { return KCB::hash(key) | 1u << 31; }
 
     static Node* newestWithKey(MapLink* link, std::uint32_t hash, K const& key)
     {
@@ -453,9 +450,9 @@ private:
     {
         if (freePlace)
             return std::exchange(freePlace, static_cast<Node*>(freePlace->older));
-        if (!fillingBlock || fillingBlock->filled == fillingBlock->capacity)
+        if (!fillingBlock || fillingBlock->end() == fillingBlock->begin() + fillingBlock->capacity)
             moveToNextBlock();
-        return ::new (fillingBlock->begin() + fillingBlock->filled++) Node();
+        return ::new (fillingBlock->filledEnd++) Node();
     }
     void moveToNextBlock()
     {
@@ -463,9 +460,9 @@ private:
             fillingBlock = fillingBlock->next;
             return;
         }
-        const int capacity = fillingBlock ? fillingBlock->capacity * 2 : 16;
-        Block* const block =
-            ::new (FEAllocN(Block::bytesFor(capacity))) Block{fillingBlock, nullptr, capacity, 0};
+        const std::size_t capacity = fillingBlock ? fillingBlock->capacity * 2 : 16;
+        Block* const block = static_cast<Block*>(FEAllocN(Block::bytesFor(capacity)));
+        ::new (block) Block{fillingBlock, nullptr, block->begin(), capacity};
         (fillingBlock ? fillingBlock->next : firstBlock) = block;
         fillingBlock = block;
     }

@@ -6,6 +6,7 @@
 #include "Foundation/Assertions.h"
 
 #include <algorithm>
+#include <tuple>
 
 // Self also has ensureCapacity, and for its bases alone: places (), an iterator that may write every element;
 // append (T&&), for which there is room; and cutOff (n), which destroys what lies beyond the first n.
@@ -104,20 +105,20 @@ public:
     // The index of the first equal element from start on, -1 when there is none.
     int find(T const& wanted, int start = 0) const
     {
-        const auto places = self().begin();
-        for (int index = start, size = self().getSize(); index >= 0 && index < size; ++index)
-            if (CB::equal(places[index], wanted))
-                return index;
-        return -1;
+        if (start != 0 && !isInside(start))
+            return -1;
+        const auto first = self().begin(), end = self().end();
+        const auto found = std::find_if(first + start, end, equalTo(wanted));
+        return found == end ? -1 : int(found - first);
     }
     int findBackward(T const& wanted) const { return findBackward(wanted, self().getSize() - 1); }
     int findBackward(T const& wanted, int start) const
     {
-        const auto places = self().begin();
-        for (int index = start < self().getSize() ? start : -1; index >= 0; --index)
-            if (CB::equal(places[index], wanted))
-                return index;
-        return -1;
+        if (!isInside(start))
+            return -1;
+        const auto first = self().begin();
+        const std::reverse_iterator begin(first + start + 1), end(first);
+        return int(end - std::find_if(begin, end, equalTo(wanted))) - 1;
     }
     bool contains(T const& wanted) const { return find(wanted) >= 0; }
 
@@ -176,6 +177,15 @@ protected:
     }
 
 private:
+    static auto equalTo(T const& wanted)
+    {
+        // Searches for small values keep them in a register.
+        using Wanted = std::conditional_t<std::is_scalar_v<T>, T, T const&>;
+        return [wanted = std::tuple<Wanted>(wanted)](T const& element) {
+            return CB::equal(element, std::get<0>(wanted));
+        };
+    }
+
     int clamped(int index) const { return std::clamp(index, 0, self().getSize() - 1); }
 
     bool isRemovable(int theIndex) const
@@ -208,6 +218,13 @@ private:
     void moveLastTo(int index, int count)
     {
         const auto end = self().places() + self().getSize();
-        std::rotate(self().places() + std::clamp(index, 0, self().getSize() - count), end - count, end);
+        const auto place = self().places() + std::clamp(index, 0, self().getSize() - count);
+        if (count != 1) {
+            std::rotate(place, end - count, end);
+            return;
+        }
+        T last = std::move(end[-1]);
+        std::move_backward(place, end - 1, end);
+        *place = std::move(last);
     }
 };

@@ -5,10 +5,11 @@
 #include <cstdint>
 #include <cstring>
 
-// For small numbers and addresses. The upper bits spread best.
+// For small numbers and addresses. Neighbours get neighbouring hashes, so that walks over them stay in the
+// cache, but no stride is a multiple of a power of two: the golden ratio spreads them all.
 constexpr std::uint32_t HashWord(std::uint64_t word)
 {
-    return std::uint32_t((word * 0x9E3779B97F4A7C15) >> 32);
+    return std::uint32_t(((word ^ word >> 32) * 0x19E3779B9) >> 32);
 }
 
 // Folds one more word into the hash of those before.

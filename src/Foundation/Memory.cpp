@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <sys/mman.h>
 
 namespace {
 
@@ -45,7 +46,14 @@ void* SmallBlocks::carve(std::size_t size)
 
 void* AllocateLargeBlock(std::size_t size)
 {
-    void* const block = std::malloc(std::max<std::size_t>(size, 1));
+    constexpr std::size_t hugePage = 2 << 20;
+    void* block;
+    if (size >= 2 * hugePage) {
+        block = std::aligned_alloc(hugePage, (size + hugePage - 1) & ~(hugePage - 1));
+        ::madvise(block, size, MADV_HUGEPAGE);
+    } else {
+        block = std::malloc(std::max<std::size_t>(size, 1));
+    }
     if (!block)
         throw std::bad_alloc();
     return block;
