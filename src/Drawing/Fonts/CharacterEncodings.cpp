@@ -196,7 +196,7 @@ class FontsOfStreams final : public StreamFonts
 {
 public:
     sNoteFont* fontForWriting(sNoteFont* font) const override { return GetCompositeNoteFont(font); }
-    const TextEncoding& encodingOf(sNoteFont* font) const override { return FontEncoding::of(font); }
+    const StreamEncoding& encodingOf(sNoteFont* font) const override { return FontEncoding::of(font); }
     void markInUse(sNoteFont* font) const override { MarkNoteFontInUse(font); }
     bool hasGreekEncoding() const override { return FontHasGreekEncoding(); }
 };

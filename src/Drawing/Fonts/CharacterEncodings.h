@@ -1,7 +1,7 @@
 // What the codes of a text mean in a font.
 #pragma once
 
-#include "Foundation/Streams/TextEncoding.h"
+#include "Foundation/Streams/StreamEncoding.h"
 #include "Foundation/Types.h"
 
 #include <string>
@@ -10,7 +10,7 @@
 struct sNoteFont;
 
 // The encoding of a font's texts; without one of its own they are UTF-8.
-class FontEncoding : public TextEncoding
+class FontEncoding : public StreamEncoding
 {
 public:
     // By name; good until the program ends.

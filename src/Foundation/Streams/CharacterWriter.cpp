@@ -54,7 +54,7 @@ BreakAttribute attributeOf(sNoteStream const& stream)
                                     : BreakAttribute::unbreakable();
 }
 
-bool isTwoByteEncoding(const TextEncoding* encoding)
+bool isTwoByteEncoding(const StreamEncoding* encoding)
 {
     return encoding && encoding->kind() == CharacterSetKind::Unicode;
 }

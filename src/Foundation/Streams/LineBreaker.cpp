@@ -92,13 +92,13 @@ LeadBytes leadBytesOf(CharacterSetKind kind)
     case CharacterSetKind::ShiftJIS:
         return {0x81, 0x9F, 0xE0, 0xFC};
     case CharacterSetKind::MacintoshKorean:
-    case CharacterSetKind::ChineseSimplified:
         return {0xA1, 0xFE};
     case CharacterSetKind::MacintoshChineseSimplified:
     case CharacterSetKind::MacintoshChineseTraditional:
         return {0xA1, 0xFC};
     case CharacterSetKind::WindowsKorean:
-    case CharacterSetKind::ChineseTraditional:
+    case CharacterSetKind::WindowsChineseSimplified:
+    case CharacterSetKind::WindowsChineseTraditional:
         return {0x81, 0xFE};
     default:
         return {1, 0};

@@ -3,7 +3,7 @@
 // a name, a backslash tells readers to join it with the next one.
 #pragma once
 
-#include "Foundation/Streams/TextEncoding.h"
+#include "Foundation/Streams/StreamEncoding.h"
 
 #include <cstdint>
 #include <string>

@@ -62,7 +62,7 @@ struct sNoteStream
     int lineCount = 0;
 
     sNoteFont* targetFont = nullptr;
-    const TextEncoding* encoding = nullptr; // of the target font
+    const StreamEncoding* encoding = nullptr; // of the target font
     sNoteFont* sourceFont = nullptr;
     std::vector<CharacterReplacement> replacements;
 

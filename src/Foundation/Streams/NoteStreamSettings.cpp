@@ -11,7 +11,7 @@ constexpr int DeepestString = 31;
 constexpr int DeepestLevel = 126;
 
 // The replacement as the stream's encoding writes it, without escapes.
-std::string encoded(std::u16string_view text, const TextEncoding* encoding)
+std::string encoded(std::u16string_view text, const StreamEncoding* encoding)
 {
     const bool isTwoByte = encoding && encoding->kind() == CharacterSetKind::Unicode;
     if (!encoding || encoding->kind() == CharacterSetKind::UTF8)

@@ -37,7 +37,7 @@ bool passesUnchanged(sNoteStream const& stream, int byteLength)
 // What was typed in the encoding of the source font.
 void writeFromSourceFont(sNoteStream* stream, std::u16string text)
 {
-    const TextEncoding& encoding = GetStreamFonts().encodingOf(stream->sourceFont);
+    const StreamEncoding& encoding = GetStreamFonts().encodingOf(stream->sourceFont);
     text.resize(std::size_t(encoding.charactersOf(text.data(), int(text.size()))));
     const ModesGuard guard(stream);
     SetNoteStreamCharWidths(stream, true, true);

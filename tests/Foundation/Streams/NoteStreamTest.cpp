@@ -1,7 +1,7 @@
 #include "Foundation/Streams/NoteStream.h"
 
 #include "Foundation/NData.h"
-#include "Foundation/Streams/TextEncoding.h"
+#include "Foundation/Streams/StreamEncoding.h"
 #include "Foundation/Text/CharacterTable.h"
 
 #include "Support/Fixtures.h"
@@ -64,7 +64,7 @@ public:
     ~KnownCharacters() { CharacterNames().clear(); }
 };
 
-class TestEncoding : public TextEncoding
+class TestEncoding : public StreamEncoding
 {
 public:
     explicit TestEncoding(CharacterSetKind kind) : setKind(kind) {}
@@ -88,7 +88,7 @@ class TestFonts : public StreamFonts
 public:
     explicit TestFonts(CharacterSetKind kind) : encoding(kind) { SetStreamFonts(this); }
     ~TestFonts() override { SetStreamFonts(nullptr); }
-    const TextEncoding& encodingOf(sNoteFont*) const override { return encoding; }
+    const StreamEncoding& encodingOf(sNoteFont*) const override { return encoding; }
     sNoteFont* font() const { return reinterpret_cast<sNoteFont*>(const_cast<TestFonts*>(this)); }
 
 private:

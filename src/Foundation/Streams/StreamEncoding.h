@@ -16,15 +16,15 @@ enum class CharacterSetKind : int
     MacintoshKorean = 7,
     MacintoshChineseSimplified = 8,
     MacintoshChineseTraditional = 9,
-    ChineseSimplified = 10,
-    WindowsKorean = 11,
-    ChineseTraditional = 12
+    WindowsKorean = 10,
+    WindowsChineseSimplified = 11,
+    WindowsChineseTraditional = 12
 };
 
-class TextEncoding
+class StreamEncoding
 {
 public:
-    virtual ~TextEncoding() = default;
+    virtual ~StreamEncoding() = default;
 
     virtual CharacterSetKind kind() const = 0;
     // -1 for a character that the font cannot show. Not asked of Unicode and UTF-8.
@@ -44,7 +44,7 @@ public:
     // The font that texts for this one are written in: its composite form.
     virtual sNoteFont* fontForWriting(sNoteFont* font) const;
     // Good as long as the font is.
-    virtual const TextEncoding& encodingOf(sNoteFont* font) const;
+    virtual const StreamEncoding& encodingOf(sNoteFont* font) const;
     // Keeps the font in the font cache.
     virtual void markInUse(sNoteFont*) const {}
     // Whether the Greek font takes Greek letters as letters, not by name.

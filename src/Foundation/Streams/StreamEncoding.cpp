@@ -1,8 +1,8 @@
-#include "Foundation/Streams/TextEncoding.h"
+#include "Foundation/Streams/StreamEncoding.h"
 
 namespace {
 
-class PlainUnicode : public TextEncoding
+class PlainUnicode : public StreamEncoding
 {
 public:
     CharacterSetKind kind() const override { return CharacterSetKind::Unicode; }
@@ -22,7 +22,7 @@ sNoteFont* StreamFonts::fontForWriting(sNoteFont* font) const
     return font;
 }
 
-const TextEncoding& StreamFonts::encodingOf(sNoteFont*) const
+const StreamEncoding& StreamFonts::encodingOf(sNoteFont*) const
 {
     return plainUnicode;
 }
