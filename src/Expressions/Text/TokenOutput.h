@@ -4,7 +4,7 @@
 // whole.
 #pragma once
 
-#include "Synaptor/TokenFormat.h"
+#include "Synaptor/Tokens/TokenFormat.h"
 
 #include <memory>
 #include <string>
