@@ -1,6 +1,6 @@
 #include "Resources/ExpressionCache.h"
 
-#include "Expressions/FileLinks.h"
+#include "Expressions/Links/FileLinks.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/VersionInformation.h"

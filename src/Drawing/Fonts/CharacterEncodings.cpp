@@ -41,8 +41,8 @@ constexpr EncodingName Encodings[] = {
     {"MacintoshChineseSimplified", "EUC-CN", CharacterSetKind::MacintoshChineseSimplified},
     {"MacintoshChineseTraditional", "BIG5", CharacterSetKind::MacintoshChineseTraditional},
     {"WindowsKorean", "UHC", CharacterSetKind::WindowsKorean},
-    {"WindowsChineseSimplified", "GBK", CharacterSetKind::ChineseSimplified},
-    {"WindowsChineseTraditional", "BIG5", CharacterSetKind::ChineseTraditional},
+    {"WindowsChineseSimplified", "GBK", CharacterSetKind::WindowsChineseSimplified},
+    {"WindowsChineseTraditional", "BIG5", CharacterSetKind::WindowsChineseTraditional},
 };
 
 constexpr std::string_view ISOFamily = "ISO8859-";
