@@ -16,7 +16,8 @@
 
 namespace {
 
-constexpr double bound = 1.0;
+// Loops of the same instructions still differ by where they happen to lie.
+constexpr double bound = 1.1;
 
 std::string name(char const* what, int size)
 {

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double bound = 1.0;
+constexpr double bound = 1;
 
 struct Size
 {

@@ -55,7 +55,7 @@ struct ElementDefaults
         if constexpr (std::is_floating_point_v<T>)
             return element == 0 ? 0 : HashBytes(&element, sizeof element);
         else if constexpr (std::is_pointer_v<T>)
-            return HashWord(reinterpret_cast<std::uintptr_t>(element));
+            return HashAddress(element);
         else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>)
             return HashWord(std::uint64_t(element));
         else if constexpr (requires {

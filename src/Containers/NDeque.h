@@ -163,7 +163,7 @@ private:
         static_assert(ElementPolicy<CB, T> && alignof(T) <= BlockAlignment);
         if (needed > 1 << 30)
             throw std::bad_alloc();
-        const std::uint32_t newCapacity = std::bit_ceil(std::uint32_t(needed));
+        const std::uint32_t newCapacity = std::bit_ceil(std::uint32_t(std::max(needed, 8)));
         const std::size_t oldBytes = std::size_t(getCapacity()) * sizeof(T),
                           newBytes = newCapacity * sizeof(T);
         const std::uint32_t first = firstPlace() & mask, size = std::uint32_t(getSize());

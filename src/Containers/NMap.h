@@ -62,33 +62,39 @@ private:
         Block* block = nullptr;
         Node* node = nullptr;
 
+        // The entry here may have been removed since.
         bool isFree() const { return node && (node >= block->end() || node->hash == 0); }
 
-        void stepForward()
+        // To the next entry.
+        void move(bool forward) { forward ? moveForward() : moveBackward(); }
+        void moveForward()
         {
-            ++node;
-            while (node >= block->end()) {
+            do
+                ++node;
+            while ((node < block->end() || enterNextBlock()) && node->hash == 0);
+        }
+        void moveBackward()
+        {
+            do {
+                while (node == block->begin()) {
+                    block = block->previous;
+                    node = block ? block->end() : nullptr;
+                    if (!block)
+                        return;
+                }
+                --node;
+            } while (node->hash == 0);
+        }
+
+    private:
+        bool enterNextBlock()
+        {
+            do {
                 block = block->next;
-                if (!block) {
-                    node = nullptr;
-                    return;
-                }
-                node = block->begin();
-            }
+                node = block ? block->begin() : nullptr;
+            } while (block && node == block->end());
+            return block != nullptr;
         }
-        void stepBackward()
-        {
-            while (node == block->begin()) {
-                block = block->previous;
-                if (!block) {
-                    node = nullptr;
-                    return;
-                }
-                node = block->end();
-            }
-            --node;
-        }
-        void step(bool forward) { forward ? stepForward() : stepBackward(); }
     };
 
     // What a walk shows of an entry.
@@ -119,9 +125,7 @@ public:
         Shown<part>* operator->() const { return &**this; }
         Position& operator++()
         {
-            do
-                place.stepForward();
-            while (place.isFree());
+            place.moveForward();
             return *this;
         }
         Position& operator--()
@@ -130,9 +134,7 @@ public:
                 place = map->lastPlace();
                 return *this;
             }
-            do
-                place.stepBackward();
-            while (place.isFree());
+            place.moveBackward();
             return *this;
         }
         Position operator++(int)
@@ -178,15 +180,15 @@ public:
 
         bool hasMore()
         {
-            while (place.isFree())
-                place.step(forward);
+            if (place.isFree())
+                place.move(forward);
             return place.node != nullptr;
         }
         Shown<part>& current() { return hasMore(), part(*place.node); }
         Shown<part>& next()
         {
             Shown<part>& element = current();
-            place.step(forward);
+            place.move(forward);
             return element;
         }
 
@@ -491,8 +493,8 @@ private:
         if (size == 0)
             return {};
         Place place{firstBlock, firstBlock->begin()};
-        while (place.isFree())
-            place.stepForward();
+        if (place.isFree())
+            place.moveForward();
         return place;
     }
     Place lastPlace() const
@@ -500,9 +502,7 @@ private:
         if (size == 0)
             return {};
         Place place{fillingBlock, fillingBlock->end()};
-        do
-            place.stepBackward();
-        while (place.isFree());
+        place.moveBackward();
         return place;
     }
     Node* neighbour(Node* node, bool forward) const
@@ -510,9 +510,7 @@ private:
         if (!node)
             return (forward ? firstPlace() : lastPlace()).node;
         Place place{blockOf(node), node};
-        do
-            place.step(forward);
-        while (place.isFree());
+        place.move(forward);
         return place.node;
     }
     // Most entries are in the last blocks.

@@ -5,11 +5,17 @@
 #include <cstdint>
 #include <cstring>
 
-// For small numbers and addresses. Neighbours get neighbouring hashes, so that walks over them stay in the
-// cache, but no stride is a multiple of a power of two: the golden ratio spreads them all.
+// For small numbers. Neighbours get neighbouring hashes, so that walks over them stay in the cache, and the
+// golden ratio spreads any stride.
 constexpr std::uint32_t HashWord(std::uint64_t word)
 {
     return std::uint32_t(((word ^ word >> 32) * 0x19E3779B9) >> 32);
+}
+
+// Objects lie 16 bytes apart or more.
+inline std::uint32_t HashAddress(void const* address)
+{
+    return HashWord(reinterpret_cast<std::uintptr_t>(address)) >> 4;
 }
 
 // Folds one more word into the hash of those before.
