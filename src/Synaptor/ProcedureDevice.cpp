@@ -115,7 +115,7 @@ int ProcedureDevice::error() const
 void ProcedureDevice::close()
 {
     flush();
-    procedure(data, End, nullptr, nullptr);
+    call(End, buffer, bufferSize);
 }
 
 SYLink* SYCreate0(SYEnvironment* environment, void* deviceData, SYDeviceProcedure procedure, int)

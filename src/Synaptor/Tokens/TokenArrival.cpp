@@ -4,14 +4,11 @@
 #include "Synaptor/NumberText.h"
 #include "Synaptor/Synaptor.h"
 
-#include <cstdlib>
-#include <new>
 #include <utility>
 
 namespace {
 
 constexpr int IsCut = -1;
-constexpr std::size_t FirstCapacity = 64 * 1024;
 // A token without contents of its own block is never longer.
 constexpr std::size_t LongestCutToken = LongestTokenHead + OwnBlockSize;
 
@@ -49,11 +46,6 @@ bool AreContentsSound(TokenKind kind, std::string_view contents)
     }
 }
 
-}
-
-void TokenArrival::Contents::Free::operator()(char* memory) const
-{
-    std::free(memory);
 }
 
 int TokenArrival::add(std::string_view bytes)
@@ -114,7 +106,7 @@ int TokenArrival::storeToken(std::string_view& bytes)
             return SYErrorDamaged;
         store.append(bytes.data(), head.length);
         bytes.remove_prefix(head.length);
-        contents = {head, head.contents, 0, 0, nullptr};
+        contents = {head, head.contents, 0, AllocateTokenBytes(head.contents)};
         return SYErrorNone;
     }
     const std::size_t size = head.length + head.contents;
@@ -136,20 +128,6 @@ int TokenArrival::finishToken(TokenHead const& head)
     return SYErrorNone;
 }
 
-std::span<char> TokenArrival::contentsRoom()
-{
-    if (contents.arrived == contents.capacity) {
-        const std::size_t capacity = std::min(contents.size, std::max(FirstCapacity, 2 * contents.capacity));
-        char* const larger = static_cast<char*>(std::realloc(contents.bytes.get(), capacity));
-        if (!larger)
-            throw std::bad_alloc();
-        static_cast<void>(contents.bytes.release());
-        contents.bytes.reset(larger);
-        contents.capacity = capacity;
-    }
-    return {contents.bytes.get() + contents.arrived, contents.capacity - contents.arrived};
-}
-
 int TokenArrival::addContents(std::size_t arrived)
 {
     contents.arrived += arrived;
@@ -158,7 +136,7 @@ int TokenArrival::addContents(std::size_t arrived)
     Contents whole = std::exchange(contents, {});
     if (!AreContentsSound(whole.head.kind, {whole.bytes.get(), whole.size}))
         return SYErrorDamaged;
-    store.appendContents(std::shared_ptr<char>(std::move(whole.bytes)), whole.size);
+    store.appendContents(std::move(whole.bytes), whole.size);
     return finishToken(whole.head);
 }
 

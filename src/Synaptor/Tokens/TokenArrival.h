@@ -22,23 +22,21 @@ public:
 
     // While large contents arrive, where their next bytes may be received without a detour.
     bool isInContents() const { return contents.size > 0; }
-    std::span<char> contentsRoom();
+    std::span<char> contentsRoom() const
+    {
+        return {contents.bytes.get() + contents.arrived, contents.size - contents.arrived};
+    }
     int addContents(std::size_t arrived);
 
     // The peer takes back the expression it has begun.
     void dropUnfinished();
 
 private:
-    // Grows with the bytes that arrived, whatever length was claimed.
     struct Contents
     {
-        struct Free
-        {
-            void operator()(char* memory) const;
-        };
         TokenHead head{};
-        std::size_t size = 0, arrived = 0, capacity = 0;
-        std::unique_ptr<char, Free> bytes;
+        std::size_t size = 0, arrived = 0;
+        std::shared_ptr<char> bytes;
     };
 
     int storeToken(std::string_view& bytes);

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <new>
+#include <sys/mman.h>
 #include <utility>
 
 namespace {
@@ -9,10 +10,32 @@ namespace {
 constexpr std::size_t FirstBlockSize = 4 * 1024; // most streams in memory are short
 constexpr std::size_t BlockSize = 64 * 1024;
 
+// Beyond this the C library asks the system for fresh memory each time.
+constexpr std::size_t FreshMemorySize = 32 << 20;
+constexpr std::size_t HugePageSize = 2 << 20;
+
+// Large pages save most of the time that fresh memory takes to appear.
+std::shared_ptr<char> AllocateFreshBytes(std::size_t size)
+{
+    const std::size_t reserved = size + HugePageSize;
+    void* const memory =
+        mmap(nullptr, reserved, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (memory == MAP_FAILED)
+        throw std::bad_alloc();
+    void* begin = memory;
+    std::size_t room = reserved;
+    std::align(HugePageSize, size, begin, room);
+    madvise(begin, size, MADV_HUGEPAGE);
+    const std::shared_ptr<void> owner(memory, [reserved](void* mapped) { munmap(mapped, reserved); });
+    return {owner, static_cast<char*>(begin)};
+}
+
 }
 
 std::shared_ptr<char> AllocateTokenBytes(std::size_t size)
 {
+    if (size > FreshMemorySize)
+        return AllocateFreshBytes(size);
     char* const bytes = static_cast<char*>(std::malloc(size));
     if (!bytes)
         throw std::bad_alloc();

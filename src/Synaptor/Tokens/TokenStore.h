@@ -81,4 +81,5 @@ private:
     BlockRef last, lastComplete;
 };
 
+// Aligned for any element. The system provides the memory as it is written to, whatever size is asked for.
 std::shared_ptr<char> AllocateTokenBytes(std::size_t size);
