@@ -1,16 +1,15 @@
 #include "Foundation/InternedStrings.h"
 
 #include "Containers/NMap.h"
+#include "Foundation/Everlasting.h"
 
 namespace {
 
 using NameTable = NMap<std::string_view, char const*>;
 
-// Never destroyed: names are asked for until the very end.
 NameTable& nameTable()
 {
-    static NameTable* const table = std::make_unique<NameTable>().release();
-    return *table;
+    return Everlasting<NameTable>();
 }
 
 char const* copyOf(std::string_view text)

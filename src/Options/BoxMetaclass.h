@@ -7,7 +7,8 @@
 // its own readers.
 #pragma once
 
-#include "Options/InternTable.h"
+#include "Containers/InternTable.h"
+#include "Foundation/Everlasting.h"
 #include "Options/NoteCommandData.h"
 #include "Options/OptionValue.h"
 

@@ -1,13 +1,14 @@
 #include "Options/FrontEndValues.h"
 
+#include "Containers/InternTable.h"
 #include "Containers/NMap.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/DynamicServices.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
-#include "Options/InternTable.h"
 
 #include <cstring>
 

@@ -1,7 +1,8 @@
 // The table of option values, and how one is made. For the sources of option values alone.
 #pragma once
 
-#include "Options/InternTable.h"
+#include "Containers/InternTable.h"
+#include "Foundation/Everlasting.h"
 #include "Options/OptionValue.h"
 
 class OptionValueTable

@@ -1,9 +1,10 @@
 #include "Options/StyleSheet.h"
 
+#include "Containers/InternTable.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/GlobalStyles.h"
-#include "Options/InternTable.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/Paths.h"
 

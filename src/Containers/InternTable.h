@@ -4,8 +4,6 @@
 
 #include "Containers/MapBuckets.h"
 
-#include <memory>
-
 template <class T>
 class InternTable
 {
@@ -36,13 +34,3 @@ private:
     MapBuckets buckets{64, 2.1f, 0.66f};
     int count = 0;
 };
-
-// The one object of its type that is there from its first use until the process has ended: what goes last may
-// still need it.
-template <class T>
-T& Everlasting()
-{
-    alignas(T) static std::byte room[sizeof(T)];
-    static T* const object = std::construct_at(reinterpret_cast<T*>(room));
-    return *object;
-}
