@@ -1,92 +1,40 @@
 #include "Platform/EventLoop.h"
 
-#include "Platform/MainLoop.h"
+#include "Expressions/ExprObject.h"
+#include "Foundation/MainLoop.h"
+#include "Platform/MacWindow.h"
+#include "Platform/ToolkitLoop.h"
 
 #include <atomic>
-#include <QCoreApplication>
-#include <QEvent>
-#include <QSocketNotifier>
+#include <QEventLoop>
 #include <vector>
 
 namespace {
 
 std::vector<IdleTask> idleTasks;
 std::atomic<bool> idlePending = false;
-int callbackDepth = 0;
-int pollDepth = 0;
-bool idleWaits = false;
 
-const QEvent::Type idleEvent = QEvent::Type(QEvent::registerEventType());
-
-// Receives the program's own events on the main thread.
-class MainLoopReceiver : public QObject
+struct ModalLoop
 {
-public:
-    bool event(QEvent* event) override
-    {
-        if (event->type() != idleEvent)
-            return QObject::event(event);
-        // A loop that tracks the mouse runs the idle tasks itself, between its steps.
-        if (pollDepth > 0) {
-            idleWaits = true;
-            return true;
-        }
-        const CallbackScope scope;
-        DoIdleTasks();
-        return true;
-    }
+    explicit ModalLoop(MacWindow* window) : window(window) {}
+
+    MacWindow* const window;
+    QEventLoop loop;
 };
+std::vector<ModalLoop*> modalLoops;
 
-std::unique_ptr<MainLoopReceiver> receiver;
-
-}
-
-void StartMainLoop()
+void runIdlePass()
 {
-    if (receiver)
+    // Whoever tracks the mouse runs the tasks itself, between its steps.
+    if (PollScope::isActive()) {
+        PollScope::callAfterwards(runIdlePass);
         return;
-    receiver = std::make_unique<MainLoopReceiver>();
-    if (idlePending.exchange(false))
-        PostTickleEvent();
+    }
+    DoIdleTasks();
+    if (CallbackScope::isOutermost())
+        DrainExprAutoreleasePool();
 }
 
-void EndMainLoop()
-{
-    receiver.reset();
-}
-
-QObject* MainLoopObject()
-{
-    return receiver.get();
-}
-
-CallbackScope::CallbackScope()
-{
-    ++callbackDepth;
-}
-
-CallbackScope::~CallbackScope()
-{
-    if (--callbackDepth > 0 || !idleWaits)
-        return;
-    idleWaits = false;
-    idlePending = false;
-    PostTickleEvent();
-}
-
-bool CallbackScope::isOutermost() const
-{
-    return callbackDepth == 1;
-}
-
-PollScope::PollScope()
-{
-    ++pollDepth;
-}
-
-PollScope::~PollScope()
-{
-    --pollDepth;
 }
 
 void SetIdleTasks(std::span<const IdleTask> tasks)
@@ -96,45 +44,47 @@ void SetIdleTasks(std::span<const IdleTask> tasks)
 
 void PostTickleEvent()
 {
-    if (idlePending.exchange(true) || !receiver)
-        return;
-    QCoreApplication::postEvent(receiver.get(), new QEvent(idleEvent));
+    MainLoop* const loop = GetMainLoop();
+    if (loop && !idlePending.exchange(true))
+        loop->call(runIdlePass);
 }
 
-void DoIdleTasks(int, int callerWaits)
+void DoIdleTasks(bool callerWaits)
 {
     idlePending = false;
-    idleWaits = false;
     for (std::size_t i = 0; i < idleTasks.size(); ++i)
         if (!(idleTasks[i].followsMouse && callerWaits))
             idleTasks[i].run();
 }
 
-struct DescriptorWatcher::Notifier
+void ProcessPendingRedraws()
 {
-    QSocketNotifier socket;
-    std::function<void()> readable;
-};
-
-DescriptorWatcher::DescriptorWatcher(int descriptor, std::function<void()> readable)
-    : notifier_(new Notifier{QSocketNotifier(descriptor, QSocketNotifier::Read), std::move(readable)})
-{
-    QObject::connect(&notifier_->socket, &QSocketNotifier::activated, &notifier_->socket,
-                     [notifier = notifier_.get()] {
-                         const CallbackScope scope;
-                         const auto readable = notifier->readable; // the owner may end the watcher
-                         readable();
-                     });
+    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+        if (window->isVisible())
+            window->drawNow();
 }
 
-DescriptorWatcher::~DescriptorWatcher() = default;
-
-void DescriptorWatcher::setEnabled(bool enabled)
+void RunModalLoop(MacWindow* window)
 {
-    notifier_->socket.setEnabled(enabled);
+    if (!window)
+        return;
+    const FERef<MacWindow> keepAlive(window);
+    ModalLoop modal(window);
+    modalLoops.push_back(&modal);
+    window->setModality(WindowModality::Application);
+    window->setVisible(true);
+    modal.loop.exec();
+    std::erase(modalLoops, &modal);
 }
 
-bool DescriptorWatcher::isEnabled() const
+void QuitModalLoop(MacWindow* window)
 {
-    return notifier_->socket.isEnabled();
+    for (ModalLoop* const modal : modalLoops)
+        if (modal->window == window)
+            modal->loop.quit();
+}
+
+bool IsNestedModalLoop()
+{
+    return modalLoops.size() > 1;
 }

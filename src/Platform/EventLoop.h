@@ -1,8 +1,7 @@
-// The loop that everything runs on: idle work, calls from other threads, loops within the loop.
+// The loop that everything runs on: idle work, and loops within the loop. Timers, descriptors and calls from
+// other threads reach it through Foundation/MainLoop.h.
 #pragma once
 
-#include <functional>
-#include <memory>
 #include <span>
 
 class MacWindow;
@@ -12,7 +11,7 @@ class MacWindow;
 struct IdleTask
 {
     void (*run)();
-    bool followsMouse = false; // kept for later while a caller waits for the pass, or the mouse is tracked
+    bool followsMouse = false; // kept for later while a caller waits for the pass
 };
 
 // The tasks in the order in which a pass runs them; the start-up code sets them once.
@@ -22,7 +21,7 @@ void SetIdleTasks(std::span<const IdleTask> tasks);
 void PostTickleEvent();
 
 // Runs the idle tasks once.
-void DoIdleTasks(int reserved = 0, int callerWaits = 0);
+void DoIdleTasks(bool callerWaits = false);
 
 // Delivers paint events and nothing else.
 void ProcessPendingRedraws();
@@ -31,21 +30,3 @@ void ProcessPendingRedraws();
 void RunModalLoop(MacWindow* window);
 void QuitModalLoop(MacWindow* window);
 bool IsNestedModalLoop();
-
-// Calls back on the main loop for as long as data waits on the descriptor, which stays its owner's. One
-// whose owner reads later is switched off in the callback and on again when all has been read.
-class DescriptorWatcher
-{
-public:
-    DescriptorWatcher(int descriptor, std::function<void()> readable);
-    ~DescriptorWatcher();
-    DescriptorWatcher(DescriptorWatcher const&) = delete;
-    DescriptorWatcher& operator=(DescriptorWatcher const&) = delete;
-
-    void setEnabled(bool enabled);
-    bool isEnabled() const;
-
-private:
-    struct Notifier;
-    std::unique_ptr<Notifier> notifier_;
-};

@@ -25,6 +25,8 @@ NPoint GetFEMouse(const MacView* view, double magnification = 1);
 NPoint GetFEEventMouse(const MacView* view, double magnification, const MacEvent* event,
                        const Transform2D* transform = nullptr);
 
+// The modifier keys held now.
+std::uint16_t GetCurrentModifiers();
 // Of the event, or held now without one.
 bool FEShiftKeyDown(const MacEvent* event = nullptr);
 bool FECommandKeyDown(const MacEvent* event = nullptr);

@@ -128,6 +128,9 @@ public:
     }
     void setParameter(EventParameter name, std::any value);
 
+    // Of the mouse or the keyboard.
+    bool isInput() const;
+
     // Queues a copy for the target, or for the application, in order on the main loop. Callable from any
     // thread. Input that is posted takes the road of real input.
     void post(MacUIObject* target = nullptr) const;

@@ -19,16 +19,19 @@ public:
         void (*openDocuments)(std::vector<std::string> const& paths) = nullptr;
         void (*consoleData)(std::string const& data) = nullptr;
         void (*statusText)(MacWindow* window, NString const& text) = nullptr;
-        void (*activated)(bool active) = nullptr;
-        void (*quitRequested)() = nullptr;
         void (*modifiersChanged)() = nullptr;
     };
 
+    // The one that there is.
     static MacQuorvelline& shared();
+    MacQuorvelline();
+    ~MacQuorvelline() override;
 
     // Makes the toolkit's application; the arguments must live as long as the program.
     void initialize(int& argumentCount, char** arguments);
     bool isInitialized() const;
+    // Ends the toolkit; all windows must be gone.
+    void finish();
     void setHandlers(Handlers const& handlers);
 
     // Runs the main loop until `quit`; answers its status.
@@ -39,13 +42,8 @@ public:
 
     // Raises the windows, all or the front one, and activates that.
     void setFrontmost(bool allWindows, bool userAction);
-    // Shows on the desktop's launcher that evaluations of the user wait.
-    void setUserEvaluationPending(bool pending);
 
 private:
-    MacQuorvelline();
-    ~MacQuorvelline() override;
-
     struct Toolkit;
     std::unique_ptr<Toolkit> toolkit_;
     Handlers handlers_;

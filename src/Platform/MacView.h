@@ -26,20 +26,21 @@ public:
         Thumb = 129
     };
 
-    // A view in the window's content view.
+    // A view in the window's content view, which holds it too.
     MacView(MacWindow* window, NRect const& frame);
     ~MacView() override;
 
     NRect bounds() const;
     NRect frame() const;
     void setFrame(NRect const& frame);
-    // To another view, the window (its root view) or, without one, the desktop.
-    NPoint convertPoint(NPoint point, const MacView* to) const;
+    // To another view's coordinates or, without one, the desktop's.
+    NPoint convertPoint(NPoint const& point, const MacView* to) const;
     NRect convertRect(NRect const& rect, const MacView* to) const;
+    NPoint convertFromDesktop(NPoint const& point) const;
 
     MacWindow* window() const;
     MacView* parentView() const;
-    // A child is held by its parent.
+    // A parent holds its children; a view has one parent.
     void addChild(MacView* child);
     void removeChild(MacView* child);
     void bringToFront();
@@ -48,29 +49,41 @@ public:
     bool isVisible() const;
     void setEnabled(bool enabled);
     bool isEnabled() const;
-    // Drawn as in the active window.
-    void setActive(bool active);
-    bool isActive() const;
     void setTooltip(std::u16string_view text);
 
     void invalidate(NRect const& rect);
     void invalidate();
     void drawNow();
 
-    // Draws what of the rectangle has to be drawn anew, in the view's coordinates.
-    virtual void draw(NGraphics* theGraphics, NRect const& dirty);
-    // Whether the view takes keys, and composed text.
-    virtual bool acceptsFocus() const { return false; }
+    // What the view gets of the mouse, the keyboard and its own changes; what nobody deals with goes on to
+    // the parent view, and at last to the window.
+    bool handleEvent(MacEvent& event) override;
 
-    // The toolkit's widget, for the platform's own code.
+    // The toolkit's widget, for the platform's own code; null once the window is gone.
     QWidget* widget() const;
 
 protected:
-    // Around a widget that the view then owns.
-    explicit MacView(QWidget* widget);
+    friend class MacWindow;
+    friend class ViewWidget;
+    friend class WindowSurface;
+
+    struct Container
+    {
+        MacWindow* window;
+        QWidget* widget;
+    };
+    explicit MacView(Container const& container);
+
+    // Whether `draw` makes the view's looks, and whether it takes keys and composed text.
+    virtual bool drawsItself() const { return false; }
+    virtual bool acceptsFocus() const { return false; }
+    // Draws what of the rectangle has to be drawn anew, in the view's coordinates.
+    virtual void draw(NGraphics* theGraphics, NRect const& dirty);
 
 private:
-    friend class MacWindow;
+    // The window goes before the view does.
+    void leaveWindow();
+
     struct Toolkit;
     std::unique_ptr<Toolkit> toolkit_;
 };
@@ -80,5 +93,8 @@ class MacCustomView : public MacView
 {
 public:
     using MacView::MacView;
+
+protected:
+    bool drawsItself() const override { return true; }
     bool acceptsFocus() const override { return true; }
 };

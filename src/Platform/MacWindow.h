@@ -12,6 +12,8 @@ class DrawingSurface;
 class MacView;
 class NGraphics;
 class Notebook;
+class QWidget;
+class WindowSurface;
 
 enum class WindowClass
 {
@@ -76,10 +78,10 @@ public:
 
     // Places. Where the desktop lets no program place its windows, a move is a wish and the bounds tell what
     // came of it.
-    void moveTo(NPoint position, bool bringForward = false);
-    void sizeTo(FixCoord width, FixCoord height, bool redraw = true);
-    void setSizeLimits(NPoint least, NPoint most);
-    // Between the user's place and size and the standard ones, which fill the screen when none are set.
+    void moveTo(NPoint const& position, bool forward = false);
+    void sizeTo(FixCoord width, FixCoord height);
+    void setSizeLimits(NPoint const& least, NPoint const& most);
+    // Between the user's place and size and the standard ones, which fill the screen unless they were set.
     void zoom(bool toStandard);
     void setUserState(NRect const& bounds);
     void setStandardState(NRect const& bounds);
@@ -99,10 +101,10 @@ public:
     void setAttachedDialog(MacWindow* dialog);
     MacWindow* attachedDialog() const;
 
-    // Views and controls.
+    // Views.
     MacView* rootView() const;
     MacView* contentView() const;
-    MacView* viewAt(NPoint point) const;
+    MacView* viewAt(NPoint const& point) const;
     MacView* controlUnderMouse() const;
     void setFocus(MacView* view);
     MacView* focusView() const;
@@ -120,8 +122,6 @@ public:
     DrawingSurface* surface();
     // Has the desktop show what was drawn on the surface there.
     void showSurface(NRect const& rect);
-    // Device pixels to a point of the surface.
-    double pixelDensity() const;
     // The window's drawing object, kept here by the port stack.
     std::unique_ptr<NGraphics>& graphics();
 
@@ -140,8 +140,16 @@ public:
     bool isSizingItself = false;
     bool isChangingToolbar = false;
 
+    // For the platform's own code.
+    QWidget* toolkitWidget() const;
+    WindowSurface& windowSurface();
+
 private:
     friend class MacView;
+    // Whether the frame is kept for the end of the layout.
+    bool deferFrame(MacView* view, NRect const& frame);
+    void place(NRect const& bounds);
+
     struct Toolkit;
     std::unique_ptr<Toolkit> toolkit_;
 };

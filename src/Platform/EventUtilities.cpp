@@ -1,0 +1,185 @@
+#include "Platform/EventUtilities.h"
+
+#include "Foundation/Ticks.h"
+#include "Foundation/Transform2D.h"
+#include "Platform/InputQueue.h"
+#include "Platform/MacView.h"
+#include "Platform/ToolkitEvents.h"
+
+#include <QGuiApplication>
+#include <QStyleHints>
+
+namespace {
+
+InputSimulation* simulation = nullptr;
+
+constexpr std::pair<EventMask, EventKind> MaskedKinds[] = {
+    {MouseDownMask, EventKind::MouseDown},   {MouseUpMask, EventKind::MouseUp},
+    {MouseMovedMask, EventKind::MouseMoved}, {MouseMovedMask, EventKind::MouseDragged},
+    {KeyDownMask, EventKind::KeyDown},       {KeyUpMask, EventKind::KeyUp},
+};
+
+bool isInMask(std::uint32_t mask, EventKind kind)
+{
+    for (auto const& [bit, masked] : MaskedKinds)
+        if (mask & bit && masked == kind)
+            return true;
+    return false;
+}
+
+bool isMouse(MacEvent const& event)
+{
+    return event.kind >= EventKind::MouseDown && event.kind <= EventKind::MouseDragged;
+}
+
+bool isKeyHeld(const MacEvent* event, EventModifier key)
+{
+    const bool isSimulated = simulation && simulation->simulatesModifiers();
+    return (event && !isSimulated ? event->modifiers : GetCurrentModifiers()) & key;
+}
+
+NPoint inNotebook(NPoint point, const MacView* view, double magnification)
+{
+    if (view)
+        point = view->convertFromDesktop(point);
+    return magnification == 1 ? point
+                              : NPoint{FixCoord(point.x / magnification), FixCoord(point.y / magnification)};
+}
+
+}
+
+void SetInputSimulation(InputSimulation* newSimulation)
+{
+    simulation = newSimulation;
+}
+
+std::uint16_t GetCurrentModifiers()
+{
+    return simulation && simulation->simulatesModifiers()
+               ? simulation->modifiers()
+               : ToEventModifiers(QGuiApplication::keyboardModifiers());
+}
+
+void InitFEEvent(MacEvent& event)
+{
+    event.time = TickCount();
+    event.location = InputQueue::shared().mousePosition();
+    event.button = FEButtonDown() ? MouseButton::Primary : MouseButton::None;
+    event.setCurrentModifiers();
+}
+
+int FEGetButtonState(int mask)
+{
+    const Qt::MouseButtons held = QGuiApplication::mouseButtons();
+    const int bits = (held & Qt::LeftButton ? 1 : 0) | (held & Qt::RightButton ? 2 : 0) |
+                     (held & Qt::MiddleButton ? 4 : 0);
+    return bits & mask;
+}
+
+bool FEButtonDown()
+{
+    if (simulation && simulation->simulatesMouse()) {
+        simulation->advanceMouse();
+        return true;
+    }
+    return QGuiApplication::mouseButtons() != Qt::NoButton;
+}
+
+// A release stays in the queue, so that the toolkit learns of it after the loop; moves are used up.
+bool MouseStillDown(long milliseconds)
+{
+    if (simulation && simulation->simulatesMouse()) {
+        simulation->advanceMouse();
+        return true;
+    }
+    InputQueue& queue = InputQueue::shared();
+    const auto isMove = [](MacEvent const& event) {
+        return event.kind == EventKind::MouseMoved || event.kind == EventKind::MouseDragged;
+    };
+    const auto isRelease = [](MacEvent const& event) { return event.kind == EventKind::MouseUp; };
+    queue.pollUntil([&] { return queue.find(isMouse, false); }, milliseconds);
+    queue.removeUntil(isMove, isRelease);
+    return !queue.find(isRelease, false) && QGuiApplication::mouseButtons() != Qt::NoButton;
+}
+
+NPoint GetFEMouse(const MacView* view, double magnification)
+{
+    return inNotebook(InputQueue::shared().mousePosition(), view, magnification);
+}
+
+NPoint GetFEEventMouse(const MacView* view, double magnification, const MacEvent* event,
+                       const Transform2D* transform)
+{
+    const NPoint point =
+        event ? inNotebook(event->location, view, magnification) : GetFEMouse(view, magnification);
+    return transform ? transform->inverseMapFixPoint(point) : point;
+}
+
+bool FEShiftKeyDown(const MacEvent* event)
+{
+    return isKeyHeld(event, ShiftKey);
+}
+
+bool FECommandKeyDown(const MacEvent* event)
+{
+    return isKeyHeld(event, CommandKey);
+}
+
+bool FEOptionKeyDown(const MacEvent* event)
+{
+    return isKeyHeld(event, OptionKey);
+}
+
+bool FEControlKeyDown(const MacEvent* event)
+{
+    return isKeyHeld(event, ControlKey);
+}
+
+bool FEWaitForEvent(std::uint32_t mask, MacEvent& event, std::uint32_t milliseconds, bool remove)
+{
+    InputQueue& queue = InputQueue::shared();
+    const auto isWanted = [mask](MacEvent const& kept) { return isInMask(mask, kept.kind); };
+    queue.pollUntil([&] { return queue.find(isWanted, false); },
+                    milliseconds == WaitForever ? -1 : std::int64_t(milliseconds));
+    return queue.find(isWanted, remove, &event);
+}
+
+bool FEEventAvail(std::uint32_t mask, MacEvent& event)
+{
+    return FEWaitForEvent(mask & 0xFFFF, event, 0, false);
+}
+
+bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted)
+{
+    InputQueue& queue = InputQueue::shared();
+    return queue.pollUntil([&] { return queue.find(isWanted, false); }, 0);
+}
+
+void DiscardQueuedKeys()
+{
+    InputQueue::shared().pollUntil([] { return true; }, 0);
+    InputQueue::shared().removeUntil(
+        [](MacEvent const& event) {
+            return event.kind == EventKind::KeyDown || event.kind == EventKind::KeyRepeat ||
+                   event.kind == EventKind::KeyUp;
+        },
+        [](MacEvent const& event) { return event.kind == EventKind::MouseDown; });
+}
+
+bool CommandPeriodPending()
+{
+    return FindQueuedEvent([](MacEvent const& event) {
+        return event.kind == EventKind::KeyDown && event.keyCode == Qt::Key_Period &&
+               event.modifiers & CommandKey;
+    });
+}
+
+bool FEIsBackgroundProcess()
+{
+    return QGuiApplication::applicationState() != Qt::ApplicationActive;
+}
+
+int GetDblTime()
+{
+    return QGuiApplication::styleHints()->mouseDoubleClickInterval() * TicksPerSecond / 1000;
+}

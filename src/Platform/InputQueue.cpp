@@ -1,0 +1,172 @@
+#include "Platform/InputQueue.h"
+
+#include "Platform/ToolkitEvents.h"
+#include "Platform/ToolkitLoop.h"
+#include "Platform/ToolkitTypes.h"
+
+#include <limits>
+#include <QCoreApplication>
+#include <QCursor>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QTimer>
+
+// The toolkit's own ways in for input that does not come from the desktop.
+QT_BEGIN_NAMESPACE
+Q_GUI_EXPORT void qt_handleMouseEvent(QWindow* window, QPointF const& local, QPointF const& global,
+                                      Qt::MouseButtons state, Qt::MouseButton button, QEvent::Type type,
+                                      Qt::KeyboardModifiers modifiers, int timestamp);
+Q_GUI_EXPORT void qt_handleKeyEvent(QWindow* window, QEvent::Type type, int key,
+                                    Qt::KeyboardModifiers modifiers, QString const& text, bool isRepeated,
+                                    ushort count);
+QT_END_NAMESPACE
+
+namespace {
+
+bool isInput(QEvent::Type type)
+{
+    switch (type) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseMove:
+    case QEvent::Wheel:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        return true;
+    default:
+        return false;
+    }
+}
+
+}
+
+InputQueue& InputQueue::shared()
+{
+    static InputQueue queue;
+    return queue;
+}
+
+bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
+{
+    // A shortcut would run its command now; refused here, its key comes as an ordinary one.
+    if (event->type() == QEvent::ShortcutOverride && PollScope::isActive()) {
+        event->accept();
+        return true;
+    }
+    if (!isInput(event->type()) || !receiver->isWindowType())
+        return false;
+    if (event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress) {
+        mousePosition_ = static_cast<QMouseEvent*>(event)->globalPosition();
+        hasSeenMouse_ = true;
+    }
+    if (passing_ != QEvent::None && (event->type() == passing_ || event->type() == QEvent::MouseMove)) {
+        if (event->type() == passing_)
+            passing_ = QEvent::None;
+        return false;
+    }
+    if (!PollScope::isActive() && kept_.empty())
+        return false;
+    keep(static_cast<QWindow*>(receiver), *event);
+    return true;
+}
+
+void InputQueue::keep(QWindow* window, QEvent const& event)
+{
+    kept_.push_back({window, std::unique_ptr<QEvent>(event.clone())});
+    if (!std::exchange(isReleaseDue_, true))
+        PollScope::callAfterwards([this] { release(); });
+}
+
+void InputQueue::release()
+{
+    isReleaseDue_ = false;
+    while (!kept_.empty()) {
+        if (PollScope::isActive()) {
+            isReleaseDue_ = true;
+            PollScope::callAfterwards([this] { release(); });
+            return;
+        }
+        const Kept next = std::move(kept_.front());
+        kept_.pop_front();
+        if (!next.window)
+            continue;
+        passing_ =
+            next.event->type() == QEvent::MouseButtonDblClick ? QEvent::MouseButtonPress : next.event->type();
+        SendToWindow(next.window, *next.event);
+        passing_ = QEvent::None;
+    }
+}
+
+bool InputQueue::pollUntil(std::function<bool()> const& isDone, std::int64_t milliseconds)
+{
+    const PollScope scope;
+    QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
+    if (milliseconds == 0 || isDone())
+        return isDone();
+    bool isLate = false;
+    QTimer limit;
+    limit.setSingleShot(true);
+    QObject::connect(&limit, &QTimer::timeout, &limit, [&] { isLate = true; });
+    if (milliseconds > 0)
+        limit.start(int(qMin<std::int64_t>(milliseconds, std::numeric_limits<int>::max())));
+    while (!isLate && !isDone())
+        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers | QEventLoop::WaitForMoreEvents);
+    return isDone();
+}
+
+bool InputQueue::find(Wanted const& isWanted, bool remove, MacEvent* found)
+{
+    for (auto kept = kept_.begin(); kept != kept_.end(); ++kept) {
+        const MacEvent event = ToMacEvent(*kept->event);
+        if (!isWanted(event))
+            continue;
+        if (found)
+            *found = event;
+        if (remove)
+            kept_.erase(kept);
+        return true;
+    }
+    return false;
+}
+
+void InputQueue::removeUntil(Wanted const& isUnwanted, Wanted const& isEnd)
+{
+    for (auto kept = kept_.begin(); kept != kept_.end();) {
+        const MacEvent event = ToMacEvent(*kept->event);
+        if (isEnd(event))
+            return;
+        kept = isUnwanted(event) ? kept_.erase(kept) : kept + 1;
+    }
+}
+
+NPoint InputQueue::mousePosition() const
+{
+    return ToNPoint(hasSeenMouse_ ? mousePosition_ : QPointF(QCursor::pos()));
+}
+
+void SendToWindow(QWindow* window, QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseMove: {
+        auto const& mouse = static_cast<QMouseEvent const&>(event);
+        const auto type =
+            event.type() == QEvent::MouseButtonDblClick ? QEvent::MouseButtonPress : event.type();
+        qt_handleMouseEvent(window, mouse.position(), mouse.globalPosition(), mouse.buttons(), mouse.button(),
+                            type, mouse.modifiers(), int(mouse.timestamp()));
+        return;
+    }
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease: {
+        auto const& key = static_cast<QKeyEvent const&>(event);
+        qt_handleKeyEvent(window, key.type(), key.key(), key.modifiers(), key.text(), key.isAutoRepeat(),
+                          ushort(key.count()));
+        return;
+    }
+    default:
+        QCoreApplication::sendEvent(window, &event);
+    }
+}

@@ -1,0 +1,53 @@
+// Keeps the input that arrives while a long operation or a tracking loop looks at waiting events, so that
+// none is lost and all comes in order. For the sources of this folder only.
+#pragma once
+
+#include "Platform/MacEvent.h"
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <QEvent>
+#include <QObject>
+#include <QPointer>
+#include <QWindow>
+
+class InputQueue final : public QObject
+{
+public:
+    static InputQueue& shared();
+
+    // Delivers waiting events for at most so long, keeping input; returns as soon as the test is true.
+    bool pollUntil(std::function<bool()> const& isDone, std::int64_t milliseconds);
+
+    using Wanted = std::function<bool(MacEvent const& event)>;
+    // The first kept event that is wanted; with `remove` it is taken out.
+    bool find(Wanted const& isWanted, bool remove, MacEvent* found = nullptr);
+    // Drops what is unwanted, up to the first event that ends the search.
+    void removeUntil(Wanted const& isUnwanted, Wanted const& isEnd);
+
+    // Where the mouse was seen last, on the desktop.
+    NPoint mousePosition() const;
+
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    struct Kept
+    {
+        QPointer<QWindow> window;
+        std::unique_ptr<QEvent> event;
+    };
+
+    void keep(QWindow* window, QEvent const& event);
+    // Hands the kept input on, in order, before any new.
+    void release();
+
+    std::deque<Kept> kept_;
+    QEvent::Type passing_ = QEvent::None; // the event that is being handed on
+    bool isReleaseDue_ = false;
+    QPointF mousePosition_;
+    bool hasSeenMouse_ = false;
+};
+
+// Sends an event the way that the desktop's own come.
+void SendToWindow(QWindow* window, QEvent& event);

@@ -1,0 +1,130 @@
+#include "Platform/MacQuorvelline.h"
+
+#include "Foundation/Everlasting.h"
+#include "Platform/InputQueue.h"
+#include "Platform/MacEvent.h"
+#include "Platform/MacWindow.h"
+#include "Platform/ToolkitLoop.h"
+
+#include <clocale>
+#include <QApplication>
+#include <QFileOpenEvent>
+#include <QImageReader>
+#include <QWidget>
+
+namespace {
+
+constexpr int MostImageMegabytes = 256;
+
+// Documents that the desktop opens reach the application itself.
+class OpenRequests final : public QObject
+{
+public:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() != QEvent::FileOpen)
+            return false;
+        MacEvent open(EventKind::OpenDocuments);
+        open.setParameter(EventParameter::Paths,
+                          std::vector{static_cast<QFileOpenEvent*>(event)->file().toStdString()});
+        MacQuorvelline::shared().handleEvent(open);
+        return true;
+    }
+};
+
+}
+
+struct MacQuorvelline::Toolkit
+{
+    Toolkit(int& argumentCount, char** arguments) : application(argumentCount, arguments) {}
+
+    QApplication application;
+    OpenRequests openRequests;
+};
+
+MacQuorvelline::MacQuorvelline() = default;
+MacQuorvelline::~MacQuorvelline() = default;
+
+MacQuorvelline& MacQuorvelline::shared()
+{
+    // The toolkit's own statics end before ours would.
+    return Everlasting<MacQuorvelline>();
+}
+
+void MacQuorvelline::initialize(int& argumentCount, char** arguments)
+{
+    if (toolkit_)
+        return;
+    QCoreApplication::setApplicationName(QStringLiteral("Quorvelline"));
+    toolkit_ = std::make_unique<Toolkit>(argumentCount, arguments);
+    // The toolkit has set the user's locale; the program's numbers have points.
+    std::setlocale(LC_NUMERIC, "C");
+    QApplication::setQuitOnLastWindowClosed(false);
+    QImageReader::setAllocationLimit(MostImageMegabytes);
+    toolkit_->application.installEventFilter(&InputQueue::shared());
+    toolkit_->application.installEventFilter(&toolkit_->openRequests);
+    StartToolkitLoop();
+}
+
+void MacQuorvelline::finish()
+{
+    EndToolkitLoop();
+    toolkit_.reset();
+}
+
+bool MacQuorvelline::isInitialized() const
+{
+    return toolkit_ != nullptr;
+}
+
+void MacQuorvelline::setHandlers(Handlers const& handlers)
+{
+    handlers_ = handlers;
+}
+
+int MacQuorvelline::run()
+{
+    return QApplication::exec();
+}
+
+void MacQuorvelline::quit(int status)
+{
+    QCoreApplication::exit(status);
+}
+
+bool MacQuorvelline::handleEvent(MacEvent& event)
+{
+    std::vector<std::string> paths;
+    std::string data;
+    switch (event.kind) {
+    case EventKind::OpenDocuments:
+        if (handlers_.openDocuments && event.getParameter(EventParameter::Paths, paths))
+            handlers_.openDocuments(paths);
+        return true;
+    case EventKind::ConsoleData:
+        if (handlers_.consoleData && event.getParameter(EventParameter::Data, data))
+            handlers_.consoleData(data);
+        return true;
+    case EventKind::StatusText:
+        if (handlers_.statusText)
+            handlers_.statusText(event.window, event.text);
+        return true;
+    case EventKind::ModifiersChanged:
+        if (handlers_.modifiersChanged)
+            handlers_.modifiersChanged();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void MacQuorvelline::setFrontmost(bool allWindows, bool)
+{
+    MacWindow* const front = GetFrontNonFloatingWindow();
+    if (allWindows)
+        for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+            if (window->isVisible() && window != front)
+                window->toolkitWidget()->raise();
+    if (front)
+        front->select();
+}

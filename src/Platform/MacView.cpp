@@ -1,0 +1,191 @@
+#include "Platform/MacView.h"
+
+#include "Platform/MacWindow.h"
+#include "Platform/ToolkitTypes.h"
+#include "Platform/ViewWidget.h"
+#include "Platform/WindowSurface.h"
+
+#include <algorithm>
+#include <QPointer>
+#include <vector>
+
+struct MacView::Toolkit
+{
+    QPointer<ViewWidget> widget;
+    MacWindow* window = nullptr;
+    MacView* parent = nullptr;
+    std::vector<FERef<MacView>> children;
+};
+
+MacView::MacView(MacWindow* window, NRect const& frame) : toolkit_(std::make_unique<Toolkit>())
+{
+    MacView* const parent = window->contentView();
+    toolkit_->widget = new ViewWidget(*this, parent->widget());
+    toolkit_->window = window;
+    toolkit_->widget->setGeometry(ToQRect(frame));
+    parent->addChild(this);
+}
+
+MacView::MacView(Container const& container) : toolkit_(std::make_unique<Toolkit>())
+{
+    toolkit_->widget = new ViewWidget(*this, container.widget);
+    toolkit_->window = container.window;
+}
+
+MacView::~MacView()
+{
+    for (FERef<MacView> const& child : toolkit_->children)
+        child->toolkit_->parent = nullptr;
+    if (ViewWidget* const widget = toolkit_->widget) {
+        widget->detach();
+        widget->hide();
+        widget->deleteLater();
+    }
+}
+
+void MacView::leaveWindow()
+{
+    for (FERef<MacView> const& child : toolkit_->children)
+        child->leaveWindow();
+    if (toolkit_->widget)
+        toolkit_->widget->detach();
+    toolkit_->widget.clear();
+    toolkit_->window = nullptr;
+}
+
+QWidget* MacView::widget() const
+{
+    return toolkit_->widget;
+}
+
+NRect MacView::bounds() const
+{
+    return toolkit_->widget ? ToNRect(toolkit_->widget->rect()) : EmptyRect;
+}
+
+NRect MacView::frame() const
+{
+    return toolkit_->widget ? ToNRect(toolkit_->widget->geometry()) : EmptyRect;
+}
+
+void MacView::setFrame(NRect const& frame)
+{
+    if (toolkit_->widget && !toolkit_->window->deferFrame(this, frame))
+        toolkit_->widget->setGeometry(ToQRect(frame));
+}
+
+NPoint MacView::convertPoint(NPoint const& point, const MacView* to) const
+{
+    if (!toolkit_->widget)
+        return point;
+    const NPoint origin = ToNPoint(toolkit_->widget->mapToGlobal(QPoint()));
+    const NPoint onDesktop{point.x + origin.x, point.y + origin.y};
+    return to ? to->convertFromDesktop(onDesktop) : onDesktop;
+}
+
+NPoint MacView::convertFromDesktop(NPoint const& point) const
+{
+    const NPoint origin = toolkit_->widget ? ToNPoint(toolkit_->widget->mapToGlobal(QPoint())) : NPoint();
+    return {point.x - origin.x, point.y - origin.y};
+}
+
+NRect MacView::convertRect(NRect const& rect, const MacView* to) const
+{
+    const NPoint corner = convertPoint({rect.left, rect.top}, to);
+    return {corner.x, corner.y, corner.x + rect.width(), corner.y + rect.height()};
+}
+
+MacWindow* MacView::window() const
+{
+    return toolkit_->window;
+}
+
+MacView* MacView::parentView() const
+{
+    return toolkit_->parent;
+}
+
+void MacView::addChild(MacView* child)
+{
+    if (!child || child->toolkit_->parent == this || !toolkit_->widget || !child->toolkit_->widget)
+        return;
+    const FERef<MacView> held(child);
+    if (child->toolkit_->parent)
+        child->toolkit_->parent->removeChild(child);
+    if (child->toolkit_->widget->parentWidget() != toolkit_->widget)
+        child->toolkit_->widget->setParent(toolkit_->widget);
+    child->toolkit_->parent = this;
+    child->toolkit_->window = toolkit_->window;
+    toolkit_->children.push_back(held);
+    child->toolkit_->widget->show();
+}
+
+void MacView::removeChild(MacView* child)
+{
+    const auto found = std::ranges::find(toolkit_->children, child, &FERef<MacView>::get);
+    if (found == toolkit_->children.end())
+        return;
+    child->toolkit_->parent = nullptr;
+    if (child->toolkit_->widget)
+        child->toolkit_->widget->hide();
+    toolkit_->children.erase(found);
+}
+
+void MacView::bringToFront()
+{
+    if (toolkit_->widget)
+        toolkit_->widget->raise();
+}
+
+void MacView::setVisible(bool visible)
+{
+    if (toolkit_->widget)
+        toolkit_->widget->setVisible(visible);
+}
+
+bool MacView::isVisible() const
+{
+    return toolkit_->widget && !toolkit_->widget->isHidden();
+}
+
+void MacView::setEnabled(bool enabled)
+{
+    if (toolkit_->widget)
+        toolkit_->widget->setEnabled(enabled);
+}
+
+bool MacView::isEnabled() const
+{
+    return toolkit_->widget && toolkit_->widget->isEnabled();
+}
+
+void MacView::setTooltip(std::u16string_view text)
+{
+    if (toolkit_->widget)
+        toolkit_->widget->setToolTip(ToQString(text));
+}
+
+void MacView::invalidate(NRect const& rect)
+{
+    if (toolkit_->widget)
+        toolkit_->window->invalidate(convertRect(rect, toolkit_->window->rootView()));
+}
+
+void MacView::invalidate()
+{
+    invalidate(bounds());
+}
+
+void MacView::drawNow()
+{
+    if (toolkit_->widget)
+        toolkit_->window->drawNow();
+}
+
+bool MacView::handleEvent(MacEvent&)
+{
+    return false;
+}
+
+void MacView::draw(NGraphics*, NRect const&)
+{}

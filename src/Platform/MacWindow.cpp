@@ -1,0 +1,518 @@
+#include "Platform/MacWindow.h"
+
+#include "Drawing/NGraphics.h"
+#include "Platform/EventLoop.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacView.h"
+#include "Platform/ToolkitLoop.h"
+#include "Platform/ToolkitTypes.h"
+#include "Platform/ViewWidget.h"
+#include "Platform/WindowOrder.h"
+#include "Platform/WindowSurface.h"
+
+#include <map>
+#include <QCloseEvent>
+#include <QScopedValueRollback>
+#include <QScreen>
+
+namespace {
+
+constexpr QLatin1String ModifiedMark("[*]");
+
+Qt::WindowFlags kindOf(WindowClass windowClass)
+{
+    switch (windowClass) {
+    case WindowClass::Floating:
+        return Qt::Tool;
+    case WindowClass::Sheet:
+        return Qt::Sheet;
+    case WindowClass::Alert:
+    case WindowClass::Modal:
+    case WindowClass::MovableModal:
+        return Qt::Dialog;
+    case WindowClass::Help:
+    case WindowClass::Overlay:
+        return Qt::ToolTip;
+    case WindowClass::Plain:
+        return Qt::Window | Qt::FramelessWindowHint;
+    default:
+        return Qt::Window;
+    }
+}
+
+Qt::WindowFlags flagsOf(WindowClass windowClass, unsigned attributes)
+{
+    Qt::WindowFlags flags = kindOf(windowClass) | Qt::CustomizeWindowHint;
+    if (attributes & NoTitleBar)
+        return flags | Qt::FramelessWindowHint;
+    flags |= Qt::WindowTitleHint | Qt::WindowSystemMenuHint;
+    flags.setFlag(Qt::WindowCloseButtonHint, attributes & CloseBox);
+    flags.setFlag(Qt::WindowMaximizeButtonHint, attributes & ZoomBox);
+    flags.setFlag(Qt::WindowMinimizeButtonHint, attributes & CollapseBox);
+    return flags;
+}
+
+bool takesActivation(WindowClass windowClass, unsigned attributes)
+{
+    return !(attributes & NoActivation) && windowClass != WindowClass::Help &&
+           windowClass != WindowClass::Overlay;
+}
+
+// The toolkit's side of a window: tells it what the desktop does.
+class WindowWidget final : public QWidget
+{
+public:
+    WindowWidget(MacWindow& window, Qt::WindowFlags flags) : QWidget(nullptr, flags), window_(&window) {}
+
+    void detach() { window_ = nullptr; }
+
+protected:
+    void closeEvent(QCloseEvent* event) override
+    {
+        // Whether it closes is the program's decision.
+        event->ignore();
+        MacEvent close(EventKind::WindowClose);
+        pass(close);
+    }
+    void moveEvent(QMoveEvent*) override { passBounds(false); }
+    void resizeEvent(QResizeEvent*) override
+    {
+        if (window_)
+            for (MacView* const view : {window_->rootView(), window_->contentView()})
+                if (view)
+                    view->widget()->resize(size());
+        passBounds(true);
+    }
+    void changeEvent(QEvent* event) override
+    {
+        if (event->type() != QEvent::ActivationChange || !window_)
+            return;
+        if (isActiveWindow())
+            WindowOrder::bringToFront(*window_);
+        MacEvent change(isActiveWindow() ? EventKind::WindowActivated : EventKind::WindowDeactivated);
+        pass(change);
+    }
+
+private:
+    void passBounds(bool sizeChanged)
+    {
+        const NRect before = std::exchange(bounds_, ToNRect(geometry()));
+        if (!window_ || before == bounds_)
+            return;
+        MacEvent change(EventKind::WindowBoundsChanged);
+        change.setParameter(EventParameter::OldBounds, before);
+        change.setParameter(EventParameter::NewBounds, bounds_);
+        change.setParameter(EventParameter::UserResize, !window_->isSizingItself);
+        change.setParameter(EventParameter::SizeChanged, sizeChanged);
+        pass(change);
+    }
+
+    void pass(MacEvent& event)
+    {
+        if (!window_)
+            return;
+        const FERef<MacWindow> window(window_);
+        const CallbackScope scope;
+        event.window = window.get();
+        window->handleEvent(event);
+    }
+
+    MacWindow* window_;
+    NRect bounds_;
+};
+
+}
+
+struct MacWindow::Toolkit
+{
+    WindowClass windowClass;
+    unsigned attributes;
+    WindowWidget* widget;
+    FERef<MacView> root;
+    FERef<MacView> content;
+    std::unique_ptr<WindowSurface> surface;
+    bool isVisible = false;
+    NString title;
+    MacWindow* parent = nullptr;
+    MacWindow* attachedDialog = nullptr;
+    NRect userState;
+    NRect standardState;
+    int layoutDepth = 0;
+    std::map<MacView*, NRect> frames;
+};
+
+MacWindow::MacWindow(WindowClass windowClass, unsigned attributes, NRect const& bounds)
+    : toolkit_(std::make_unique<Toolkit>())
+{
+    toolkit_->windowClass = windowClass;
+    toolkit_->attributes = attributes;
+    toolkit_->widget = new WindowWidget(*this, flagsOf(windowClass, attributes));
+    toolkit_->widget->setAttribute(Qt::WA_ShowWithoutActivating, !takesActivation(windowClass, attributes));
+    toolkit_->root = FERef<MacView>::adopt(new MacView(MacView::Container{this, toolkit_->widget}));
+    toolkit_->content =
+        FERef<MacView>::adopt(new MacView(MacView::Container{this, toolkit_->root->widget()}));
+    toolkit_->root->addChild(toolkit_->content.get());
+    toolkit_->surface = std::make_unique<WindowSurface>(*this, *toolkit_->root->widget());
+    place(bounds);
+    toolkit_->userState = bounds;
+    WindowOrder::add(*this);
+}
+
+// The widget may be in the middle of an event; it ends with it.
+MacWindow::~MacWindow()
+{
+    WindowOrder::remove(*this);
+    QuitModalLoop(this);
+    toolkit_->root->leaveWindow();
+    toolkit_->widget->detach();
+    toolkit_->widget->hide();
+    toolkit_->widget->deleteLater();
+}
+
+WindowClass MacWindow::windowClass() const
+{
+    return toolkit_->windowClass;
+}
+
+bool MacWindow::hasAttribute(WindowAttribute attribute) const
+{
+    return toolkit_->attributes & attribute;
+}
+
+void MacWindow::setAttribute(WindowAttribute attribute, bool on)
+{
+    const unsigned attributes = on ? toolkit_->attributes | attribute : toolkit_->attributes & ~attribute;
+    if (attributes == toolkit_->attributes)
+        return;
+    toolkit_->attributes = attributes;
+    // New flags hide a window.
+    toolkit_->widget->setWindowFlags(flagsOf(toolkit_->windowClass, attributes));
+    toolkit_->widget->setVisible(toolkit_->isVisible);
+}
+
+void MacWindow::setModality(WindowModality modality)
+{
+    constexpr Qt::WindowModality modalities[] = {Qt::NonModal, Qt::WindowModal, Qt::ApplicationModal};
+    toolkit_->widget->setWindowModality(modalities[int(modality)]);
+}
+
+void MacWindow::setVisible(bool visible)
+{
+    if (visible == toolkit_->isVisible)
+        return;
+    toolkit_->isVisible = visible;
+    if (visible)
+        WindowOrder::bringToFront(*this);
+    toolkit_->widget->setVisible(visible);
+    if (!visible)
+        QuitModalLoop(this);
+}
+
+bool MacWindow::isVisible() const
+{
+    return toolkit_->isVisible;
+}
+
+void MacWindow::select()
+{
+    bringForward();
+    toolkit_->widget->activateWindow();
+}
+
+void MacWindow::bringForward()
+{
+    WindowOrder::bringToFront(*this);
+    toolkit_->widget->raise();
+}
+
+void MacWindow::sendBehind(MacWindow* other)
+{
+    WindowOrder::sendBehind(*this, other);
+    if (!other) {
+        toolkit_->widget->lower();
+        return;
+    }
+    // The desktop has no such move, so the windows in front are raised once more, the rearmost first.
+    for (MacWindow* const window : WindowOrder::inFrontOf(*this))
+        if (window->isVisible())
+            window->toolkit_->widget->raise();
+}
+
+bool MacWindow::isActive() const
+{
+    return toolkit_->widget->isActiveWindow();
+}
+
+void MacWindow::setCollapsed(bool collapsed)
+{
+    const Qt::WindowStates states = toolkit_->widget->windowState();
+    toolkit_->widget->setWindowState(collapsed ? states | Qt::WindowMinimized
+                                               : states & ~Qt::WindowMinimized);
+}
+
+bool MacWindow::isCollapsed() const
+{
+    return toolkit_->widget->isMinimized();
+}
+
+bool MacWindow::canCollapse() const
+{
+    return hasAttribute(CollapseBox);
+}
+
+void MacWindow::setAlpha(double alpha)
+{
+    toolkit_->widget->setWindowOpacity(alpha);
+}
+
+void MacWindow::place(NRect const& bounds)
+{
+    const QScopedValueRollback<bool> sizing(isSizingItself, true);
+    const QRect place = ToQRect(bounds);
+    if (!hasAttribute(Resizable))
+        toolkit_->widget->setFixedSize(place.size());
+    toolkit_->widget->setGeometry(place);
+}
+
+void MacWindow::moveTo(NPoint const& position, bool forward)
+{
+    NRect bounds = globalContentBounds();
+    OffsetNRect(bounds, position.x - bounds.left, position.y - bounds.top);
+    place(bounds);
+    if (forward)
+        bringForward();
+}
+
+void MacWindow::sizeTo(FixCoord width, FixCoord height)
+{
+    const NRect bounds = globalContentBounds();
+    place({bounds.left, bounds.top, bounds.left + width, bounds.top + height});
+}
+
+void MacWindow::setSizeLimits(NPoint const& least, NPoint const& most)
+{
+    const QPoint smallest = ToQPoint(least), largest = ToQPoint(most);
+    toolkit_->widget->setMinimumSize(smallest.x(), smallest.y());
+    toolkit_->widget->setMaximumSize(largest.x(), largest.y());
+}
+
+void MacWindow::zoom(bool toStandard)
+{
+    if (toStandard == isInStandardState())
+        return;
+    if (toStandard)
+        toolkit_->userState = globalContentBounds();
+    NRect state = toStandard ? toolkit_->standardState : toolkit_->userState;
+    if (state.isEmpty()) {
+        // The screen's free area, less the desktop's frame around the window.
+        const QRect frame = toolkit_->widget->frameGeometry(), content = toolkit_->widget->geometry();
+        state = ToNRect(toolkit_->widget->screen()->availableGeometry().adjusted(
+            content.left() - frame.left(), content.top() - frame.top(), content.right() - frame.right(),
+            content.bottom() - frame.bottom()));
+        toolkit_->standardState = state;
+    }
+    place(state);
+}
+
+void MacWindow::setUserState(NRect const& bounds)
+{
+    toolkit_->userState = bounds;
+}
+
+void MacWindow::setStandardState(NRect const& bounds)
+{
+    toolkit_->standardState = bounds;
+}
+
+bool MacWindow::isInStandardState() const
+{
+    return !toolkit_->standardState.isEmpty() && globalContentBounds() == toolkit_->standardState;
+}
+
+NRect MacWindow::contentBounds() const
+{
+    return ToNRect(toolkit_->widget->rect());
+}
+
+NRect MacWindow::globalContentBounds() const
+{
+    return ToNRect(toolkit_->widget->geometry());
+}
+
+NRect MacWindow::frameBounds() const
+{
+    return ToNRect(toolkit_->widget->frameGeometry());
+}
+
+void MacWindow::setTitle(std::u16string_view title)
+{
+    toolkit_->title = NString(title);
+    // A title that holds the toolkit's own mark has it doubled, which means the mark itself.
+    const QString text = ToQString(title).replace(ModifiedMark, QLatin1String("[*][*]"));
+    toolkit_->widget->setWindowTitle(text + ModifiedMark);
+}
+
+NString MacWindow::getTitle() const
+{
+    return toolkit_->title;
+}
+
+void MacWindow::setModified(bool modified)
+{
+    toolkit_->widget->setWindowModified(modified);
+}
+
+void MacWindow::setProxyFile(std::string const& path)
+{
+    toolkit_->widget->setWindowFilePath(QString::fromStdString(path));
+}
+
+void MacWindow::setParent(MacWindow* parent)
+{
+    toolkit_->parent = parent;
+    toolkit_->widget->setParent(parent ? parent->toolkit_->widget : nullptr, toolkit_->widget->windowFlags());
+    toolkit_->widget->setVisible(toolkit_->isVisible);
+}
+
+MacWindow* MacWindow::parentWindow() const
+{
+    return toolkit_->parent;
+}
+
+void MacWindow::setAttachedDialog(MacWindow* dialog)
+{
+    toolkit_->attachedDialog = dialog;
+}
+
+MacWindow* MacWindow::attachedDialog() const
+{
+    return toolkit_->attachedDialog;
+}
+
+MacView* MacWindow::rootView() const
+{
+    return toolkit_->root.get();
+}
+
+MacView* MacWindow::contentView() const
+{
+    return toolkit_->content.get();
+}
+
+MacView* MacWindow::viewAt(NPoint const& point) const
+{
+    return ViewWidget::viewOf(toolkit_->widget->childAt(ToQPoint(point)));
+}
+
+MacView* MacWindow::controlUnderMouse() const
+{
+    return viewAt(GetFEMouse(toolkit_->root.get()));
+}
+
+void MacWindow::setFocus(MacView* view)
+{
+    if (view && view->widget())
+        view->widget()->setFocus();
+    else if (QWidget* const focused = toolkit_->widget->focusWidget())
+        focused->clearFocus();
+}
+
+MacView* MacWindow::focusView() const
+{
+    return ViewWidget::viewOf(toolkit_->widget->focusWidget());
+}
+
+void MacWindow::beginViewLayout()
+{
+    ++toolkit_->layoutDepth;
+}
+
+void MacWindow::endViewLayout()
+{
+    if (--toolkit_->layoutDepth > 0)
+        return;
+    toolkit_->layoutDepth = 0;
+    for (auto const& [view, frame] : std::exchange(toolkit_->frames, {}))
+        view->setFrame(frame);
+}
+
+bool MacWindow::deferFrame(MacView* view, NRect const& frame)
+{
+    if (toolkit_->layoutDepth == 0)
+        return false;
+    toolkit_->frames[view] = frame;
+    return true;
+}
+
+void MacWindow::invalidate(NRect const& rect)
+{
+    toolkit_->surface->invalidate(ToQRect(rect));
+}
+
+void MacWindow::invalidate()
+{
+    invalidate(contentBounds());
+}
+
+void MacWindow::validate(NRect const& rect)
+{
+    toolkit_->surface->validate(ToQRect(rect));
+}
+
+NRect MacWindow::invalidBounds() const
+{
+    return ToNRect(toolkit_->surface->invalidBounds());
+}
+
+void MacWindow::drawNow()
+{
+    toolkit_->surface->drawNow();
+}
+
+DrawingSurface* MacWindow::surface()
+{
+    return toolkit_->surface->surface();
+}
+
+void MacWindow::showSurface(NRect const& rect)
+{
+    toolkit_->surface->show(ToQRect(rect));
+}
+
+std::unique_ptr<NGraphics>& MacWindow::graphics()
+{
+    return toolkit_->surface->graphics();
+}
+
+QWidget* MacWindow::toolkitWidget() const
+{
+    return toolkit_->widget;
+}
+
+WindowSurface& MacWindow::windowSurface()
+{
+    return *toolkit_->surface;
+}
+
+bool MacWindow::handleEvent(MacEvent& event)
+{
+    if (event.kind != EventKind::WindowClose)
+        return false;
+    closeRequested();
+    return true;
+}
+
+void MacWindow::closeRequested()
+{
+    setVisible(false);
+}
+
+void MacDialog::cancel()
+{
+    setVisible(false);
+}
+
+void MacDialog::closeRequested()
+{
+    cancel();
+}

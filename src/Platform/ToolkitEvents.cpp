@@ -1,0 +1,210 @@
+#include "Platform/ToolkitEvents.h"
+
+#include "Foundation/Ticks.h"
+#include "Platform/InputQueue.h"
+#include "Platform/MacWindow.h"
+#include "Platform/ToolkitTypes.h"
+
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QStyleHints>
+#include <QWheelEvent>
+#include <QWidget>
+#include <QWindow>
+
+namespace {
+
+constexpr std::pair<Qt::KeyboardModifier, EventModifier> ModifierPairs[] = {
+    {Qt::ControlModifier, CommandKey},
+    {Qt::ShiftModifier, ShiftKey},
+    {Qt::AltModifier, OptionKey},
+    {Qt::MetaModifier, ControlKey},
+};
+
+bool isModifierKey(int key)
+{
+    return key == Qt::Key_Control || key == Qt::Key_Shift || key == Qt::Key_Alt || key == Qt::Key_Meta;
+}
+
+MouseButton buttonOf(Qt::MouseButton button, Qt::KeyboardModifiers modifiers)
+{
+    if (button == Qt::NoButton)
+        return MouseButton::None;
+    if (button == Qt::RightButton || (button == Qt::LeftButton && modifiers & Qt::MetaModifier))
+        return MouseButton::Secondary;
+    return button == Qt::LeftButton ? MouseButton::Primary : MouseButton::Other;
+}
+
+Qt::MouseButton toQtButton(MouseButton button)
+{
+    switch (button) {
+    case MouseButton::None:
+        return Qt::NoButton;
+    case MouseButton::Primary:
+        return Qt::LeftButton;
+    case MouseButton::Secondary:
+        return Qt::RightButton;
+    case MouseButton::Other:
+        return Qt::MiddleButton;
+    }
+    return Qt::NoButton;
+}
+
+// The toolkit tells of double clicks; this counts on.
+class ClickCounter
+{
+public:
+    int count(QMouseEvent const& press)
+    {
+        const QPointF distance = press.globalPosition() - place_;
+        const bool isNear =
+            distance.manhattanLength() <= QGuiApplication::styleHints()->mouseDoubleClickDistance();
+        const bool isSoon =
+            press.timestamp() - time_ <= quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        count_ = isNear && isSoon && press.button() == button_ ? count_ + 1 : 1;
+        place_ = press.globalPosition();
+        time_ = press.timestamp();
+        button_ = press.button();
+        return count_;
+    }
+    int current() const { return count_; }
+
+private:
+    QPointF place_;
+    quint64 time_ = 0;
+    Qt::MouseButton button_ = Qt::NoButton;
+    int count_ = 0;
+};
+
+ClickCounter clicks;
+
+void readMouse(QMouseEvent const& event, MacEvent& out)
+{
+    out.location = ToNPoint(event.globalPosition());
+    out.button = buttonOf(event.button(), event.modifiers());
+    switch (event.type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+        out.kind = EventKind::MouseDown;
+        out.clickCount = clicks.count(event);
+        break;
+    case QEvent::MouseButtonRelease:
+        out.kind = EventKind::MouseUp;
+        out.clickCount = clicks.current();
+        break;
+    default:
+        out.kind = event.buttons() == Qt::NoButton ? EventKind::MouseMoved : EventKind::MouseDragged;
+        out.button = event.buttons() & Qt::LeftButton    ? buttonOf(Qt::LeftButton, event.modifiers())
+                     : event.buttons() & Qt::RightButton ? MouseButton::Secondary
+                     : event.buttons()                   ? MouseButton::Other
+                                                         : MouseButton::None;
+    }
+}
+
+void readKey(QKeyEvent const& event, MacEvent& out)
+{
+    out.keyCode = event.key();
+    out.text = ToNString(event.text());
+    if (isModifierKey(event.key()))
+        out.kind = EventKind::ModifiersChanged;
+    else if (event.type() == QEvent::KeyRelease)
+        out.kind = EventKind::KeyUp;
+    else
+        out.kind = event.isAutoRepeat() ? EventKind::KeyRepeat : EventKind::KeyDown;
+}
+
+void readWheel(QWheelEvent const& event, MacEvent& out)
+{
+    constexpr double UnitsPerNotch = 120;
+    out.kind = EventKind::MouseWheel;
+    out.location = ToNPoint(event.globalPosition());
+    out.setParameter(EventParameter::ScrollDelta, ToNPoint(event.pixelDelta()));
+    const QPointF notches = QPointF(event.angleDelta()) / UnitsPerNotch;
+    out.setParameter(EventParameter::ScrollNotches, FloatPoint{notches.x(), notches.y()});
+}
+
+}
+
+std::uint16_t ToEventModifiers(Qt::KeyboardModifiers modifiers)
+{
+    int bits = 0;
+    for (auto const& [modifier, bit] : ModifierPairs)
+        if (modifiers & modifier)
+            bits |= bit;
+    return std::uint16_t(bits);
+}
+
+Qt::KeyboardModifiers ToKeyboardModifiers(std::uint16_t modifiers)
+{
+    Qt::KeyboardModifiers keys;
+    for (auto const& [modifier, bit] : ModifierPairs)
+        if (modifiers & bit)
+            keys |= modifier;
+    return keys;
+}
+
+MacEvent ToMacEvent(QEvent const& event)
+{
+    MacEvent out;
+    out.time = TickCount();
+    if (event.isInputEvent())
+        out.modifiers = ToEventModifiers(static_cast<QInputEvent const&>(event).modifiers());
+    switch (event.type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseMove:
+        readMouse(static_cast<QMouseEvent const&>(event), out);
+        break;
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        readKey(static_cast<QKeyEvent const&>(event), out);
+        break;
+    case QEvent::Wheel:
+        readWheel(static_cast<QWheelEvent const&>(event), out);
+        break;
+    default:
+        break;
+    }
+    return out;
+}
+
+void SendInput(MacEvent const& event)
+{
+    MacWindow* const target = event.window ? event.window : GetFrontMacWindow();
+    QWindow* const window = target ? target->toolkitWidget()->windowHandle() : nullptr;
+    if (!window)
+        return;
+    const Qt::KeyboardModifiers modifiers = ToKeyboardModifiers(event.modifiers);
+    const QPointF global(FixCoordToPoints(event.location.x), FixCoordToPoints(event.location.y));
+    const QPointF local = window->mapFromGlobal(global);
+    const Qt::MouseButton button = toQtButton(event.button);
+    const auto sendMouse = [&](QEvent::Type type, Qt::MouseButton changed, Qt::MouseButtons held) {
+        QMouseEvent mouse(type, local, global, changed, held, modifiers);
+        mouse.setTimestamp(quint64(event.time) * 1000 / TicksPerSecond);
+        SendToWindow(window, mouse);
+    };
+    const auto sendKey = [&](QEvent::Type type, bool isRepeated) {
+        QKeyEvent key(type, event.keyCode, modifiers, ToQString(event.text), isRepeated);
+        SendToWindow(window, key);
+    };
+    switch (event.kind) {
+    case EventKind::MouseDown:
+        return sendMouse(QEvent::MouseButtonPress, button, button);
+    case EventKind::MouseUp:
+        return sendMouse(QEvent::MouseButtonRelease, button, Qt::NoButton);
+    case EventKind::MouseMoved:
+        return sendMouse(QEvent::MouseMove, Qt::NoButton, Qt::NoButton);
+    case EventKind::MouseDragged:
+        return sendMouse(QEvent::MouseMove, Qt::NoButton, button);
+    case EventKind::KeyDown:
+        return sendKey(QEvent::KeyPress, false);
+    case EventKind::KeyRepeat:
+        return sendKey(QEvent::KeyPress, true);
+    case EventKind::KeyUp:
+        return sendKey(QEvent::KeyRelease, false);
+    default:
+        return;
+    }
+}

@@ -1,0 +1,147 @@
+#include "Platform/ToolkitLoop.h"
+
+#include "Foundation/MainLoop.h"
+#include "Platform/EventLoop.h"
+
+#include <memory>
+#include <QCoreApplication>
+#include <QSocketNotifier>
+#include <QTimer>
+#include <vector>
+
+namespace {
+
+int callbackDepth = 0;
+int pollDepth = 0;
+std::vector<std::function<void()>> afterPoll;
+
+// The owner may end a timer or watcher from within its own call, so the function is copied first.
+void callBack(std::function<void()> function)
+{
+    const CallbackScope scope;
+    function();
+}
+
+class ToolkitTimer final : public MainLoop::Timer
+{
+public:
+    explicit ToolkitTimer(std::function<void()> fired) : fired_(std::move(fired))
+    {
+        QObject::connect(&timer_, &QTimer::timeout, &timer_, [this] { timeOut(); });
+    }
+
+    void start(double seconds, bool repeating) override
+    {
+        constexpr double Precise = 0.02, MostSeconds = 86400 * 20;
+        timer_.setTimerType(seconds < Precise ? Qt::PreciseTimer : Qt::CoarseTimer);
+        timer_.setSingleShot(!repeating);
+        timer_.start(int(qBound(0.0, seconds, MostSeconds) * 1000));
+    }
+    void stop() override { timer_.stop(); }
+
+private:
+    void timeOut()
+    {
+        if (!PollScope::isActive())
+            callBack(fired_);
+        else if (timer_.isSingleShot())
+            timer_.start(RetryMilliseconds);
+    }
+
+    static constexpr int RetryMilliseconds = 20;
+
+    QTimer timer_;
+    const std::function<void()> fired_;
+};
+
+class ToolkitWatcher final : public MainLoop::Watcher
+{
+public:
+    ToolkitWatcher(int descriptor, std::function<void()> readable)
+        : notifier_(descriptor, QSocketNotifier::Read), readable_(std::move(readable))
+    {
+        QObject::connect(&notifier_, &QSocketNotifier::activated, &notifier_,
+                         [this] { callBack(readable_); });
+    }
+    void setEnabled(bool enabled) override { notifier_.setEnabled(enabled); }
+
+private:
+    QSocketNotifier notifier_;
+    const std::function<void()> readable_;
+};
+
+class ToolkitMainLoop final : public MainLoop
+{
+public:
+    std::unique_ptr<Timer> makeTimer(std::function<void()> fired) override
+    {
+        return std::make_unique<ToolkitTimer>(std::move(fired));
+    }
+    std::unique_ptr<Watcher> watch(int descriptor, std::function<void()> readable) override
+    {
+        return std::make_unique<ToolkitWatcher>(descriptor, std::move(readable));
+    }
+    void call(std::function<void()> function) override
+    {
+        QMetaObject::invokeMethod(
+            &receiver_, [function = std::move(function)] { callBack(function); }, Qt::QueuedConnection);
+    }
+    void postTickle() override { PostTickleEvent(); }
+
+private:
+    QObject receiver_;
+};
+
+std::unique_ptr<ToolkitMainLoop> toolkitLoop;
+
+}
+
+void StartToolkitLoop()
+{
+    toolkitLoop = std::make_unique<ToolkitMainLoop>();
+    SetMainLoop(toolkitLoop.get());
+}
+
+void EndToolkitLoop()
+{
+    SetMainLoop(nullptr);
+    toolkitLoop.reset();
+}
+
+CallbackScope::CallbackScope()
+{
+    ++callbackDepth;
+}
+
+CallbackScope::~CallbackScope()
+{
+    --callbackDepth;
+}
+
+bool CallbackScope::isOutermost()
+{
+    return callbackDepth <= 1;
+}
+
+PollScope::PollScope()
+{
+    ++pollDepth;
+}
+
+PollScope::~PollScope()
+{
+    if (--pollDepth > 0 || !toolkitLoop)
+        return;
+    for (auto& function : std::exchange(afterPoll, {}))
+        toolkitLoop->call(std::move(function));
+}
+
+bool PollScope::isActive()
+{
+    return pollDepth > 0;
+}
+
+void PollScope::callAfterwards(std::function<void()> function)
+{
+    afterPoll.push_back(std::move(function));
+}

@@ -1,0 +1,35 @@
+// What the sources of this folder share about the toolkit's loop; nobody else includes it.
+#pragma once
+
+#include <functional>
+
+// The main loop stands from start to end of the application.
+void StartToolkitLoop();
+void EndToolkitLoop();
+
+// Stands around every event handler and callback of the toolkit.
+class CallbackScope
+{
+public:
+    CallbackScope();
+    ~CallbackScope();
+    CallbackScope(CallbackScope const&) = delete;
+    CallbackScope& operator=(CallbackScope const&) = delete;
+
+    static bool isOutermost();
+};
+
+// Stands around a look at waiting events while the mouse is tracked or a caller waits: input is kept in the
+// queue, and timers and idle work wait.
+class PollScope
+{
+public:
+    PollScope();
+    ~PollScope();
+    PollScope(PollScope const&) = delete;
+    PollScope& operator=(PollScope const&) = delete;
+
+    static bool isActive();
+    // Has the main loop call the function once nobody polls any more.
+    static void callAfterwards(std::function<void()> function);
+};

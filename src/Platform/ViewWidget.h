@@ -1,0 +1,30 @@
+// The toolkit's side of a view. For the sources of this folder only.
+#pragma once
+
+#include "Platform/MacView.h"
+
+#include <QWidget>
+
+class ViewWidget final : public QWidget
+{
+public:
+    ViewWidget(MacView& view, QWidget* parent);
+
+    MacView* view() const { return view_; }
+    // The view is gone; the widget waits for its end.
+    void detach() { view_ = nullptr; }
+
+    // The innermost view that holds the widget.
+    static MacView* viewOf(QWidget* widget);
+
+protected:
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+
+private:
+    bool pass(MacEvent& event) const;
+    void configure();
+
+    MacView* view_;
+};

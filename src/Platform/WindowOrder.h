@@ -1,0 +1,21 @@
+// The windows from front to back. The program keeps the order itself, since a desktop need not tell it. For
+// the sources of this folder only.
+#pragma once
+
+#include <vector>
+
+class MacWindow;
+
+namespace WindowOrder {
+
+// Behind all others, until it is shown.
+void add(MacWindow& window);
+void remove(MacWindow& window);
+// Floating windows stay in front of the others.
+void bringToFront(MacWindow& window);
+// Behind all without another one.
+void sendBehind(MacWindow& window, const MacWindow* other);
+// The rearmost first.
+std::vector<MacWindow*> inFrontOf(MacWindow const& window);
+
+}

@@ -1,0 +1,47 @@
+// The pixels of a window. What is invalid is drawn into them by the views; showing them costs a copy, so text
+// is never painted twice. For the sources of this folder only.
+#pragma once
+
+#include <memory>
+#include <QImage>
+#include <QRegion>
+
+class DrawingSurface;
+class MacView;
+class MacWindow;
+class NGraphics;
+class QWidget;
+
+class WindowSurface
+{
+public:
+    WindowSurface(MacWindow& window, QWidget& root);
+    ~WindowSurface();
+
+    // As large and dense as the window is now; what is new is invalid.
+    DrawingSurface* surface();
+    std::unique_ptr<NGraphics>& graphics() { return graphics_; }
+
+    // Whole points of the root view.
+    void invalidate(QRegion const& area);
+    void validate(QRegion const& area);
+    QRect invalidBounds() const { return invalid_.boundingRect(); }
+    // Has the desktop paint the area from the pixels.
+    void show(QRegion const& area);
+    void drawNow();
+
+    // Draws what is invalid of the view's area, then shows the area.
+    void paint(MacView& view, QRegion const& area);
+
+private:
+    void drawInvalid(MacView& view, QRegion const& area);
+    void updateViews(QRegion const& area);
+
+    MacWindow& window_;
+    QWidget& root_;
+    QImage pixels_;
+    std::unique_ptr<DrawingSurface> surface_;
+    std::unique_ptr<NGraphics> graphics_;
+    QRegion invalid_;
+    QRegion unshown_;
+};

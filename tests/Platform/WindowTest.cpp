@@ -1,0 +1,211 @@
+// Real windows, driven the way the desktop drives them.
+#include "Platform/Waiting.h"
+
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+
+#include <gtest/gtest.h>
+#include <QTest>
+#include <QWidget>
+#include <QWindow>
+
+namespace {
+
+constexpr NRect Place{1600, 1600, 1600 + 200 * 16, 1600 + 100 * 16};
+constexpr RGBColor Red{65535, 0, 0}, Blue{0, 0, 65535};
+
+// Writes down what it gets, and paints itself red.
+class RecordingView final : public MacCustomView
+{
+public:
+    using MacCustomView::MacCustomView;
+
+    bool handleEvent(MacEvent& event) override
+    {
+        if (event.kind >= EventKind::ViewDraw)
+            return false;
+        events.push_back(event);
+        if (onEvent)
+            onEvent(event);
+        return event.isInput();
+    }
+
+    std::vector<MacEvent> events;
+    std::vector<NRect> drawn;
+    std::function<void(MacEvent const&)> onEvent;
+
+    std::vector<EventKind> kinds() const
+    {
+        std::vector<EventKind> all;
+        for (MacEvent const& event : events)
+            all.push_back(event.kind);
+        return all;
+    }
+
+protected:
+    void draw(NGraphics* theGraphics, NRect const& dirty) override
+    {
+        drawn.push_back(dirty);
+        GFXSetForeground(theGraphics, Red);
+        GFXPaintRect(theGraphics, dirty);
+    }
+};
+
+class WindowTest : public testing::Test
+{
+protected:
+    WindowTest()
+    {
+        test::desktop();
+        window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+        view = FERef<RecordingView>::make(window.get(), window->contentBounds());
+    }
+
+    void show()
+    {
+        window->setVisible(true);
+        window->select();
+        window->setFocus(view.get());
+        ASSERT_TRUE(runUntil([&] { return window->isActive() && !view->drawn.empty(); }));
+        view->drawn.clear();
+        view->events.clear();
+    }
+
+    QWindow* desktopWindow() const { return window->toolkitWidget()->windowHandle(); }
+    QColor pixel(int x, int y) const { return window->toolkitWidget()->grab().toImage().pixelColor(x, y); }
+
+    FERef<MacWindow> window;
+    FERef<RecordingView> view;
+};
+
+}
+
+TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
+{
+    show();
+    EXPECT_EQ(QColor(Qt::red), pixel(100, 50));
+
+    view->invalidate({160, 160, 320, 320});
+    EXPECT_EQ((NRect{160, 160, 320, 320}), window->invalidBounds());
+    window->drawNow();
+    ASSERT_EQ(1u, view->drawn.size());
+    EXPECT_EQ((NRect{160, 160, 320, 320}), view->drawn[0]);
+    EXPECT_TRUE(window->invalidBounds().isEmpty());
+
+    // Drawing at any other time stands until the view draws there again.
+    {
+        const PortScope port(window.get());
+        GFXSetForeground(GetCurrentGraphics(), Blue);
+        GFXPaintRect(GetCurrentGraphics(), NRect{800, 800, 960, 960});
+        FlushScreenGraphicsIfAllowed(window.get());
+    }
+    view->drawn.clear();
+    EXPECT_EQ(QColor(Qt::blue), pixel(55, 55));
+    EXPECT_EQ(QColor(Qt::red), pixel(70, 70));
+    EXPECT_TRUE(view->drawn.empty());
+}
+
+TEST_F(WindowTest, TakesClicksAndKeys)
+{
+    show();
+    QTest::mouseClick(desktopWindow(), Qt::LeftButton, Qt::ShiftModifier, {30, 20});
+    ASSERT_EQ((std::vector{EventKind::MouseDown, EventKind::MouseUp}), view->kinds());
+    const MacEvent press = view->events[0];
+    EXPECT_EQ(MouseButton::Primary, press.button);
+    EXPECT_EQ(ShiftKey, press.modifiers);
+    EXPECT_EQ(1, press.clickCount);
+    EXPECT_EQ((NPoint{30 * 16, 20 * 16}), GetFEEventMouse(view.get(), 1, &press));
+    EXPECT_EQ((NPoint{15 * 16, 10 * 16}), GetFEEventMouse(view.get(), 2, &press));
+
+    view->events.clear();
+    QTest::keyClick(desktopWindow(), 'a');
+    QTest::keyClick(desktopWindow(), Qt::Key_Tab);
+    ASSERT_EQ((std::vector{EventKind::KeyDown, EventKind::KeyUp, EventKind::KeyDown, EventKind::KeyUp}),
+              view->kinds());
+    EXPECT_EQ(NString(u"a"), view->events[0].text);
+    EXPECT_EQ(int(Qt::Key_Tab), view->events[2].keyCode);
+}
+
+// Input of the desktop comes while the loop waits, which the timer stands for.
+TEST_F(WindowTest, TrackingKeepsTypingAndKeepsItInOrder)
+{
+    show();
+    int arrived = 0, steps = 0;
+    QTimer desktop;
+    QObject::connect(&desktop, &QTimer::timeout, &desktop, [&] {
+        if (++arrived == 1)
+            QTest::keyClick(desktopWindow(), 'x');
+        else if (arrived < 4)
+            QTest::mouseMove(desktopWindow(), {40 + arrived, 40});
+        else if (arrived == 4)
+            QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {60, 60});
+    });
+    view->onEvent = [&](MacEvent const& event) {
+        if (event.kind != EventKind::MouseDown)
+            return;
+        desktop.start(2);
+        while (MouseStillDown(1000))
+            ++steps;
+        EXPECT_TRUE(
+            FindQueuedEvent([](MacEvent const& queued) { return queued.text == std::u16string_view(u"x"); }));
+        EXPECT_EQ(1u, view->events.size()) << "nothing may reach the view while it tracks";
+    };
+    QTest::mousePress(desktopWindow(), Qt::LeftButton, {}, {40, 40});
+    EXPECT_EQ(2, steps);
+    ASSERT_TRUE(runUntil([&] { return view->events.size() == 4; }));
+    EXPECT_EQ((std::vector{EventKind::MouseDown, EventKind::KeyDown, EventKind::KeyUp, EventKind::MouseUp}),
+              view->kinds());
+}
+
+TEST_F(WindowTest, PostedInputTakesTheRoadOfRealInput)
+{
+    show();
+    MacEvent click(EventKind::MouseDown);
+    click.button = MouseButton::Secondary;
+    click.location = {Place.left + 160, Place.top + 160};
+    click.window = window.get();
+    click.post();
+    click.kind = EventKind::MouseUp;
+    click.post();
+    ASSERT_TRUE(runUntil([&] { return view->events.size() == 2; }));
+    EXPECT_EQ(MouseButton::Secondary, view->events[0].button);
+    EXPECT_EQ((NPoint{160, 160}), GetFEEventMouse(view.get(), 1, &view->events[0]));
+}
+
+TEST_F(WindowTest, MayCloseInItsOwnHandler)
+{
+    show();
+    view->onEvent = [&](MacEvent const&) {
+        view->onEvent = nullptr;
+        window = nullptr;
+    };
+    QTest::mouseClick(desktopWindow(), Qt::LeftButton, {}, {10, 10});
+    EXPECT_FALSE(window);
+    EXPECT_EQ(nullptr, view->widget());
+    runFor(10);
+}
+
+TEST_F(WindowTest, KeepsOrderAndPlaces)
+{
+    show();
+    const auto second = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    const auto palette = FERef<MacWindow>::make(WindowClass::Floating, CloseBox, Place);
+    palette->setVisible(true);
+    second->setVisible(true);
+    EXPECT_EQ(palette.get(), GetFrontMacWindow());
+    EXPECT_EQ(second.get(), GetFrontNonFloatingWindow());
+    second->sendBehind(window.get());
+    EXPECT_EQ(window.get(), GetFrontNonFloatingWindow());
+    EXPECT_EQ(second.get(), GetWindowAfter(window.get()));
+
+    second->moveTo({320, 480});
+    second->sizeTo(1600, 800);
+    EXPECT_EQ((NRect{320, 480, 1920, 1280}), second->globalContentBounds());
+    second->zoom(true);
+    EXPECT_TRUE(second->isInStandardState());
+    second->zoom(false);
+    EXPECT_EQ((NRect{320, 480, 1920, 1280}), second->globalContentBounds());
+}
