@@ -3,6 +3,8 @@
 
 #include "Images/NBitmap.h"
 
+#include <string_view>
+
 class NData;
 struct sNoteStream;
 
@@ -14,4 +16,4 @@ std::unique_ptr<NData> BitmapToText(const NBitmap* bitmap, int lineWidth, bool c
 
 // Null when the text is not a valid image.
 FERef<NBitmap> ReadBitmapFromNoteStream(sNoteStream* stream, bool compressed);
-FERef<NBitmap> BitmapFromText(const char* text, bool compressed);
+FERef<NBitmap> BitmapFromText(std::string_view text, bool compressed);

@@ -43,6 +43,3 @@ FERef<NBitmap> NewPlaceholderBitmap();
 bool BitmapHasAlpha(const NBitmap* bitmap);
 // The size with its corner at the origin; EmptyRect without a bitmap.
 NRect BitmapSizeRect(const NBitmap* bitmap);
-
-// Draws into the rectangle of the current drawing object: the bitmap, or grey when there is nothing to draw.
-void DrawBitmapOrBackground(NBitmap* bitmap, NRect const& rect);

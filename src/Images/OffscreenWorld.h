@@ -4,7 +4,6 @@
 #include "Images/NBitmap.h"
 
 class MacWindow;
-class NData;
 class NGraphics;
 
 // What is drawn into, kept by the caller from BeginDrawingToBitmap to EndDrawingToBitmap.
@@ -12,36 +11,27 @@ struct OffscreenWorld
 {
     OffscreenWorld();
     ~OffscreenWorld();
+    OffscreenWorld(OffscreenWorld const&) = delete;
+    OffscreenWorld& operator=(OffscreenWorld const&) = delete;
 
     FERef<NBitmap> targetBitmap;
     std::unique_ptr<NGraphics> targetGraphics;
-    MacWindow* portWindow = nullptr;
-    bool drawIntoBitmap = false;
-    int targetDepth = 0;
-    NRect bitmapArea; // what the bitmap covers
-    NRect pageArea;   // where a page of PostScript is laid out
-    double magnification = 1;
+    MacWindow* portWindow = nullptr; // whose drawing it counts as
+    NRect bitmapArea;                // what the bitmap covers
+    NRect pageArea;                  // where a page of PostScript is laid out
+    double magnification = 1;        // of the cell whose content is drawn
 };
 
-// What a bitmap is made for.
-struct BitmapDrawing
-{
-    NRect bitmapArea;
-    NRect pageArea;
-    double magnification = 1; // of the cell whose content is drawn
-    bool drawIntoBitmap = true;
-    bool keepWindow = false; // drawing counts as the window's
-    bool alpha = false;
-};
-
-// False when no bitmap can be had. An existing bitmap is drawn into whatever its size.
-bool BeginDrawingToBitmap(MacWindow* window, OffscreenWorld& world, BitmapDrawing const& drawing,
-                          NBitmap* existing = nullptr);
+// Makes the world's bitmap, or takes an existing one whatever its size, with its corner at that of the area.
+// False when no bitmap can be had.
+bool BeginDrawingToBitmap(OffscreenWorld& world, NRect const& area, bool alpha, NBitmap* existing = nullptr);
 void EndDrawingToBitmap(OffscreenWorld& world);
-FERef<NBitmap> MakeDrawingBitmap(NRect const& area, double magnification, bool alpha);
 
-// Makes the world's bitmap the destination of drawing, and undoes that.
-void PushGDevice(OffscreenWorld& world, bool clearFirst, bool useOpenGL);
+// Makes the bitmap the destination of drawing, and undoes that. Pushes nest.
+void PushGDevice(OffscreenWorld& world);
 void PopGDevice();
 // The world pushed last; null when none is.
 OffscreenWorld* GetCurrentOffscreenWorld();
+
+// Draws into the rectangle of the current drawing object: the bitmap, or grey when there is nothing to draw.
+void DrawBitmapOrBackground(NBitmap* bitmap, NRect const& rect);

@@ -1,0 +1,82 @@
+#include "Images/OffscreenWorld.h"
+
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Foundation/Transform2D.h"
+
+#include <vector>
+
+namespace {
+
+constexpr int LongestSide = 16374;
+constexpr RGBColor MissingImageGrey{32767, 32767, 32767};
+
+std::vector<OffscreenWorld*> pushedWorlds;
+
+FERef<NBitmap> makeDrawingBitmap(NRect const& area, bool alpha)
+{
+    if (area.width() / FixCoordsPerPoint > LongestSide || area.height() / FixCoordsPerPoint > LongestSide)
+        return nullptr;
+    return NBitmap::create(area, alpha, NBitmap::Kind::DrawingTarget);
+}
+
+}
+
+OffscreenWorld::OffscreenWorld() = default;
+OffscreenWorld::~OffscreenWorld() = default;
+
+bool BeginDrawingToBitmap(OffscreenWorld& world, NRect const& area, bool alpha, NBitmap* existing)
+{
+    world.bitmapArea = area;
+    world.targetBitmap =
+        existing && existing->pixels ? FERef<NBitmap>(existing) : makeDrawingBitmap(area, alpha);
+    if (!world.targetBitmap)
+        return false;
+    world.targetBitmap->scale = world.magnification;
+    world.targetGraphics = CreateGraphics(world.portWindow, world.targetBitmap->pixels->getGWorld(), true);
+    Transform2D toBitmap;
+    toBitmap.translate(-FixCoordToPoints(area.left), -FixCoordToPoints(area.top));
+    world.targetGraphics->concatTransform(toBitmap);
+    return true;
+}
+
+void EndDrawingToBitmap(OffscreenWorld& world)
+{
+    if (world.targetGraphics)
+        world.targetGraphics->flush();
+    world.targetGraphics.reset();
+}
+
+void PushGDevice(OffscreenWorld& world)
+{
+    if (world.targetBitmap)
+        world.targetBitmap->dropCaches();
+    PushPort(nullptr, world.targetGraphics.get(), world.portWindow, true);
+    pushedWorlds.push_back(&world);
+}
+
+void PopGDevice()
+{
+    if (pushedWorlds.empty())
+        return;
+    pushedWorlds.pop_back();
+    PopPort();
+}
+
+OffscreenWorld* GetCurrentOffscreenWorld()
+{
+    return pushedWorlds.empty() ? nullptr : pushedWorlds.back();
+}
+
+void DrawBitmapOrBackground(NBitmap* bitmap, NRect const& rect)
+{
+    NGraphics* const theGraphics = GetCurrentGraphics();
+    if (bitmap && bitmap->pixels) {
+        GFXDrawBitmap(theGraphics, bitmap, rect);
+        return;
+    }
+    GFXGSave(theGraphics);
+    GFXSetForeground(theGraphics, MissingImageGrey);
+    GFXPaintRect(theGraphics, rect);
+    GFXGRestore(theGraphics);
+}
