@@ -53,6 +53,11 @@ void SetOptionObjects(OptionObjects const* objects)
     optionObjects = objects ? objects : &noObjects;
 }
 
+OptionObjects const& GetOptionObjects()
+{
+    return *optionObjects;
+}
+
 sCellStyle* OptionObjects::styleInForce(EvaluationContext& context, ExprObject const*) const
 {
     GetOptionTriggers().registerContext(context, FrontEndOptionTrigger());

@@ -36,6 +36,7 @@ public:
     }
 };
 void SetOptionObjects(OptionObjects const* objects);
+OptionObjects const& GetOptionObjects();
 
 // The part of the evaluator's services that this floor can answer.
 class OptionFrontEndServices : public FrontEndServices

@@ -5,6 +5,7 @@
 #include "Options/GlobalStyles.h"
 #include "Platform/MacQuorvelline.h"
 #include "Resources/TextResources.h"
+#include "Resources/UserDirectories.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -26,7 +27,8 @@ inline void loadFonts()
     static const bool isLoaded = [] {
         desktop();
         InitCellStyles();
-        return LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true) &&
+        return InitStartupDirectories({}) &&
+               LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true) &&
                InitFontTables();
     }();
     if (!isLoaded) {

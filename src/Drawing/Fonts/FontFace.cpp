@@ -32,19 +32,23 @@ QFont fontOf(std::string_view family, FontStyle style)
     return font;
 }
 
-// The classification that the font's makers gave it: first by Panose, then by family class.
+// By the classes that the font's makers gave it; where they gave none, by its name.
 bool hasSerifs(QRawFont const& font)
 {
-    constexpr int FamilyClass = 30, Panose = 32, TableSize = 42;
+    constexpr qsizetype FamilyClass = 30, Panose = 32, TableSize = 42;
+    constexpr char TextFamily = 2, FirstSerif = 2, LastSerif = 10, LastSerifClass = 7, FirstSansClass = 8;
     const QByteArray table = font.fontTable("OS/2");
-    if (table.size() < TableSize)
-        return false;
-    constexpr char TextFamily = 2, FirstSerif = 2, LastSerif = 10;
-    const char family = table[Panose], serifs = table[Panose + 1];
-    if (family == TextFamily && serifs >= FirstSerif)
-        return serifs <= LastSerif;
-    constexpr char LastSerifClass = 7;
-    return table[FamilyClass] >= 1 && table[FamilyClass] <= LastSerifClass;
+    if (table.size() >= TableSize) {
+        const char family = table[Panose], serifs = table[Panose + 1], familyClass = table[FamilyClass];
+        if (family == TextFamily && serifs >= FirstSerif)
+            return serifs <= LastSerif;
+        if (familyClass > 0 && familyClass <= LastSerifClass)
+            return true;
+        if (familyClass >= FirstSansClass)
+            return false;
+    }
+    const QString name = font.familyName();
+    return !name.contains(QLatin1String("Sans")) && !name.contains(QLatin1String("Gothic"));
 }
 
 // The name with this number in the font's own table, when it is plain ASCII.

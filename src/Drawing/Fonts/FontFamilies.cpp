@@ -2,13 +2,87 @@
 
 #include "Drawing/Fonts/FontFace.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
 
 #include <algorithm>
 #include <QFontDatabase>
+#include <QFontInfo>
+
+namespace {
+
+// Anything but yes or no leaves the matter open.
+std::optional<bool> stateOf(const ExprObject* value)
+{
+    if (value == BuiltinSymbol(Symbol::True))
+        return true;
+    return value == BuiltinSymbol(Symbol::False) ? std::optional(false) : std::nullopt;
+}
+
+std::optional<bool> stateOf(const sNoteFont* font, NMenuCommand option)
+{
+    const FullFormPlusCache* const value = GetNoteFontOption(font, option);
+    return value ? stateOf(value->value()) : std::nullopt;
+}
+
+// One of the user's properties of the family.
+std::optional<bool> propertyOf(const char* family, const char* property)
+{
+    const sCellStyle* const style = GetGlobalCellStyle();
+    if (!style || !family)
+        return {};
+    return stateOf(CellStyleSubValue(style, NMenuCommand::DefaultFontProperties, family, property).get());
+}
+
+std::string substituteFor(const char* family)
+{
+    const sCellStyle* const style = GetGlobalCellStyle();
+    if (!style || !family)
+        return {};
+    const ExprRef value = CellStyleSubValue(style, NMenuCommand::FontSubstitutions, family);
+    return value->isString() ? value->text() : "";
+}
+
+QString familyGivenFor(QString const& name)
+{
+    return QFontInfo(QFont(name)).family();
+}
+
+// The system knows that one family looks like another; for a name it never heard of it gives the same as for
+// any such name.
+std::string systemMatchFor(const char* family)
+{
+    const QString given = familyGivenFor(QString::fromUtf8(family));
+    return given == familyGivenFor(QStringLiteral("no such family")) ? std::string() : given.toStdString();
+}
+
+}
+
+FontCharacter GetFontCharacter(const sNoteFont* font)
+{
+    FontCharacter character{stateOf(font, NMenuCommand::FontPropertiesFontMonospaced),
+                            stateOf(font, NMenuCommand::FontPropertiesFontSerifed)};
+    if (!character.isMonospaced)
+        character.isMonospaced = propertyOf(font->family, "FontMonospaced");
+    if (!character.isSerifed)
+        character.isSerifed = propertyOf(font->family, "FontSerifed");
+    return character;
+}
 
 std::string PlatformFamily(const sNoteFont* font)
 {
-    return font->family ? font->family : "";
+    const std::string family = font->family ? font->family : "";
+    if (FontFace::isInstalled(family))
+        return family;
+    if (const std::string substitute = substituteFor(font->family); FontFace::isInstalled(substitute))
+        return substitute;
+    if (const std::string match = systemMatchFor(family.c_str()); !match.empty())
+        return match;
+    const FontCharacter character = GetFontCharacter(font);
+    if (character.isMonospaced.value_or(false))
+        return "monospace";
+    return character.isSerifed.value_or(true) ? "serif" : "sans-serif";
 }
 
 std::vector<std::string> GetInstalledFontFamilies()
@@ -22,5 +96,9 @@ std::vector<std::string> GetInstalledFontFamilies()
 
 int GetTextRenderingMode()
 {
-    return 1;
+    constexpr int Outlines = 1;
+    const sCellStyle* const style = GetGlobalCellStyle();
+    const ExprObject* const parameters =
+        style ? GetCellStyleExpr(style, CellStyleCommand::MacintoshSystemParameters) : nullptr;
+    return parameters && parameters->length() >= 2 ? parameters->partInteger(2) : Outlines;
 }

@@ -1,7 +1,9 @@
 #include "Drawing/Fonts/FontMapping.h"
 
+#include "Drawing/Fonts/CharacterEncodings.h"
 #include "Drawing/Fonts/FontFace.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/FontTables.h"
 #include "Drawing/Fonts/FormulaFont.h"
 #include "Drawing/Fonts/GlyphSet.h"
 #include "Drawing/Fonts/SpanCharacters.h"
@@ -9,8 +11,8 @@
 #include "Resources/CharacterSyntax.h"
 #include "Resources/TextResources.h"
 
-#include <charconv>
 #include <map>
+#include <sstream>
 #include <vector>
 
 namespace {
@@ -101,33 +103,25 @@ public:
 std::map<char32_t, std::u32string> readPrivateShapes()
 {
     std::map<char32_t, std::u32string> shapes;
-    const std::string text = GetTextResource(TextResource::PrivateCharacterShapes).value_or("");
-    const char* at = text.data();
-    const char* const end = at + text.size();
-    std::u32string line;
-    while (at < end) {
-        std::uint32_t code = 0;
-        const auto [next, error] = std::from_chars(at, end, code, 16);
-        if (error == std::errc()) {
-            line += char32_t(code);
-            at = next;
-        }
-        if (at == end || *at == '\n') {
-            if (line.size() > 1)
-                shapes[line[0]] = line.substr(1);
-            line.clear();
-        }
-        ++at;
+    std::istringstream lines(GetTextResource(TextResource::PrivateCharacterShapes).value_or(""));
+    for (std::string line; std::getline(lines, line);) {
+        std::istringstream codes(line);
+        std::uint32_t character, shown;
+        if (codes >> std::hex >> character)
+            while (codes >> shown)
+                shapes[character] += char32_t(shown);
     }
     return shapes;
 }
 
 }
 
-FontMappingReceiver& GetFontMappingReceiver()
+bool InitFontTables()
 {
     static FontChain chain;
-    return chain;
+    ConnectFontsToStreams();
+    RegisterFontValues();
+    return LoadCharacterTables(&chain);
 }
 
 std::span<const FontMappingFont> MappedFonts()

@@ -59,7 +59,8 @@ std::set<NoteFontCache*>& caches()
 struct MeasuredFontKey
 {
     explicit MeasuredFontKey(const sNoteFont* font)
-        : family(PlatformFamily(font)), encoding(font->encoding ? font->encoding : ""),
+        : family(PlatformFamily(font)), character(GetFontCharacter(font)),
+          encoding(font->encoding ? font->encoding : ""),
           size(FixCoord(font->size * GetNoteFontMagnificationRatio(font))),
           tracking(GetNoteFontTracking(font)), isBold(IsBoldFontWeight(font->weight)),
           isItalic(font->slant != PlainFontSlant),
@@ -72,6 +73,7 @@ struct MeasuredFontKey
     auto operator<=>(MeasuredFontKey const&) const = default;
 
     std::string family;
+    FontCharacter character;
     std::string encoding;
     FixCoord size;
     FixCoord tracking;
@@ -123,8 +125,8 @@ MeasuredFont::MeasuredFont(MeasuredFontKey const& key) : key_(std::make_unique<M
     MacBaseFont const& own = component(FontChainPlaces::TextFont);
     ascent = own.ascent();
     descent = own.descent();
-    isMonospaced = own.isMonospaced();
-    isSerifed = own.isSerifed();
+    isMonospaced = key.character.isMonospaced.value_or(own.isMonospaced());
+    isSerifed = key.character.isSerifed.value_or(own.isSerifed());
     measureLetters();
     if (key.isComposite || key.substitutesOperators)
         useFormulaAxis();

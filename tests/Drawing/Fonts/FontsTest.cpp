@@ -1,0 +1,277 @@
+// Fonts as text and formulas need them. The families come from the packages that the program needs.
+#include "Support/Desktop.h"
+
+#include "Drawing/Fonts/CharacterEncodings.h"
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontMapping.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/GlyphMetrics.h"
+#include "Drawing/Fonts/SpanCharacters.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/GFX.h"
+#include "Drawing/NGPath.h"
+#include "Drawing/Port.h"
+#include "Foundation/InternedStrings.h"
+#include "Images/NBitmap.h"
+#include "Images/PixelAccess.h"
+#include "Support/Fixtures.h"
+
+#include <gtest/gtest.h>
+#include <sstream>
+
+namespace {
+
+constexpr FixCoord Size = 12 * FixCoordsPerPoint;
+
+sNoteFont* fontOf(const char* family, FixCoord size = Size)
+{
+    test::loadFonts();
+    return SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), InternCString(family)), size);
+}
+
+struct TableRow
+{
+    char32_t code;
+    std::string name, kind, drawnAs;
+};
+
+// The characters that the program knows.
+std::vector<TableRow> tableRows()
+{
+    std::istringstream lines(test::readFile(SOURCE_FOLDER "/resources/characters.tsv"));
+    std::vector<TableRow> rows;
+    for (std::string line; std::getline(lines, line);) {
+        std::vector<std::string> fields;
+        std::istringstream columns(line);
+        for (std::string field; std::getline(columns, field, '\t');)
+            fields.push_back(field);
+        fields.resize(8);
+        if (fields[0].starts_with("U+"))
+            rows.push_back(
+                {char32_t(std::stoul(fields[0].substr(2), nullptr, 16)), fields[1], fields[3], fields[5]});
+    }
+    return rows;
+}
+
+// The ink that a run leaves on paper, in whole pixels.
+NRect paintedInk(sNoteFont* font, std::u16string_view text, NPoint const& at)
+{
+    const FERef<NBitmap> bitmap = NBitmap::create(400, 100, false);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    {
+        const PortScope port(*graphics);
+        graphics->moveTo(at);
+        UnicodeDrawText(font, text);
+        EXPECT_EQ(at.x + GetWidthOfString(font, text), graphics->currentPoint().x);
+    }
+    graphics->flush();
+    NRect ink = InvertedNRect;
+    for (FixCoord y = 0; y < 100; ++y)
+        for (FixCoord x = 0; x < 400; ++x)
+            if ((GetBitmapPixel(bitmap.get(), std::uint32_t(x), std::uint32_t(y)) & 0xFF) < 160)
+                ink.unionWith({x * 16, y * 16, x * 16 + 16, y * 16 + 16});
+    return ink;
+}
+
+NRect movedBy(NRect rect, NPoint const& by)
+{
+    OffsetNRect(rect, by.x, by.y);
+    return rect;
+}
+
+FixCoord heightOf(sNoteFont* font, std::uint16_t glyph)
+{
+    return GetGlyphInkBounds(font, glyph).height();
+}
+
+}
+
+TEST(Fonts, FamilySizeAndStyleMakeTheWidth)
+{
+    sNoteFont* const plain = fontOf("TeX Gyre Pagella");
+    sNoteFont* const mono = fontOf("DejaVu Sans Mono");
+    const std::u16string_view text = u"Hello, formula";
+    const FixCoord width = GetWidthOfString(plain, text);
+    EXPECT_NEAR(width * 4, GetWidthOfString(fontOf("TeX Gyre Pagella", Size * 4), text),
+                8 * int(text.size()));
+    EXPECT_GT(GetWidthOfString(SetNoteFontWeight(plain, BoldFontWeight), text), width);
+    EXPECT_LT(GetWidthOfString(SetNoteFontSlant(plain, ItalicFontSlant), text), width);
+    EXPECT_EQ(GetWidthOfCharacter(mono, 'i'), GetWidthOfCharacter(mono, 'W'));
+    EXPECT_TRUE(GetNoteFontMetrics(mono).isMonospaced);
+    EXPECT_TRUE(GetNoteFontMetrics(plain).isSerifed);
+    EXPECT_EQ(GetWidthOfString(SetNoteFontColor(plain, {65535, 0, 0}), text), width);
+
+    // Tracking widens each character, whole-point layout keeps to whole points.
+    EXPECT_EQ(GetWidthOfString(SetNoteFontTracking(plain, 16), text), width + 16 * int(text.size()));
+    EXPECT_EQ(0, GetWidthOfString(SetNoteFontType(plain, FontType::Bitmap), text) % FixCoordsPerPoint);
+}
+
+TEST(Fonts, AMissingFamilyHasAStandIn)
+{
+    sNoteFont* const missing = fontOf("No Such Family At All");
+    EXPECT_GT(GetWidthOfString(missing, u"text"), 0);
+    EXPECT_GT(GetNoteFontMetrics(missing).xHeight, 0);
+}
+
+TEST(Fonts, EveryCharacterOfTheTableMeasuresAndDraws)
+{
+    sNoteFont* const font = GetCompositeNoteFont(fontOf("TeX Gyre Pagella"));
+    // These come from fonts that not every system has.
+    const auto isEastAsian = [](char32_t code) { return (code >= 0x3000 && code < 0xA000) || code > 0xFF00; };
+    int drawn = 0;
+    for (TableRow const& row : tableRows()) {
+        if (isEastAsian(row.code) || row.name == "Hourglass")
+            continue;
+        const CharacterGlyph glyph = GetCharacterComponent(font, row.code);
+        EXPECT_NE(InternalFontIndex(), glyph.component) << "no font has " << row.name;
+        const bool isPrivate = row.code >= 0xE000 && row.code <= 0xF8FF;
+        const bool hasLooks = row.kind != "spacing" && (!isPrivate || !row.drawnAs.empty());
+        if (!hasLooks)
+            continue;
+        ++drawn;
+        EXPECT_FALSE(GetCharacterBounds(font, row.code).isEmpty()) << row.name << " has no ink";
+    }
+    EXPECT_GT(drawn, 1000);
+}
+
+TEST(Fonts, WhatNoFontHasIsAFrame)
+{
+    sNoteFont* const font = GetCompositeNoteFont(fontOf("TeX Gyre Pagella"));
+    EXPECT_EQ(InternalFontIndex(), GetCharacterComponent(font, 0xE001).component);
+    EXPECT_FALSE(GetCharacterBounds(font, 0xE001).isEmpty());
+    EXPECT_EQ(0, GetWidthOfCharacter(font, '\n'));
+}
+
+// Latin, operators of the formula font, Cyrillic from the system, a private sign of two characters, a letter
+// beyond 16 bits.
+TEST(Fonts, PaintsWhereItMeasures)
+{
+    for (const char* const family : {"TeX Gyre Pagella", "DejaVu Sans Mono"})
+        for (const std::u16string_view text :
+             {u"(xyz)", u"a\u2211b\u2264c", u"\u0414\u0430", u"x\uF51Fy", u"\U0001D400B"}) {
+            sNoteFont* const font = fontOf(family, Size * 2);
+            const NPoint at{320, 800};
+            const NRect measured = movedBy(GetUnicodeTextBounds(font, text), at);
+            const NRect painted = paintedInk(font, text, at);
+            SCOPED_TRACE(ToUTF8(text) + " in " + family);
+            EXPECT_NEAR(measured.left, painted.left, 20);
+            EXPECT_NEAR(measured.top, painted.top, 20);
+            EXPECT_NEAR(measured.right, painted.right, 20);
+            EXPECT_NEAR(measured.bottom, painted.bottom, 20);
+        }
+}
+
+TEST(Fonts, TheHalvesOfAPairAreOneCharacter)
+{
+    sNoteFont* const font = fontOf("TeX Gyre Pagella");
+    const std::u16string_view text = u"a \U0001D400";
+    FixCoord positions[5];
+    EXPECT_EQ(1, MeasureText(font, text, positions));
+    EXPECT_EQ(0, positions[0]);
+    EXPECT_EQ(GetWidthOfString(font, u"a "), positions[2]);
+    EXPECT_EQ(positions[3], positions[4]);
+    EXPECT_EQ(GetWidthOfString(font, text), positions[4]);
+    EXPECT_EQ(2, CharacterUnitsBefore(text.data(), 4));
+    EXPECT_EQ(1, CharacterUnits(text.data() + 3, 1));
+}
+
+TEST(Fonts, SignsGrowInSizesAndPieces)
+{
+    sNoteFont* const font = GetSpanNoteFont(fontOf("TeX Gyre Pagella"));
+    for (const Unicode sign : {u'(', u'{', u'|', u'\u2211', u'\u222B', u'\uF3A6'}) {
+        const SpanChar* const span = LookupSpanChar(sign);
+        ASSERT_TRUE(span && span->sizeCount > 0) << std::hex << int(sign);
+        EXPECT_EQ(SpanKind::Vertical, span->kind);
+        sNoteFont* const glyphs = GetComponentNoteFont(font, span->fontIndex);
+        for (int i = 1; i < span->sizeCount; ++i)
+            EXPECT_GE(heightOf(glyphs, span->sizeGlyphs[i]), heightOf(glyphs, span->sizeGlyphs[i - 1]));
+        EXPECT_EQ(heightOf(glyphs, span->sizeGlyphs[0]) > 0, true);
+        if (span->pieceFlags & SpanChar::NoExtender)
+            continue;
+        // Short enough that whole ones come close to any length, and all in one line.
+        const NRect extender = GetGlyphInkBounds(glyphs, span->extenderGlyph);
+        EXPECT_LE(extender.height(), Size / 4 + 1);
+        for (const std::uint16_t piece : {span->topGlyph, span->bottomGlyph}) {
+            if (piece) {
+                const NRect ink = GetGlyphInkBounds(glyphs, piece);
+                EXPECT_LE(ink.left, extender.left + 1);
+                EXPECT_GE(ink.right, extender.right - 1);
+            }
+        }
+        EXPECT_TRUE(GetGlyphOutline(glyphs, span->sizeGlyphs[0]));
+    }
+    EXPECT_EQ(SpanChar::TopPiece | SpanChar::MiddlePiece | SpanChar::BottomPiece,
+              LookupSpanChar('{')->pieceFlags);
+    EXPECT_GE(LookupSpanChar(0x2211)->sizeCount, 3);
+    EXPECT_EQ(SpanKind::Horizontal, LookupSpanChar(0x2192)->kind);
+    EXPECT_TRUE(IsScriptSpanCharacter('^'));
+    EXPECT_FALSE(IsSpanCharacter('a'));
+}
+
+// The bar begins where the sign ends, level with its top.
+TEST(Fonts, TheRadicalSignAndItsBarMeet)
+{
+    sNoteFont* const font = GetSpanNoteFont(fontOf("TeX Gyre Pagella", Size * 4));
+    const SpanChar &sign = *LookupSpanChar(0xF3A6), &bar = *LookupSpanChar(0xF3A7);
+    sNoteFont* const glyphs = GetComponentNoteFont(font, sign.fontIndex);
+    ASSERT_EQ(sign.sizeCount, bar.sizeCount);
+    for (int i = 0; i < sign.sizeCount; ++i) {
+        const NRect signInk = GetGlyphInkBounds(glyphs, sign.sizeGlyphs[i]);
+        const NRect barInk = GetGlyphInkBounds(glyphs, bar.sizeGlyphs[i]);
+        EXPECT_NEAR(signInk.top, barInk.top, 1);
+        EXPECT_NEAR(signInk.right, GetGlyphMetrics(glyphs, sign.sizeGlyphs[i]).advance, 1);
+    }
+    EXPECT_EQ(0, GetGlyphInkBounds(glyphs, bar.extenderGlyph).top);
+}
+
+TEST(Fonts, FormulasShareOneAxis)
+{
+    const NoteFontMetrics pagella = GetNoteFontMetrics(GetCompositeNoteFont(fontOf("TeX Gyre Pagella")));
+    const NoteFontMetrics mono = GetNoteFontMetrics(GetCompositeNoteFont(fontOf("DejaVu Sans Mono")));
+    EXPECT_EQ(pagella.axisOffset, mono.axisOffset);
+    EXPECT_EQ(pagella.emWidth, mono.emWidth);
+    EXPECT_EQ(FixCoordsPerPoint, pagella.thickness);
+    EXPECT_GT(pagella.digitHeight, pagella.xHeight);
+    EXPECT_GT(pagella.descenderDepth, 0);
+}
+
+TEST(Fonts, BytesMeanWhatTheEncodingSays)
+{
+    sNoteFont* const font = fontOf("TeX Gyre Pagella");
+    const struct
+    {
+        const char* encoding;
+        std::string_view bytes;
+        std::u16string_view characters;
+    } cases[] = {
+        {"MacintoshRoman", "\x8A", u"\u00E4"},
+        {"WindowsGreek", "a\xE1", u"a\u03B1"},
+        {"ShiftJIS", "\x83\x41.\xB1", u"\u30A2.\uFF71"},
+        {"ISO8859-2", "\xB1", u"\u0105"},
+        {"UTF8", "\xC3\xA4\xF0\x9D\x90\x80", u"\u00E4\U0001D400"},
+        {"Unicode", std::string_view("\0a", 2), u"a"},
+    };
+    for (auto const& test : cases) {
+        SCOPED_TRACE(test.encoding);
+        sNoteFont* const encoded = SetNoteFontCharacterEncoding(font, InternCString(test.encoding));
+        EXPECT_EQ(GetWidthOfString(font, test.characters), GetWidthOfString(encoded, test.bytes));
+        EXPECT_EQ(test.bytes, FontEncoding::of(encoded).encode(test.characters));
+        if (FontEncoding::of(encoded).kind() == CharacterSetKind::Unicode)
+            continue;
+        std::u16string codes;
+        for (const char byte : test.bytes)
+            codes += char16_t(std::uint8_t(byte));
+        EXPECT_EQ(test.characters, DoInputCharacterSubstitution(codes, encoded));
+    }
+}
+
+TEST(Fonts, MeasuresComeBackAfterAChangeOfTheFonts)
+{
+    sNoteFont* const font = fontOf("TeX Gyre Pagella");
+    const FixCoord width = GetWidthOfString(font, u"x\u2211");
+    const SpanChar* const span = LookupSpanChar('(');
+    RebuildFontTables();
+    EXPECT_EQ(width, GetWidthOfString(font, u"x\u2211"));
+    EXPECT_EQ(span, LookupSpanChar('('));
+    EXPECT_GT(heightOf(GetComponentNoteFont(GetSpanNoteFont(font), span->fontIndex), span->sizeGlyphs[0]), 0);
+}
