@@ -160,7 +160,6 @@ private:
         std::destroy(elements + newSize, elements + size);
         size = unsigned(newSize);
     }
-    void checkIndex(int) const {}
 
     template <class Source>
     bool holds(Source const& source) const

@@ -29,7 +29,6 @@ public:
 
 private:
     T const* places() const { return elements; }
-    void checkIndex(int) const {}
 
     T const* elements = nullptr;
     int size = 0;

@@ -21,6 +21,7 @@ class NMap : public NCollection<NMap<K, V, KCB, VCB>, K, ReadOnlyElements<KCB>>
     friend Base;
 
 public:
+    using Base::removeAll;
     using GivenKey = GivenElement<K, KCB>;
     // A value that only the map can own stays with the caller when it is not put.
     using GivenValue = std::conditional_t<VCB::shares, V, typename VCB::Owned&&>;

@@ -167,6 +167,13 @@ protected:
 
     bool isInside(int index) const { return unsigned(index) < unsigned(self().getSize()); }
 
+    // Reports what is wrong with an index, before it is clamped.
+    void checkIndex(int) const
+    {
+        if (isEmpty())
+            FEAssertionFailed("getSize() > 0");
+    }
+
     void releaseFrom(int size)
     {
         if constexpr (CB::owns)

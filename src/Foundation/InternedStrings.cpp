@@ -22,9 +22,14 @@ char const* copyOf(std::string_view text)
 
 }
 
+char const* FindInternedCString(std::string_view text)
+{
+    return nameTable().get(text);
+}
+
 char const* InternCString(std::string_view text)
 {
-    if (char const* const known = nameTable().get(text))
+    if (char const* const known = FindInternedCString(text))
         return known;
     char const* const copy = copyOf(text);
     nameTable().put({copy, text.size()}, copy, true);

@@ -8,3 +8,5 @@ char const* InternCString(char const* text);
 char const* InternCString(std::string_view text);
 // Shares the caller's own text when it is the first of its kind. For literals.
 char const* InternCStringNoCopy(char const* text);
+// The shared copy when there is one, else null.
+char const* FindInternedCString(std::string_view text);

@@ -1,5 +1,6 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
+#include "Foundation/ValueArray.h"
 
 #include <gtest/gtest.h>
 #include <string>
@@ -48,6 +49,21 @@ TEST(InternedStrings, EqualTextsAreOne)
     EXPECT_EQ(InternCString(std::string(literal)), literal);
     EXPECT_STREQ(InternCString(""), "");
     EXPECT_EQ(InternCString(static_cast<char const*>(nullptr)), nullptr);
+}
+
+TEST(ValueArray, EqualListsAreOne)
+{
+    const ValueArrayRef list = ValueArray::create({"a", "b", "a"});
+    EXPECT_EQ(list, ValueArray::create({"a", "b", "a"}));
+    EXPECT_NE(list, ValueArray::create({"a", "a", "b"}));
+    EXPECT_EQ(list->getRefCount(), 1);
+    EXPECT_EQ(list->find("b"), 1);
+    EXPECT_EQ(list->find("c"), -1);
+    EXPECT_EQ(list->without("a"), ValueArray::create({"b", "a"}));
+    EXPECT_EQ(list->without("c"), list);
+    EXPECT_EQ(list->without("a")->with("c"),
+              ValueArray::create({"b"})->joined(*ValueArray::create({"a", "c"})));
+    EXPECT_EQ(ValueArray::create({}), ValueArray::create({}));
 }
 
 }

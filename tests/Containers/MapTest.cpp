@@ -1,0 +1,165 @@
+#include "Containers/Describe.h"
+#include "Containers/NArray.h"
+#include "Containers/NCachedMap.h"
+#include "Containers/NMap.h"
+
+#include <gtest/gtest.h>
+#include <map>
+#include <random>
+
+namespace {
+
+TEST(NMap, TheNewestOfEqualKeysIsFoundFirst)
+{
+    NMap<std::string, int> map(-1);
+    map.put("key", 1, true);
+    map.put("key", 2, true);
+    map.put("key", 3, false);
+    for (int i = 0; i < 100; ++i)
+        map.put(std::to_string(i), i, false);
+    EXPECT_EQ(map.countKey("key"), 2);
+    EXPECT_EQ(map.get("key"), 2);
+    EXPECT_EQ(map.nextNodeWithKey(map.findNode("key"))->value, 1);
+    EXPECT_TRUE(map.removeKey("key"));
+    EXPECT_EQ(map.get("key"), 1);
+    EXPECT_TRUE(map.removeAllWithKey("key"));
+    EXPECT_FALSE(map.removeKey("key"));
+    EXPECT_EQ(map.get("key"), -1);
+}
+
+TEST(NMap, AgreesWithAnOrdinaryMap)
+{
+    NMap<int, int> ours;
+    std::map<int, int> reference;
+    std::mt19937 random(11);
+    for (int i = 0; i < 50000; ++i) {
+        // Keys with few different low bits, as addresses have.
+        const int key = int(random() % 700) * 4096;
+        switch (random() % 4) {
+        case 0:
+            ASSERT_EQ(ours.removeKey(key), reference.erase(key) == 1);
+            break;
+        case 1:
+            ours.put(key, i, false);
+            reference.emplace(key, i);
+            break;
+        case 2:
+            ours.putOrReplace(key, i);
+            reference[key] = i;
+            break;
+        default:
+            ASSERT_EQ(ours.containsKey(key), reference.contains(key));
+        }
+        if (i % 20000 == 0) {
+            ours.removeAll();
+            reference.clear();
+        }
+    }
+    ASSERT_EQ(ours.getSize(), int(reference.size()));
+    for (auto const& [key, value] : reference)
+        EXPECT_EQ(ours.get(key), value);
+    int walked = 0;
+    for (auto const& entry : ours)
+        walked += reference.at(entry.key) == entry.value;
+    EXPECT_EQ(walked, ours.getSize());
+}
+
+TEST(NMap, WalksInTheOrderOfPutting)
+{
+    NMap<int, int> map;
+    for (int i = 0; i < 40; ++i)
+        map.put(i * 7, i, false);
+    int expected = 0;
+    for (int const value : map.values())
+        EXPECT_EQ(value, expected++);
+    for (auto walk = map.createValueIterator(false); walk.hasMore();)
+        EXPECT_EQ(walk.next(), --expected);
+    EXPECT_EQ(map.nextNode(nullptr)->key, 0);
+    EXPECT_EQ(map.previousNode(nullptr)->key, 273);
+    EXPECT_EQ(map.nextNode(map.findNode(15 * 7))->key, 16 * 7);
+    EXPECT_EQ(*map.last(), 273);
+
+    // Any entry may go meanwhile.
+    NArray<int> seen;
+    for (auto walk = map.createIterator(); walk.hasMore();) {
+        const int key = walk.next();
+        seen.add(key);
+        map.removeKey(key);
+        map.removeKey(key + 7);
+        if (key == 70)
+            map.removeAll();
+    }
+    EXPECT_EQ(Describe(seen), "{0, 14, 28, 42, 56, 70}");
+}
+
+TEST(NMap, SearchesValues)
+{
+    NMap<int, char const*> map;
+    map.putAll(NArray<int>{1, 2, 3, 4}, NArray<char const*>{"a", "b", "a"}, true);
+    EXPECT_EQ(map.getSize(), 3);
+    EXPECT_EQ(map.countValue("a"), 2);
+    EXPECT_EQ(map.nextNodeWithValue("a", map.findNodeWithValue("a"))->key, 3);
+    EXPECT_TRUE(map.removeValue("a"));
+    EXPECT_EQ(Describe(map), "{2, 3}");
+    EXPECT_TRUE(map.removeAllWithValue("a"));
+    EXPECT_FALSE(map.containsValue("a"));
+}
+
+TEST(NMap, IsACollectionOfItsKeys)
+{
+    NMap<int, int> map(7);
+    map.addAll({3, 1, 2});
+    EXPECT_EQ(map.get(1), 7);
+    EXPECT_TRUE(map.isEqual(NArray<int>{3, 1, 2}));
+    map.put(1, 8, true);
+    NMap<int, int> copy(map);
+    EXPECT_EQ(copy.get(1), 8);
+    copy.addAll(copy);
+    EXPECT_EQ(copy.countKey(1), 4);
+    copy.removeAll(map);
+    EXPECT_EQ(Describe(copy), "{3, 1, 2, 1}");
+    copy = std::move(map);
+    EXPECT_TRUE(map.isEmpty());
+    EXPECT_EQ(copy.getSize(), 4);
+}
+
+TEST(DefaultCB, EqualElementsHashAlike)
+{
+    EXPECT_EQ(DefaultCB<double>::hash(0.0), DefaultCB<double>::hash(-0.0));
+    const std::string one = "text", other = "text";
+    EXPECT_EQ(DefaultCB<char const*>::hash(one.c_str()), DefaultCB<char const*>::hash(other.c_str()));
+    EXPECT_EQ(DefaultCB<std::string_view>::hash(one), DefaultCB<std::string>::hash(other));
+    // Texts of every length reach the end of the last word.
+    NMap<std::string, int> lengths;
+    for (int i = 0; i < 40; ++i)
+        lengths.put(std::string(std::size_t(i), 'x'), i, false);
+    EXPECT_EQ(lengths.getSize(), 40);
+}
+
+int computed;
+
+TEST(NCachedMap, ComputesEachResultOnce)
+{
+    computed = 0;
+    NCachedTripleMap<int, double, bool, int> map(
+        [](int a, double b, bool negative) {
+            ++computed;
+            return int(negative ? -a * b : a * b);
+        },
+        [](int a) { return a < 100; });
+    EXPECT_EQ(map.lookup(2, 1.5, false), 3);
+    EXPECT_EQ(map.lookup(2, 1.5, true), -3);
+    EXPECT_EQ(map.lookup(2, 1.5, false), 3);
+    EXPECT_EQ(computed, 2);
+    // Nothing is remembered of a result that is 0, or of what may not be.
+    for (int i = 0; i < 2; ++i) {
+        map.lookup(0, 1, false);
+        map.lookup(100, 1, false);
+    }
+    EXPECT_EQ(computed, 6);
+    EmptyCachedMaps();
+    map.lookup(2, 1.5, false);
+    EXPECT_EQ(computed, 7);
+}
+
+}
