@@ -35,9 +35,9 @@ void drawOvalUnder(NGraphics& graphics, Transform2D const& transform, NRect cons
 
 }
 
-bool ReportMissingGraphics()
+void ReportMissingGraphics()
 {
-    return FEAssertionFailed("theGraphics != __null");
+    FEAssertionFailed("theGraphics != __null");
 }
 
 void GFXPenNormal(NGraphics* theGraphics)

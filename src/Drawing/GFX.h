@@ -4,11 +4,12 @@
 
 #include "Drawing/NGraphics.h"
 
-// Whether there is a drawing object; reports when there is none.
-bool ReportMissingGraphics();
+void ReportMissingGraphics();
 inline bool HasGraphics(NGraphics const* theGraphics)
 {
-    return theGraphics ? true : ReportMissingGraphics();
+    if (!theGraphics)
+        ReportMissingGraphics();
+    return theGraphics != nullptr;
 }
 
 // State.

@@ -89,8 +89,12 @@ NPoint NGConcretePath::toDevice(FloatPoint const& point) const
     return {PointsToFixCoord(mapped.x), PointsToFixCoord(mapped.y)};
 }
 
+// A move that nothing was drawn from gives way to the next.
 void NGConcretePath::append(OperationKind kind, NPoint const& end)
 {
+    const int last = operations.getSize() - 1;
+    if (kind == OperationKind::Move && last >= 0 && operations[last].kind == OperationKind::Move)
+        operations.removeIndex(last);
     operations.add({kind, {devicePosition(), end}});
 }
 

@@ -189,6 +189,10 @@ protected:
     // Whether the texts of the font are characters, and not the numbers of glyphs.
     static bool hasTextCharacters(sNoteFont const* font);
 
+    // A shaded triangle as small plain ones that overlap by so much.
+    void fillShadedTriangle(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
+                            std::span<float const, 3> alphas, FixCoord overlap);
+
     // Strokes and fills a path. By default its flattened outline goes to `fillPolygon`, its lines to
     // `drawLine_`.
     virtual void drawPath_(NGConcretePath const& path, bool stroke, bool fill);

@@ -1,4 +1,5 @@
 // Paths and shapes: every default ends in `drawPath_` or `fillPolygon`.
+#include "Drawing/BitmapPixels.h"
 #include "Drawing/NGraphics.h"
 #include "Foundation/Assertions.h"
 #include "Options/NoteFont.h"
@@ -74,6 +75,23 @@ struct ShadedTriangle
 
     float meanAlpha() const { return (alphas[0] + alphas[1] + alphas[2]) / 3; }
 
+    // Every corner moved outward.
+    std::array<NPoint, 3> grownBy(FixCoord amount) const
+    {
+        if (amount == 0)
+            return points;
+        const double x = (double(points[0].x) + points[1].x + points[2].x) / 3;
+        const double y = (double(points[0].y) + points[1].y + points[2].y) / 3;
+        std::array<NPoint, 3> grown;
+        for (std::size_t i = 0; i < 3; ++i) {
+            const double distance = std::max(std::hypot(points[i].x - x, points[i].y - y), 1.0);
+            const double factor = 1 + amount / distance;
+            grown[i] = {FixCoord(std::lround(x + (points[i].x - x) * factor)),
+                        FixCoord(std::lround(y + (points[i].y - y) * factor))};
+        }
+        return grown;
+    }
+
     // The part at one corner, or the one in the middle (3), when the edges are halved.
     ShadedTriangle part(int corner) const
     {
@@ -88,16 +106,17 @@ struct ShadedTriangle
     }
 };
 
-void fillShaded(NGraphics& graphics, ShadedTriangle const& triangle, double opacity, int halvings)
+void fillShaded(NGraphics& graphics, ShadedTriangle const& triangle, double opacity, int halvings,
+                FixCoord overlap)
 {
     if (halvings > 0 && !triangle.isPlain() && triangle.longestEdge(graphics.getState()->transform()) > 2) {
         for (int part = 0; part < 4; ++part)
-            fillShaded(graphics, triangle.part(part), opacity, halvings - 1);
+            fillShaded(graphics, triangle.part(part), opacity, halvings - 1, overlap);
         return;
     }
     graphics.setOpacity(opacity * triangle.meanAlpha());
     const RGBColor color = triangle.meanColor();
-    graphics.fillPolygon(triangle.points, &color);
+    graphics.fillPolygon(triangle.grownBy(overlap), &color);
 }
 
 RGBColor highlightColor()
@@ -360,6 +379,12 @@ void NGraphics::frameAndFillPolygon(std::span<NPoint const> points, RGBColor con
 void NGraphics::fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
                                  std::span<float const, 3> alphas)
 {
+    fillShadedTriangle(points, colors, alphas, 0);
+}
+
+void NGraphics::fillShadedTriangle(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
+                                   std::span<float const, 3> alphas, FixCoord overlap)
+{
     ShadedTriangle triangle;
     std::copy(points.begin(), points.end(), triangle.points.begin());
     std::copy(colors.begin(), colors.end(), triangle.colors.begin());
@@ -367,7 +392,7 @@ void NGraphics::fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RG
     constexpr int mostHalvings = 6;
     gsave();
     setAntialiasing(false);
-    fillShaded(*this, triangle, state->getOpacity(), mostHalvings);
+    fillShaded(*this, triangle, state->getOpacity(), mostHalvings, overlap);
     grestore();
 }
 
@@ -451,4 +476,43 @@ void NGraphics::toggleFrame(NRect const& rect)
     for (NRect const& side : sides)
         if (!side.isEmpty())
             invertRect(side);
+}
+
+// Each row's runs of one colour as rectangles: right everywhere, and fast nowhere.
+void NGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+{
+    if (!bitmap || !bitmap->pixels)
+        return;
+    const int width = bitmap->pixels->width(), height = bitmap->pixels->height();
+    const double pixelWidth = (rect.right - rect.left) / width,
+                 pixelHeight = (rect.bottom - rect.top) / height;
+    const double opacity = state->opacity;
+    gsave();
+    setAntialiasing(false);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0, end; x < width; x = end) {
+            const PixelColor color = PixelColor::of(*bitmap, x, y);
+            for (end = x + 1; end < width && PixelColor::of(*bitmap, end, y) == color;)
+                ++end;
+            if (color.opacity == 0)
+                continue;
+            setForeground(color.color);
+            setOpacity(opacity * color.opacity);
+            paintRectF({rect.left + x * pixelWidth, rect.left + end * pixelWidth,
+                        rect.top + (y + 1) * pixelHeight, rect.top + y * pixelHeight});
+        }
+    grestore();
+}
+
+NRect NGraphics::scrollRect(NRect const& rect, FixCoord dx, FixCoord dy)
+{
+    NRect both = rect;
+    OffsetNRect(both, dx, dy);
+    both.unionWith(rect);
+    return both;
+}
+
+NRect NGraphics::pixelAlignQuery()
+{
+    return {0, 0, FixCoordsPerPoint, FixCoordsPerPoint};
 }

@@ -38,6 +38,16 @@ void ConversionGraphics::endDocument(int)
     WriteBytesToNoteStreamRaw(stream, document.data(), int(document.size()));
 }
 
+// Whoever shows the document antialiases, and seams would show between triangles that only touch. Translucent
+// ones must not overlap.
+void ConversionGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
+                                          std::span<RGBColor const, 3> colors,
+                                          std::span<float const, 3> alphas)
+{
+    const bool isOpaque = getState()->getOpacity() == 1 && alphas[0] == 1 && alphas[1] == 1 && alphas[2] == 1;
+    fillShadedTriangle(points, colors, alphas, isOpaque ? FixCoordsPerPoint / 2 : 0);
+}
+
 NRect ConversionGraphics::scrollRect(NRect const&, FixCoord, FixCoord)
 {
     return EmptyRect;

@@ -1,25 +1,34 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 
 #include "Foundation/NPolygon.h"
+#include "Foundation/Text/UTF8.h"
 #include "Images/NBitmap.h"
 #include "Options/NoteFont.h"
 
+#include <cstring>
+
 namespace {
+
+// Whether people can read the character; the private ones look different everywhere.
+bool isReadable(char16_t c)
+{
+    return (c >= ' ' && c < 0x7F) || (c > 0xA0 && c < 0xE000) || (c >= 0xF900 && c < 0xFFFE);
+}
 
 void putQuoted(DocumentText& output, std::u16string_view characters)
 {
-    output.put('"');
+    std::u16string text;
     for (char16_t c : characters) {
         char escape[8];
         std::snprintf(escape, sizeof escape, "\\:%04x", unsigned(c));
         if (c == '"' || c == '\\')
-            output.put('\\', char(c));
-        else if (c >= ' ' && c < 0x7F)
-            output.put(char(c));
+            text += {u'\\', c};
+        else if (isReadable(c))
+            text += c;
         else
-            output.put(escape);
+            text.append(escape, escape + std::strlen(escape));
     }
-    output.put('"');
+    output.put('"', ToUTF8(text), '"');
 }
 
 char const* nameOf(ButtonKind kind)
@@ -36,23 +45,30 @@ char const* nameOf(ButtonKind kind)
 void DumpGraphics::begin(std::string_view name)
 {
     if (takeStateChanges() & StateClip) {
-        NGState const& state = *getState();
-        NRect const& bounds = state.getClipBounds();
-        output.put("clip ");
-        if (bounds == LargeNRect) {
-            output.put("off");
-        } else if (state.isClipRect()) {
-            output.put(NPoint{bounds.left, bounds.top}, ' ', FixCoordToPoints(bounds.width()), 'x',
-                       FixCoordToPoints(bounds.height()));
-        } else {
-            NPolygon clip;
-            state.getClip(clip);
-            for (NPoint const& corner : clip.getPoints())
-                output.put(corner, ' ');
-        }
-        output.put('\n');
+        std::string clip = clipText();
+        if (clip != writtenClip)
+            output.put("clip ", writtenClip = std::move(clip), '\n');
     }
     output.put(name);
+}
+
+std::string DumpGraphics::clipText() const
+{
+    NGState const& state = *getState();
+    NRect const& bounds = state.getClipBounds();
+    if (bounds == LargeNRect)
+        return noClip;
+    DocumentText text;
+    if (state.isClipRect()) {
+        text.put(NPoint{bounds.left, bounds.top}, ' ', FixCoordToPoints(bounds.width()), 'x',
+                 FixCoordToPoints(bounds.height()));
+        return text.take();
+    }
+    NPolygon clip;
+    state.getClip(clip);
+    for (NPoint const& corner : clip.getPoints())
+        text.put(corner, ' ');
+    return text.take();
 }
 
 void DumpGraphics::putRect(NRect const& rect)
@@ -136,10 +152,14 @@ void DumpGraphics::sendPostScript(std::string_view text)
 void DumpGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 {
     sNoteFont const* font = getState()->getFont();
-    begin("text");
+    begin(hasTextCharacters(font) ? "text" : "glyphs");
     putPoints({&point, 1});
     output.put(' ');
-    putQuoted(output, characters);
+    if (hasTextCharacters(font))
+        putQuoted(output, characters);
+    else
+        for (char16_t code : characters)
+            output.put(int(code), ' ');
     output.put(' ', GetNoteFontFamily(font), ' ',
                FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font));
     if (IsBoldFontWeight(GetNoteFontWeight(font)))

@@ -54,6 +54,7 @@ protected:
 private:
     // Begins a line with the call's name, behind the clip when it has changed.
     void begin(std::string_view name);
+    std::string clipText() const;
     void putRect(NRect const& rect);
     void putPoints(std::span<NPoint const> points);
     void putAngles(double start, double end);
@@ -62,5 +63,8 @@ private:
     void endStroked();
     void endControl(ControlInfo const& info);
 
+    static constexpr char const* noClip = "off";
+
     DocumentText output;
+    std::string writtenClip = noClip;
 };

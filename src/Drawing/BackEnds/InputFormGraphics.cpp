@@ -1,8 +1,7 @@
 #include "Drawing/BackEnds/InputFormGraphics.h"
 
+#include "Drawing/BitmapPixels.h"
 #include "Foundation/NPolygon.h"
-#include "Images/NBitmap.h"
-#include "Images/PixelAccess.h"
 #include "Options/NoteFont.h"
 
 #include <cmath>
@@ -231,20 +230,19 @@ void InputFormGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
     const NRect place = FloatRectToNRect(rect);
     if (!bitmap || !bitmap->pixels || !beginElement(place))
         return;
-    const GetPixelProc pixelAt = PixelGetterForBitmap(bitmap);
-    const bool isGray = !bitmap->pixels->is32Bit();
     beginPrimitive(raster);
     output.put('{');
     for (int y = bitmap->pixels->height() - 1; y >= 0; --y) {
         output.put('{');
         for (int x = 0; x < bitmap->pixels->width(); ++x) {
-            const std::uint32_t pixel = pixelAt(bitmap, std::uint32_t(x), std::uint32_t(y));
-            const std::uint32_t color = isGray ? 0xFF000000 | pixel * 0x010101 : pixel;
+            const PixelColor pixel = PixelColor::of(*bitmap, x, y);
             output.put(x ? ", {" : "{");
-            for (int shift : {16, 8, 0, 24}) {
-                putNumber((color >> shift & 0xFF) / 255.0);
-                output.put(shift == 24 ? "}" : ", ");
+            for (std::uint16_t component : {pixel.color.red, pixel.color.green, pixel.color.blue}) {
+                putNumber(component / 65535.0);
+                output.put(", ");
             }
+            putNumber(pixel.opacity);
+            output.put('}');
         }
         output.put(y ? "}, " : "}");
     }

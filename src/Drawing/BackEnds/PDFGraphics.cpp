@@ -66,6 +66,7 @@ void PDFGraphics::startPage(NRect const& page, int index)
     if (!isFirst)
         document->writer.newPage();
     QPainter& painter = document->surface.painter();
+    painter.setRenderHint(QPainter::LosslessImageRendering);
     painter.resetTransform();
     painter.scale(FixCoordsPerPoint, FixCoordsPerPoint);
     painter.translate(-FixCoordToPoints(page.left), -FixCoordToPoints(page.top));
@@ -138,5 +139,5 @@ void PDFGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
     if (!beginElement(path, stroke))
         return;
     document->painter.update(*getState(), takeStateChanges());
-    document->painter.drawPath(*getState(), path, stroke, fill);
+    document->painter.drawPath(path, stroke, fill);
 }

@@ -105,7 +105,7 @@ void QuartzGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fil
     if (getWindow())
         touched.addDeviceRect(*getState(), path.getBounds(), stroke);
     painter->update(*getState(), takeStateChanges());
-    painter->drawPath(*getState(), path, stroke, fill);
+    painter->drawPath(path, stroke, fill);
 }
 
 void QuartzGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)

@@ -1,11 +1,12 @@
 #include "Drawing/BackEnds/SVGGraphics.h"
 
+#include "Drawing/BitmapPixels.h"
 #include "Foundation/NData.h"
 #include "Foundation/NPolygon.h"
+#include "Foundation/Text/UTF8.h"
 #include "Images/ImageFiles.h"
 #include "Options/NoteFont.h"
 
-#include <array>
 #include <cmath>
 #include <QByteArray>
 
@@ -39,25 +40,12 @@ std::string escapedForXML(std::string_view text)
     return escaped;
 }
 
-// The text as character references where it is not plain; what XML forbids is left out, and a half of a
-// surrogate pair becomes the replacement character.
+// Without the two codes that are no characters, which XML forbids.
 std::string characterText(std::u16string_view characters)
 {
-    DocumentText text;
-    for (std::size_t i = 0; i < characters.size(); ++i) {
-        char32_t c = characters[i];
-        if (c >= 0xD800 && c < 0xE000) {
-            const char16_t second = i + 1 < characters.size() ? characters[i + 1] : u'\0';
-            const bool isPair = c < 0xDC00 && second >= 0xDC00 && second < 0xE000;
-            c = isPair ? 0x10000 + ((c - 0xD800) << 10) + (second - 0xDC00) : 0xFFFD;
-            i += isPair;
-        }
-        if (c < 0x80)
-            text.put(escapedForXML(std::string_view(std::array{char(c)}.data(), 1)));
-        else if (c != 0xFFFE && c != 0xFFFF)
-            text.put("&#", int(c), ';');
-    }
-    return text.take();
+    std::u16string text(characters);
+    std::erase_if(text, [](char16_t c) { return c >= 0xFFFE; });
+    return escapedForXML(ToUTF8(text));
 }
 
 char const* fontWeight(int code)
@@ -303,18 +291,48 @@ void SVGGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
     }
 }
 
+namespace {
+
+// Many viewers blend the pixels of a picture that they enlarge, whatever they are told. Blocks of pixels keep
+// their edges.
+FERef<NBitmap> withSharpPixels(NBitmap const& bitmap, FloatRect const& rect)
+{
+    constexpr double pixelsToPoint = 4;
+    constexpr int longestSide = 2048;
+    const int width = bitmap.pixels->width(), height = bitmap.pixels->height();
+    const double length = std::max((rect.right - rect.left) / width, (rect.bottom - rect.top) / height);
+    const int factor = std::min(int(std::min(length * pixelsToPoint, double(longestSide))),
+                                longestSide / std::max(width, height));
+    FERef<NBitmap> large;
+    if (factor > 1 && bitmap.pixels->is32Bit())
+        large = NBitmap::create(width * factor, height * factor, bitmap.pixels->hasAlpha());
+    if (!large)
+        return {};
+    for (int y = 0; y < height * factor; ++y)
+        for (int x = 0; x < width * factor; ++x)
+            SetBitmapPixel(large.get(), std::uint32_t(x), std::uint32_t(y),
+                           GetBitmapPixel(&bitmap, std::uint32_t(x / factor), std::uint32_t(y / factor)));
+    return large;
+}
+
+}
+
 void SVGGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
 {
-    const std::unique_ptr<NData> png = bitmap ? ExportBitmapToData(bitmap, ImageFormat::PNG) : nullptr;
+    if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToNRect(rect)))
+        return;
+    const bool isEnlarged = !IsBitmapReduced(*bitmap, *getState(), rect);
+    const FERef<NBitmap> sharp = isEnlarged ? withSharpPixels(*bitmap, rect) : FERef<NBitmap>();
+    const std::unique_ptr<NData> png = ExportBitmapToData(sharp ? sharp.get() : bitmap, ImageFormat::PNG);
     if (!png)
         return NGraphics::drawBitmapF(bitmap, rect);
-    if (!beginElement(FloatRectToNRect(rect)))
-        return;
     openClipGroup();
     output.put("<image preserveAspectRatio='none' x='", rect.left, "' y='", rect.top, "' width='",
                rect.right - rect.left, "' height='", rect.bottom - rect.top, '\'');
     if (!getState()->transform().isIdentity())
         putTransform(getState()->transform());
+    if (isEnlarged)
+        output.put(" image-rendering='optimizeSpeed'");
     if (getState()->getOpacity() < 1)
         output.put(" opacity='", getState()->getOpacity(), '\'');
     const QByteArray encoded = QByteArray::fromRawData(png->data(), png->getSize()).toBase64();

@@ -1,10 +1,10 @@
 #include "Drawing/BackEnds/SurfacePainter.h"
 
+#include "Drawing/BitmapPixels.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/PaintText.h"
 #include "Drawing/NGPath.h"
 #include "Foundation/NPolygon.h"
-#include "Images/NBitmap.h"
 
 #include <cmath>
 #include <QImage>
@@ -51,6 +51,21 @@ QPainterPath toQt(NGConcretePath const& path, QPointF const& shift)
         }
     }
     return result;
+}
+
+bool isUprightLine(QPointF const& a, QPointF const& b)
+{
+    return a.x() == b.x() || a.y() == b.y();
+}
+
+bool isUprightPath(NGConcretePath const& path)
+{
+    return !path.walkOperations([](NGConcretePath::Operation const& operation, int) {
+        if (operation.kind == NGConcretePath::OperationKind::Move)
+            return false;
+        return operation.kind == NGConcretePath::OperationKind::Curve ||
+               !isUprightLine(toQt(operation.points[0]), toQt(operation.end()));
+    });
 }
 
 using Points = QVarLengthArray<QPointF, 64>;
@@ -129,19 +144,25 @@ void SurfacePainter::updatePen(NGState const& state)
     painter().setPen(pen);
 }
 
-// On pixels a line between whole points would cover half of two rows; it belongs to the one behind it.
-QPointF SurfacePainter::strokedPoint(NGState const& state, NPoint const& devicePoint) const
+// On pixels an upright line between whole points would cover half of two rows; it belongs to the one behind
+// it.
+QPointF SurfacePainter::strokeShift(bool isUpright) const
 {
-    const bool isSharp = alignment != PixelAlignment::Exact && !state.transform().hasLinearPart();
-    return toQt(devicePoint) + (isSharp ? QPointF(0.5, 0.5) : QPointF());
+    return alignment != PixelAlignment::Exact && isUpright ? QPointF(0.5, 0.5) : QPointF();
 }
 
 void SurfacePainter::strokeLines(NGState const& state, std::span<NPoint const> points, bool close)
 {
     Points line;
     line.reserve(qsizetype(points.size()));
-    for (NPoint const& point : points)
-        line.append(strokedPoint(state, state.transform().mapFixPoint(point)));
+    bool isUpright = true;
+    for (NPoint const& point : points) {
+        line.append(toQt(state.transform().mapFixPoint(point)));
+        isUpright = isUpright && isUprightLine(line.last(), line[std::max<qsizetype>(line.size() - 2, 0)]);
+    }
+    if (const QPointF shift = strokeShift(isUpright); !shift.isNull())
+        for (QPointF& point : line)
+            point += shift;
     if (close) {
         QPainterPath outline(line[0]);
         for (QPointF const& point : line)
@@ -155,12 +176,12 @@ void SurfacePainter::strokeLines(NGState const& state, std::span<NPoint const> p
     }
 }
 
-void SurfacePainter::drawPath(NGState const& state, NGConcretePath const& path, bool stroke, bool fill)
+void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill)
 {
     if (fill)
         painter().fillPath(toQt(path, {}), color);
     if (stroke)
-        painter().strokePath(toQt(path, strokedPoint(state, {})), pen);
+        painter().strokePath(toQt(path, strokeShift(isUprightPath(path))), pen);
 }
 
 void SurfacePainter::fillPolygon(NGState const& state, std::span<NPoint const> points,
@@ -223,10 +244,8 @@ void SurfacePainter::drawBitmap(NGState const& state, NBitmap& bitmap, FloatRect
             target.moveTo(std::round(target.left() * scale) / scale,
                           std::round(target.top() * scale) / scale);
     }
-    const QSizeF size = painter.worldTransform().mapRect(target).size();
-    const bool isReduced =
-        !transform.keepsAxes() || size.width() < image.width() || size.height() < image.height();
-    painter.setRenderHint(QPainter::SmoothPixmapTransform, isReduced);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform,
+                          IsBitmapReduced(bitmap, state, rect, surface->scale()));
     painter.setOpacity(state.getOpacity());
     painter.drawImage(target, image);
     painter.setOpacity(1);

@@ -33,7 +33,7 @@ public:
     // Gives the painter the attributes that changed. Comes before everything else.
     void update(NGState const& state, unsigned changes);
 
-    void drawPath(NGState const& state, NGConcretePath const& path, bool stroke, bool fill);
+    void drawPath(NGConcretePath const& path, bool stroke, bool fill);
     void strokeLines(NGState const& state, std::span<NPoint const> points, bool close);
     void fillPolygon(NGState const& state, std::span<NPoint const> points, RGBColor const* color);
     void fillRect(NGState const& state, FloatRect const& rect);
@@ -42,7 +42,7 @@ public:
 
 private:
     QPainter& painter() const;
-    QPointF strokedPoint(NGState const& state, NPoint const& devicePoint) const;
+    QPointF strokeShift(bool isUpright) const;
     void updateClip(NGState const& state);
     void updatePen(NGState const& state);
 

@@ -53,13 +53,25 @@ public:
     void box(NRect const& bounds, RGBColor const& face, FixCoord corner)
     {
         drawRounded(bounds, face, corner, true);
-        drawRounded(insetBy(bounds, point / 2), info.focused ? accent : frameGray, corner, false);
+        drawRounded(insetBy(bounds, point / 2), frameColor(), corner, false);
+    }
+    // From the first corner to the last, where it stays open.
+    void openBox(std::span<NPoint const, 4> corners, RGBColor const& face, FixCoord corner)
+    {
+        for (bool fill : {true, false}) {
+            graphics.setForeground(fill ? face : frameColor());
+            graphics.newPath(corners[0]);
+            graphics.arcTo(corners[1], corners[2], corner);
+            graphics.arcTo(corners[2], corners[3], corner);
+            graphics.lineTo(corners[3]);
+            graphics.drawPath(!fill, fill);
+        }
     }
     void disk(NRect const& bounds, RGBColor const& face)
     {
         graphics.setForeground(face);
         graphics.paintOval(bounds);
-        graphics.setForeground(info.focused ? accent : frameGray);
+        graphics.setForeground(frameColor());
         graphics.frameOval(insetBy(bounds, point / 2));
     }
     // Marks are half as strong while the control is disabled.
@@ -79,6 +91,7 @@ public:
     }
 
 private:
+    RGBColor frameColor() const { return info.focused ? accent : frameGray; }
     void drawRounded(NRect const& bounds, RGBColor const& color, FixCoord corner, bool fill)
     {
         graphics.setForeground(color);
@@ -127,33 +140,41 @@ NRect frameMargins(ButtonKind kind)
     }
 }
 
-void drawTab(NGraphics& graphics, Painter& painter, ButtonInfo const& info)
+// Open towards the pane, whose frame only the selected tab covers.
+void drawTab(Painter& painter, ButtonInfo const& info)
 {
     const bool isActive = info.kind == ButtonKind::ActiveTab;
-    painter.box(info.bounds, isActive ? faceColor(info, white) : shade(faceColor(info), 0.94), 3 * point);
-    if (!isActive)
-        return;
-    // The open side joins the pane.
-    NRect seam = insetBy(info.bounds, point);
+    const NRect edge = insetBy(info.bounds, point / 2);
+    const FixCoord hidden = isActive ? 0 : point; // behind the frame
+    const NRect base{info.bounds.left + hidden, info.bounds.top + hidden, info.bounds.right - hidden,
+                     info.bounds.bottom - hidden};
+    std::array<NPoint, 4> corners;
     switch (info.side) {
     case TabSide::Top:
-        seam.top = seam.bottom - 3 * point;
-        seam.bottom += point;
+        corners = {{{edge.left, base.bottom},
+                    {edge.left, edge.top},
+                    {edge.right, edge.top},
+                    {edge.right, base.bottom}}};
         break;
     case TabSide::Bottom:
-        seam.bottom = seam.top + 3 * point;
-        seam.top -= point;
+        corners = {{{edge.left, base.top},
+                    {edge.left, edge.bottom},
+                    {edge.right, edge.bottom},
+                    {edge.right, base.top}}};
         break;
     case TabSide::Left:
-        seam.left = seam.right - 3 * point;
-        seam.right += point;
+        corners = {{{base.right, edge.top},
+                    {edge.left, edge.top},
+                    {edge.left, edge.bottom},
+                    {base.right, edge.bottom}}};
         break;
     case TabSide::Right:
-        seam.right = seam.left + 3 * point;
-        seam.left -= point;
+        corners = {{{base.left, edge.top},
+                    {edge.right, edge.top},
+                    {edge.right, edge.bottom},
+                    {base.left, edge.bottom}}};
     }
-    graphics.setForeground(faceColor(info, white));
-    graphics.paintRect(seam);
+    painter.openBox(corners, isActive ? faceColor(info, white) : shade(faceColor(info), 0.94), 3 * point);
 }
 
 double clampedFraction(double value)
@@ -179,7 +200,7 @@ void NGraphics::drawButton(ButtonInfo const& info)
     switch (info.kind) {
     case ButtonKind::Tab:
     case ButtonKind::ActiveTab:
-        drawTab(*this, painter, info);
+        drawTab(painter, info);
         return;
     case ButtonKind::Framed:
     case ButtonKind::InputField:
@@ -291,8 +312,6 @@ void NGraphics::drawSlider(SliderInfo const& info)
 
     if (isPad) {
         painter.box(bounds, faceColor(info, white), 2 * point);
-        DrawSliderOutOfRangeMarker(*this, bounds, info.secondValue, true);
-        DrawSliderOutOfRangeMarker(*this, bounds, info.value, false);
     } else {
         constexpr FixCoord halfTrack = 2 * point;
         NRect track = bounds;
@@ -304,9 +323,11 @@ void NGraphics::drawSlider(SliderInfo const& info)
             track.bottom = track.top + 2 * halfTrack;
         }
         painter.box(track, shade(faceGray, 0.9), halfTrack);
-        DrawSliderOutOfRangeMarker(*this, bounds, info.value, isVertical);
     }
     painter.disk(insetBy(thumb, point), info.enabled ? faceColor(info, white) : faceGray);
+    DrawSliderOutOfRangeMarker(*this, bounds, isPad ? info.secondValue : info.value, isPad || isVertical);
+    if (isPad)
+        DrawSliderOutOfRangeMarker(*this, bounds, info.value, false);
 }
 
 void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double value, bool vertical)

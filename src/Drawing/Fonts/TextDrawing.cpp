@@ -190,8 +190,7 @@ void UnicodeDrawText(sNoteFont* font, std::u16string_view text)
         if (at > stretchBegin) {
             graphics->setFont(GetComponentNoteFont(composite, component));
             graphics->moveTo(start.x + stretchX, start.y);
-            graphics->drawUnicodeText(DoInputCharacterSubstitution(
-                text.substr(stretchBegin, at - stretchBegin), GetComponentNoteFont(composite, component)));
+            graphics->drawUnicodeText(text.substr(stretchBegin, at - stretchBegin));
         }
         stretchBegin = at;
         stretchX = x;

@@ -46,6 +46,7 @@ std::string header(TextResource format, NRect const& bounds, bool isLandscape, s
                    int pages)
 {
     const PageBox box(bounds, isLandscape);
+    const std::string date = FEFormatToday(TextResource::documentDateFormat), time = FEFormatTime();
     const MessageArgument arguments[] = {box.left,
                                          box.top,
                                          box.right,
@@ -55,8 +56,8 @@ std::string header(TextResource format, NRect const& bounds, bool isLandscape, s
                                          double(box.right),
                                          double(box.bottom),
                                          "Quorvelline",
-                                         FEFormatToday(TextResource::documentDateFormat),
-                                         FEFormatTime(),
+                                         date,
+                                         time,
                                          title,
                                          isLandscape ? "Landscape" : "Portrait",
                                          pages};

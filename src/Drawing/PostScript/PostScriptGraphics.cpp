@@ -1,9 +1,8 @@
 #include "Drawing/PostScript/PostScriptGraphics.h"
 
+#include "Drawing/BitmapPixels.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Foundation/NPolygon.h"
-#include "Images/NBitmap.h"
-#include "Images/PixelAccess.h"
 #include "Options/NoteFont.h"
 #include "Resources/TextResources.h"
 
@@ -276,7 +275,7 @@ void PostScriptGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
 {
     const bool isOpaque = getState()->getOpacity() == 1 && alphas[0] == 1 && alphas[1] == 1 && alphas[2] == 1;
     if (!hasSmoothShading || !isOpaque)
-        return NGraphics::fillTriangleMesh(points, colors, alphas);
+        return ConversionGraphics::fillTriangleMesh(points, colors, alphas);
     if (!beginElement(points))
         return;
     updateState();
@@ -304,7 +303,6 @@ void PostScriptGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
                isGray ? "image\n" : "false 3 colorimage\n");
     constexpr char digits[] = "0123456789ABCDEF";
     constexpr int bytesInLine = 36;
-    const GetPixelProc pixelAt = PixelGetterForBitmap(bitmap);
     int inLine = 0;
     const auto putByte = [&](std::uint32_t byte) {
         output.put(digits[byte >> 4], digits[byte & 15]);
@@ -315,14 +313,15 @@ void PostScriptGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
     };
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
-            const std::uint32_t pixel = pixelAt(bitmap, std::uint32_t(x), std::uint32_t(y));
-            if (isGray) {
-                putByte(pixel & 0xFF);
+            const PixelColor pixel = PixelColor::of(*bitmap, x, y);
+            const auto overWhite = [&](std::uint16_t component) {
+                return std::uint32_t(std::lround(255 * (1 - pixel.opacity * (1 - component / 65535.0))));
+            };
+            putByte(overWhite(pixel.color.red));
+            if (isGray)
                 continue;
-            }
-            const std::uint32_t white = 0xFF - (pixel >> 24);
-            for (int shift : {16, 8, 0})
-                putByte(std::min((pixel >> shift & 0xFF) + white, 0xFFu));
+            putByte(overWhite(pixel.color.green));
+            putByte(overWhite(pixel.color.blue));
         }
     output.put("\npop P\n");
 }
