@@ -1,3 +1,4 @@
+#include "Foundation/Errors/MessageServices.h"
 #include "Foundation/NTimer.h"
 #include "Foundation/Processes.h"
 #include "Foundation/Signals.h"
@@ -77,6 +78,85 @@ TEST(Signals, ReachTheirHandlerOnTheLoop)
     EXPECT_TRUE(FEResetSignalHandler(SIGUSR1, &previous));
     EXPECT_NE(previous, nullptr);
     EXPECT_FALSE(FESetSignalHandler(-1, previous));
+}
+
+TEST(SignalsDeathTest, AFaultIsNotedAndEndsTheProcess)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const auto fail = [](int signal) {
+        test::PlainMainLoop loop;
+        InstallSignalHandlers("The program", [] {});
+        std::raise(signal);
+    };
+    EXPECT_EXIT(fail(SIGFPE), testing::KilledBySignal(SIGFPE), "The program received a SIGFPE signal");
+    EXPECT_EXIT(fail(SIGSEGV), testing::KilledBySignal(SIGSEGV), "The program received a SIGSEGV signal");
+}
+
+// Keeps what the program reports.
+class RecordedMessages : public MessageServices
+{
+public:
+    RecordedMessages() { SetMessageServices(this); }
+    ~RecordedMessages() override { SetMessageServices(nullptr); }
+
+    std::optional<std::string> text(MessageNumber number) const override
+    {
+        return int(number) == int(TextResource::processErrorOutput) ? std::optional<std::string>("%d: %s")
+                                                                    : std::nullopt;
+    }
+    void dispatchConsoleMessage(NString const& text, MessageNumber) const override
+    {
+        texts.push_back(text.toUTF8());
+    }
+
+    mutable std::vector<std::string> texts;
+};
+
+TEST(Processes, TextGoesInAndOut)
+{
+    pid_t process = 0;
+    std::FILE* const output = FEPopen("echo one; echo two", "r", &process);
+    ASSERT_NE(output, nullptr);
+    EXPECT_GT(process, 0);
+    char text[32] = {};
+    EXPECT_EQ(std::fread(text, 1, sizeof text, output), 8u);
+    EXPECT_STREQ(text, "one\ntwo\n");
+    std::fclose(output);
+
+    // A command started meanwhile must not keep the pipe open, or `cat` would never end.
+    std::FILE* const input = FEPopen("cat > /dev/null", "w", &process);
+    const int sleeper = FERunCommand("exec sleep 20");
+    std::fputs("text", input);
+    std::fclose(input);
+    test::PlainMainLoop loop;
+    EXPECT_TRUE(loop.runUntil([process] { return !FEIsProcessAlive(process); }));
+    EXPECT_TRUE(FEIsProcessAlive(sleeper));
+    ::kill(sleeper, SIGKILL);
+    EXPECT_TRUE(loop.runUntil([sleeper] { return !FEIsProcessAlive(sleeper); }));
+
+    EXPECT_EQ(FEPopen("", "r", &process), nullptr);
+    EXPECT_EQ(process, -1);
+    EXPECT_EQ(FERunCommand(""), CommandNotStarted);
+}
+
+TEST(Processes, ErrorsAreReported)
+{
+    const RecordedMessages messages;
+    test::PlainMainLoop loop;
+    const std::string longLine(3000, 'x');
+    const int process = FERunCommand("echo 'h\u00e9las' >&2; exec 2>&-; sleep 0.2; true " + longLine);
+    EXPECT_TRUE(loop.runUntil([&loop] { return loop.ticklesPosted > 0; }));
+    ServiceProcessPipes();
+    ASSERT_EQ(messages.texts.size(), 1u);
+    EXPECT_NE(messages.texts[0].find(std::to_string(process) + ": h\u00e9las"), std::string::npos);
+
+    // Its standard error is closed now; nothing more may ask for idle passes.
+    loop.runFor(0.02);
+    ServiceProcessPipes();
+    const int tickles = loop.ticklesPosted;
+    loop.runFor(0.02);
+    EXPECT_EQ(loop.ticklesPosted, tickles);
+    EXPECT_EQ(messages.texts.size(), 1u);
 }
 
 }

@@ -26,24 +26,27 @@ TEST(Memory, BlocksKeepTheirContentsWhenResized)
     EXPECT_EQ(zgetinuse(), before);
 }
 
+// Asked directly: under the sanitizers the functions above pass the free lists by.
 TEST(Memory, LiveBlocksNeverOverlap)
 {
     std::vector<std::pair<unsigned char*, std::size_t>> blocks;
-    for (std::size_t round = 0; round < 3000; ++round) {
-        const std::size_t size = round * 37 % 1100;
-        unsigned char* const block = static_cast<unsigned char*>(FEAllocN(size));
+    for (std::size_t round = 0; round < 30000; ++round) {
+        const std::size_t size = round * 37 % (SmallBlocks::largest + 1);
+        unsigned char* const block = static_cast<unsigned char*>(SmallBlocks::allocate(size));
+        ASSERT_EQ(reinterpret_cast<std::uintptr_t>(block) % BlockAlignment, 0u);
         std::memset(block, int(size % 251), size);
         blocks.push_back({block, size});
-        if (round % 3 == 0) {
+        if (round % 3 != 0) {
             std::swap(blocks[round * 7 % blocks.size()], blocks.back());
-            FEFreeN(blocks.back().first, blocks.back().second);
+            auto const& [freed, freedSize] = blocks.back();
+            ASSERT_EQ(std::count(freed, freed + freedSize, freedSize % 251), std::ptrdiff_t(freedSize));
+            SmallBlocks::release(freed, freedSize);
             blocks.pop_back();
         }
     }
     for (auto const& [block, size] : blocks) {
-        for (std::size_t i = 0; i < size; ++i)
-            ASSERT_EQ(block[i], size % 251);
-        FEFreeN(block, size);
+        ASSERT_EQ(std::count(block, block + size, size % 251), std::ptrdiff_t(size));
+        SmallBlocks::release(block, size);
     }
 }
 
