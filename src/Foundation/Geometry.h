@@ -23,6 +23,14 @@ constexpr FixCoord SaturatedFixCoord(std::int64_t value)
     return FixCoord(std::clamp(value, least, most));
 }
 
+// A coordinate that a transform or a conversion gives stays within these bounds.
+constexpr FixCoord BoundedFixCoord(std::int64_t value)
+{
+    return FixCoord(value > UnboundedWidth    ? UnboundedWidth
+                    : value < -UnboundedWidth ? -UnboundedWidth
+                                              : value);
+}
+
 // The one way from a double to a FixCoord: rounded half away from zero, at most CoordinateLimit; NaN gives 0.
 constexpr FixCoord PointsToFixCoord(double points)
 {

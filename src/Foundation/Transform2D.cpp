@@ -45,6 +45,7 @@ void Transform2D::invert(Transform2D& out) const
     inverse.tx = -(inverse.a * regular.tx + inverse.c * regular.ty);
     inverse.ty = -(inverse.b * regular.tx + inverse.d * regular.ty);
     inverse.flags = flags;
+    inverse.updateOffset();
     out = inverse;
 }
 
@@ -83,6 +84,7 @@ Transform2D Transform2D::multiply(Transform2D const& last, Transform2D const& fi
     product.tx = last.a * first.tx + last.c * first.ty + last.tx;
     product.ty = last.b * first.tx + last.d * first.ty + last.ty;
     product.flags = last.flags | first.flags;
+    product.updateOffset();
     return product;
 }
 
@@ -98,6 +100,7 @@ void Transform2D::translate(double dx, double dy)
     tx += dx * a + dy * c;
     ty += dx * b + dy * d;
     flags |= Translation;
+    updateOffset();
 }
 
 void Transform2D::scale(double sx, double sy)
@@ -107,6 +110,7 @@ void Transform2D::scale(double sx, double sy)
     c *= sy;
     d *= sy;
     flags |= LinearPart;
+    updateOffset();
 }
 
 void Transform2D::rotate(double radians)
@@ -169,4 +173,5 @@ void Transform2D::fixSingular()
     a = d = 0x1p-23;
     b = c = 0;
     flags |= LinearPart;
+    updateOffset();
 }

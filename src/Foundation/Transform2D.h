@@ -79,6 +79,13 @@ public:
     void fromPoints(std::array<FloatPoint, 3> const& points, std::array<FloatPoint, 3> const& images);
     // Gives a matrix that has no inverse a tiny one in its place.
     void fixSingular();
+
+private:
+    constexpr void updateOffset();
+
+    // Nearly all transforms only move by whole coordinates, which takes two additions.
+    bool isOffset = true;
+    NPoint offset;
 };
 
 constexpr void Transform2D::setMatrix(double newA, double newB, double newC, double newD, double newTx,
@@ -88,6 +95,13 @@ constexpr void Transform2D::setMatrix(double newA, double newB, double newC, dou
     const bool linear = a != 1 || b != 0 || c != 0 || d != 1;
     const bool translation = tx != 0 || ty != 0;
     flags = std::uint16_t((linear ? LinearPart : 0) | (translation ? Translation : 0));
+    updateOffset();
+}
+
+constexpr void Transform2D::updateOffset()
+{
+    offset = {PointsToFixCoord(tx), PointsToFixCoord(ty)};
+    isOffset = !hasLinearPart() && FixCoordToPoints(offset.x) == tx && FixCoordToPoints(offset.y) == ty;
 }
 
 constexpr void Transform2D::mapVector(double u, double v, double& outU, double& outV) const
@@ -110,6 +124,9 @@ constexpr NPoint Transform2D::mapFixPoint(NPoint point) const
 {
     if (isIdentity())
         return point;
+    if (isOffset)
+        return {BoundedFixCoord(std::int64_t(point.x) + offset.x),
+                BoundedFixCoord(std::int64_t(point.y) + offset.y)};
     FloatPoint mapped;
     mapXY(FixCoordToPoints(point.x), FixCoordToPoints(point.y), mapped.x, mapped.y);
     return {PointsToFixCoord(mapped.x), PointsToFixCoord(mapped.y)};

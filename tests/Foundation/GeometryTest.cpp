@@ -98,6 +98,19 @@ TEST(Transform2D, ActsInTheRightOrder)
     expectNear(mapped(moved, {16, 15}), {15, 16});
 }
 
+TEST(Transform2D, MovingAloneRoundsLikeTheWholeMap)
+{
+    for (double const distance : {0.0, 12.5, -0.0625, 0.03, -7.99, 1e9}) {
+        Transform2D shift, whole;
+        shift.translate(distance, -distance);
+        whole = shift;
+        whole.scale(1, 1);
+        ASSERT_TRUE(whole.hasLinearPart());
+        for (FixCoord const x : {0, 1, -1, 12345, -(1 << 30), 1 << 30})
+            EXPECT_EQ(shift.mapFixPoint({x, -x}), whole.mapFixPoint({x, -x})) << distance << ' ' << x;
+    }
+}
+
 TEST(Transform2D, InverseUndoes)
 {
     const Transform2D transform(2, 1, -1, 3, 7, -4);
