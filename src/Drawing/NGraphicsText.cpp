@@ -57,10 +57,7 @@ NPoint NGraphics::drawTextAtPoint(std::string_view codes, std::u16string_view ch
 {
     if (!characters.empty() || !state->font)
         return drawUnicodeTextAtPoint(characters, point);
-    std::u16string decoded;
-    for (unsigned char code : codes)
-        decoded += char16_t(code);
-    return drawUnicodeTextAtPoint(DoInputCharacterSubstitution(decoded, state->font), point);
+    return drawUnicodeTextAtPoint(FontEncoding::of(state->font).decodeText(codes), point);
 }
 
 NPoint NGraphics::drawUnicodeTextAtPoint(std::u16string_view characters, NPoint const& point)

@@ -192,6 +192,13 @@ std::unique_ptr<const FontEncoding> makeEncoding(std::string_view name)
     return std::make_unique<UTF8Encoding>();
 }
 
+void appendUnits(std::u16string& text, char32_t character)
+{
+    if (character > 0xFFFF)
+        text += Unicode(0xD7C0 + (character >> 10));
+    text += Unicode(character > 0xFFFF ? 0xDC00 + (character & 0x3FF) : character);
+}
+
 class FontsOfStreams final : public StreamFonts
 {
 public:
@@ -216,6 +223,17 @@ const FontEncoding& FontEncoding::named(const char* name)
 const FontEncoding& FontEncoding::of(const sNoteFont* font)
 {
     return named(font->encoding);
+}
+
+std::u16string FontEncoding::decodeText(std::string_view bytes) const
+{
+    std::u16string text;
+    while (!bytes.empty()) {
+        char32_t code;
+        bytes.remove_prefix(std::size_t(decode(bytes, code)));
+        appendUnits(text, code);
+    }
+    return text;
 }
 
 std::string FontEncoding::encode(std::u16string_view text) const
@@ -250,9 +268,9 @@ int FontEncoding::charactersOf(Unicode* codes, int n) const
         }
         char32_t character = 0;
         i += decode({bytes, std::size_t(count)}, character);
-        if (character > 0xFFFF)
-            codes[written++] = Unicode(0xD7C0 + (character >> 10));
-        codes[written++] = Unicode(character > 0xFFFF ? 0xDC00 + (character & 0x3FF) : character);
+        std::u16string units;
+        appendUnits(units, character);
+        written += int(units.copy(codes + written, units.size()));
     }
     return written;
 }

@@ -19,6 +19,8 @@ public:
 
     // Reads the first character or glyph code of the bytes and answers how many they were, at least 1.
     virtual int decode(std::string_view bytes, char32_t& code) const = 0;
+    // All of them; what lies beyond 16 bits takes two.
+    std::u16string decodeText(std::string_view bytes) const;
     // Writes the characters that the encoding has, and a question mark for any other.
     std::string encode(std::u16string_view text) const;
     int charactersOf(Unicode* codes, int n) const override;

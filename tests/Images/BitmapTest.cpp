@@ -1,0 +1,180 @@
+// Whole bitmaps: in the raster format, as text, in other programs' formats, and drawn into.
+#include "Images/GraphicsFormat.h"
+#include "Images/ImageFiles.h"
+#include "Images/OffscreenWorld.h"
+#include "Images/PixelAccess.h"
+#include "Support/Desktop.h"
+#include "Support/Fuzz.h"
+
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Foundation/NData.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Bytes = std::vector<std::uint8_t>;
+
+Bytes written(const NBitmap& bitmap)
+{
+    Bytes bytes;
+    EXPECT_TRUE(WriteGraphicsFormatBitmap(
+        [&](std::span<const std::uint8_t> block) { bytes.insert(bytes.end(), block.begin(), block.end()); },
+        &bitmap));
+    return bytes;
+}
+
+FERef<NBitmap> readBack(std::span<const std::uint8_t> bytes)
+{
+    return ReadGraphicsFormatImage([bytes](std::span<std::uint8_t> room) mutable {
+        const std::size_t size = std::min(room.size(), bytes.size());
+        std::copy_n(bytes.begin(), size, room.begin());
+        bytes = bytes.subspan(size);
+        return size;
+    });
+}
+
+// A few opaque and translucent pixels; colours are multiplied by alpha.
+FERef<NBitmap> sample(bool alpha)
+{
+    FERef<NBitmap> bitmap = NBitmap::create(5, 3, alpha);
+    SetBitmapPixel(bitmap.get(), 0, 0, 0xFF102030);
+    SetBitmapPixel(bitmap.get(), 4, 2, alpha ? 0x80402010 : 0xFF402010);
+    return bitmap;
+}
+
+std::vector<std::uint32_t> pixelsOf(const NBitmap& bitmap)
+{
+    std::vector<std::uint32_t> pixels;
+    for (int y = 0; y < bitmap.pixels->height(); ++y)
+        for (int x = 0; x < bitmap.pixels->width(); ++x)
+            pixels.push_back(GetBitmapPixel(&bitmap, std::uint32_t(x), std::uint32_t(y)));
+    return pixels;
+}
+
+// The header of a file, and what may follow it.
+Bytes header(std::initializer_list<std::uint8_t> rest)
+{
+    const std::string_view magic = "Quorvelline Graphics Format\x03\x01";
+    Bytes bytes(magic.begin(), magic.end());
+    bytes.insert(bytes.end(), rest);
+    return bytes;
+}
+
+}
+
+TEST(Bitmap, HasWholePixelsAndAtLeastOne)
+{
+    const auto bitmap = FERef<NBitmap>::make(NRect{0, 0, 100, 50}, false, NBitmap::Kind::DrawingTarget);
+    EXPECT_EQ(7, bitmap->pixels->width());
+    EXPECT_EQ(4, bitmap->pixels->height());
+    EXPECT_EQ(0xFFFFFFFF, GetBitmapPixel(bitmap.get(), 6, 3));
+    EXPECT_EQ(1, NBitmap::create(EmptyRect, true)->pixels->width());
+    EXPECT_FALSE(NBitmap::create(40000, 10, true));
+    EXPECT_FALSE(NBitmap::create(32000, 32000, true));
+    EXPECT_FALSE(NewPlaceholderBitmap()->pixels);
+}
+
+TEST(Bitmap, KeepsItsPixelsInTheRasterFormat)
+{
+    for (const bool alpha : {false, true}) {
+        const FERef<NBitmap> bitmap = sample(alpha);
+        const Bytes bytes = written(*bitmap);
+        EXPECT_EQ(header({0, 0, 0, 5, 0, 0, 0, 3, 32, 0, std::uint8_t(alpha ? 4 : 3), 1, 0, 0, 255, 0, 0}),
+                  Bytes(bytes.begin(), bytes.begin() + 46));
+        const FERef<NBitmap> back = readBack(bytes);
+        ASSERT_TRUE(back);
+        EXPECT_EQ(alpha, BitmapHasAlpha(back.get()));
+        EXPECT_EQ(pixelsOf(*bitmap), pixelsOf(*back));
+        EXPECT_EQ((NRect{0, 0, 80, 48}), back->bounds);
+    }
+}
+
+TEST(Bitmap, RefusesHeadersThatCannotBe)
+{
+    const Bytes good = header({0, 0, 0, 1, 0, 0, 0, 1, 8, 0, 1, 0, 7, 0, 0, 0, 1, 9, 0, 255, 5, 0, 0, 0});
+    ASSERT_TRUE(readBack(good));
+    EXPECT_EQ(std::vector{0xFF050505u}, pixelsOf(*readBack(good)));
+    const struct
+    {
+        const char* what;
+        std::size_t at;
+        std::uint8_t value;
+    } faults[] = {
+        {"magic", 3, 'x'},
+        {"version", 28, 2},
+        {"huge width", 29, 255},
+        {"no depth", 37, 0},
+        {"depth above 32", 37, 33},
+        {"components", 39, 5},
+        {"extension past the end", 42, 255},
+        {"zero mask", 48, 0},
+    };
+    for (auto const& fault : faults) {
+        Bytes bad = good;
+        bad[fault.at] = fault.value;
+        EXPECT_FALSE(readBack(bad)) << fault.what;
+    }
+    // A palette that is larger than its depth allows, or longer than the data.
+    EXPECT_FALSE(readBack(header({0, 0, 0, 1, 0, 0, 0, 1, 1, 1, 1, 0, 0, 0, 0, 0, 3, 1, 2, 3, 0, 0, 0, 0})));
+    EXPECT_FALSE(readBack(header({0, 0, 0, 1, 0, 0, 0, 1, 32, 1, 3, 0, 0, 255, 255, 255, 255, 1, 2, 3})));
+    EXPECT_FALSE(readBack({}));
+}
+
+TEST(Bitmap, ReadsDamagedImagesWithoutHarm)
+{
+    const Bytes good = written(*sample(true));
+    test::fuzz({std::string(good.begin(), good.end())}, 3000, [](std::string const& text) {
+        Bytes bytes(text.begin(), text.end());
+        // Sizes that only cost memory are another test's business.
+        for (const std::size_t at : {29, 30, 33, 34})
+            if (at < bytes.size())
+                bytes[at] = 0;
+        const FERef<NBitmap> bitmap = readBack(bytes);
+        EXPECT_TRUE(!bitmap || bitmap->pixels);
+    });
+}
+
+TEST(Bitmap, GoesThroughOtherFormats)
+{
+    test::desktop();
+    for (const ImageFormat format : {ImageFormat::PNG, ImageFormat::TIFF}) {
+        const std::unique_ptr<NData> data = ExportBitmapToData(sample(true).get(), format);
+        ASSERT_TRUE(data) << int(format);
+        const FERef<NBitmap> back = ImportBitmapFromData(data.get(), format);
+        ASSERT_TRUE(back);
+        EXPECT_EQ(0xFF102030, GetBitmapPixel(back.get(), 0, 0));
+        EXPECT_NEAR(0x40, GetBitmapPixel(back.get(), 4, 2) >> 16 & 0xFF, 1);
+        EXPECT_FALSE(ImportBitmapFromData(data.get(), ImageFormat::JPEG));
+    }
+    EXPECT_TRUE(ImportBitmapFromData(ExportBitmapToData(sample(false).get(), ImageFormat::JPEG).get(),
+                                     ImageFormat::JPEG));
+    EXPECT_FALSE(ExportBitmapToData(sample(false).get(), ImageFormat(5)));
+
+    const std::unique_ptr<NData> png = ExportBitmapToData(sample(true).get(), ImageFormat::PNG);
+    test::fuzz({std::string(png->text())}, 300, [](std::string const& text) {
+        const NData data(text);
+        ImportBitmapFromData(&data, ImageFormat::PNG);
+    });
+}
+
+TEST(Bitmap, IsDrawnIntoAtItsOwnPlace)
+{
+    test::desktop();
+    OffscreenWorld world;
+    ASSERT_TRUE(BeginDrawingToBitmap(world, {160, 320, 320, 480}, false));
+    PushGDevice(world);
+    EXPECT_EQ(&world, GetCurrentOffscreenWorld());
+    GFXSetForeground(GetCurrentGraphics(), {65535, 0, 0});
+    GFXPaintRect(GetCurrentGraphics(), NRect{160, 320, 176, 336});
+    DrawBitmapOrBackground(NewPlaceholderBitmap().get(), {304, 464, 320, 480});
+    PopGDevice();
+    EndDrawingToBitmap(world);
+    PopGDevice();
+    EXPECT_EQ(nullptr, GetCurrentOffscreenWorld());
+    EXPECT_EQ(0xFFFF0000, GetBitmapPixel(world.targetBitmap.get(), 0, 0));
+    EXPECT_EQ(0xFFFFFFFF, GetBitmapPixel(world.targetBitmap.get(), 5, 5));
+    EXPECT_EQ(0xFF7F7F7F, GetBitmapPixel(world.targetBitmap.get(), 9, 9));
+    EXPECT_FALSE(BeginDrawingToBitmap(world, {0, 0, 16375 * 16, 16}, false));
+}
