@@ -123,6 +123,8 @@ constexpr CellStyleLayout LayOutCellStyles()
         offset = sizeof(StyleGroup);
     for (int option = 1; option < CellStyleCommandCount; ++option) {
         StyleOption const& row = StyleOptions[option];
+        if (row.command == NMenuCommand::None)
+            continue;
         layout.places[std::size_t(option)] = {row.command, row.level, row.valueClass,
                                               std::uint16_t(layout.counts[row.level]++), 0};
     }

@@ -155,13 +155,21 @@ struct CombinationKey
     sCellStyle* base;
     sCellStyle* overlay;
     std::uint64_t modeAndResolve;
+
+    friend bool operator==(CombinationKey const&, CombinationKey const&) = default;
 };
 
 }
 
 template <>
-struct DefaultCB<CombinationKey> : BlockDataCB<CombinationKey>
-{};
+struct DefaultCB<CombinationKey> : ElementDefaults<CombinationKey>
+{
+    static std::uint32_t hash(CombinationKey const& key)
+    {
+        return HashWord(reinterpret_cast<std::uintptr_t>(key.base) +
+                        reinterpret_cast<std::uintptr_t>(key.overlay) * 9 + key.modeAndResolve);
+    }
+};
 
 namespace {
 

@@ -117,7 +117,8 @@ std::string_view withoutKnownContext(std::string_view name, std::span<std::strin
 
 int find(NameMap const& map, std::string_view name)
 {
-    return map.get(InternCString(name));
+    char const* const interned = FindInternedCString(name);
+    return interned ? map.get(interned) : 0;
 }
 
 std::span<char const* const> keywordsOf(KeywordList list)
@@ -212,8 +213,9 @@ NMenuCommand OptionNumberFromName(std::string_view name, NMenuCommand group)
 
 bool IsCommandTableName(std::string_view name)
 {
-    char const* const interned = InternCString(name);
-    return commandNames().commands.contains(interned) || commandNames().otherNames.contains(interned);
+    char const* const interned = FindInternedCString(name);
+    return interned &&
+           (commandNames().commands.contains(interned) || commandNames().otherNames.contains(interned));
 }
 
 KeywordList CommandKeywordList(NMenuCommand command)

@@ -390,10 +390,15 @@ sNoteFont* PlainNoteFont(sNoteFont* font)
 
 sNoteFont* NoteFontWithoutValues(sNoteFont* font)
 {
-    if (!NoteFontHasOptions(font))
+    return NoteFontWithSetBits(font, 0);
+}
+
+sNoteFont* NoteFontWithSetBits(sNoteFont* font, std::uint32_t setBits)
+{
+    if (font->description.setBits == setBits)
         return font;
     NoteFontDescription description = font->description;
-    description.setBits = 0;
+    description.setBits = setBits;
     return NoteFontFromDescription(description);
 }
 

@@ -41,6 +41,22 @@ void ForgetOptionStyles()
     ++KeptOptionStyles::epoch;
 }
 
+ExprRef EvaluatedOptionValue(MacWindow* window, Notebook* notebook, NMenuCommand option)
+{
+    NamedStyleRequest request;
+    request.window = window;
+    request.notebook = notebook;
+    request.name = "NotebookDefault";
+    sCellStyle const* const own = GetNamedCellStyle(request);
+    FullFormPlusCache const* const value = CellStyleOptionValue(own ? own : GetGlobalCellStyle(), option);
+    if (!value)
+        return {};
+    EvaluationContext context(window, notebook, nullptr);
+    OptionEvaluation evaluation;
+    evaluation.kernelAllowed = false;
+    return EvaluateFullFormForOption(context, value->written(), evaluation);
+}
+
 namespace {
 
 class StyleSpeller

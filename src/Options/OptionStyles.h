@@ -49,5 +49,8 @@ sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, MacWindow* wind
 sCellStyle* StyleFromExpr(ExprObject const* expression, MacWindow* window, Notebook* notebook,
                           sCellStyle* defaultStyle = nullptr);
 
+// The notebook's value of one option, evaluated by the front end alone.
+ExprRef EvaluatedOptionValue(MacWindow* window, Notebook* notebook, NMenuCommand option);
+
 // The styles kept in values are not used again.
 void ForgetOptionStyles();

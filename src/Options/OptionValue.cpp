@@ -2,13 +2,14 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/Assertions.h"
-#include "Foundation/Errors/Messages.h"
+#include "Expressions/WriteExpr.h"
 #include "Foundation/Hash.h"
+#include "Foundation/NString.h"
 #include "Options/DynamicServices.h"
 #include "Options/EvaluationContext.h"
 #include "Options/KeptOptionStyles.h"
 #include "Options/OptionConversion.h"
+#include "Options/OptionReports.h"
 #include "Options/OptionValueTable.h"
 
 namespace {
@@ -18,13 +19,24 @@ InternTable<FullFormPlusCache>& values()
     return Everlasting<InternTable<FullFormPlusCache>>();
 }
 
-int optionMessage = 0;
-InvalidOptionReporter reportInvalidOption = nullptr;
+int optionMessage = kNoMessage;
 
 void reportInvalid(NMenuCommand option, ExprObject const* value)
 {
-    if (reportInvalidOption)
-        reportInvalidOption(option, value, optionMessage);
+    if (optionMessage > 0)
+        ReportErrorToKernel(optionMessage, ExprToString(value));
+    else
+        ReportInvalidOptionValue(option, value);
+}
+
+// The same message, to be kept by the value that stays in force.
+ErrorMessage invalidValueMessage(NMenuCommand option, ExprObject const* value)
+{
+    const bool isSpecial = optionMessage > 0;
+    const std::string argument = isSpecial ? ExprToString(value) : OptionNameForMessages(option);
+    const MessageNumber number = isSpecial ? MessageNumber(optionMessage) : TextResource::invalidOptionValue;
+    const MessageArgument arguments[] = {argument};
+    return MakeMessageExpr(MakeStringExprFromUnicode(vGetConsoleError(number, arguments)), number);
 }
 
 NoteCommandDataRHSType typeOf(NMenuCommand option, NoteCommandDataRHSType given)
@@ -113,17 +125,12 @@ void ReleaseFullFormPlusCache(FullFormPlusCache const* value)
         value->release();
 }
 
-OptionMessageScope::OptionMessageScope(int message) : outer(std::exchange(optionMessage, message))
+OptionMessageScope::OptionMessageScope(MessageNumber message) : outer(std::exchange(optionMessage, message))
 {}
 
 OptionMessageScope::~OptionMessageScope()
 {
     optionMessage = outer;
-}
-
-void SetInvalidOptionReporter(InvalidOptionReporter reporter)
-{
-    reportInvalidOption = reporter;
 }
 
 OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* expression,
@@ -181,6 +188,10 @@ bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMen
     request.isDelayed = change.isDelayed;
     request.owner = slot ? slot->owner() : nullptr;
     OptionValueRef value = CreateOptionCache(context, expression, request);
+    if (value && !value->errors().empty())
+        OptionValueTable::setErrors(value.get(), {});
+    if (!value && slot && slot->owner())
+        OptionValueTable::setErrors(slot.get(), {invalidValueMessage(option, expression)});
     if (!value && !slot)
         value = OptionValueRef(DefaultOptionValue(option));
     if (!value || value == slot)

@@ -7,6 +7,7 @@
 
 #include "Containers/MapBuckets.h"
 #include "Expressions/ErrorScopes.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/FEObject.h"
 #include "Foundation/Geometry.h"
 #include "Options/CommandTable.h"
@@ -346,7 +347,7 @@ ExprRef MergeValueIntoExpr(EvaluationContext& context, ExprObject const* old, Ex
 class OptionMessageScope
 {
 public:
-    explicit OptionMessageScope(int message);
+    explicit OptionMessageScope(MessageNumber message);
     ~OptionMessageScope();
     OptionMessageScope(OptionMessageScope const&) = delete;
     OptionMessageScope& operator=(OptionMessageScope const&) = delete;
@@ -354,7 +355,3 @@ public:
 private:
     int outer;
 };
-
-// Says once that a value is invalid for its option. Start-up sets how.
-using InvalidOptionReporter = void (*)(NMenuCommand option, ExprObject const* value, int message);
-void SetInvalidOptionReporter(InvalidOptionReporter reporter);

@@ -1,0 +1,109 @@
+// bench on values
+// Reading options and laying styles over one another, as every box does at every layout, and what start-up
+// costs.
+#include "Bench.h"
+#include "Options/EvaluationContext.h"
+#include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+namespace {
+
+using Option = CellStyleCommand;
+
+std::vector<sCellStyle*> manyStyles()
+{
+    std::vector<sCellStyle*> styles;
+    for (int i = 0; i < 512; ++i)
+        styles.push_back(SetCellStyleInt(GetBaseCellStyle(), Option::ScriptMinSize, i * 16));
+    return styles;
+}
+
+// The plainest way to hold the same: a record behind a pointer.
+struct PlainOptions
+{
+    int before[16];
+    int scriptMinSize;
+};
+struct PlainStyle
+{
+    int before[8];
+    PlainOptions const* options;
+};
+
+void measureReading()
+{
+    const std::vector<sCellStyle*> styles = manyStyles();
+    std::vector<std::unique_ptr<PlainOptions>> options;
+    std::vector<std::unique_ptr<PlainStyle>> plain;
+    for (std::size_t i = 0; i < styles.size(); ++i) {
+        options.push_back(std::make_unique<PlainOptions>(PlainOptions{{}, int(i) * 16}));
+        plain.push_back(std::make_unique<PlainStyle>(PlainStyle{{}, options.back().get()}));
+    }
+    bench::compare(
+        "read an option of a style, and a field behind two pointers", 1.3,
+        [&] {
+            int sum = 0;
+            for (sCellStyle const* style : styles)
+                sum += GetCellStyleInt(style, Option::ScriptMinSize);
+            bench::keep(sum);
+        },
+        [&] {
+            int sum = 0;
+            for (auto const& style : plain)
+                sum += style->options->scriptMinSize;
+            bench::keep(sum);
+        },
+        double(styles.size()));
+}
+
+void measureCombining()
+{
+    const std::vector<sCellStyle*> styles = manyStyles();
+    sCellStyle* const overlay =
+        SetCellStyleBool(CellStyleWithoutValues(GetBaseCellStyle()), Option::Editable, false);
+    EvaluationContext context;
+    std::unordered_map<sCellStyle*, sCellStyle*> known;
+    for (sCellStyle* style : styles)
+        known[style] = overlay;
+    const auto combine = [&] {
+        for (sCellStyle* style : styles)
+            bench::keep(
+                CombineCellStyles(&context, style, overlay, nullptr, StyleCombination::NoValues, true));
+    };
+    combine();
+    bench::compare(
+        "combine styles again, and std::unordered_map", 1.5, combine,
+        [&] {
+            for (sCellStyle* style : styles)
+                bench::keep(known.find(style)->second);
+        },
+        double(styles.size()));
+    bench::compare(
+        "change the size of a font again, and std::unordered_map", 1.5,
+        [&] {
+            for (int i = 0; i < 512; ++i)
+                bench::keep(SetNoteFontSize(GetDefaultNoteFont(), 160 + 16 * (i % 4)));
+        },
+        [&] {
+            for (sCellStyle* style : styles)
+                bench::keep(known.find(style)->second);
+        },
+        512);
+}
+
+}
+
+int main()
+{
+    const auto start = std::chrono::steady_clock::now();
+    InitCellStyles();
+    const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    bench::limit("make the command table and the first styles", seconds * 1000, 30, "ms");
+    bench::limit("bytes held by the tables of styles", double(StyleTablesMemory()) / (1 << 20), 8, "MB");
+    measureReading();
+    measureCombining();
+}

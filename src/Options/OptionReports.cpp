@@ -1,0 +1,82 @@
+#include "Options/OptionReports.h"
+
+#include "Expressions/WriteExpr.h"
+#include "Options/GlobalStyles.h"
+
+namespace {
+
+DirectiveFormOfOption directiveFormOfOption = nullptr;
+
+}
+
+void SetDirectiveFormOfOption(DirectiveFormOfOption directiveForm)
+{
+    directiveFormOfOption = directiveForm;
+}
+
+std::string OptionNameForMessages(NMenuCommand option)
+{
+    if (option == NMenuCommand::None)
+        return "(Unknown Option)";
+    const std::string name = CommandName(option);
+    // Internal names are ":group:own name:".
+    if (const std::size_t start = name.find_first_not_of(':'); start > 0 && start != std::string::npos) {
+        const std::size_t mark = name.find(':', start);
+        if (mark == std::string::npos)
+            return name.substr(start);
+        std::string own = name.substr(mark + 1);
+        if (own.ends_with(':'))
+            own.pop_back();
+        return own + ", " + name.substr(start, mark - start);
+    }
+    const NMenuCommand group = CommandParentOption(option);
+    return group == NMenuCommand::None ? name
+                                       : std::string(CommandName(group)) + ", " + CommandOwnName(option);
+}
+
+void ReportInvalidOptionValue(NMenuCommand option, ExprObject const* value)
+{
+    const ExprRef directive = directiveFormOfOption ? directiveFormOfOption(option, value) : ExprRef();
+    if (!directive) {
+        ReportErrorToKernel(TextResource::invalidOptionValue, OptionNameForMessages(option));
+        return;
+    }
+    char text[254];
+    ReportErrorToKernel(TextResource::invalidOptionValueShown,
+                        ExprToStringWithContexts(directive.get(), text, sizeof text));
+}
+
+MessageAction OptionMessageServices::actions(MessageKind kind) const
+{
+    sCellStyle const* const style = GetGlobalCellStyle();
+    if (!style)
+        return MessageAction::DialogBox;
+    switch (kind) {
+    case MessageKind::Error:
+        return MessageAction(GetCellStyleInt(style, CellStyleCommand::MessageOptionsErrorAction));
+    case MessageKind::Warning:
+    case MessageKind::QuietWarning:
+        return MessageAction(GetCellStyleInt(style, CellStyleCommand::MessageOptionsWarningAction));
+    case MessageKind::Console:
+        return MessageAction(GetCellStyleInt(style, CellStyleCommand::MessageOptionsConsoleMessageAction));
+    default:
+        return MessageAction::None;
+    }
+}
+
+std::optional<int> OptionMessageServices::maxMessageCount() const
+{
+    sCellStyle const* const style = GetGlobalCellStyle();
+    const int count = style ? GetCellStyleInteger(style, CellStyleCommand::MessageOptionsMaxMessageCount)
+                            : OptionCode::InfiniteCount;
+    return count == OptionCode::InfiniteCount ? std::optional<int>() : count;
+}
+
+std::optional<double> OptionMessageServices::messageCountResetTime() const
+{
+    sCellStyle const* const style = GetGlobalCellStyle();
+    const double seconds =
+        style ? GetCellStyleDouble(style, CellStyleCommand::MessageOptionsMessageCountResetTime)
+              : OptionCode::Infinity;
+    return seconds == OptionCode::Infinity ? std::optional<double>() : seconds;
+}

@@ -1,0 +1,27 @@
+// What users are told about values that their options cannot take, and how the options say that messages are
+// shown.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Foundation/Errors/MessageServices.h"
+#include "Options/CommandTable.h"
+
+// A message about the object being worked on: it names the value in the form in which it was given to a
+// graphic, or the option when there is no such form.
+void ReportInvalidOptionValue(NMenuCommand option, ExprObject const* value);
+
+// The directive that stands for an option with this value, or null. Set by the graphics at start-up.
+using DirectiveFormOfOption = ExprRef (*)(NMenuCommand option, ExprObject const* value);
+void SetDirectiveFormOfOption(DirectiveFormOfOption directiveForm);
+
+// The option's name as messages show it: a sub-option's behind its group's.
+std::string OptionNameForMessages(NMenuCommand option);
+
+// The part of the message services that the options of the global style answer.
+class OptionMessageServices : public MessageServices
+{
+public:
+    MessageAction actions(MessageKind kind) const override;
+    std::optional<int> maxMessageCount() const override;
+    std::optional<double> messageCountResetTime() const override;
+};
