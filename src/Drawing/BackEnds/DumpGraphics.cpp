@@ -67,7 +67,7 @@ std::string DumpGraphics::clipText() const
     NPolygon clip;
     state.getClip(clip);
     for (NPoint const& corner : clip.getPoints())
-        text.put(corner, ' ');
+        text.put(text.view().empty() ? "" : " ", corner);
     return text.take();
 }
 
@@ -154,12 +154,11 @@ void DumpGraphics::drawText_(std::u16string_view characters, NPoint const& point
     sNoteFont const* font = getState()->getFont();
     begin(hasTextCharacters(font) ? "text" : "glyphs");
     putPoints({&point, 1});
-    output.put(' ');
     if (hasTextCharacters(font))
-        putQuoted(output, characters);
+        putQuoted(output.put(' '), characters);
     else
         for (char16_t code : characters)
-            output.put(int(code), ' ');
+            output.put(' ', int(code));
     output.put(' ', GetNoteFontFamily(font), ' ',
                FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font));
     if (IsBoldFontWeight(GetNoteFontWeight(font)))

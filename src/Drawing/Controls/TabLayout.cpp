@@ -136,7 +136,7 @@ void NGraphics::drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord d
     static_cast<ControlInfo&>(pane) = info;
     pane.bounds = info.frameRect;
     OffsetNRect(pane.bounds, dx, dy);
-    NGraphics::drawPanel(pane, 1);
+    drawPanel(pane, 1);
 }
 
 // The selected tab comes last, so that it covers the frame and its neighbours.

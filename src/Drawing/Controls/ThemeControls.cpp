@@ -75,6 +75,7 @@ void drawPopup(QStyle& style, QPainter& painter, ButtonInfo const& info)
 {
     QStyleOptionComboBox option;
     describe(option, info);
+    option.state.setFlag(QStyle::State_On, info.pressed);
     option.subControls = QStyle::SC_ComboBoxFrame | QStyle::SC_ComboBoxArrow;
     style.drawComplexControl(QStyle::CC_ComboBox, &option, &painter);
 }
@@ -156,6 +157,8 @@ bool QuartzGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
     surfacePainter.save();
     // At most a translation by now.
     surfacePainter.translate(getState()->transform().tx, getState()->transform().ty);
+    // Styles count on widgets that cut off what runs over.
+    surfacePainter.setClipRect(wholePoints(info.bounds), Qt::IntersectClip);
     draw(*style, surfacePainter);
     surfacePainter.restore();
     return true;
@@ -176,6 +179,8 @@ void QuartzGraphics::drawCheckbox(CheckboxInfo const& info)
     const auto draw = [&](QStyle& style, QPainter& to) {
         QStyleOptionButton option;
         describe(option, info);
+        const int side = std::min(option.rect.width(), option.rect.height());
+        option.rect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, QSize(side, side), option.rect);
         option.state |= info.value == 0   ? QStyle::State_Off
                         : info.value == 1 ? QStyle::State_On
                                           : QStyle::State_NoChange;
@@ -250,7 +255,8 @@ void QuartzGraphics::drawPanel(PanelInfo const& info, int kind)
         QStyleOptionFrame option;
         describe(option, info);
         option.lineWidth = style.pixelMetric(QStyle::PM_DefaultFrameWidth);
-        style.drawPrimitive(QStyle::PE_FrameGroupBox, &option, &to);
+        option.frameShape = QFrame::StyledPanel;
+        style.drawControl(QStyle::CE_ShapedFrame, &option, &to);
     };
     if (!info.background())
         fillBackgroundRect(info.bounds, TypedColor(), kind);

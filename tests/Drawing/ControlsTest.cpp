@@ -1,0 +1,154 @@
+// Controls in the desktop's style, which without a desktop is the toolkit's own, and in the plain look.
+#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/Port.h"
+#include "Images/NBitmap.h"
+#include "Images/PixelAccess.h"
+#include "Support/Desktop.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr FixCoord pt = FixCoordsPerPoint;
+constexpr int width = 120, height = 60;
+constexpr NRect place{20 * pt, 15 * pt, 100 * pt, 45 * pt};
+
+std::vector<std::uint32_t> pixelsOf(std::function<void(NGraphics&)> const& draw)
+{
+    const FERef<NBitmap> bitmap = NBitmap::create(width, height, false);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    draw(*graphics);
+    graphics->flush();
+    std::vector<std::uint32_t> pixels;
+    for (int i = 0; i < width * height; ++i)
+        pixels.push_back(GetBitmapPixel(bitmap.get(), std::uint32_t(i % width), std::uint32_t(i / width)));
+    return pixels;
+}
+
+NRect inkOf(std::vector<std::uint32_t> const& pixels)
+{
+    NRect ink = InvertedNRect;
+    for (int i = 0; i < int(pixels.size()); ++i)
+        if ((pixels[std::size_t(i)] & 0xFFFFFF) != 0xFFFFFF)
+            ink.unionWith({i % width * pt, i / width * pt, (i % width + 1) * pt, (i / width + 1) * pt});
+    return ink;
+}
+
+template <class Info>
+Info at(NRect const& bounds, bool plain)
+{
+    Info info;
+    info.bounds = bounds;
+    info.genericRendering = plain;
+    return info;
+}
+
+}
+
+class Controls : public testing::TestWithParam<bool>
+{
+protected:
+    void SetUp() override { test::loadFonts(); }
+
+    // Two states look different, and neither leaves its bounds.
+    template <class Info, class Change>
+    void expectVisible(char const* what, void (NGraphics::*draw)(Info const&), Info info, Change change)
+    {
+        const auto before = pixelsOf([&](NGraphics& graphics) { (graphics.*draw)(info); });
+        change(info);
+        const auto after = pixelsOf([&](NGraphics& graphics) { (graphics.*draw)(info); });
+        EXPECT_NE(before, after) << what;
+        NRect allowed = place;
+        allowed.unionWith(inkOf(before));
+        EXPECT_EQ(allowed, place) << what;
+    }
+};
+
+TEST_P(Controls, showTheirStateInTheirBounds)
+{
+    for (int kind = int(ButtonKind::DialogBox); kind <= int(ButtonKind::ActionMenu); ++kind) {
+        ButtonInfo button = at<ButtonInfo>(place, GetParam());
+        button.kind = ButtonKind(kind);
+        const bool isTab = button.kind == ButtonKind::Tab || button.kind == ButtonKind::ActiveTab;
+        expectVisible(("button " + std::to_string(kind)).c_str(), &NGraphics::drawButton, button,
+                      [&](ButtonInfo& info) {
+                          if (isTab)
+                              info.kind =
+                                  info.kind == ButtonKind::Tab ? ButtonKind::ActiveTab : ButtonKind::Tab;
+                          else
+                              info.pressed = true;
+                      });
+    }
+    for (bool radio : {false, true}) {
+        CheckboxInfo checkbox = at<CheckboxInfo>(place, GetParam());
+        checkbox.radio = radio;
+        expectVisible("checkbox", &NGraphics::drawCheckbox, checkbox,
+                      [](CheckboxInfo& info) { info.value = 1; });
+    }
+    for (SliderKind kind : {SliderKind::Vertical, SliderKind::Horizontal, SliderKind::TwoDimensional}) {
+        SliderInfo slider = at<SliderInfo>(place, GetParam());
+        slider.kind = kind;
+        expectVisible("slider", &NGraphics::drawSlider, slider, [](SliderInfo& info) { info.value = 0.5; });
+        expectVisible("slider's marker", &NGraphics::drawSlider, slider,
+                      [](SliderInfo& info) { info.value = -0.5; });
+    }
+    expectVisible("opener", &NGraphics::drawOpener, at<OpenerInfo>(place, GetParam()),
+                  [](OpenerInfo& info) { info.open = true; });
+    ProgressBarInfo bar = at<ProgressBarInfo>(place, GetParam());
+    expectVisible("progress", &NGraphics::drawProgressBar, bar,
+                  [](ProgressBarInfo& info) { info.value = 0.5; });
+    bar.value = -1;
+    expectVisible("endless progress", &NGraphics::drawProgressBar, bar,
+                  [](ProgressBarInfo& info) { info.phase = 1e9 + 0.5; });
+}
+
+INSTANTIATE_TEST_SUITE_P(Looks, Controls, testing::Values(false, true),
+                         [](auto const& info) { return info.param ? "Plain" : "Desktop"; });
+
+TEST(TabLayout, standsTheRowAtItsSide)
+{
+    struct Case
+    {
+        TabSide side;
+        int alignment;
+        NRect firstTab, frame;
+    };
+    constexpr int automatic = 3, right = 1;
+    const NRect content{0, 0, 200 * pt, 100 * pt};
+    const NRect frame{-4 * pt, -4 * pt, 204 * pt, 104 * pt};
+    for (Case const& c : {Case{TabSide::Top, automatic, {-4 * pt, -20 * pt, 50 * pt, -3 * pt}, frame},
+                          Case{TabSide::Bottom, automatic, {-4 * pt, 103 * pt, 50 * pt, 120 * pt}, frame},
+                          Case{TabSide::Left, automatic, {-57 * pt, -4 * pt, -3 * pt, 13 * pt}, frame},
+                          Case{TabSide::Top, right, {96 * pt, -20 * pt, 150 * pt, -3 * pt}, frame}}) {
+        TabInfo info;
+        info.genericRendering = true;
+        info.contentRect = content;
+        info.placement = c.side;
+        info.alignment = c.alignment;
+        for (int i = 0; i < 2; ++i) {
+            info.labelOrigins.add({});
+            info.labelRects.add({0, -10 * pt, 50 * pt, 3 * pt});
+        }
+        RectangleGraphics().getTabInfo(info);
+        EXPECT_EQ(info.tabRects[0], c.firstTab) << int(c.side) << ' ' << c.alignment;
+        EXPECT_EQ(info.frameRect, c.frame);
+        NRect all = info.frameRect;
+        for (NRect const& tab : info.tabRects)
+            all.unionWith(tab);
+        EXPECT_EQ(info.bounds, all);
+    }
+}
+
+// A row longer than the content widens the pane to both sides.
+TEST(TabLayout, makesRoomForTheRow)
+{
+    TabInfo info;
+    info.genericRendering = true;
+    info.contentRect = {0, 0, 20 * pt, 20 * pt};
+    info.labelOrigins.add({});
+    info.labelRects.add({0, -10 * pt, 100 * pt, 3 * pt});
+    RectangleGraphics().getTabInfo(info);
+    EXPECT_EQ(info.frameRect.width(), info.tabRects[0].width());
+    EXPECT_EQ(info.frameRect.left + info.frameRect.right, 20 * pt);
+}

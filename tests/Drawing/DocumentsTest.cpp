@@ -1,0 +1,181 @@
+// Documents as other programs read them.
+#include "Drawing/BackEnds/InputFormGraphics.h"
+#include "Drawing/BackEnds/PDFGraphics.h"
+#include "Drawing/BackEnds/SVGGraphics.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/NData.h"
+#include "Options/NoteFont.h"
+#include "Support/Desktop.h"
+#include "Support/Fixtures.h"
+
+#include <cstdio>
+
+namespace {
+
+constexpr FixCoord pt = FixCoordsPerPoint;
+constexpr NRect page{0, 0, 200 * pt, 100 * pt};
+constexpr NPoint corner{10 * pt, 50 * pt};
+
+sNoteFont* fontOf(char const* family)
+{
+    return SetNoteFontFamily(GetDefaultNoteFont(), InternCString(family));
+}
+
+std::string output(std::string const& command)
+{
+    std::string text;
+    if (FILE* pipe = popen(command.c_str(), "r")) {
+        char buffer[1000];
+        while (std::fgets(buffer, sizeof buffer, pipe))
+            text += buffer;
+        if (pclose(pipe) != 0)
+            text += "(failed)";
+    }
+    return text;
+}
+
+// What the command says of the document, whose file name takes the place of "%".
+std::string asked(std::string command, std::string const& document)
+{
+    const std::string file = std::string(std::getenv("HOME")) + "/document";
+    std::ofstream(file, std::ios::binary) << document;
+    command.replace(command.find('%'), 1, file);
+    return output(command + " 2>&1");
+}
+
+template <class Draw>
+std::string written(ConversionGraphics& graphics, Draw draw, int pages = 1)
+{
+    graphics.startDocument();
+    for (int i = 1; i <= pages; ++i) {
+        graphics.startPage(page, i);
+        draw();
+        graphics.endPage(i);
+    }
+    graphics.endDocument(pages);
+    return std::string(graphics.getStreamData()->text());
+}
+
+bool contains(std::string const& text, std::string_view part)
+{
+    return text.find(part) != std::string::npos;
+}
+
+}
+
+class Documents : public testing::Test
+{
+protected:
+    void SetUp() override { test::loadFonts(); }
+};
+
+TEST_F(Documents, pdfKeepsPagesAndText)
+{
+    PDFGraphics graphics(nullptr);
+    const std::string pdf = written(
+        graphics,
+        [&] {
+            graphics.setFont(fontOf("TeX Gyre Pagella"));
+            graphics.drawUnicodeTextAtPoint(u"Find me, Été", corner);
+        },
+        2);
+    const std::string facts = asked("pdfinfo %", pdf);
+    EXPECT_TRUE(contains(facts, "Pages:           2")) << facts;
+    EXPECT_TRUE(contains(facts, "200 x 100 pts")) << facts;
+    EXPECT_TRUE(contains(facts, "PDF version:     1.4")) << facts;
+    EXPECT_TRUE(contains(asked("pdftotext % -", pdf), "Find me, Été"));
+    EXPECT_TRUE(contains(asked("pdffonts %", pdf), "Identity-H       yes")) << "the font is embedded";
+}
+
+TEST_F(Documents, postScriptRunsWhateverTheNames)
+{
+    PostScriptDocumentInfo info;
+    info.title = "a file\n(1) showpage quit %!";
+    info.paper = page;
+    info.pages = 2;
+    info.includesResourceDirectives = true;
+    PostScriptGraphics graphics(nullptr, PostScriptOutput::Document, info);
+    sNoteFont* font = SetNoteFontPostScriptName(fontOf("DejaVu Sans"), InternCString("Some Font) quit <"));
+    const std::string program = written(
+        graphics,
+        [&] {
+            graphics.setFont(font);
+            graphics.drawUnicodeTextAtPoint(u"(a) \\ é ⊗ )", corner);
+            graphics.setDashing(std::array{0, 0});
+            graphics.frameRect({pt, pt, 20 * pt, 20 * pt});
+            graphics.includeCommentText("Cell[1]\nquit", "QuorvellineCell");
+        },
+        2);
+    EXPECT_TRUE(contains(program, "%%Title: (a file (1) showpage quit %!)\n")) << program.substr(0, 600);
+    EXPECT_TRUE(contains(program, "(\\(a\\) \\\\ \\216 ) N"));
+    EXPECT_TRUE(contains(program, "/SomeFontquit-QISO Qsf"));
+    EXPECT_TRUE(contains(program, "\n%%QuorvellineCell\n%Cell[1]\n%quit\n%%EndQuorvellineCell\n"));
+    EXPECT_TRUE(contains(program, "%%PageFonts: SomeFontquit\n%%+ SomeFontquit-QISO\n"));
+    EXPECT_TRUE(program.ends_with("%%EOF\n"));
+    const std::string pages = asked("gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=bbox %", program);
+    EXPECT_FALSE(contains(pages, "rror")) << pages;
+    EXPECT_NE(pages.find("%%BoundingBox"), pages.rfind("%%BoundingBox")) << "two pages";
+}
+
+TEST_F(Documents, postScriptFragmentsStandAlone)
+{
+    PostScriptGraphics graphics(nullptr, PostScriptOutput::Fragment);
+    graphics.gsave();
+    graphics.clipToRect({0, 0, 100 * pt, 100 * pt}, true);
+    const std::string fragment = written(graphics, [&] {
+        graphics.setFont(fontOf("DejaVu Sans"));
+        graphics.drawUnicodeTextAtPoint(u"text", corner);
+        graphics.startPostScript();
+        graphics.sendPostScript("0 0 moveto 10 10 lineto stroke");
+        graphics.endPostScript();
+    });
+    graphics.grestore();
+    const std::string box = asked("gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=bbox %", fragment + "showpage\n");
+    EXPECT_TRUE(contains(box, "%%BoundingBox: 0 ")) << box;
+    EXPECT_EQ(graphics.drawnBounds().left / pt, 10);
+}
+
+TEST_F(Documents, svgHoldsNoMarkupOfOthers)
+{
+    SVGGraphics graphics(nullptr);
+    const std::string svg = written(graphics, [&] {
+        graphics.includeCommentText("a --> b -", "");
+        graphics.setFont(fontOf("DejaVu Sans' onload='x<&"));
+        graphics.drawUnicodeTextAtPoint(u"<b> &\x01\xFFFF \xD835", corner);
+    });
+    EXPECT_TRUE(contains(svg, "<!--a - -> b - -->")) << svg;
+    EXPECT_TRUE(contains(svg, "font-family='DejaVu Sans&#39; onload=&#39;x&lt;&amp;'")) << svg;
+    EXPECT_TRUE(contains(svg, ">&lt;b&gt; &amp; \xEF\xBF\xBD</text>")) << svg;
+    EXPECT_EQ(asked("python3 -c 'import sys, xml.dom.minidom as m; m.parse(sys.argv[1])' %", svg), "");
+}
+
+TEST_F(Documents, inputFormCutsShapesToTheClip)
+{
+    InputFormGraphics graphics(nullptr, true);
+    const std::string expression = written(graphics, [&] {
+        graphics.setForeground({0xFFFF, 0, 0});
+        graphics.clipToRect({0, 0, 10 * pt, 10 * pt}, true);
+        graphics.paintRect({5 * pt, 5 * pt, 50 * pt, 50 * pt});
+        graphics.paintRect({50 * pt, 50 * pt, 60 * pt, 60 * pt});
+        graphics.frameOval({0, 0, 20 * pt, 10 * pt}, 0, 0);
+        graphics.setFont(fontOf("DejaVu \"Sans\""));
+        graphics.drawUnicodeTextAtPoint(u"a\"b", {0, 10 * pt});
+    });
+    EXPECT_EQ(expression,
+              "GraphicsBox[{RGBColor[1, 0, 0],\n"
+              "PolygonBox[{{5, 95}, {5, 90}, {10, 90}, {10, 95}}],\n"
+              "AbsoluteThickness[1],\nCircleBox[{10, 95}, {10, 5}],\n"
+              "RGBColor[0, 0, 0],\n"
+              "InsetBox[StyleBox[\"a\\\"b\", FontFamily -> \"DejaVu \\\"Sans\\\"\", FontSize -> 12], {0, "
+              "90}, {Left, Baseline}]}, PlotRange -> {{0, 200}, {0, 100}}, ImageSize -> {200, 100}]");
+}
+
+TEST_F(Documents, holdWhatIsOnPagesOnly)
+{
+    SVGGraphics graphics(nullptr);
+    graphics.paintRect(page);
+    const std::string empty = written(graphics, [] {});
+    EXPECT_FALSE(contains(empty, "<rect")) << empty;
+    EXPECT_EQ(graphics.drawnBounds(), EmptyRect);
+}

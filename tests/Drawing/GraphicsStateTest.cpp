@@ -1,0 +1,157 @@
+#include "Drawing/BackEnds/DumpGraphics.h"
+#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/GFX.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <limits>
+
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+
+constexpr NRect points(int left, int top, int right, int bottom)
+{
+    return {left * 16, top * 16, right * 16, bottom * 16};
+}
+
+Transform2D scaling(double factor)
+{
+    return {factor, 0, 0, factor, 0, 0};
+}
+
+}
+
+TEST(GraphicsState, recordsOnlyWhatChanges)
+{
+    NullGraphics graphics;
+    graphics.gsave();
+    graphics.setLineWidth(16);
+    graphics.setOpacity(1);
+    graphics.setForeground({});
+    graphics.setLineCap(LineCap::Square);
+    graphics.setDashing({});
+    graphics.concatTransform(Transform2D());
+    EXPECT_EQ(graphics.getState()->getWhich(), 0u);
+    graphics.setLineWidth(32);
+    graphics.setOpacity(0.5);
+    EXPECT_EQ(graphics.getState()->getWhich(), unsigned(StateLineWidth | StateOpacity));
+    graphics.grestore();
+    EXPECT_EQ(graphics.getState()->getLineWidth(), 16);
+}
+
+TEST(GraphicsState, clampsWhatIsOutOfRange)
+{
+    NullGraphics graphics;
+    for (auto [given, kept] : {std::pair(1.7, 1.0), {-0.2, 0.0}, {std::nan(""), 0.0}, {0.25, 0.25}}) {
+        graphics.setOpacity(given);
+        EXPECT_EQ(graphics.getState()->getOpacity(), kept);
+    }
+    const FixCoord nothing[] = {0, 0};
+    graphics.setDashing(nothing);
+    EXPECT_FALSE(graphics.getState()->isDashed()) << "such dashes would never end";
+}
+
+TEST(GraphicsState, keepsThePenUnderALaterTransform)
+{
+    NullGraphics graphics;
+    graphics.setLineWidth(16);
+    const FixCoord dashes[] = {48, 16};
+    graphics.setDashing(dashes);
+    graphics.gsave();
+    graphics.concatTransform(scaling(4));
+    EXPECT_EQ(graphics.getState()->getDeviceLineWidth(), 1);
+    EXPECT_EQ(graphics.getState()->getLineWidth(), 4);
+    graphics.setLineWidth(16);
+    EXPECT_EQ(graphics.getState()->getDeviceLineWidth(), 4);
+    EXPECT_EQ(graphics.getState()->getDeviceDashing(), (NArray<double>{3, 1}));
+    Transform2D turned;
+    turned.rotate(0.785);
+    graphics.setTransform(turned);
+    graphics.setLineWidth(16);
+    EXPECT_NEAR(graphics.getState()->getDeviceLineWidth(), 1, 1e-9) << "a turned pen is no thinner";
+    graphics.grestore();
+    EXPECT_EQ(graphics.getState()->getDeviceLineWidth(), 1);
+}
+
+TEST(GraphicsState, clipsNarrowAndWiden)
+{
+    DumpGraphics graphics;
+    const auto paint = [&] { graphics.paintRect(points(0, 0, 1, 1)); };
+    graphics.gsave();
+    graphics.clipToRect(points(0, 0, 100, 100), true);
+    graphics.clipToRect(points(50, 50, 200, 200), true);
+    paint();
+    graphics.gsave();
+    graphics.clipToRect(points(0, 0, 10, 10), false);
+    paint();
+    graphics.grestore();
+    paint();
+    graphics.concatTransform({0, 2, -2, 0, 300, 0});
+    graphics.clipToRect(points(20, 100, 40, 120), true);
+    paint();
+    graphics.grestore();
+    paint();
+    EXPECT_EQ(graphics.getText(), "clip 50,50 50x50\npaint 0,0 1x1\n"
+                                  "clip 0,0 10x10\npaint 0,0 1x1\n"
+                                  "clip 50,50 50x50\npaint 0,0 1x1\n"
+                                  "clip 60,50 40x30\npaint 298,0 2x2\n"
+                                  "clip off\npaint 0,0 1x1\n");
+}
+
+TEST(GraphicsState, hidesWhatHasNoPlace)
+{
+    RectangleGraphics graphics;
+    for (double bad : {infinity, std::nan("")}) {
+        graphics.gsave();
+        graphics.concatTransform({1, 0, 0, 1, bad, 0});
+        graphics.paintRect(points(0, 0, 10, 10));
+        graphics.grestore();
+        graphics.paintRectF({bad, bad, bad, bad});
+    }
+    graphics.concatTransform({0, 0, 0, 0, 5, 5});
+    graphics.frameOval(points(0, 0, 10, 10), 0, 0);
+    graphics.setLineWidth(16);
+    EXPECT_TRUE(std::isfinite(graphics.getState()->getExactLineWidth()));
+    EXPECT_LE(graphics.getBounds().right, CoordinateLimit * 16);
+}
+
+TEST(GraphicsState, survivesAGrestoreTooMany)
+{
+    NullGraphics graphics;
+    graphics.setOpacity(0.5);
+    graphics.grestore();
+    EXPECT_EQ(graphics.getState()->getOpacity(), 0.5);
+}
+
+TEST(DrawingCalls, reportAMissingObject)
+{
+    GFXPaintRect(nullptr, points(0, 0, 1, 1));
+    EXPECT_EQ(GFXGetIdealCheckboxSize(nullptr, {}), NPoint{});
+    NRect margins = points(1, 1, 1, 1);
+    GFXPixelAlignmentMargins(margins, nullptr);
+    EXPECT_EQ(margins, NRect{});
+}
+
+TEST(DrawingCalls, composeShapes)
+{
+    DumpGraphics graphics;
+    GFXMoveTo(&graphics, 160, 160, false);
+    GFXLineTo(&graphics, 16, 0, true);
+    GFXStrokeGraphics(&graphics);
+    const NPoint offsets[] = {{0, 0}, {16, 16}};
+    GFXPolyLine(&graphics, offsets, true);
+    const NPoint bezier[] = {{0, 0}, {16, 0}, {16, 16}, {0, 16}, {0, 0}};
+    graphics.drawPolyBezier(bezier);
+    GFXFrameOval(&graphics, points(0, 0, 10, 10), 10, 370);
+    GFXPaintOval(&graphics, points(0, 0, 10, 10), 90, 90);
+    graphics.framePolygon({});
+    const NPoint dot[] = {{32, 32}};
+    GFXDrawPoints(&graphics, dot, 32);
+    EXPECT_EQ(graphics.getText(), "stroke path M 10,10 L 11,10\n"
+                                  "line 11,10 12,11\n"
+                                  "frame oval 0,0 10x10 from 10 to 370\n"
+                                  "paint oval 0,0 10x10 from 90 to 90\n"
+                                  "outline\n"
+                                  "paint oval 1,1 2x2\n");
+}

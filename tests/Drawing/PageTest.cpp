@@ -1,0 +1,117 @@
+// One page through every back end. The documents stand in build/test/drawing-page afterwards, to be looked
+// at.
+#include "DrawingPage.h"
+
+#include "Drawing/BackEnds/DumpGraphics.h"
+#include "Drawing/BackEnds/InputFormGraphics.h"
+#include "Drawing/BackEnds/PDFGraphics.h"
+#include "Drawing/BackEnds/SVGGraphics.h"
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/Port.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Foundation/NData.h"
+#include "Images/ImageFiles.h"
+#include "Images/PixelAccess.h"
+#include "Support/Desktop.h"
+#include "Support/Fixtures.h"
+
+#include <cstdlib>
+
+namespace {
+
+const std::filesystem::path folder = PROGRAM_FOLDER "/../drawing-page";
+
+void write(char const* name, std::string_view data)
+{
+    std::ofstream(folder / name, std::ios::binary) << data;
+}
+
+template <class Graphics, class... Arguments>
+std::string document(Arguments... arguments)
+{
+    Graphics graphics(nullptr, arguments...);
+    graphics.startDocument();
+    graphics.startPage(DrawingPageRect, 1);
+    DrawPage(graphics);
+    graphics.endPage(1);
+    graphics.endDocument(1);
+    return std::string(graphics.getStreamData()->text());
+}
+
+FERef<NBitmap> picture()
+{
+    constexpr int density = 2;
+    FERef<NBitmap> bitmap = NBitmap::create(480 * density, 640 * density, false);
+    bitmap->pixels->getGWorld()->setScale(density);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    DrawPage(*graphics);
+    graphics->flush();
+    return bitmap;
+}
+
+// The mean brightness of squares of pixels, in which a hair's breadth and a viewer's taste in antialiasing do
+// not show.
+std::vector<int> coarse(NBitmap const& bitmap)
+{
+    constexpr int side = 16;
+    const int columns = bitmap.pixels->width() / side, rows = bitmap.pixels->height() / side;
+    std::vector<int> means;
+    for (int square = 0; square < columns * rows; ++square) {
+        int sum = 0;
+        for (int i = 0; i < side * side; ++i) {
+            const std::uint32_t pixel =
+                GetBitmapPixel(&bitmap, std::uint32_t(square % columns * side + i % side),
+                               std::uint32_t(square / columns * side + i / side));
+            sum += int((pixel >> 16 & 0xFF) + (pixel >> 8 & 0xFF) + (pixel & 0xFF));
+        }
+        means.push_back(sum / (3 * side * side));
+    }
+    return means;
+}
+
+}
+
+class DrawingPage : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        test::loadFonts();
+        std::filesystem::create_directories(folder);
+    }
+};
+
+TEST_F(DrawingPage, isTheSameCallsAsEver)
+{
+    DumpGraphics dump;
+    DrawPage(dump);
+    test::expectDump(SOURCE_FOLDER "/tests/Drawing/DrawingPage.h", dump.getText());
+}
+
+TEST_F(DrawingPage, looksAlikeEverywhere)
+{
+    const FERef<NBitmap> screen = picture();
+    ASSERT_TRUE(ExportBitmapToFile(screen.get(), (folder / "page.png").c_str(), ImageFormat::PNG));
+    write("page.pdf", document<PDFGraphics>());
+    write("page.svg", document<SVGGraphics>());
+    write("page.eps", document<PostScriptGraphics>(PostScriptOutput::Picture));
+    write("page.txt", document<InputFormGraphics>(false));
+
+    const std::vector<int> expected = coarse(*screen);
+    const std::pair<char const*, char const*> readers[] = {
+        {"pdf.png", "pdftoppm -r 144 -png -singlefile page.pdf pdf"},
+        {"svg.png", "rsvg-convert -w 960 -h 1280 -b white page.svg -o svg.png"},
+        {"eps.png", "gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=png16m -dEPSCrop -r144 -dTextAlphaBits=4 "
+                    "-dGraphicsAlphaBits=4 -sOutputFile=eps.png page.eps"}};
+    for (auto const& [name, command] : readers) {
+        ASSERT_EQ(std::system(("cd '" + folder.string() + "' && " + command).c_str()), 0) << command;
+        const FERef<NBitmap> other = ImportBitmapFromFile((folder / name).c_str(), ImageFormat::PNG);
+        ASSERT_TRUE(other) << name;
+        const std::vector<int> means = coarse(*other);
+        ASSERT_EQ(means.size(), expected.size()) << name;
+        int different = 0;
+        for (std::size_t i = 0; i < means.size(); ++i)
+            different += std::abs(means[i] - expected[i]) > 24;
+        EXPECT_LT(different, int(means.size()) / 100) << name;
+    }
+}

@@ -1,0 +1,113 @@
+#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/NGPath.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Kind = NGConcretePath::OperationKind;
+
+constexpr NRect square{0, 0, 160, 160};
+
+std::string describe(NGConcretePath const& path)
+{
+    std::string text;
+    for (NGConcretePath::Operation const& operation : path.getOperations())
+        text += "MLCZ"[int(operation.kind)] + std::to_string(operation.end().x) + ',' +
+                std::to_string(operation.end().y) + ' ';
+    return text;
+}
+
+FERef<NGConcretePath> triangle()
+{
+    auto path = FERef<NGConcretePath>::make();
+    path->moveTo(0, 0);
+    path->lineTo(160, 0);
+    path->curveTo(std::array<NPoint, 3>{{{160, 80}, {80, 160}, {0, 160}}});
+    path->closePath();
+    return path;
+}
+
+}
+
+TEST(Paths, arcsGoCounterClockwiseFromTheRight)
+{
+    struct Case
+    {
+        double start, end;
+        char const* operations;
+    };
+    for (Case const& c : {Case{0, 90, "M160,80 C80,0 "}, Case{90, 180, "M80,0 C0,80 "},
+                          Case{270, 0, "M80,160 C160,80 "}, Case{0, 180, "M160,80 C80,0 C0,80 "}}) {
+        NGConcretePath path;
+        path.addArc(square, c.start, c.end);
+        EXPECT_EQ(describe(path), c.operations) << c.start << " to " << c.end;
+    }
+    NGConcretePath wedge;
+    wedge.addWedge(square, 0, 90);
+    EXPECT_EQ(describe(wedge), "M80,80 L160,80 C80,0 Z80,80 ");
+    NGConcretePath corner;
+    corner.moveTo(0, 0);
+    corner.arcTo({160, 0}, {160, 160}, 48);
+    EXPECT_EQ(describe(corner), "M0,0 L112,0 C160,48 ");
+    NGConcretePath endless;
+    endless.addArc(square, 0, 1e300);
+    endless.addArc(square, 0, std::nan(""));
+    EXPECT_LT(endless.getOperations().getSize(), 10);
+}
+
+TEST(Paths, turnAroundAndMove)
+{
+    const FERef<NGConcretePath> path = triangle();
+    EXPECT_TRUE(path->isPositive());
+    const FERef<NGConcretePath> back = path->reversed();
+    EXPECT_EQ(describe(*back), "M0,160 C160,0 L0,0 Z0,160 ");
+    EXPECT_FALSE(back->isPositive());
+    EXPECT_EQ(describe(*back->reversed()->translated(16, -16)), "M16,-16 L176,-16 C16,144 Z16,-16 ");
+    int segments = 0;
+    path->walkSegments([&](NPoint const&, NPoint const&, int) { return ++segments, false; });
+    EXPECT_EQ(segments, 2) << "the line and the closing one";
+}
+
+TEST(Paths, flattenWithinAPoint)
+{
+    NGConcretePath path;
+    path.addOval({0, 0, 16000, 16000});
+    NArray<NPoint> outline;
+    NArray<int> starts;
+    path.flatten(outline, starts);
+    ASSERT_EQ(starts.getSize(), 1);
+    EXPECT_LT(outline.getSize(), 200);
+    for (NPoint const& point : outline)
+        EXPECT_NEAR(PointDistance(point, {8000, 8000}), 500, 1);
+}
+
+// A path holds device points, so a transform that comes later does not move what is there.
+TEST(Paths, standWhereTheyWereBuilt)
+{
+    RectangleGraphics graphics;
+    graphics.newPath({0, 0});
+    graphics.lineTo(160, 0);
+    graphics.concatTransform({2, 0, 0, 2, 0, 0});
+    EXPECT_EQ(graphics.currentPoint(), (NPoint{80, 0}));
+    graphics.lineTo(160, 160);
+    graphics.drawPath(false, true);
+    EXPECT_EQ(graphics.getBounds(), (NRect{0, 0, 320, 320}));
+}
+
+TEST(DrawnBounds, holdWhatIsTouched)
+{
+    const NRect clip{160, 160, 320, 320};
+    RectangleGraphics graphics;
+    graphics.clipToRect(clip, true);
+    const NPoint across[] = {{0, 0}, {480, 480}};
+    graphics.polyLine(across);
+    EXPECT_EQ(graphics.getBounds(), clip) << "both ends of the line lie outside";
+    graphics.resetBounds();
+    graphics.paintRect({0, 0, 100, 100});
+    EXPECT_EQ(graphics.getBounds(), EmptyRect);
+    graphics.setLineWidth(48);
+    graphics.frameRect({200, 200, 220, 220});
+    EXPECT_EQ(graphics.getBounds(), (NRect{176, 176, 244, 244}));
+    EXPECT_EQ(graphics.scrollRect(clip, 16, 0), UnboundedNRect);
+}
