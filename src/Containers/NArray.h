@@ -155,6 +155,11 @@ private:
 
     T* places() { return elements; }
     void append(T&& element) { ::new (elements + size++) T(std::move(element)); }
+    void appendNew(int n)
+    {
+        std::uninitialized_value_construct_n(elements + size, n);
+        size += unsigned(n);
+    }
     void cutOff(int newSize)
     {
         std::destroy(elements + newSize, elements + size);

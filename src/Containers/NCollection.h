@@ -16,7 +16,8 @@ class NArray;
 template <class Source>
 concept HandWalkedSource = requires(Source& source)
 {
-    source.hasMore() && source.next() == source.next();
+    source.hasMore();
+    source.next();
 };
 
 // What to walk for the elements of a container: itself, or the keys of a map.
@@ -43,7 +44,8 @@ void ForEachElement(Source const& source, bool forward, Function function)
     }
 }
 
-// Self is the container. It has begin, end, getSize, add, remove and removeAll ().
+// Self is the container. It has begin, end, createIterator, getSize, add, remove and removeAll (), and for
+// this base alone: holds (source), whether the source lies in the container itself.
 template <class Self, class T, class CB>
 class NCollection
 {

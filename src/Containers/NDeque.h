@@ -142,6 +142,11 @@ private:
     std::uint32_t firstPlace() const { return fullPlace - mask - 1; }
     RingIterator<T> places() { return {ring, mask, firstPlace()}; }
     void append(T&& element) { ::new (ring + (endPlace++ & mask)) T(std::move(element)); }
+    void appendNew(int n)
+    {
+        while (n-- > 0)
+            append(T());
+    }
     void cutOff(int newSize)
     {
         std::destroy(places() + newSize, places() + getSize());

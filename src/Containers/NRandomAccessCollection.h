@@ -9,7 +9,8 @@
 #include <tuple>
 
 // Self also has ensureCapacity, and for its bases alone: places (), an iterator that may write every element;
-// append (T&&), for which there is room; and cutOff (n), which destroys what lies beyond the first n.
+// append (T&&), for which there is room; appendNew (n) with elements T(); and cutOff (n), which destroys what
+// lies beyond the first n.
 template <class Self, class T, class CB>
 class NRandomAccessCollection : public NCollection<Self, T, CB>
 {
@@ -28,16 +29,19 @@ public:
             : collection(&collection), index(forward ? 0 : collection.getSize() - 1), step(forward ? 1 : -1)
         {}
 
-        bool hasMore() const { return index >= 0 && (step < 0 || index < collection->getSize()); }
-        Element& current() const { return (*collection)[index]; }
+        bool hasMore() const { return place() >= 0 && place() < collection->getSize(); }
+        Element& current() const { return (*collection)[place()]; }
         Element& next()
         {
             Element& element = current();
-            index += step;
+            index = place() + step;
             return element;
         }
 
     private:
+        // A walk backward goes on from the end when the list has become shorter than that.
+        int place() const { return step < 0 ? std::min(index, collection->getSize() - 1) : index; }
+
         Self* collection;
         int index, step;
     };
@@ -81,8 +85,7 @@ public:
         size = std::max(size, 0);
         releaseFrom(size);
         self().ensureCapacity(size);
-        while (self().getSize() < size)
-            self().append(T());
+        self().appendNew(size - self().getSize());
     }
 
     void insert(Given element, int index)

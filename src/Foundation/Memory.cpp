@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <malloc.h>
 #include <sys/mman.h>
 
 namespace {
@@ -46,21 +47,25 @@ void* SmallBlocks::carve(std::size_t size)
 
 void* AllocateLargeBlock(std::size_t size)
 {
+    // Going through megabytes at random is much faster in huge pages.
     constexpr std::size_t hugePage = 2 << 20;
-    void* block;
-    if (size >= 2 * hugePage) {
-        block = std::aligned_alloc(hugePage, (size + hugePage - 1) & ~(hugePage - 1));
-        ::madvise(block, size, MADV_HUGEPAGE);
-    } else {
+    void* block = nullptr;
+    if (size < 2 * hugePage)
         block = std::malloc(std::max<std::size_t>(size, 1));
-    }
+    else if (::posix_memalign(&block, hugePage, size) == 0)
+        ::madvise(block, size, MADV_HUGEPAGE);
     if (!block)
         throw std::bad_alloc();
     return block;
 }
 
-void ReleaseLargeBlock(void* block)
+void ReleaseLargeBlock(void* block, [[maybe_unused]] std::size_t size)
 {
+#ifdef __SANITIZE_ADDRESS__
+    // Elsewhere a wrong size would put the block into a wrong free list.
+    if (::malloc_usable_size(block) != std::max<std::size_t>(size, 1))
+        std::abort();
+#endif
     std::free(block);
 }
 

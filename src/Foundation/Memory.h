@@ -109,7 +109,7 @@ private:
 };
 
 void* AllocateLargeBlock(std::size_t size);
-void ReleaseLargeBlock(void* block);
+void ReleaseLargeBlock(void* block, std::size_t size);
 
 inline void* FEAllocN(std::size_t size)
 {
@@ -126,7 +126,7 @@ inline void FEFreeN(void* block, std::size_t size)
     if (SmallBlocks::serves(size))
         SmallBlocks::release(block, size);
     else
-        ReleaseLargeBlock(block);
+        ReleaseLargeBlock(block, size);
 }
 
 inline std::size_t zgetinuse()

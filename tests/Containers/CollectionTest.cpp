@@ -154,6 +154,15 @@ TYPED_TEST(EveryIndexed, WalksGoByIndex)
     for (auto walk = list.createIterator(false); walk.hasMore();)
         list.remove(Text(walk.next()));
     EXPECT_TRUE(list.isEmpty());
+
+    TypeParam shrinking{"a", "b", "c", "d", "e"};
+    Text seen;
+    for (auto walk = shrinking.createIterator(false); walk.hasMore();) {
+        seen += walk.next();
+        if (seen == "e")
+            shrinking.setSize(2);
+    }
+    EXPECT_EQ(seen, "eba");
 }
 
 }

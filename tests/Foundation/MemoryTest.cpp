@@ -12,7 +12,7 @@ TEST(Memory, BlocksKeepTheirContentsWhenResized)
     const std::size_t before = zgetinuse();
     char* block = nullptr;
     std::size_t size = 0;
-    for (std::size_t next : {1, 8, 9, 1000, 1008, 1009, 5000, 100000, 700, 0}) {
+    for (std::size_t next : {1, 8, 9, 1000, 1008, 1009, 5000, 5000000, 700, 0}) {
         block = static_cast<char*>(FERealloc(block, next));
         EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % BlockAlignment, 0u);
         for (std::size_t i = 0; i < std::min(size, next); ++i)
@@ -53,6 +53,7 @@ TEST(Memory, LiveBlocksNeverOverlap)
 TEST(Memory, ImpossibleSizesThrow)
 {
     EXPECT_THROW(FEAlloc(SIZE_MAX), std::bad_alloc);
+    EXPECT_THROW(FEAllocN(SIZE_MAX - 1000), std::bad_alloc);
     EXPECT_THROW(FECalloc(SIZE_MAX / 2, 3), std::bad_alloc);
     void* const block = FECalloc(10, 10);
     EXPECT_EQ(std::count(static_cast<char*>(block), static_cast<char*>(block) + 100, 0), 100);
