@@ -3,6 +3,7 @@
 #include "Foundation/Ticks.h"
 #include "Foundation/Transform2D.h"
 #include "Platform/InputQueue.h"
+#include "Platform/MacQuorvelline.h"
 #include "Platform/MacView.h"
 #include "Platform/ToolkitEvents.h"
 
@@ -97,7 +98,11 @@ bool MouseStillDown(long milliseconds)
         return event.kind == EventKind::MouseMoved || event.kind == EventKind::MouseDragged;
     };
     const auto isRelease = [](MacEvent const& event) { return event.kind == EventKind::MouseUp; };
-    queue.pollUntil([&] { return queue.find(isMouse, false); }, milliseconds);
+    const auto isModifier = [](MacEvent const& event) { return event.kind == EventKind::ModifiersChanged; };
+    queue.pollUntil([&] { return queue.find(isMouse, false) || queue.find(isModifier, false); },
+                    milliseconds);
+    for (MacEvent event; queue.find(isModifier, true, &event);)
+        MacQuorvelline::shared().handleEvent(event);
     queue.removeUntil(isMove, isRelease);
     return !queue.find(isRelease, false) && QGuiApplication::mouseButtons() != Qt::NoButton;
 }

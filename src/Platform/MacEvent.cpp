@@ -5,6 +5,7 @@
 #include "Platform/EventUtilities.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/ToolkitEvents.h"
+#include "Platform/WindowOrder.h"
 
 #include <algorithm>
 
@@ -35,6 +36,8 @@ void MacEvent::post(MacUIObject* target) const
     if (!loop)
         return;
     loop->call([event = *this, held = FERef<MacUIObject>(target)]() mutable {
+        if (event.window && !WindowOrder::holds(event.window))
+            return;
         if (held)
             held->handleEvent(event);
         else if (event.isInput())

@@ -131,8 +131,8 @@ public:
     // Of the mouse or the keyboard.
     bool isInput() const;
 
-    // Queues a copy for the target, or for the application, in order on the main loop. Callable from any
-    // thread. Input that is posted takes the road of real input.
+    // Queues a copy for the application, or for a target, in order on the main loop. Callable from any
+    // thread, but only the main one may name a target. Input that is posted takes the road of real input.
     void post(MacUIObject* target = nullptr) const;
 
     // Stores the modifiers held now, or the simulated ones while they are in force.

@@ -118,7 +118,7 @@ bool MacQuorvelline::handleEvent(MacEvent& event)
     }
 }
 
-void MacQuorvelline::setFrontmost(bool allWindows, bool)
+void MacQuorvelline::setFrontmost(bool allWindows)
 {
     MacWindow* const front = GetFrontNonFloatingWindow();
     if (allWindows)
@@ -127,4 +127,19 @@ void MacQuorvelline::setFrontmost(bool allWindows, bool)
                 window->toolkitWidget()->raise();
     if (front)
         front->select();
+}
+
+void PostStatusText(MacWindow* window, std::u16string_view text)
+{
+    MacEvent event(EventKind::StatusText);
+    event.window = window;
+    event.text = NString(text);
+    event.post();
+}
+
+void PostConsoleData(std::string data)
+{
+    MacEvent event(EventKind::ConsoleData);
+    event.setParameter(EventParameter::Data, std::move(data));
+    event.post();
 }

@@ -41,10 +41,14 @@ public:
     bool handleEvent(MacEvent& event) override;
 
     // Raises the windows, all or the front one, and activates that.
-    void setFrontmost(bool allWindows, bool userAction);
+    void setFrontmost(bool allWindows);
 
 private:
     struct Toolkit;
     std::unique_ptr<Toolkit> toolkit_;
     Handlers handlers_;
 };
+
+// These reach the handlers from any thread.
+void PostStatusText(MacWindow* window, std::u16string_view text);
+void PostConsoleData(std::string data);

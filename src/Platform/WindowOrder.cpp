@@ -39,6 +39,11 @@ void WindowOrder::remove(MacWindow& window)
     std::erase(windows, &window);
 }
 
+bool WindowOrder::holds(const MacWindow* window)
+{
+    return std::ranges::find(windows, window) != windows.end();
+}
+
 void WindowOrder::bringToFront(MacWindow& window)
 {
     remove(window);

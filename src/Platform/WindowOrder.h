@@ -11,6 +11,8 @@ namespace WindowOrder {
 // Behind all others, until it is shown.
 void add(MacWindow& window);
 void remove(MacWindow& window);
+// Whether the window still exists.
+bool holds(const MacWindow* window);
 // Floating windows stay in front of the others.
 void bringToFront(MacWindow& window);
 // Behind all without another one.

@@ -1,4 +1,5 @@
 // Whole bitmaps: in the raster format, as text, in other programs' formats, and drawn into.
+#include "Images/BitmapText.h"
 #include "Images/GraphicsFormat.h"
 #include "Images/ImageFiles.h"
 #include "Images/OffscreenWorld.h"
@@ -9,8 +10,10 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
 
 #include <gtest/gtest.h>
+#include <sstream>
 
 namespace {
 
@@ -134,6 +137,29 @@ TEST(Bitmap, ReadsDamagedImagesWithoutHarm)
         const FERef<NBitmap> bitmap = readBack(bytes);
         EXPECT_TRUE(!bitmap || bitmap->pixels);
     });
+}
+
+TEST(Bitmap, IsTextInNotebooks)
+{
+    const FERef<NBitmap> bitmap = sample(true);
+    const std::unique_ptr<NData> text = BitmapToText(bitmap.get(), 20, false);
+    std::istringstream lines{std::string(text->text())};
+    for (std::string line; std::getline(lines, line);)
+        EXPECT_LE(line.size(), 24u);
+    const FERef<NBitmap> back = BitmapFromText(text->text(), false);
+    ASSERT_TRUE(back);
+    EXPECT_EQ(pixelsOf(*bitmap), pixelsOf(*back));
+    EXPECT_FALSE(BitmapFromText("no image", false));
+
+    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
+    SetNoteStreamLineWidth(stream, 60);
+    SetNoteStreamPosition(stream, 3);
+    WriteBitmapStringForm(bitmap.get(), stream, true, false);
+    EXPECT_EQ(60, GetNoteStreamLineWidth(stream));
+    EXPECT_EQ(3, GetNoteStreamIndentLevel(stream));
+    const std::unique_ptr<NData> quoted = CloseNoteStream(stream);
+    EXPECT_TRUE(quoted->text().starts_with("\"\\<\\\n")) << quoted->text();
+    EXPECT_TRUE(quoted->text().ends_with("\\\n\\>\"")) << quoted->text();
 }
 
 TEST(Bitmap, GoesThroughOtherFormats)

@@ -75,7 +75,12 @@ protected:
     }
 
     QWindow* desktopWindow() const { return window->toolkitWidget()->windowHandle(); }
-    QColor pixel(int x, int y) const { return window->toolkitWidget()->grab().toImage().pixelColor(x, y); }
+    // On any screen: there may be several pixels to a point.
+    QColor pixelAt(QPoint const& point) const
+    {
+        const QImage image = window->toolkitWidget()->grab().toImage();
+        return image.pixelColor(point * image.devicePixelRatio());
+    }
 
     FERef<MacWindow> window;
     FERef<RecordingView> view;
@@ -86,7 +91,7 @@ protected:
 TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
 {
     show();
-    EXPECT_EQ(QColor(Qt::red), pixel(100, 50));
+    EXPECT_EQ(QColor(Qt::red), pixelAt({100, 50}));
 
     view->invalidate({160, 160, 320, 320});
     EXPECT_EQ((NRect{160, 160, 320, 320}), window->invalidBounds());
@@ -103,8 +108,8 @@ TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
         FlushScreenGraphicsIfAllowed(window.get());
     }
     view->drawn.clear();
-    EXPECT_EQ(QColor(Qt::blue), pixel(55, 55));
-    EXPECT_EQ(QColor(Qt::red), pixel(70, 70));
+    EXPECT_EQ(QColor(Qt::blue), pixelAt({55, 55}));
+    EXPECT_EQ(QColor(Qt::red), pixelAt({70, 70}));
     EXPECT_TRUE(view->drawn.empty());
 }
 

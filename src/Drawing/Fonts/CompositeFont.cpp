@@ -1,5 +1,6 @@
 #include "Drawing/Fonts/CompositeFont.h"
 
+#include "Drawing/Fonts/FontFace.h"
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/GlyphSet.h"
 #include "Drawing/Fonts/MacBaseFont.h"
@@ -28,6 +29,8 @@ sNoteFont* makeComponent(sNoteFont* font, int index)
         return component;
     const MeasuredFont::ComponentName name = MeasurementsOf(font).componentName(index);
     component = SetNoteFontFamily(component, InternCString(name.family));
+    if (!FontFace::isInstalledSlanted(name.family))
+        component = SetNoteFontSlant(component, PlainFontSlant);
     return SetNoteFontCharacterEncoding(component,
                                         name.encoding.empty() ? nullptr : InternCString(name.encoding));
 }

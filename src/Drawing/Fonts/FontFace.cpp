@@ -2,6 +2,7 @@
 
 #include "Drawing/Fonts/FormulaFont.h"
 
+#include <algorithm>
 #include <map>
 #include <QFontDatabase>
 #include <QFontInfo>
@@ -73,6 +74,13 @@ std::string nameInFont(QRawFont const& font, int wanted)
     return {};
 }
 
+}
+
+bool FontFace::isInstalledSlanted(std::string_view family)
+{
+    const QString name = QString::fromUtf8(family.data(), qsizetype(family.size()));
+    return std::ranges::any_of(QFontDatabase::styles(name),
+                               [&](QString const& style) { return QFontDatabase::italic(name, style); });
 }
 
 FontFace& FontFace::get(std::string_view family, FontStyle style)

@@ -28,6 +28,8 @@ public:
     static FontFace& get(std::string_view family, FontStyle style);
     // Whether the platform has a family of that name.
     static bool isInstalled(std::string_view family);
+    // Whether it has a slanted form of its own; the platform would lean the upright one over.
+    static bool isInstalledSlanted(std::string_view family);
 
     ~FontFace();
     FontFace(FontFace const&) = delete;

@@ -78,7 +78,15 @@ FormulaFont::FormulaFont(FontFace& face, std::unique_ptr<Tables> tables)
 
 FormulaFont::~FormulaFont() = default;
 
-StretchGlyphs FormulaFont::stretchGlyphs(char32_t character, bool vertical, bool isLargeOperator)
+StretchGlyphs const& FormulaFont::stretchGlyphs(char32_t character, bool vertical, bool isLargeOperator)
+{
+    const auto key = std::make_tuple(character, vertical, isLargeOperator);
+    if (const auto known = stretched_.find(key); known != stretched_.end())
+        return known->second;
+    return stretched_[key] = findStretchGlyphs(character, vertical, isLargeOperator);
+}
+
+StretchGlyphs FormulaFont::findStretchGlyphs(char32_t character, bool vertical, bool isLargeOperator)
 {
     StretchGlyphs glyphs;
     if (character == FractionLine) {

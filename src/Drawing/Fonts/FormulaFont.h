@@ -4,6 +4,7 @@
 
 #include "Drawing/Fonts/SpanCharacters.h"
 
+#include <map>
 #include <memory>
 #include <QPainterPath>
 #include <vector>
@@ -24,7 +25,7 @@ public:
     // The codes of its glyphs are their numbers. From here on they are glyphs that the program makes.
     static constexpr std::uint16_t FirstMadeGlyph = 0xF000;
 
-    StretchGlyphs stretchGlyphs(char32_t character, bool vertical, bool isLargeOperator);
+    StretchGlyphs const& stretchGlyphs(char32_t character, bool vertical, bool isLargeOperator);
 
     struct MadeGlyph
     {
@@ -51,6 +52,7 @@ private:
     std::vector<std::uint16_t> variants(std::uint32_t glyph, bool vertical) const;
     std::vector<Part> assembly(std::uint32_t glyph, bool vertical) const;
 
+    StretchGlyphs findStretchGlyphs(char32_t character, bool vertical, bool isLargeOperator);
     StretchGlyphs radicalBar();
     void chooseSizes(StretchGlyphs& glyphs, std::vector<std::uint16_t> const& variants,
                      bool isLargeOperator) const;
@@ -71,4 +73,5 @@ private:
     double radicalDegreeRaise_;
     double displayOperatorHeight_;
     std::vector<MadeGlyph> made_;
+    std::map<std::tuple<char32_t, bool, bool>, StretchGlyphs> stretched_;
 };

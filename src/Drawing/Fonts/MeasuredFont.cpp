@@ -250,9 +250,11 @@ MacBaseFont& MeasuredFont::component(int index)
     MacBaseFont*& font = components_[std::size_t(index)];
     if (!font) {
         const ComponentName name = componentName(index);
-        GlyphSet& glyphs = index == InternalFontIndex() && index != FontChainPlaces::TextFont
-                               ? GlyphSet::internal()
-                               : GlyphSet::get(name.family, key_->style(), name.encoding);
+        FontStyle style = key_->style();
+        if (index != FontChainPlaces::TextFont)
+            style.isItalic = style.isItalic && FontFace::isInstalledSlanted(name.family);
+        GlyphSet& glyphs = index == InternalFontIndex() ? GlyphSet::internal()
+                                                        : GlyphSet::get(name.family, style, name.encoding);
         font = &platformFont(glyphs, key_->size, key_->wholePoints);
     }
     return *font;
