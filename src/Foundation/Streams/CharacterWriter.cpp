@@ -1,40 +1,15 @@
 // Turns characters into the bytes of a text stream.
 #include "Foundation/Streams/NoteStreamRecord.h"
+#include "Foundation/Streams/PlainText.h"
 
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/UTF8.h"
 
-#include <array>
+#include <algorithm>
 #include <cstdio>
 
 namespace {
-
-// What may need more than copying. Everything from 128 on does, too.
-enum SpecialKind : std::uint8_t
-{
-    Control = 1,
-    LineEnd = 2,
-    Tab = 4,
-    QuoteOrBackslash = 8,
-    Star = 16,
-    Blank = 32
-};
-
-constexpr std::array<std::uint8_t, 128> makeSpecialKinds()
-{
-    std::array<std::uint8_t, 128> kinds{};
-    for (int c = 0; c < ' '; ++c)
-        kinds[std::size_t(c)] = Control;
-    kinds[127] = Control;
-    kinds['\n'] = kinds['\r'] = LineEnd;
-    kinds['\t'] = Tab;
-    kinds['"'] = kinds['\\'] = QuoteOrBackslash;
-    kinds['*'] = Star;
-    kinds[' '] = Blank;
-    return kinds;
-}
-constexpr std::array<std::uint8_t, 128> specialKindOf = makeSpecialKinds();
 
 // The private characters U+F7C0 to U+F7CD of linear syntax, and what stands for them behind a backslash.
 constexpr Unicode FirstBoxCharacter = 0xF7C0;
@@ -46,43 +21,21 @@ constexpr Unicode RawBlank = 1;
 constexpr std::string_view indentation = "                    ";
 static_assert(indentation.size() == LineBreaker::DeepestIndentation);
 
-BreakAttribute attributeOf(sNoteStream const& stream)
-{
-    if (stream.modes.rawNewlines)
-        return {0, stream.modes.isUnit};
-    return stream.modes.isBreakable ? BreakAttribute(stream.indentLevel, stream.modes.isUnit)
-                                    : BreakAttribute::unbreakable();
-}
-
-bool isTwoByteEncoding(const StreamEncoding* encoding)
-{
-    return encoding && encoding->kind() == CharacterSetKind::Unicode;
-}
-
-template <class Char>
-unsigned codeOf(Char c)
-{
-    return std::make_unsigned_t<Char>(c);
-}
-
 // One piece of text on its way into a stream, under the stream's present modes.
 class CharacterWriter
 {
 public:
-    explicit CharacterWriter(sNoteStream& stream);
+    CharacterWriter(sNoteStream& stream, NoteStreamModes const& modes, bool isUnicode, bool isRawLatin)
+        : stream(stream), modes(modes), attribute(modes.breakAttribute()), isUnicode(isUnicode),
+          isRawLatin(isRawLatin), isTwoByte(stream.encodingKind == CharacterSetKind::Unicode),
+          plain(&modes.plainText())
+    {}
 
-    void write(std::string_view text) { writeText(text); }
-    void write(std::u16string_view text) { writeText(text); }
+    template <class Char>
+    void write(std::basic_string_view<Char> text);
 
 private:
-    template <class Char>
-    void writeText(std::basic_string_view<Char> text);
-    // Copies what needs nothing else, and gives its length.
-    template <class Char>
-    std::size_t copyPlainText(std::basic_string_view<Char> text);
     void writeCharacter(Unicode c, bool isEscaped);
-
-    bool isInString() const { return modes.stringDepth > 0; }
     bool writeReplacement(Unicode c);
     bool prefersName(Unicode c) const;
     bool writeInEncoding(Unicode c);
@@ -90,61 +43,46 @@ private:
     void writeOutsideStrings(char c, bool isEscaped);
     void writeLineEnd(char c);
     void writeByName(Unicode c);
+    void enterFragment(int step);
 
-    void put(std::string_view text);
+    void put(std::string_view text, BreakAttribute textAttribute);
+    void put(std::string_view text) { put(text, attribute); }
     void put(char c) { put(std::string_view(&c, 1)); }
-    void putBackslashes(unsigned count);
+    // So many backslashes that one is left when the strings around the text have been read.
+    void putEscaped(char c, unsigned backslashes);
     void putHexadecimal(const char* format, Unicode c);
 
     sNoteStream& stream;
-    const NoteStreamModes modes;
+    const NoteStreamModes& modes;
     const BreakAttribute attribute;
-    const bool isTwoByte; // every byte follows a zero
-    const bool copiesASCII;
-    unsigned specialKinds; // the ASCII characters that cannot just be copied
-
-    void enterFragment(int step);
+    const bool isUnicode;  // characters go by their names
+    const bool isRawLatin; // or stand for their codes, up to 255
+    const bool isTwoByte;  // every byte follows a zero
+    const PlainText* plain;
 
     // Linear syntax between \( and \), outside strings.
     int fragmentDepth = 0;
     bool isInFragmentString = false;
 };
 
-CharacterWriter::CharacterWriter(sNoteStream& stream)
-    : stream(stream), modes(stream.modes), attribute(attributeOf(stream)),
-      isTwoByte(isTwoByteEncoding(stream.encoding)),
-      copiesASCII(stream.replacements.empty() &&
-                  (!stream.encoding || (!isTwoByte && stream.encoding->keepsASCII()))),
-      specialKinds(Control | LineEnd | (isInString() ? Tab | QuoteOrBackslash : 0) |
-                   (isInString() && modes.rawStar ? Star : 0))
-{}
-
-void CharacterWriter::enterFragment(int step)
-{
-    fragmentDepth = std::max(fragmentDepth + step, 0);
-    if (isInString())
-        return;
-    constexpr unsigned kinds = Blank | QuoteOrBackslash;
-    specialKinds = fragmentDepth > 0 ? specialKinds | kinds : specialKinds & ~kinds;
-}
-
 template <class Char>
-void CharacterWriter::writeText(std::basic_string_view<Char> text)
+void CharacterWriter::write(std::basic_string_view<Char> text)
 {
     bool isEscaped = false; // an odd number of backslashes stands before the character
     for (std::size_t i = 0; i < text.size(); ++i) {
-        if (copiesASCII) {
-            const std::size_t copied = copyPlainText(text.substr(i));
-            isEscaped &= copied == 0;
-            i += copied;
-            if (i == text.size())
-                break;
+        if (stream.copiesPlainText) {
+            const std::size_t copied = stream.copyPlainText(text.substr(i), *plain, attribute);
+            if (copied > 0) {
+                isEscaped = false;
+                i += copied - 1;
+                continue;
+            }
         }
-        const char32_t c = codeOf(text[i]);
-        const bool isPair = IsHighSurrogate(c) && i + 1 < text.size() && IsLowSurrogate(codeOf(text[i + 1]));
-        if (isPair && stream.encoding && stream.encoding->kind() == CharacterSetKind::UTF8) {
+        const char32_t c = std::make_unsigned_t<Char>(text[i]);
+        if (stream.encodingKind == CharacterSetKind::UTF8 && IsHighSurrogate(c) && i + 1 < text.size() &&
+            IsLowSurrogate(text[i + 1])) {
             char bytes[4];
-            put(std::string_view(bytes, PutUTF8(bytes, JoinSurrogates(c, codeOf(text[++i])))));
+            put({bytes, PutUTF8(bytes, JoinSurrogates(c, text[++i]))});
             continue;
         }
         writeCharacter(Unicode(c), isEscaped);
@@ -152,40 +90,20 @@ void CharacterWriter::writeText(std::basic_string_view<Char> text)
     }
 }
 
-template <class Char>
-std::size_t CharacterWriter::copyPlainText(std::basic_string_view<Char> text)
-{
-    const auto isPlain = [this](Char c) {
-        return codeOf(c) < 128 && !(specialKindOf[codeOf(c)] & specialKinds);
-    };
-    std::size_t length = 0;
-    if constexpr (sizeof(Char) == 1) {
-        while (length < text.size() && isPlain(text[length]))
-            ++length;
-        put(text.substr(0, length));
-    } else {
-        while (length < text.size() && isPlain(text[length])) {
-            char bytes[256];
-            const std::size_t start = length, end = std::min(text.size(), start + sizeof bytes);
-            for (; length < end && isPlain(text[length]); ++length)
-                bytes[length - start] = char(text[length]);
-            put({bytes, length - start});
-        }
-    }
-    return length;
-}
-
 void CharacterWriter::writeCharacter(Unicode c, bool isEscaped)
 {
-    if (writeReplacement(c) || writeInEncoding(c))
+    const bool isOnlyASCII = stream.copiesPlainText && c < 128;
+    if (!isOnlyASCII && (writeReplacement(c) || writeInEncoding(c)))
         return;
     const bool isText = IsASCIIPrintable(c) || c == '\t' || c == '\n' || c == '\r';
     if (!isText)
         writeByName(c);
-    else if (isInString())
-        writeInString(char(c));
-    else
+    else if (modes.stringDepth == 0)
         writeOutsideStrings(char(c), isEscaped);
+    else if (plain->includes(c))
+        put(char(c));
+    else
+        writeInString(char(c));
 }
 
 bool CharacterWriter::writeReplacement(Unicode c)
@@ -216,12 +134,12 @@ bool CharacterWriter::writeInEncoding(Unicode c)
 {
     if (!stream.encoding || prefersName(c) || (c < ' ' && c != '\t'))
         return false;
-    if (c < 128 && specialKindOf[c] & specialKinds)
+    if (c < 128 && !plain->includes(c))
         return false;
-    switch (stream.encoding->kind()) {
+    switch (stream.encodingKind) {
     case CharacterSetKind::Unicode: {
         const char bytes[] = {char(c >> 8), char(c)};
-        stream.addPending({bytes, 2}, attribute);
+        stream.pending.append({bytes, 2}, attribute);
         return true;
     }
     case CharacterSetKind::UTF8: {
@@ -237,7 +155,7 @@ bool CharacterWriter::writeInEncoding(Unicode c)
     const int code = stream.encoding->codeOf(c);
     if (code < 0)
         return false;
-    if (code > 255 && stream.encoding->kind() != CharacterSetKind::SingleByte)
+    if (code > 255 && stream.encodingKind != CharacterSetKind::SingleByte)
         put(char(code >> 8));
     put(char(code));
     return true;
@@ -245,36 +163,15 @@ bool CharacterWriter::writeInEncoding(Unicode c)
 
 void CharacterWriter::writeInString(char c)
 {
-    // So many backslashes that one is left when the strings around the text have been read.
     const unsigned outermost = 1u << (modes.stringDepth - 1);
-    switch (c) {
-    case '"':
-    case '\\':
-        putBackslashes(2 * outermost - 1);
-        break;
-    case '\t':
-        putBackslashes(outermost);
-        c = 't';
-        break;
-    case '\n':
-    case '\r':
-        if (modes.rawNewlines) {
-            writeLineEnd(c);
-            return;
-        }
-        putBackslashes(outermost);
-        c = 'n';
-        break;
-    case '*':
-        if (modes.rawStar) {
-            put("\\[RawStar]");
-            return;
-        }
-        break;
-    default:
-        break;
-    }
-    put(c);
+    if (c == '"' || c == '\\')
+        putEscaped(c, 2 * outermost - 1);
+    else if (c == '\t')
+        putEscaped('t', outermost);
+    else if (c != '*')
+        modes.rawNewlines ? writeLineEnd(c) : putEscaped('n', outermost);
+    else
+        put("\\[RawStar]");
 }
 
 void CharacterWriter::writeOutsideStrings(char c, bool isEscaped)
@@ -282,7 +179,7 @@ void CharacterWriter::writeOutsideStrings(char c, bool isEscaped)
     if (c == '\n' || c == '\r') {
         writeLineEnd(c);
         if (modes.indentsAfterNewline && !modes.rawNewlines)
-            put(indentation.substr(0, std::size_t(stream.indentLevel)));
+            put(indentation.substr(0, std::size_t(modes.indentLevel)));
         return;
     }
     if (fragmentDepth > 0) {
@@ -296,10 +193,8 @@ void CharacterWriter::writeOutsideStrings(char c, bool isEscaped)
 
 void CharacterWriter::writeLineEnd(char c)
 {
-    if (!modes.translatesNewlines)
-        put(c);
-    else
-        put(stream.crlf ? "\r\n" : "\n");
+    const std::string_view translated = stream.crlf ? "\r\n" : "\n";
+    put(modes.translatesNewlines ? translated : std::string_view(&c, 1), BreakAttribute::lineEnd());
     if (stream.linePrefix)
         put(stream.linePrefix);
     ++stream.lineCount;
@@ -307,8 +202,7 @@ void CharacterWriter::writeLineEnd(char c)
 
 void CharacterWriter::writeByName(Unicode c)
 {
-    const bool isRawLatin = modes.wideInput && !modes.unicodeCharacters && c <= 255;
-    if (isRawLatin) {
+    if (isRawLatin && c <= 255) {
         put(char(c));
         return;
     }
@@ -320,7 +214,7 @@ void CharacterWriter::writeByName(Unicode c)
         return;
     }
     const std::string_view name = CharacterNames()[c].name;
-    if ((modes.unicodeCharacters || c > 127) && !name.empty()) {
+    if ((isUnicode || c > 127) && !name.empty()) {
         put("\\[");
         put(name);
         put(']');
@@ -331,23 +225,38 @@ void CharacterWriter::writeByName(Unicode c)
     }
 }
 
-void CharacterWriter::put(std::string_view text)
+void CharacterWriter::enterFragment(int step)
 {
-    if (!isTwoByte) {
-        stream.addPending(text, attribute);
-        return;
-    }
-    for (const char c : text) {
-        const char bytes[] = {'\0', c};
-        stream.addPending({bytes, 2}, attribute);
-    }
+    fragmentDepth = std::max(fragmentDepth + step, 0);
+    if (modes.stringDepth == 0)
+        plain = fragmentDepth > 0 ? &PlainInFragments : &PlainOutsideStrings;
 }
 
-void CharacterWriter::putBackslashes(unsigned count)
+void CharacterWriter::put(std::string_view text, BreakAttribute textAttribute)
 {
-    const std::string piece(std::min(count, 1024u), '\\');
-    for (; count > 0; count -= std::min(count, 1024u))
-        put(std::string_view(piece).substr(0, count));
+    if (isTwoByte) {
+        for (const char c : text)
+            stream.pending.append({std::initializer_list<char>{'\0', c}.begin(), 2}, textAttribute);
+        stream.addedText(0, textAttribute);
+        return;
+    }
+    std::memcpy(stream.pending.makeRoom(text.size()), text.data(), text.size());
+    stream.addedText(text.size(), textAttribute);
+}
+
+void CharacterWriter::putEscaped(char c, unsigned backslashes)
+{
+    constexpr unsigned mostAtOnce = 1024;
+    for (; backslashes > mostAtOnce; backslashes -= mostAtOnce)
+        put(std::string(mostAtOnce, '\\'));
+    if (isTwoByte) {
+        put(std::string(backslashes, '\\') + c);
+        return;
+    }
+    char* const to = stream.pending.makeRoom(backslashes + 1);
+    std::fill_n(to, backslashes, '\\');
+    to[backslashes] = c;
+    stream.addedText(backslashes + 1, attribute);
 }
 
 void CharacterWriter::putHexadecimal(const char* format, Unicode c)
@@ -358,12 +267,12 @@ void CharacterWriter::putHexadecimal(const char* format, Unicode c)
 
 }
 
-void sNoteStream::write(std::string_view text)
+void sNoteStream::write(std::string_view text, NoteStreamModes const& textModes, bool isUnicode)
 {
-    CharacterWriter(*this).write(text);
+    CharacterWriter(*this, textModes, isUnicode, false).write(text);
 }
 
-void sNoteStream::write(std::u16string_view text)
+void sNoteStream::write(std::u16string_view text, NoteStreamModes const& textModes, bool isUnicode)
 {
-    CharacterWriter(*this).write(text);
+    CharacterWriter(*this, textModes, isUnicode, !isUnicode).write(text);
 }

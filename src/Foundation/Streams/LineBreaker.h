@@ -3,37 +3,17 @@
 // a name, a backslash tells readers to join it with the next one.
 #pragma once
 
-#include "Foundation/Streams/StreamEncoding.h"
+#include "Foundation/Streams/PendingText.h"
 
-#include <cstdint>
-#include <string>
+#include <span>
 #include <string_view>
-#include <utility>
+#include <vector>
 
-// What the breaker knows about a byte: its nesting level, whether the text around it is one unit, in which
-// only a backslash can end a line, or that no line may end there at all.
-class BreakAttribute
+struct LineBreak
 {
-public:
-    constexpr BreakAttribute() = default;
-    constexpr BreakAttribute(int level, bool isUnit) : bits(std::uint8_t(level << 1 | int(isUnit))) {}
-    static constexpr BreakAttribute unbreakable() { return {127, false}; }
-
-    constexpr int level() const { return bits >> 1; }
-    constexpr bool isUnit() const { return bits & 1; }
-    constexpr bool isUnbreakable() const { return level() == 127; }
-    friend constexpr bool operator==(BreakAttribute, BreakAttribute) = default;
-
-private:
-    std::uint8_t bits = 0;
-};
-
-struct LineSettings
-{
-    int width;   // in characters
-    bool crlf;   // how a line ends
-    char prefix; // what every line begins with; 0 for nothing
-    CharacterSetKind encoding;
+    int place;
+    int indentation;  // blanks that begin the next line
+    bool isContinued; // by a backslash
 };
 
 class LineBreaker
@@ -41,20 +21,18 @@ class LineBreaker
 public:
     static constexpr int DeepestIndentation = 20;
 
-    // Appends the lines of the text to `out` and gives how many bytes of it they took. Without isFinal only
-    // the lines that more text cannot change.
-    int breakLines(std::string_view text, const BreakAttribute* attributes, LineSettings const& settings,
-                   bool isFinal, std::string& out);
-    // The text ended on a line of its own.
+    // Finds where the lines of the text end, and gives how much of it is done with. Without isFinal these are
+    // only the lines that more text cannot change. The text has one byte for each character; all beyond ASCII
+    // are alike. The prefix is what every line begins with, in characters.
+    int findBreaks(std::string_view text, std::span<const TextRun> runs, int width, int prefixLength,
+                   bool isFinal, std::vector<LineBreak>& breaks);
+
+    // The next character begins a line.
     void startLine() { column = indentation = 0; }
-    // How many line ends were put in.
-    int takeLineCount() { return std::exchange(lineCount, 0); }
 
 private:
-    template <class Encoding>
-    class Run;
+    class Pass;
 
     int column = 0;      // characters that already stand on the line
     int indentation = 0; // characters that the breaker put at its beginning
-    int lineCount = 0;
 };

@@ -4,6 +4,7 @@
 #include "Foundation/Files/FileReference.h"
 #include "Foundation/NData.h"
 #include "Foundation/Processes.h"
+#include "Foundation/Streams/CharacterView.h"
 #include "Foundation/Streams/NoteStreamRecord.h"
 
 #include <cstring>
@@ -30,6 +31,8 @@ sNoteStream* registered(std::unique_ptr<sNoteStream> stream, Access access, sNot
     if (targetFont) {
         stream->targetFont = GetStreamFonts().fontForWriting(targetFont);
         stream->encoding = &GetStreamFonts().encodingOf(stream->targetFont);
+        stream->encodingKind = stream->encoding->kind();
+        stream->updateCopying();
     }
     openStreams.add(stream.get());
     return stream.release();
@@ -39,26 +42,54 @@ sNoteStream* registered(std::unique_ptr<sNoteStream> stream, Access access, sNot
 
 void sNoteStream::flush(bool final)
 {
-    if (pending.empty())
+    if (pending.isEmpty())
         return;
     if (lineWidth < 0) {
-        sink.write(pending);
-        pending.clear();
+        sink.write(pending.text());
+        pending.removeFront(pending.text().size());
         breaker.startLine();
         return;
     }
-    const LineSettings settings{.width = lineWidth,
-                                .crlf = crlf,
-                                .prefix = linePrefix,
-                                .encoding = encoding ? encoding->kind() : CharacterSetKind::SingleByte};
-    lines.clear();
-    const int taken = breaker.breakLines(pending, attributes.data(), settings, final, lines);
-    lineCount += breaker.takeLineCount();
-    sink.write(lines);
-    pending.erase(0, std::size_t(taken));
-    attributes.erase(attributes.begin(), attributes.begin() + taken);
+    const bool isOneByte = encodingKind == CharacterSetKind::SingleByte;
+    const int prefixLength = linePrefix != 0;
+    breaks.clear();
+    int done = 0;
+    if (isOneByte) {
+        done = breaker.findBreaks(pending.text(), pending.runs(), lineWidth, prefixLength, final, breaks);
+    } else {
+        const CharacterView view(pending.text(), pending.runs(), encodingKind);
+        done = view.byteAt(
+            breaker.findBreaks(view.characters(), view.runs(), lineWidth, prefixLength, final, breaks));
+        for (LineBreak& lineBreak : breaks)
+            lineBreak.place = view.byteAt(lineBreak.place);
+    }
+    writeLines(pending.text().substr(0, std::size_t(done)));
+    pending.removeFront(std::size_t(done));
     // A long stretch that cannot be broken is not looked at again for every piece that is added to it.
-    pendingLimit = std::max(PendingRoom, 2 * pending.size());
+    pendingLimit = std::max(PendingRoom, 2 * pending.text().size());
+}
+
+void sNoteStream::writeLines(std::string_view text)
+{
+    lines.clear();
+    std::size_t written = 0;
+    for (LineBreak const& lineBreak : breaks) {
+        lines.append(text, written, std::size_t(lineBreak.place) - written);
+        written = std::size_t(lineBreak.place);
+        const std::size_t lineEnd = lines.size();
+        if (lineBreak.isContinued)
+            lines += '\\';
+        lines += crlf ? "\r\n" : "\n";
+        lines.append(std::size_t(lineBreak.indentation), ' ');
+        if (linePrefix)
+            lines += linePrefix;
+        if (encodingKind == CharacterSetKind::Unicode)
+            for (std::size_t i = lines.size(); i-- > lineEnd;)
+                lines.insert(i, 1, '\0');
+    }
+    lines.append(text, written);
+    lineCount += int(breaks.size());
+    sink.write(lines);
 }
 
 sNoteStream* OpenNoteStream(bool useMemory, const char* path, bool isCommand, const char* mode,

@@ -111,8 +111,12 @@ int GetNoteStreamError(const sNoteStream* stream);
 void WriteDataToNoteStream(sNoteStream* stream, const void* data, int byteLength);
 void WriteNDataToNoteStream(sNoteStream* stream, const NData* data);
 // 8-bit text.
-void WriteStringToNoteStream(sNoteStream* stream, const char* text);
 void WriteStringToNoteStream(sNoteStream* stream, std::string_view text);
+inline void WriteStringToNoteStream(sNoteStream* stream, const char* text)
+{
+    if (text)
+        WriteStringToNoteStream(stream, std::string_view(text));
+}
 void WriteBytesToNoteStream(sNoteStream* stream, const char* bytes, int n);
 int WriteCharToNoteStream(int byte, sNoteStream* stream);
 [[gnu::format(printf, 2, 3)]] void PrintfToNoteStream(sNoteStream* stream, const char* format, ...);

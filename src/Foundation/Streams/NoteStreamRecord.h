@@ -3,6 +3,8 @@
 
 #include "Foundation/Streams/LineBreaker.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/PlainText.h"
+#include "Foundation/Streams/StreamEncoding.h"
 #include "Foundation/Streams/StreamSink.h"
 
 #include <string>
@@ -27,6 +29,21 @@ struct NoteStreamModes
     bool namedCharacters = false;
     bool unicodeCharacters = false;
     bool wideInput = false;
+    int indentLevel = 0;
+
+    // What is written as it stands, and how it may be broken.
+    PlainText const& plainText() const
+    {
+        if (stringDepth == 0)
+            return PlainOutsideStrings;
+        return rawStar ? PlainInStringsOfComments : PlainInStrings;
+    }
+    BreakAttribute breakAttribute() const
+    {
+        if (rawNewlines)
+            return {0, isUnit};
+        return isBreakable ? BreakAttribute(indentLevel, isUnit) : BreakAttribute::unbreakable();
+    }
 };
 
 struct sNoteStream
@@ -36,19 +53,37 @@ struct sNoteStream
     sNoteStream(std::string name, FILE* file, bool isCommand) : name(std::move(name)), sink(file, isCommand)
     {}
 
+    void updateCopying()
+    {
+        copiesPlainText =
+            replacements.empty() &&
+            (!encoding || (encodingKind != CharacterSetKind::Unicode && encoding->keepsASCII()));
+    }
+
     // Writes all pending text, broken into lines; without `final` only the lines that are certain.
     void flush(bool final = true);
-    void addPending(std::string_view bytes, BreakAttribute attribute)
+    // Writes the text with the line ends that the breaker found.
+    void writeLines(std::string_view text);
+    // Accounts for n bytes that were put into the room of the pending text.
+    void addedText(std::size_t n, BreakAttribute attribute)
     {
-        pending += bytes;
-        if (lineWidth > 0)
-            attributes.resize(pending.size(), attribute);
-        if (pending.size() > pendingLimit)
+        pending.add(n, lineWidth < 0 ? BreakAttribute() : attribute);
+        if (pending.text().size() > pendingLimit)
             flush(false);
     }
-    // What CharacterWriter takes as 8-bit and as 16-bit text.
-    void write(std::string_view text);
-    void write(std::u16string_view text);
+    // Copies the plain text that the text begins with, and gives its length.
+    template <class Char>
+    std::size_t copyPlainText(std::basic_string_view<Char> text, PlainText const& plain,
+                              BreakAttribute attribute)
+    {
+        const std::size_t n = std::min(text.size(), MostAtOnce);
+        const std::size_t copied = plain.copy(text.data(), n, pending.makeRoom(n));
+        addedText(copied, attribute);
+        return copied;
+    }
+    // Writes 8-bit or 16-bit text. Unicode characters go by their names, others by their codes.
+    void write(std::string_view text, NoteStreamModes const& modes, bool isUnicode);
+    void write(std::u16string_view text, NoteStreamModes const& modes, bool isUnicode);
 
     std::string name;
     StreamSink sink;
@@ -56,26 +91,27 @@ struct sNoteStream
 
     NoteStreamModes modes;
     bool crlf = false;
-    int indentLevel = 0;
     int lineWidth = -1;
     char linePrefix = 0;
     int lineCount = 0;
 
     sNoteFont* targetFont = nullptr;
     const StreamEncoding* encoding = nullptr; // of the target font
+    CharacterSetKind encodingKind = CharacterSetKind::SingleByte;
     sNoteFont* sourceFont = nullptr;
     std::vector<CharacterReplacement> replacements;
-
-    static constexpr std::size_t PendingRoom = 8192;
+    bool copiesPlainText = true; // neither encoding nor replacements change ASCII
 
     // Kept for callers.
     const ExprObject* contexts = nullptr;
     bool clientFlag = false;
 
-    // Text that is written but not yet broken into lines, with an attribute for each byte when it will be.
-    std::string pending;
-    std::vector<BreakAttribute> attributes;
+    // Pending text goes on its way when there is this much.
+    static constexpr std::size_t PendingRoom = 8192;
+    static constexpr std::size_t MostAtOnce = 4096;
     std::size_t pendingLimit = PendingRoom;
+    PendingText pending;
     LineBreaker breaker;
-    std::string lines; // room for what the breaker gives
+    std::vector<LineBreak> breaks;
+    std::string lines; // what the breaks make of the pending text
 };

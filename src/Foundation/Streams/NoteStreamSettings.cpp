@@ -85,17 +85,17 @@ int GetNoteStreamStringDepth(const sNoteStream* stream)
 
 void SetNoteStreamPosition(sNoteStream* stream, int level)
 {
-    stream->indentLevel = std::clamp(level, 0, DeepestLevel);
+    stream->modes.indentLevel = std::clamp(level, 0, DeepestLevel);
 }
 
 void AdvanceNoteStreamPosition(sNoteStream* stream, int step)
 {
-    SetNoteStreamPosition(stream, stream->indentLevel + step);
+    SetNoteStreamPosition(stream, stream->modes.indentLevel + step);
 }
 
 int GetNoteStreamIndentLevel(const sNoteStream* stream)
 {
-    return stream->indentLevel;
+    return stream->modes.indentLevel;
 }
 
 void SetNoteStreamRawStar(sNoteStream* stream, bool on)
@@ -197,6 +197,7 @@ void SetNoteStreamCharacterTable(sNoteStream* stream, std::span<const char* cons
     for (std::size_t i = 0; i + 1 < pairs.size(); i += 2)
         if (const NString character(pairs[i]); !character.isEmpty())
             stream->replacements.push_back({character[0], encoded(NString(pairs[i + 1]), stream->encoding)});
+    stream->updateCopying();
 }
 
 void SetNoteStreamLineCount(sNoteStream* stream, int lines)

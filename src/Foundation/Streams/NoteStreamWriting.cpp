@@ -25,13 +25,13 @@ private:
 };
 
 // Nothing turns large pieces of plain bytes into anything else, so they need no look at each of them.
-bool passesUnchanged(sNoteStream const& stream, int byteLength)
+bool passesUnchanged(sNoteStream const& stream, std::size_t size)
 {
-    constexpr int smallestPiece = 200;
+    constexpr std::size_t smallestPiece = 200;
     const NoteStreamModes& modes = stream.modes;
-    return byteLength > smallestPiece && !modes.wideInput && !stream.encoding && !stream.sourceFont &&
-           !modes.translatesNewlines && (stream.indentLevel == 0 || modes.rawNewlines) &&
-           stream.lineWidth < 0 && !modes.isUnit && modes.stringDepth == 0 && !modes.rawStar;
+    return size > smallestPiece && !modes.translatesNewlines && stream.lineWidth < 0 && !stream.encoding &&
+           (modes.indentLevel == 0 || modes.rawNewlines) && !modes.isUnit && modes.stringDepth == 0 &&
+           !modes.rawStar;
 }
 
 // What was typed in the encoding of the source font.
@@ -39,9 +39,67 @@ void writeFromSourceFont(sNoteStream* stream, std::u16string text)
 {
     const StreamEncoding& encoding = GetStreamFonts().encodingOf(stream->sourceFont);
     text.resize(std::size_t(encoding.charactersOf(text.data(), int(text.size()))));
-    const ModesGuard guard(stream);
-    SetNoteStreamCharWidths(stream, true, true);
-    stream->write(text);
+    stream->write(text, stream->modes, true);
+}
+
+// What stands at the beginning of the text and needs no change, which is all of most texts, is written here.
+template <class Char>
+void writeText(sNoteStream* stream, std::basic_string_view<Char> text, bool isUnicode)
+{
+    if (stream->copiesPlainText)
+        text.remove_prefix(
+            stream->copyPlainText(text, stream->modes.plainText(), stream->modes.breakAttribute()));
+    if (!text.empty())
+        stream->write(text, stream->modes, isUnicode);
+}
+
+void writeBytes(sNoteStream* stream, std::string_view bytes, bool isUnicode)
+{
+    if (stream->sourceFont) {
+        writeFromSourceFont(stream, std::u16string(NString(bytes.data(), int(bytes.size()), false)));
+    } else if (passesUnchanged(*stream, bytes.size())) {
+        stream->flush();
+        stream->sink.write(bytes);
+    } else {
+        writeText(stream, bytes, isUnicode);
+    }
+}
+
+void writeCharacters(sNoteStream* stream, std::u16string_view text, bool isUnicode)
+{
+    if (stream->sourceFont)
+        writeFromSourceFont(stream, std::u16string(text));
+    else
+        writeText(stream, text, isUnicode);
+}
+
+// The usual literal, which stands in no other one. Most of them need nothing but their quotes.
+template <class Char>
+bool writeSimpleLiteral(sNoteStream* stream, std::basic_string_view<Char> text, bool isUnicode)
+{
+    if (!stream->copiesPlainText || stream->sourceFont || stream->modes.stringDepth > 0)
+        return false;
+    const NoteStreamModes& modes = stream->modes;
+    const BreakAttribute attribute =
+        modes.isBreakable ? BreakAttribute(modes.indentLevel, true) : BreakAttribute::unbreakable();
+    const PlainText& plain = modes.rawStar ? PlainInStringsOfComments : PlainInStrings;
+
+    const std::size_t n = std::min(text.size(), sNoteStream::MostAtOnce);
+    char* const to = stream->pending.makeRoom(n + 2);
+    const std::size_t copied = plain.copy(text.data(), n, to + 1);
+    to[0] = to[copied + 1] = '"';
+    const bool isWhole = copied == text.size();
+    stream->addedText(copied + 1 + std::size_t(isWhole), attribute);
+    if (!isWhole) {
+        NoteStreamModes contentModes = modes;
+        contentModes.stringDepth = 1;
+        contentModes.isUnit = true;
+        contentModes.rawNewlines = false;
+        stream->write(text.substr(copied), contentModes, isUnicode);
+        *stream->pending.makeRoom(1) = '"';
+        stream->addedText(1, attribute);
+    }
+    return true;
 }
 
 // Writes a string literal. Its content is deeper by one string than its quotes.
@@ -49,27 +107,24 @@ template <class WriteContent>
 void writeQuoted(sNoteStream* stream, bool boxString, bool wrap, WriteContent writeContent)
 {
     const ModesGuard guard(stream);
-    NoteStreamModes contentModes = stream->modes;
-    contentModes.isUnit = true;
-    contentModes.rawNewlines = boxString;
-    NoteStreamModes quoteModes = contentModes;
-    quoteModes.unicodeCharacters = quoteModes.wideInput = false;
-    NoteStreamModes wrapModes = quoteModes;
-    wrapModes.rawNewlines = true;
-
-    const auto writeAs = [stream](NoteStreamModes const& modes, std::string_view text) {
-        stream->modes = modes;
-        stream->write(text);
+    NoteStreamModes& modes = stream->modes;
+    modes.isUnit = true;
+    modes.rawNewlines = boxString;
+    const auto continueLine = [&] {
+        modes.rawNewlines = true;
+        writeText<char>(stream, "\\\n", false);
+        modes.rawNewlines = boxString;
     };
-    writeAs(quoteModes, boxString ? "\"\\<" : "\"");
+
+    writeText<char>(stream, boxString ? "\"\\<" : "\"", false);
     if (wrap)
-        writeAs(wrapModes, "\\\n");
-    stream->modes = contentModes;
+        continueLine();
     SetNoteStreamIndent(stream, true, 1);
     writeContent();
+    SetNoteStreamIndent(stream, true, -1);
     if (wrap)
-        writeAs(wrapModes, "\\\n");
-    writeAs(quoteModes, boxString ? "\\>\"" : "\"");
+        continueLine();
+    writeText<char>(stream, boxString ? "\\>\"" : "\"", false);
 }
 
 }
@@ -78,23 +133,15 @@ void WriteDataToNoteStream(sNoteStream* stream, const void* data, int byteLength
 {
     if (!data || byteLength <= 0)
         return;
-    const std::string_view bytes(static_cast<const char*>(data), std::size_t(byteLength));
-    if (passesUnchanged(*stream, byteLength)) {
-        stream->flush();
-        stream->sink.write(bytes);
-    } else if (!stream->modes.wideInput) {
-        if (stream->sourceFont)
-            writeFromSourceFont(stream, std::u16string(NString(bytes.data(), byteLength, false)));
-        else
-            stream->write(bytes);
-    } else {
-        std::u16string text(bytes.size() / sizeof(Unicode), u'\0');
-        std::memcpy(text.data(), data, text.size() * sizeof(Unicode));
-        if (stream->sourceFont)
-            writeFromSourceFont(stream, std::move(text));
-        else
-            stream->write(text);
+    const NoteStreamModes& modes = stream->modes;
+    if (!modes.wideInput) {
+        writeBytes(stream, {static_cast<const char*>(data), std::size_t(byteLength)},
+                   modes.unicodeCharacters);
+        return;
     }
+    std::u16string text(std::size_t(byteLength) / sizeof(Unicode), u'\0');
+    std::memcpy(text.data(), data, text.size() * sizeof(Unicode));
+    writeCharacters(stream, text, modes.unicodeCharacters);
 }
 
 void WriteNDataToNoteStream(sNoteStream* stream, const NData* data)
@@ -103,22 +150,15 @@ void WriteNDataToNoteStream(sNoteStream* stream, const NData* data)
         WriteDataToNoteStream(stream, data->data(), data->getSize());
 }
 
-void WriteStringToNoteStream(sNoteStream* stream, const char* text)
-{
-    if (text)
-        WriteStringToNoteStream(stream, std::string_view(text));
-}
-
 void WriteStringToNoteStream(sNoteStream* stream, std::string_view text)
 {
-    WriteBytesToNoteStream(stream, text.data(), int(text.size()));
+    writeBytes(stream, text, false);
 }
 
 void WriteBytesToNoteStream(sNoteStream* stream, const char* bytes, int n)
 {
-    const ModesGuard guard(stream);
-    SetNoteStreamCharWidths(stream, false, false);
-    WriteDataToNoteStream(stream, bytes, n);
+    if (bytes && n > 0)
+        writeBytes(stream, {bytes, std::size_t(n)}, false);
 }
 
 int WriteCharToNoteStream(int byte, sNoteStream* stream)
@@ -160,12 +200,7 @@ void WriteUnicodeToNoteStream(sNoteStream* stream, const Unicode* characters, in
 
 void WriteUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text)
 {
-    const ModesGuard guard(stream);
-    SetNoteStreamCharWidths(stream, true, true);
-    if (stream->sourceFont)
-        writeFromSourceFont(stream, std::u16string(text));
-    else
-        stream->write(text);
+    writeCharacters(stream, text, true);
 }
 
 void WriteUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data)
@@ -196,6 +231,10 @@ void WriteQuotedDataToNoteStream(sNoteStream* stream, const void* data, int byte
 {
     if (!data)
         return;
+    const bool isSimple = !boxString && !wrap && !linkEncoded && !stream->modes.wideInput;
+    const std::string_view bytes(static_cast<const char*>(data), std::size_t(byteLength));
+    if (isSimple && writeSimpleLiteral(stream, bytes, stream->modes.unicodeCharacters))
+        return;
     writeQuoted(stream, boxString, wrap, [=] {
         if (linkEncoded)
             WriteUnicodeToNoteStream(stream, NString(static_cast<const char*>(data), byteLength));
@@ -221,7 +260,8 @@ void WriteQuotedNDataToNoteStream(sNoteStream* stream, const NData* data, bool b
 
 void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text)
 {
-    writeQuoted(stream, false, false, [=] { WriteUnicodeToNoteStream(stream, text); });
+    if (!writeSimpleLiteral(stream, text, true))
+        writeQuoted(stream, false, false, [=] { WriteUnicodeToNoteStream(stream, text); });
 }
 
 void WriteQuotedUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data)
@@ -272,7 +312,7 @@ void FlushNoteStream(sNoteStream* stream)
 
 bool CanDiveIntoNoteStream(const sNoteStream* stream)
 {
-    return stream->pending.empty();
+    return stream->pending.isEmpty();
 }
 
 void EnsureNoteStreamCapacity(sNoteStream* stream, int n)

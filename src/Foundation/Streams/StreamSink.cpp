@@ -75,7 +75,10 @@ bool StreamSink::writeToMemory(std::string_view bytes)
     try {
         if (position > std::numeric_limits<int>::max() - long(bytes.size()))
             throw std::bad_alloc();
-        memory->setData(bytes.data(), int(bytes.size()), int(position));
+        if (position == memory->getSize())
+            memory->append(bytes);
+        else
+            memory->setData(bytes.data(), int(bytes.size()), int(position));
     } catch (std::bad_alloc const&) {
         return reportLoss(ENOMEM);
     }

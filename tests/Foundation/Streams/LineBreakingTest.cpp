@@ -1,5 +1,6 @@
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/StreamEncoding.h"
 #include "Foundation/Text/CharacterTable.h"
 
 #include <gtest/gtest.h>
@@ -84,6 +85,54 @@ TEST(LineBreaking, ContinuesStringsBehindABackslash)
               R"("The quick brown fox jumps \
 over the lazy dog \"Rex\" and \
 runs away.")");
+}
+
+TEST(LineBreaking, LeavesUnitsWhole)
+{
+    EXPECT_EQ(broken(20,
+                     [](sNoteStream* stream) {
+                         SetNoteStreamPosition(stream, 2);
+                         SetNoteStreamLineBreakMode(stream, false);
+                         WriteStringToNoteStream(stream, "no break in these words, whatever the width");
+                         SetNoteStreamLineBreakMode(stream, true);
+                         WriteStringToNoteStream(stream, ", but one here and there");
+                     }),
+              "no break in these words, whatever the width,\n   but one here and \n  there");
+    // An escape goes to the next line whole, and one that is wider than a line runs over it.
+    CharacterNames().set(0x2A7D, {.name = "LessSlantEqual"});
+    EXPECT_EQ(broken(14, [](sNoteStream* stream) { WriteUnicodeToNoteStream(stream, u"abcdefg\u2A7Dhij"); }),
+              "abcdefg\\\n\\[LessSlantEqual]\\\nhij");
+    CharacterNames().clear();
+}
+
+TEST(LineBreaking, CountsCharactersOfAnyEncoding)
+{
+    class Encoding : public StreamEncoding
+    {
+    public:
+        CharacterSetKind kind() const override { return CharacterSetKind::ShiftJIS; }
+        int codeOf(Unicode c) const override
+        {
+            return c < 128 ? c : 0x835C;
+        } // the second byte is a backslash
+        bool keepsASCII() const override { return true; }
+        int charactersOf(Unicode*, int n) const override { return n; }
+    };
+    class Fonts : public StreamFonts
+    {
+    public:
+        const StreamEncoding& encodingOf(sNoteFont*) const override { return encoding; }
+        const Encoding encoding;
+    } fonts;
+    SetStreamFonts(&fonts);
+    sNoteStream* const stream =
+        OpenNoteStream(true, nullptr, false, "w", reinterpret_cast<sNoteFont*>(&fonts));
+    SetNoteStreamLineWidth(stream, 10);
+    WriteUnicodeToNoteStream(stream, u"\u30BD\u30BD\u30BD\u30BD\u30BD \u30BD\u30BD\u30BD\u30BD\u30BD\u30BD");
+    EXPECT_EQ(
+        CloseNoteStream(stream)->text(),
+        "\x83\x5C\x83\x5C\x83\x5C\x83\x5C\x83\x5C \\\n\x83\x5C\x83\x5C\x83\x5C\x83\x5C\x83\x5C\x83\x5C");
+    SetStreamFonts(nullptr);
 }
 
 // Whatever is written, the lines are short and read as the same text.
