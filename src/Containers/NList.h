@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Containers/NCollection.h"
+#include "Containers/WalkOperators.h"
 
 template <class T, class CB = DefaultCB<T>>
 class NList : public NCollection<NList<T, CB>, T, CB>
@@ -26,45 +27,21 @@ public:
 
     // For range-for, in loops that leave the list alone.
     template <class Value>
-    class Position
+    class Position : public WalkOperators<Position<Value>, Value>
     {
     public:
-        using iterator_category = std::bidirectional_iterator_tag;
-        using value_type = T;
-        using difference_type = std::ptrdiff_t;
-        using pointer = Value*;
-        using reference = Value&;
-
         Position() = default;
         Position(NList const* list, Node* node) : list(list), node(node) {}
 
         Value& operator*() const { return node->value; }
-        Value* operator->() const { return &node->value; }
-        Position& operator++()
-        {
-            node = node->next;
-            return *this;
-        }
-        Position& operator--()
-        {
-            node = node ? node->previous : list->lastLink;
-            return *this;
-        }
-        Position operator++(int)
-        {
-            const Position before = *this;
-            ++*this;
-            return before;
-        }
-        Position operator--(int)
-        {
-            const Position before = *this;
-            --*this;
-            return before;
-        }
         friend bool operator==(Position const& a, Position const& b) { return a.node == b.node; }
 
     private:
+        friend WalkOperators<Position, Value>;
+
+        void moveForward() { node = node->next; }
+        void moveBackward() { node = node ? node->previous : list->lastLink; }
+
         NList const* list = nullptr;
         Node* node = nullptr;
     };

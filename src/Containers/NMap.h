@@ -13,6 +13,7 @@
 
 #include "Containers/MapBuckets.h"
 #include "Containers/NCollection.h"
+#include "Containers/WalkOperators.h"
 
 template <class K, class V, class KCB = DefaultCB<K>, class VCB = DefaultCB<V>>
 class NMap : public NCollection<NMap<K, V, KCB, VCB>, K, ReadOnlyElements<KCB>>
@@ -110,49 +111,27 @@ private:
 public:
     // For range-for.
     template <auto part>
-    class Position
+    class Position : public WalkOperators<Position<part>, Shown<part>>
     {
     public:
-        using iterator_category = std::bidirectional_iterator_tag;
-        using value_type = std::remove_const_t<Shown<part>>;
-        using difference_type = std::ptrdiff_t;
-        using pointer = Shown<part>*;
-        using reference = Shown<part>&;
-
         Position() = default;
         Position(NMap const* map, Place place) : map(map), place(place) {}
 
         Shown<part>& operator*() const { return part(*place.node); }
-        Shown<part>* operator->() const { return &**this; }
-        Position& operator++()
-        {
-            place.moveForward();
-            return *this;
-        }
-        Position& operator--()
-        {
-            if (!place.node) {
-                place = map->lastPlace();
-                return *this;
-            }
-            place.moveBackward();
-            return *this;
-        }
-        Position operator++(int)
-        {
-            const Position before = *this;
-            ++*this;
-            return before;
-        }
-        Position operator--(int)
-        {
-            const Position before = *this;
-            --*this;
-            return before;
-        }
         friend bool operator==(Position const& a, Position const& b) { return a.place.node == b.place.node; }
 
     private:
+        friend WalkOperators<Position, Shown<part>>;
+
+        void moveForward() { place.moveForward(); }
+        void moveBackward()
+        {
+            if (place.node)
+                place.moveBackward();
+            else
+                place = map->lastPlace();
+        }
+
         NMap const* map = nullptr;
         Place place;
     };

@@ -3,39 +3,14 @@
 #include "Containers/NArray.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/MainLoop.h"
+#include "Synaptor/Peers/Descriptor.h"
 
 #include <cerrno>
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
-#include <unistd.h>
 
 namespace {
-
-class Descriptor
-{
-public:
-    Descriptor() = default;
-    explicit Descriptor(int number) : number(number) {}
-    Descriptor(Descriptor&& other) noexcept : number(std::exchange(other.number, -1)) {}
-    Descriptor& operator=(Descriptor&& other) noexcept
-    {
-        std::swap(number, other.number);
-        return *this;
-    }
-    ~Descriptor() { close(); }
-
-    void close()
-    {
-        if (number >= 0)
-            ::close(std::exchange(number, -1));
-    }
-    int get() const { return number; }
-    int detach() { return std::exchange(number, -1); }
-
-private:
-    int number = -1;
-};
 
 // Neither end reaches any other command that is started meanwhile.
 struct Pipe
@@ -170,7 +145,7 @@ void ServiceProcessPipes()
     for (int i = commands.getSize() - 1; i >= 0; --i) {
         // Asked first, so that nothing written before the end is missed.
         const bool alive = FEIsProcessAlive(commands[i]->process);
-        if (commands[i]->errors.get() >= 0)
+        if (commands[i]->errors)
             reportErrors(*commands[i]);
         if (!alive)
             commands.removeIndex(i);

@@ -32,46 +32,35 @@ void Transform2D::mapRect(NRect& out, Transform2D const& transform, NRect const&
     out = around;
 }
 
-void Transform2D::invert(Transform2D& out) const
+Transform2D Transform2D::inverse() const
 {
     Transform2D regular = *this;
     regular.fixSingular();
     const double scale = determinant(regular);
-    Transform2D inverse;
-    inverse.a = regular.d / scale;
-    inverse.b = -regular.b / scale;
-    inverse.c = -regular.c / scale;
-    inverse.d = regular.a / scale;
-    inverse.tx = -(inverse.a * regular.tx + inverse.c * regular.ty);
-    inverse.ty = -(inverse.b * regular.tx + inverse.d * regular.ty);
-    inverse.flags = flags;
-    inverse.updateOffset();
-    out = inverse;
+    Transform2D result;
+    result.a = regular.d / scale;
+    result.b = -regular.b / scale;
+    result.c = -regular.c / scale;
+    result.d = regular.a / scale;
+    result.tx = -(result.a * regular.tx + result.c * regular.ty);
+    result.ty = -(result.b * regular.tx + result.d * regular.ty);
+    result.flags = flags;
+    result.updateOffset();
+    return result;
 }
 
 FloatPoint Transform2D::inverseMapPoint(FloatPoint const& point) const
 {
-    Transform2D inverse;
-    invert(inverse);
     FloatPoint mapped;
-    inverse.mapPoint(point, mapped);
+    inverse().mapPoint(point, mapped);
     return mapped;
 }
 
 FloatPoint Transform2D::inverseMapVector(FloatPoint const& vector) const
 {
-    Transform2D inverse;
-    invert(inverse);
     FloatPoint mapped;
-    inverse.mapVector(vector, mapped);
+    inverse().mapVector(vector, mapped);
     return mapped;
-}
-
-NPoint Transform2D::inverseMapFixPoint(NPoint point) const
-{
-    Transform2D inverse;
-    invert(inverse);
-    return inverse.mapFixPoint(point);
 }
 
 Transform2D Transform2D::multiply(Transform2D const& last, Transform2D const& first)
@@ -90,9 +79,7 @@ Transform2D Transform2D::multiply(Transform2D const& last, Transform2D const& fi
 
 void Transform2D::conjugate(Transform2D const& other)
 {
-    Transform2D inverse;
-    other.invert(inverse);
-    *this = multiply(multiply(other, *this), inverse);
+    *this = multiply(multiply(other, *this), other.inverse());
 }
 
 void Transform2D::translate(double dx, double dy)
@@ -160,9 +147,7 @@ void Transform2D::fromPoints(std::array<FloatPoint, 3> const& points, std::array
         setMatrix(1, 0, 0, 1, to.tx - from.tx, to.ty - from.ty);
         return;
     }
-    Transform2D inverse;
-    from.invert(inverse);
-    const Transform2D whole = multiply(to, inverse);
+    const Transform2D whole = multiply(to, from.inverse());
     setMatrix(whole.a, whole.b, whole.c, whole.d, whole.tx, whole.ty);
 }
 

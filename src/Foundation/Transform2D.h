@@ -51,10 +51,11 @@ public:
     static void mapRect(NRect& out, Transform2D const& transform, NRect const& rect);
 
     // The inverse of a singular transform is that of what fixSingular makes of it.
-    void invert(Transform2D& out) const;
+    Transform2D inverse() const;
+    void invert(Transform2D& out) const { out = inverse(); }
     FloatPoint inverseMapPoint(FloatPoint const& point) const;
     FloatPoint inverseMapVector(FloatPoint const& vector) const;
-    NPoint inverseMapFixPoint(NPoint point) const;
+    NPoint inverseMapFixPoint(NPoint point) const { return inverse().mapFixPoint(point); }
 
     // concat: the other one acts after this; multiply: before it; conjugate: between `other` and its inverse.
     void concat(Transform2D const& other) { *this = multiply(other, *this); }

@@ -1,6 +1,7 @@
 #include "Resources/Paths.h"
 
 #include "Resources/FileNameTokens.h"
+#include "Synaptor/Peers/Descriptor.h"
 
 #include <algorithm>
 #include <array>
@@ -22,22 +23,6 @@ constexpr std::size_t longestFileName = 255;
 struct DirectoryCloser
 {
     void operator()(DIR* directory) const { closedir(directory); }
-};
-
-class Descriptor
-{
-public:
-    explicit Descriptor(int opened) : descriptor(opened) {}
-    ~Descriptor() { close(); }
-    Descriptor(Descriptor const&) = delete;
-    Descriptor& operator=(Descriptor const&) = delete;
-
-    explicit operator bool() const { return descriptor >= 0; }
-    int get() const { return descriptor; }
-    bool close() { return descriptor < 0 || ::close(std::exchange(descriptor, -1)) == 0; }
-
-private:
-    int descriptor;
 };
 
 bool writeAll(int descriptor, char const* bytes, ssize_t count)

@@ -15,14 +15,14 @@ public:
         std::swap(number, other.number);
         return *this;
     }
-    ~Descriptor()
-    {
-        if (number >= 0)
-            close(number);
-    }
+    ~Descriptor() { close(); }
 
     int get() const { return number; }
     explicit operator bool() const { return number >= 0; }
+    // False when the system could not keep what was written.
+    bool close() { return number < 0 || ::close(std::exchange(number, -1)) == 0; }
+    // Leaves the descriptor to the caller.
+    int detach() { return std::exchange(number, -1); }
 
 private:
     int number = -1;
