@@ -146,7 +146,7 @@ bool SYPutSymbol(SYLink* link, const char* linkText);
 bool SYPutInteger(SYLink* link, int value);
 bool SYPutLongInteger(SYLink* link, long value);
 bool SYPutDouble(SYLink* link, double value);
-// A packed array reads as nested Lists.
+// A packed array reads as nested Lists. Beyond 64 dimensions the outer ones are ordinary lists.
 bool SYPutArray(SYLink* link, SYElementKind kind, const void* data, const int* dimensions, int depth);
 bool SYPutIntegerArray(SYLink* link, const int* data, const int* dimensions, int depth);
 // From now on a symbol that is this name, or begins with it and a backquote, is written with the text in

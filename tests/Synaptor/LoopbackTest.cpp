@@ -239,6 +239,20 @@ TEST_F(Loopback, PackedArraysAreListsToEveryOtherGet)
     const int empty[] = {2, 0, 3};
     SYPutIntegerArray(link, nullptr, empty, 3);
     EXPECT_EQ(readExpression(link), "List[List[], List[]]");
+
+    std::vector<int> deep(66, 1);
+    deep[0] = deep[65] = 2;
+    const int numbers[] = {1, 2, 3, 4};
+    SYPutIntegerArray(link, numbers, deep.data(), 66);
+    SYPutInteger(link, 7);
+    EXPECT_EQ(getFunction(&count), "List");
+    std::string row = "1";
+    for (int i = 1; i < 63; ++i)
+        row += "x1";
+    row = "List[<" + row + "x2>]";
+    EXPECT_EQ(readExpression(link), row) << "an array has at most 64 dimensions";
+    EXPECT_EQ(readExpression(link), row);
+    EXPECT_EQ(getInteger(), 7);
 }
 
 TEST_F(Loopback, LendsIntegerArraysOfOneShape)

@@ -5,6 +5,8 @@
 #include "Synaptor/Tokens/TokenReader.h"
 
 #include <charconv>
+#include <functional>
+#include <numeric>
 #include <utility>
 
 namespace {
@@ -179,15 +181,26 @@ bool TokenWriter::putNumberText(int type, std::string_view text)
 
 bool TokenWriter::putArray(SYElementKind kind, const void* data, const int* dimensions, int depth)
 {
-    if (depth < 1 || depth > DeepestArray)
+    if (depth < 1)
         return fail();
     std::int64_t count = 1;
     for (int i = 0; i < depth; ++i) {
         if (dimensions[i] < 0 || (dimensions[i] > 0 && count > MostElements / dimensions[i]))
             return fail();
         if (dimensions[i] == 0)
-            return putEmptyLists(dimensions, i + 1);
+            return putLists(dimensions, i + 1, [] { return true; });
         count *= dimensions[i];
+    }
+    const std::size_t elementSize = kind == SYInt32 ? 4 : 8;
+    if (const int outer = depth - DeepestArray; outer > 0) {
+        const char* at = static_cast<const char*>(data);
+        const std::int64_t rowCount =
+            std::accumulate(dimensions, dimensions + outer, std::int64_t(1), std::multiplies());
+        return putLists(dimensions, outer, [&] {
+            const bool isPut = putArray(kind, at, dimensions + outer, DeepestArray);
+            at += std::size_t(count / rowCount) * elementSize;
+            return isPut;
+        });
     }
 
     const auto writeHead = [&](char* at) {
@@ -198,20 +211,24 @@ bool TokenWriter::putArray(SYElementKind kind, const void* data, const int* dime
             at = WriteVarint(at, std::uint64_t(dimensions[i]));
         return at;
     };
-    const std::size_t size = std::size_t(count) * (kind == SYInt32 ? 4 : 8);
+    const std::size_t size = std::size_t(count) * elementSize;
     return putContents(SYTypeFunction, size, writeHead, [&](char* at) { std::memcpy(at, data, size); });
 }
 
-// The last dimension is 0: only lists, no numbers.
-bool TokenWriter::putEmptyLists(const int* dimensions, int depth)
+// Ordinary lists, with what `putElement` puts inside the innermost ones.
+template <class PutElement>
+bool TokenWriter::putLists(const int* dimensions, int depth, PutElement putElement)
 {
     const int around = int(open.depth());
     int level = 0;
     do {
-        if (!putFunction(dimensions[level]) || !putText(SYTypeSymbol, TokenKind::Symbol, "List"))
+        const bool isPut = level == depth ? putElement()
+                                          : putFunction(dimensions[level]) &&
+                                                putText(SYTypeSymbol, TokenKind::Symbol, "List");
+        if (!isPut)
             return false;
         level = int(open.depth()) - around;
-    } while (level > 0 && level < depth);
+    } while (level > 0);
     return true;
 }
 

@@ -91,7 +91,8 @@ private:
     bool putReplacedSymbol(std::string_view linkText);
     bool putPlainSymbol(std::string_view linkText);
     bool putText(int type, TokenKind kind, std::string_view bytes);
-    bool putEmptyLists(const int* dimensions, int depth);
+    template <class PutElement>
+    bool putLists(const int* dimensions, int depth, PutElement putElement);
     bool putToken(SYToken const& token);
     bool putAnnouncedBody();
     bool transferTokens(TokenReader& source);
