@@ -1,5 +1,7 @@
 #include "Synaptor/NumberText.h"
 
+#include "Synaptor/DecimalScaling.h"
+
 #include <algorithm>
 #include <bit>
 #include <charconv>
@@ -257,6 +259,76 @@ double NearestBasedDouble(std::string_view text, int base, long exponent)
     return value.scaled(-32 * zeroWords, inexact);
 }
 
+struct DigitRun
+{
+    const char* end;
+    std::uint64_t value;
+};
+
+// Adds digits to those before them, eight at a time.
+DigitRun ReadDigits(const char* at, const char* end, std::uint64_t value)
+{
+    for (; end - at >= 8; at += 8) {
+        std::uint64_t eight; // the first digit in the lowest byte
+        std::memcpy(&eight, at, sizeof eight);
+        eight ^= 0x3030303030303030; // digits become their values
+        if ((eight | (eight + 0x7676767676767676)) & 0x8080808080808080)
+            break;
+        // Neighbours join: pairs, then fours, then all of them.
+        eight = eight * 10 + (eight >> 8);
+        eight = ((eight & 0x000000FF000000FF) * 0x000F424000000064 +
+                 (eight >> 16 & 0x000000FF000000FF) * 0x0000271000000001) >>
+                32;
+        value = value * 100'000'000 + std::uint32_t(eight);
+    }
+    for (; at != end && IsDecimalDigit(*at); ++at)
+        value = value * 10 + std::uint64_t(*at - '0');
+    return {at, value};
+}
+
+// Reads what nearly all numbers are: up to 19 digits, perhaps with a mark and an exponent, that make a double
+// of full precision. False for any other text.
+bool ReadUsualReal(std::string_view text, double& value)
+{
+    constexpr int mostDigits = 19;
+    const char* const end = text.data() + text.size();
+    const bool negative = text.starts_with('-');
+    const char* const first = text.data() + negative;
+
+    // Before the point there are mostly few digits.
+    DigitRun digits{first, 0};
+    for (; digits.end != end && IsDecimalDigit(*digits.end); ++digits.end)
+        digits.value = digits.value * 10 + std::uint64_t(*digits.end - '0');
+    int count = int(digits.end - first), power = 0;
+    if (digits.end != end && *digits.end == '.') {
+        const char* const fraction = digits.end + 1;
+        digits = ReadDigits(fraction, end, digits.value);
+        power = int(fraction - digits.end);
+        count -= power;
+    }
+    if (digits.value == 0)
+        return false;
+    for (const char* zero = first; *zero == '0' || *zero == '.'; ++zero)
+        count -= *zero == '0';
+
+    const char* at = digits.end;
+    const bool marked = at != end && *at == PrecisionMarkCharacter;
+    at += marked;
+    if (count > (marked ? mostDigits : MostMachineDigits))
+        return false;
+    if (end - at > 2 && at[0] == '*' && at[1] == '^') {
+        const bool negativeExponent = at[2] == '-';
+        const char* const start = at + 2 + negativeExponent;
+        int exponent = 0;
+        for (at = start; at != end && IsDecimalDigit(*at) && at - start < 4; ++at)
+            exponent = exponent * 10 + (*at - '0');
+        if (at == start)
+            return false;
+        power += negativeExponent ? -exponent : exponent;
+    }
+    return at == end && ScaleDecimal(digits.value, power, negative, value);
+}
+
 }
 
 ShortestDigits FindShortestDigits(double value)
@@ -270,16 +342,17 @@ ShortestDigits FindShortestDigits(double value)
     if (value == 0)
         return found;
 
-    char text[32]; // d.ddde±dd
+    char text[32]; // d.ddde±dd, or three digits of exponent
     const char* const end =
         std::to_chars(text, text + sizeof text, std::fabs(value), std::chars_format::scientific).ptr;
-    const char* at = text;
-    for (; *at != 'e'; ++at)
-        if (*at != '.')
-            found.digits[found.count++] = *at;
-    at += at[1] == '+' ? 2 : 1;
-    std::from_chars(at, end, found.point);
-    ++found.point;
+    const char* const exponent = end - (end[-4] == 'e' ? 3 : 4);
+    found.digits[0] = text[0];
+    std::memcpy(found.digits + 1, text + 2, sizeof found.digits - 1);
+    found.count = std::max(1, int(exponent - text) - 2);
+    int size = 0;
+    for (const char* digit = exponent + 1; digit != end; ++digit)
+        size = size * 10 + (*digit - '0');
+    found.point = 1 + (*exponent == '-' ? -size : size);
     return found;
 }
 
@@ -330,6 +403,8 @@ int WriteRealText(double value, PrecisionMark mark, char* text)
 
 RealReading ReadRealText(std::string_view text, double& value)
 {
+    if (ReadUsualReal(text, value))
+        return RealReading::Read;
     std::string dense;
     if (text.find_first_of(" \t\\") != std::string_view::npos) {
         dense = WithoutBlanks(text);

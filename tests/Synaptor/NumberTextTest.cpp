@@ -1,5 +1,6 @@
 #include "Synaptor/NumberText.h"
 
+#include <charconv>
 #include <cmath>
 #include <cstring>
 #include <gtest/gtest.h>
@@ -104,6 +105,27 @@ TEST(NumberText, EveryDoubleReadsBackAsItself)
         ReadRealText(text, back);
         ASSERT_EQ(back, value) << text;
     }
+}
+
+TEST(NumberText, ReadsAnyDigitsAsTheNearestDouble)
+{
+    std::mt19937_64 random(2);
+    const auto check = [](std::string const& digits, int exponent) {
+        double value = 0, expected = 0;
+        const std::string text = digits + "`*^" + std::to_string(exponent);
+        const std::string plain = digits + "e" + std::to_string(exponent);
+        const RealReading reading = ReadRealText(text, value);
+        if (std::from_chars(plain.data(), plain.data() + plain.size(), expected).ec == std::errc())
+            ASSERT_EQ(value, expected) << text;
+        else
+            ASSERT_TRUE(reading == RealReading::Overflow || reading == RealReading::Underflow) << text;
+    };
+    for (int i = 0; i < 20000; ++i)
+        check(std::to_string(random() >> random() % 60), int(random() % 680) - 345);
+    // Halfway between two doubles, and a little beside.
+    for (std::uint64_t half = (1ull << 53) + 1; half < (1ull << 53) + 200; half += 2)
+        for (const int step : {-1, 0, 1})
+            check(std::to_string(half * 1000 + std::uint64_t(step)), -3);
 }
 
 TEST(NumberText, TakesNumbersOfAnyPrecisionApart)
