@@ -2,9 +2,11 @@
 // Reading options and laying styles over one another, as every box does at every layout, and what start-up
 // costs.
 #include "Bench.h"
+#include "Expressions/MakeExpr.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Options/OptionValueTable.h"
 
 #include <memory>
 #include <unordered_map>
@@ -95,15 +97,31 @@ void measureCombining()
         512);
 }
 
+// Cells differ in a few options, such as their change times.
+void measureMemory()
+{
+    constexpr int cells = 10000;
+    const std::size_t before = StyleTablesMemory();
+    for (int i = 0; i < cells; ++i)
+        bench::keep(SetCellStyleExprUncached(GetBaseCellStyle(), Option::CellChangeTimes,
+                                             MakeListExpr({3.4e9 + i}).get(), true));
+    bench::limit("bytes for a cell with change times of its own",
+                 double(StyleTablesMemory() - before) / cells, 600, "bytes");
+    SweepCellStyles();
+}
+
 }
 
 int main()
 {
     const auto start = std::chrono::steady_clock::now();
     InitCellStyles();
+    for (int option = 1; option < NMenuCommandCount; ++option)
+        bench::keep(DefaultOptionValue(NMenuCommand(option)));
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    bench::limit("make the command table and the first styles", seconds * 1000, 30, "ms");
-    bench::limit("bytes held by the tables of styles", double(StyleTablesMemory()) / (1 << 20), 8, "MB");
+    bench::limit("make the command table, the first styles and every default", seconds * 1000, 15, "ms");
+    bench::limit("held by the tables of styles", double(StyleTablesMemory()) / (1 << 20), 8, "MB");
     measureReading();
     measureCombining();
+    measureMemory();
 }

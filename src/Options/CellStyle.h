@@ -55,59 +55,6 @@ struct CellStylePlace
     std::uint16_t offset = 0;
 };
 
-constexpr int SizeOfOptionClass(OptionClass valueClass)
-{
-    switch (valueClass) {
-    case OptionClass::None:
-    case OptionClass::Group:
-        return 0;
-    case OptionClass::Boolean:
-        return 1;
-    case OptionClass::Booleans:
-        return 4;
-    case OptionClass::Enumeration:
-    case OptionClass::Integer:
-    case OptionClass::BitSet:
-        return sizeof(int);
-    case OptionClass::Double:
-        return sizeof(double);
-    case OptionClass::String:
-        return sizeof(char const*);
-    case OptionClass::Expression:
-    case OptionClass::Style:
-        return sizeof(ExprObject const*);
-    case OptionClass::Pair:
-        return sizeof(NPoint);
-    case OptionClass::Rectangle:
-        return sizeof(NRect);
-    case OptionClass::DoublePair:
-        return sizeof(FloatPoint);
-    case OptionClass::DoubleRectangle:
-        return sizeof(FloatRect);
-    case OptionClass::ThreeDoubles:
-        return 3 * sizeof(double);
-    case OptionClass::FourDoubles:
-        return 4 * sizeof(double);
-    case OptionClass::SixDoubles:
-        return 6 * sizeof(double);
-    case OptionClass::Color:
-        return sizeof(TypedColor);
-    case OptionClass::Grouping:
-        return sizeof(GroupingValue);
-    case OptionClass::Codes:
-        return sizeof(AppearanceValue);
-    case OptionClass::StringPair:
-        return 2 * sizeof(char const*);
-    case OptionClass::FloatIterator:
-        return sizeof(FloatIterator);
-    case OptionClass::Coordinate:
-        return sizeof(GraphCoordinate);
-    case OptionClass::GroupState:
-        return sizeof(GroupOpenValue);
-    }
-    return 0;
-}
-
 // For each CellStyleCommand its place, and for each group how many options it has and where things stand.
 struct CellStyleLayout
 {
@@ -190,17 +137,15 @@ inline int GetCellStyleInt(sCellStyle const* style, CellStyleCommand option)
                                             : CellStyleTypedValue<int>(style, option);
 }
 
-// Every keyword in the place of a length or whole number has a code in this range.
-constexpr bool IsKeywordCode(int value)
-{
-    return value >= -32100 && value <= -9900;
-}
-
 // Whole numbers as such; a keyword keeps its code.
 inline int GetCellStyleInteger(sCellStyle const* style, CellStyleCommand option)
 {
+    constexpr int largestCode = -9900;
     const int value = GetCellStyleInt(style, option);
-    return IsKeywordCode(value) ? value : value / 16;
+    const bool isKeyword =
+        value < largestCode &&
+        CommandKeywordFromValue(CellStyleCommandTable[std::size_t(option)].command, value) != nullptr;
+    return isKeyword ? value : value / FixCoordsPerPoint;
 }
 
 inline bool GetCellStyleBool(sCellStyle const* style, CellStyleCommand option)

@@ -198,9 +198,8 @@ sCellStyle* CombineCellStyles(EvaluationContext* context, sCellStyle* base, sCel
 {
     if (!base || !overlay)
         return base ? base : overlay;
-    const bool isRemembered = !reference && isShared(base) && isShared(overlay);
     const CombinationKey key = {base, overlay, std::uint64_t(mode) << 1 | std::uint64_t(resolve)};
-    if (isRemembered)
+    if (!reference)
         if (auto const* const known = memo().findNode(key))
             return known->value;
 
@@ -211,7 +210,7 @@ sCellStyle* CombineCellStyles(EvaluationContext* context, sCellStyle* base, sCel
         (mode == StyleCombination::BaseValues || mode == StyleCombination::BothValues);
     sCellStyle* const combined =
         changesNothing ? base : Combination(context, base, overlay, reference, mode, resolve).make();
-    if (isRemembered && result.isConstant())
+    if (!reference && isShared(base) && isShared(overlay) && result.isConstant())
         memo().putOrReplace(key, combined);
     return combined;
 }

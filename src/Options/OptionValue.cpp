@@ -14,11 +14,17 @@
 
 namespace {
 
+std::size_t sizeOfData(NoteCommandDataRHSType type)
+{
+    return std::size_t(SizeOfOptionClass(OptionClassOfType[int(type)]));
+}
+
 InternTable<FullFormPlusCache>& values()
 {
     return Everlasting<InternTable<FullFormPlusCache>>();
 }
 
+std::size_t bytesInUse = 0;
 int optionMessage = kNoMessage;
 
 void reportInvalid(NMenuCommand option, ExprObject const* value)
@@ -46,6 +52,13 @@ NoteCommandDataRHSType typeOf(NMenuCommand option, NoteCommandDataRHSType given)
 
 }
 
+OptionData CopyOptionData(FullFormPlusCache const* value)
+{
+    OptionData data;
+    std::memcpy(data.data(), value->data(), sizeOfData(value->type()));
+    return data;
+}
+
 std::uint32_t OptionValueTable::hashOf(Key const& key)
 {
     std::uint64_t hash = std::uint64_t(key.option) << 8 | std::uint64_t(key.type);
@@ -61,10 +74,13 @@ OptionValueRef OptionValueTable::intern(Key&& key, OptionData const& data, bool 
         known->markStale(false);
         return OptionValueRef(known);
     }
-    auto* const value = new FullFormPlusCache(std::move(key));
-    value->typed = data;
+    const std::size_t dataSize = sizeOfData(key.type);
+    void* const block = FEAllocN(sizeof(FullFormPlusCache) + dataSize);
+    auto* const value = ::new (block) FullFormPlusCache(std::move(key));
+    std::memcpy(static_cast<void*>(value + 1), data.data(), dataSize);
     value->relative = isRelative;
     values().add(*value, hash);
+    bytesInUse += sizeof *value + dataSize;
     return OptionValueRef(value);
 }
 
@@ -80,19 +96,23 @@ OptionValueRef OptionValueTable::findConstant(Key const& key)
 
 void OptionValueTable::setErrors(FullFormPlusCache const* value, std::vector<ErrorMessage> errors)
 {
-    const_cast<FullFormPlusCache*>(value)->errorList = std::move(errors);
+    const_cast<FullFormPlusCache*>(value)->errorList =
+        errors.empty() ? nullptr : std::make_unique<std::vector<ErrorMessage>>(std::move(errors));
 }
 
 void OptionValueTable::remove(FullFormPlusCache const* value)
 {
     auto* const own = const_cast<FullFormPlusCache*>(value);
+    const std::size_t size = sizeof(FullFormPlusCache) + sizeOfData(value->type());
+    bytesInUse -= size;
     values().remove(*own);
-    delete own;
+    std::destroy_at(own);
+    FEFreeN(own, size);
 }
 
 std::size_t OptionValueTable::memory()
 {
-    return std::size_t(values().getSize()) * sizeof(FullFormPlusCache);
+    return bytesInUse;
 }
 
 FullFormPlusCache::FullFormPlusCache(Key&& key) : key(std::move(key))
@@ -159,7 +179,7 @@ OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* e
     if (!evaluated.hasValue) {
         if (FullFormPlusCache const* const standard = DefaultOptionValue(key.option))
             if (standard->type() == key.type)
-                data = standard->data();
+                data = CopyOptionData(standard);
         return OptionValueTable::intern(std::move(key), data, isRelative);
     }
     if (!ReadOptionData(key.option, key.type, evaluated.value, data)) {
@@ -305,7 +325,7 @@ OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache
         key.value = below->value();
         key.hasValue = below->hasValue();
         key.isConstant = false;
-        return OptionValueTable::intern(std::move(key), below->data(), own->isRelative());
+        return OptionValueTable::intern(std::move(key), CopyOptionData(below), own->isRelative());
     }
     key.value = std::move(evaluated.value);
     key.hasValue = true;

@@ -13,6 +13,7 @@
 #include "Options/CommandTable.h"
 #include "Options/TypedColor.h"
 
+#include <cstring>
 #include <memory>
 #include <span>
 #include <vector>
@@ -111,26 +112,75 @@ struct GroupOpenValue
     friend bool operator==(GroupOpenValue const&, GroupOpenValue const&) = default;
 };
 
-// The typed form, by the option's class. Room for the largest of them, read as what it is.
+// How much room the typed form takes.
+constexpr int SizeOfOptionClass(OptionClass valueClass)
+{
+    switch (valueClass) {
+    case OptionClass::None:
+    case OptionClass::Group:
+        return 0;
+    case OptionClass::Boolean:
+        return 1;
+    case OptionClass::Booleans:
+        return 4;
+    case OptionClass::Enumeration:
+    case OptionClass::Integer:
+    case OptionClass::BitSet:
+        return sizeof(int);
+    case OptionClass::Double:
+        return sizeof(double);
+    case OptionClass::String:
+        return sizeof(char const*);
+    case OptionClass::Expression:
+    case OptionClass::Style:
+        return sizeof(ExprObject const*);
+    case OptionClass::Pair:
+        return sizeof(NPoint);
+    case OptionClass::Rectangle:
+        return sizeof(NRect);
+    case OptionClass::DoublePair:
+        return sizeof(FloatPoint);
+    case OptionClass::DoubleRectangle:
+        return sizeof(FloatRect);
+    case OptionClass::ThreeDoubles:
+        return 3 * sizeof(double);
+    case OptionClass::FourDoubles:
+        return 4 * sizeof(double);
+    case OptionClass::SixDoubles:
+        return 6 * sizeof(double);
+    case OptionClass::Color:
+        return sizeof(TypedColor);
+    case OptionClass::Grouping:
+        return sizeof(GroupingValue);
+    case OptionClass::Codes:
+        return sizeof(AppearanceValue);
+    case OptionClass::StringPair:
+        return 2 * sizeof(char const*);
+    case OptionClass::FloatIterator:
+        return sizeof(FloatIterator);
+    case OptionClass::Coordinate:
+        return sizeof(GraphCoordinate);
+    case OptionClass::GroupState:
+        return sizeof(GroupOpenValue);
+    }
+    return 0;
+}
+
+// Room for any typed form, while a value is made.
 class OptionData
 {
 public:
     template <class T>
-    T const& as() const
-    {
-        static_assert(sizeof(T) <= sizeof bytes && std::is_trivially_copyable_v<T>);
-        return *reinterpret_cast<T const*>(bytes);
-    }
-    template <class T>
     void set(T const& value)
     {
         static_assert(sizeof(T) <= sizeof bytes && std::is_trivially_copyable_v<T>);
-        *reinterpret_cast<T*>(bytes) = value;
+        std::memcpy(bytes, &value, sizeof value);
     }
-    void const* data() const { return bytes; }
+    std::byte* data() { return bytes; }
+    std::byte const* data() const { return bytes; }
 
 private:
-    alignas(8) std::byte bytes[88] = {};
+    alignas(8) std::byte bytes[sizeof(GraphCoordinate)] = {};
 };
 
 // What a floor above made of a value and keeps with it: a dependency record, a set of lights.
@@ -140,12 +190,12 @@ public:
     virtual ~OptionValueAttachment() = default;
 };
 
-class FullFormPlusCache : public FEObject, public MapLink
+class FullFormPlusCache : public MapLink
 {
 public:
     FullFormPlusCache(FullFormPlusCache const&) = delete;
     FullFormPlusCache& operator=(FullFormPlusCache const&) = delete;
-    ~FullFormPlusCache() override;
+    ~FullFormPlusCache();
 
     NMenuCommand option() const { return key.option; }
     NoteCommandDataRHSType type() const { return key.type; }
@@ -170,27 +220,31 @@ public:
     void const* owner() const { return key.owner; }
 
     // The typed form. Which of these a value has follows from its class.
-    bool boolValue() const { return typed.as<std::uint8_t>() != 0; }
-    int intValue() const { return typed.as<int>(); } // enumeration, bit set, sixteenths
-    double doubleValue() const { return typed.as<double>(); }
-    char const* textValue() const { return typed.as<char const*>(); } // interned; null for None
-    NPoint const& pairValue() const { return typed.as<NPoint>(); }
-    NRect const& rectValue() const { return typed.as<NRect>(); }
-    FloatPoint const& doublePairValue() const { return typed.as<FloatPoint>(); }
-    FloatRect const& doubleRectValue() const { return typed.as<FloatRect>(); }
-    double const* doubleValues() const { return &typed.as<double>(); } // three, four or six
-    std::uint8_t const* boolValues() const { return &typed.as<std::uint8_t>(); }
-    TypedColor const& colorValue() const { return typed.as<TypedColor>(); }
-    LengthValue const& lengthValue() const { return typed.as<LengthValue>(); }
-    AppearanceValue const& appearanceValue() const { return typed.as<AppearanceValue>(); }
-    GroupingValue const& groupingValue() const { return typed.as<GroupingValue>(); }
-    FloatIterator const& iteratorValue() const { return typed.as<FloatIterator>(); }
-    GraphCoordinate const& coordinateValue() const { return typed.as<GraphCoordinate>(); }
-    GroupOpenValue const& groupOpenValue() const { return typed.as<GroupOpenValue>(); }
-    OptionData const& data() const { return typed; }
+    bool boolValue() const { return typed<std::uint8_t>() != 0; }
+    int intValue() const { return typed<int>(); } // enumeration, bit set, sixteenths
+    double doubleValue() const { return typed<double>(); }
+    char const* textValue() const { return typed<char const*>(); } // interned; null for None
+    NPoint const& pairValue() const { return typed<NPoint>(); }
+    NRect const& rectValue() const { return typed<NRect>(); }
+    FloatPoint const& doublePairValue() const { return typed<FloatPoint>(); }
+    FloatRect const& doubleRectValue() const { return typed<FloatRect>(); }
+    double const* doubleValues() const { return &typed<double>(); } // three, four or six
+    std::uint8_t const* boolValues() const { return &typed<std::uint8_t>(); }
+    TypedColor const& colorValue() const { return typed<TypedColor>(); }
+    LengthValue const& lengthValue() const { return typed<LengthValue>(); }
+    AppearanceValue const& appearanceValue() const { return typed<AppearanceValue>(); }
+    GroupingValue const& groupingValue() const { return typed<GroupingValue>(); }
+    FloatIterator const& iteratorValue() const { return typed<FloatIterator>(); }
+    GraphCoordinate const& coordinateValue() const { return typed<GraphCoordinate>(); }
+    GroupOpenValue const& groupOpenValue() const { return typed<GroupOpenValue>(); }
+    // The typed form as bytes, as many as its class takes.
+    void const* data() const { return this + 1; }
 
     // The messages about an invalid value, kept where the value has an owner.
-    std::vector<ErrorMessage> const& errors() const { return errorList; }
+    std::span<ErrorMessage const> errors() const
+    {
+        return errorList ? std::span<ErrorMessage const>(*errorList) : std::span<ErrorMessage const>();
+    }
 
     void markStale(bool on = true) const { stale = on; }
     void markSettled(bool on = true) const { settled = on; }
@@ -219,13 +273,18 @@ private:
 
     explicit FullFormPlusCache(Key&& key);
 
+    // The typed form stands behind the record.
+    template <class T>
+    T const& typed() const
+    {
+        return *reinterpret_cast<T const*>(this + 1);
+    }
+
     Key const key;
     mutable int refCount = 0;
     mutable bool stale = false, settled = false;
     bool relative = false;
-    OptionData typed;
-    mutable ExprRef displayed;
-    std::vector<ErrorMessage> errorList;
+    std::unique_ptr<std::vector<ErrorMessage>> errorList;
     mutable std::unique_ptr<KeptOptionStyles> styles; // that the value names
 };
 

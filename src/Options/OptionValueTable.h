@@ -5,6 +5,8 @@
 #include "Foundation/Everlasting.h"
 #include "Options/OptionValue.h"
 
+OptionData CopyOptionData(FullFormPlusCache const* value);
+
 class OptionValueTable
 {
 public:
@@ -20,7 +22,7 @@ public:
     {
         Key key = value->key;
         change(key);
-        return intern(std::move(key), value->typed, value->relative);
+        return intern(std::move(key), CopyOptionData(value), value->relative);
     }
     static Key const& keyOf(FullFormPlusCache const* value) { return value->key; }
     static void setErrors(FullFormPlusCache const* value, std::vector<ErrorMessage> errors);

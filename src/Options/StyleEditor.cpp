@@ -72,7 +72,7 @@ void storeValue(StyleGroup& group, CellStylePlace const& place, FullFormPlusCach
     FullFormPlusCache const*& record = recordsOf(group)[place.slot];
     RetainFullFormPlusCache(value);
     ReleaseFullFormPlusCache(std::exchange(record, value));
-    std::memcpy(reinterpret_cast<std::byte*>(&group) + place.offset, value->data().data(),
+    std::memcpy(reinterpret_cast<std::byte*>(&group) + place.offset, value->data(),
                 std::size_t(SizeOfOptionClass(place.valueClass)));
 }
 
