@@ -6,7 +6,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
-#include "Options/OptionValueTable.h"
+#include "Options/Values/OptionValueTable.h"
 
 #include <memory>
 #include <unordered_map>

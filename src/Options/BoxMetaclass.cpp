@@ -5,7 +5,7 @@
 #include "Foundation/Hash.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
-#include "Options/OptionValueTable.h"
+#include "Options/Values/OptionValueTable.h"
 
 namespace {
 

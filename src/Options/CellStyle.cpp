@@ -6,7 +6,7 @@
 #include "Options/BoxMetaclass.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
-#include "Options/StyleEditor.h"
+#include "Options/Styles/StyleEditor.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,11 +1,11 @@
 #include "Options/GlobalStyles.h"
 
-#include "Options/BoxCellStyles.h"
 #include "Options/DynamicServices.h"
 #include "Options/EvaluationContext.h"
-#include "Options/FontTable.h"
 #include "Options/NoteFont.h"
-#include "Options/StyleEditor.h"
+#include "Options/Styles/BoxCellStyles.h"
+#include "Options/Styles/FontTable.h"
+#include "Options/Styles/StyleEditor.h"
 
 #include <algorithm>
 

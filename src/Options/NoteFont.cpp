@@ -6,9 +6,9 @@
 #include "Foundation/Hash.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/EvaluationContext.h"
-#include "Options/FontTable.h"
-#include "Options/OptionConversion.h"
-#include "Options/OptionValueTable.h"
+#include "Options/Styles/FontTable.h"
+#include "Options/Values/OptionConversion.h"
+#include "Options/Values/OptionValueTable.h"
 
 #include <algorithm>
 #include <bit>

@@ -7,10 +7,10 @@
 #include "Foundation/NString.h"
 #include "Options/DynamicServices.h"
 #include "Options/EvaluationContext.h"
-#include "Options/KeptOptionStyles.h"
-#include "Options/OptionConversion.h"
-#include "Options/OptionReports.h"
-#include "Options/OptionValueTable.h"
+#include "Options/Values/KeptOptionStyles.h"
+#include "Options/Values/OptionConversion.h"
+#include "Options/Values/OptionReports.h"
+#include "Options/Values/OptionValueTable.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The reader behind ReadOptionData. For the sources of option conversion alone.
 #pragma once
 
-#include "Options/OptionConversion.h"
+#include "Options/Values/OptionConversion.h"
 
 // None that is larger can pass for a keyword by overflow.
 constexpr int LargestSixteenths = 1 << 30;

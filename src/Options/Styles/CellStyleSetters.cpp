@@ -6,8 +6,8 @@
 #include "Foundation/InternedStrings.h"
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
-#include "Options/OptionConversion.h"
-#include "Options/StyleEditor.h"
+#include "Options/Styles/StyleEditor.h"
+#include "Options/Values/OptionConversion.h"
 
 namespace {
 

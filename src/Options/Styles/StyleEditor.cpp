@@ -1,10 +1,10 @@
-#include "Options/StyleEditor.h"
+#include "Options/Styles/StyleEditor.h"
 
 #include "Foundation/Assertions.h"
 #include "Foundation/Hash.h"
 #include "Options/BoxMetaclass.h"
 #include "Options/NoteFont.h"
-#include "Options/OptionValueTable.h"
+#include "Options/Values/OptionValueTable.h"
 
 #include <cstring>
 #include <vector>

@@ -1,5 +1,5 @@
 // Numbers, flags, keywords, and pairs and rectangles of them.
-#include "Options/ValueReader.h"
+#include "Options/Values/ValueReader.h"
 #include "Expressions/BuiltinSymbols.h"
 
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "Options/StyleSheet.h"
+#include "Options/Styles/StyleSheet.h"
 
 #include "Containers/InternTable.h"
 #include "Foundation/Errors/Messages.h"

@@ -1,12 +1,12 @@
 // The life of styles: who holds them, and when those that nobody holds are freed.
 #include "Containers/NCachedMap.h"
-#include "Options/BoxCellStyles.h"
 #include "Options/CellStyle.h"
-#include "Options/FontTable.h"
 #include "Options/NoteFont.h"
-#include "Options/OptionStyles.h"
-#include "Options/OptionValueTable.h"
-#include "Options/StyleEditor.h"
+#include "Options/Styles/BoxCellStyles.h"
+#include "Options/Styles/FontTable.h"
+#include "Options/Styles/StyleEditor.h"
+#include "Options/Values/OptionStyles.h"
+#include "Options/Values/OptionValueTable.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "Options/BoxCellStyles.h"
+#include "Options/Styles/BoxCellStyles.h"
 
 #include "Foundation/Assertions.h"
 #include "Foundation/Hash.h"

@@ -1,9 +1,9 @@
-#include "Options/OptionConversion.h"
+#include "Options/Values/OptionConversion.h"
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
-#include "Options/ValueReader.h"
+#include "Options/Values/ValueReader.h"
 
 #include <cmath>
 #include <cstring>

@@ -7,8 +7,8 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Assertions.h"
 #include "Options/EvaluationContext.h"
-#include "Options/FontKeywords.h"
-#include "Options/OptionValueTable.h"
+#include "Options/Values/FontKeywords.h"
+#include "Options/Values/OptionValueTable.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,16 +1,16 @@
-#include "Options/StyleRules.h"
+#include "Options/Styles/StyleRules.h"
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
-#include "Options/BoxCellStyles.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
-#include "Options/OptionStyles.h"
-#include "Options/OptionValueTable.h"
-#include "Options/StyleEditor.h"
+#include "Options/Styles/BoxCellStyles.h"
+#include "Options/Styles/StyleEditor.h"
+#include "Options/Values/OptionStyles.h"
+#include "Options/Values/OptionValueTable.h"
 #include "Synaptor/Synaptor.h"
 
 #include <vector>

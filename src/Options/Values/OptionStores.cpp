@@ -2,7 +2,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/EvaluationContext.h"
-#include "Options/OptionConversion.h"
+#include "Options/Values/OptionConversion.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Options/OptionLists.h"
+#include "Options/Values/OptionLists.h"
 
 #include "Expressions/MakeExpr.h"
 

@@ -1,10 +1,10 @@
 // Styles laid over one another.
 #include "Containers/NMap.h"
-#include "Options/BoxCellStyles.h"
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
-#include "Options/OptionValueTable.h"
-#include "Options/StyleEditor.h"
+#include "Options/Styles/BoxCellStyles.h"
+#include "Options/Styles/StyleEditor.h"
+#include "Options/Values/OptionValueTable.h"
 
 namespace {
 

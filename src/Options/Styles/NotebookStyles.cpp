@@ -1,4 +1,4 @@
-#include "Options/NotebookStyles.h"
+#include "Options/Styles/NotebookStyles.h"
 
 #include "Options/GlobalStyles.h"
 

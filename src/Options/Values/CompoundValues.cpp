@@ -1,4 +1,4 @@
-#include "Options/CompoundValues.h"
+#include "Options/Values/CompoundValues.h"
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"

@@ -1,8 +1,8 @@
-#include "Options/FontKeywords.h"
+#include "Options/Values/FontKeywords.h"
 
 #include "Expressions/MakeExpr.h"
 #include "Options/NoteFont.h"
-#include "Options/OptionConversion.h"
+#include "Options/Values/OptionConversion.h"
 
 #include <algorithm>
 #include <span>

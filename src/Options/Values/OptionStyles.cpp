@@ -1,10 +1,10 @@
-#include "Options/OptionStyles.h"
+#include "Options/Values/OptionStyles.h"
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
-#include "Options/KeptOptionStyles.h"
-#include "Options/StyleRules.h"
+#include "Options/Styles/StyleRules.h"
+#include "Options/Values/KeptOptionStyles.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "Options/OptionReports.h"
+#include "Options/Values/OptionReports.h"
 
 #include "Expressions/WriteExpr.h"
 #include "Options/GlobalStyles.h"

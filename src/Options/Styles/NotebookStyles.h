@@ -1,8 +1,8 @@
 // Named styles as notebooks and their cells see them.
 #pragma once
 
-#include "Options/OptionStyles.h"
-#include "Options/StyleSheet.h"
+#include "Options/Styles/StyleSheet.h"
+#include "Options/Values/OptionStyles.h"
 
 // What a notebook says about its styles.
 class StyledNotebooks
