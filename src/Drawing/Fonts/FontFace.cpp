@@ -1,6 +1,7 @@
 #include "Drawing/Fonts/FontFace.h"
 
 #include "Drawing/Fonts/FormulaFont.h"
+#include "Foundation/Everlasting.h"
 
 #include <algorithm>
 #include <map>
@@ -13,11 +14,10 @@ namespace {
 // Large enough that no rounding of the platform's shows in text.
 constexpr double MeasuringSize = 1000;
 
-using FaceKey = std::tuple<std::string, bool, bool>;
-std::map<FaceKey, std::unique_ptr<FontFace>>& faces()
+using Faces = std::map<std::tuple<std::string, bool, bool>, std::unique_ptr<FontFace>>;
+Faces& faces()
 {
-    static std::map<FaceKey, std::unique_ptr<FontFace>> all;
-    return all;
+    return Everlasting<Faces>();
 }
 
 QFont fontOf(std::string_view family, FontStyle style)

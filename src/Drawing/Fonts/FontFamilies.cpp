@@ -7,6 +7,7 @@
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>
+#include <map>
 #include <QFontDatabase>
 #include <QFontInfo>
 
@@ -57,6 +58,22 @@ std::string systemMatchFor(const char* family)
     return given == familyGivenFor(QStringLiteral("no such family")) ? std::string() : given.toStdString();
 }
 
+std::string findPlatformFamily(const char* family, FontCharacter const& character)
+{
+    if (FontFace::isInstalled(family))
+        return family;
+    if (const std::string substitute = substituteFor(family); FontFace::isInstalled(substitute))
+        return substitute;
+    if (const std::string match = systemMatchFor(family); !match.empty())
+        return match;
+    if (character.isMonospaced.value_or(false))
+        return "monospace";
+    return character.isSerifed.value_or(true) ? "serif" : "sans-serif";
+}
+
+// Asking the platform takes its time, and fonts come in many colours.
+std::map<std::pair<std::string, FontCharacter>, std::string> platformFamilies;
+
 }
 
 FontCharacter GetFontCharacter(const sNoteFont* font)
@@ -70,19 +87,17 @@ FontCharacter GetFontCharacter(const sNoteFont* font)
     return character;
 }
 
-std::string PlatformFamily(const sNoteFont* font)
+std::string const& PlatformFamily(const char* family, FontCharacter const& character)
 {
-    const std::string family = font->family ? font->family : "";
-    if (FontFace::isInstalled(family))
-        return family;
-    if (const std::string substitute = substituteFor(font->family); FontFace::isInstalled(substitute))
-        return substitute;
-    if (const std::string match = systemMatchFor(family.c_str()); !match.empty())
-        return match;
-    const FontCharacter character = GetFontCharacter(font);
-    if (character.isMonospaced.value_or(false))
-        return "monospace";
-    return character.isSerifed.value_or(true) ? "serif" : "sans-serif";
+    const auto [place, isNew] = platformFamilies.try_emplace({family ? family : "", character});
+    if (isNew)
+        place->second = findPlatformFamily(family ? family : "", character);
+    return place->second;
+}
+
+void ForgetPlatformFamilies()
+{
+    platformFamilies.clear();
 }
 
 std::vector<std::string> GetInstalledFontFamilies()

@@ -21,4 +21,5 @@ FontCharacter GetFontCharacter(const sNoteFont* font);
 
 // The record's family when it is installed; else the one that the user's substitutions name, the one that the
 // system gives for the name, or one of the same character.
-std::string PlatformFamily(const sNoteFont* font);
+std::string const& PlatformFamily(const char* family, FontCharacter const& character);
+void ForgetPlatformFamilies();

@@ -3,6 +3,7 @@
 #include "Drawing/Fonts/FontFace.h"
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/FormulaFont.h"
+#include "Foundation/Everlasting.h"
 
 #include <map>
 
@@ -116,11 +117,10 @@ private:
     }
 };
 
-using SetKey = std::tuple<std::string, bool, bool, std::string>;
-std::map<SetKey, std::unique_ptr<GlyphSet>>& glyphSets()
+using GlyphSets = std::map<std::tuple<std::string, bool, bool, std::string>, std::unique_ptr<GlyphSet>>;
+GlyphSets& glyphSets()
 {
-    static std::map<SetKey, std::unique_ptr<GlyphSet>> all;
-    return all;
+    return Everlasting<GlyphSets>();
 }
 
 std::unique_ptr<GlyphSet> makeSet(FontFace& face, FontStyle style, std::string_view encoding)
@@ -146,8 +146,7 @@ GlyphSet& GlyphSet::get(std::string_view family, FontStyle style, std::string_vi
 
 GlyphSet& GlyphSet::internal()
 {
-    static InternalGlyphs glyphs;
-    return glyphs;
+    return Everlasting<InternalGlyphs>();
 }
 
 const GlyphShape* GlyphSet::shape(char32_t code)

@@ -9,6 +9,7 @@
 #include "Drawing/Fonts/GlyphSet.h"
 #include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/SystemFonts.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
 
 #include <map>
@@ -50,8 +51,7 @@ bool isInvisible(char32_t character)
 
 std::set<NoteFontCache*>& caches()
 {
-    static std::set<NoteFontCache*> all;
-    return all;
+    return Everlasting<std::set<NoteFontCache*>>();
 }
 
 }
@@ -59,7 +59,7 @@ std::set<NoteFontCache*>& caches()
 struct MeasuredFontKey
 {
     explicit MeasuredFontKey(const sNoteFont* font)
-        : family(PlatformFamily(font)), character(GetFontCharacter(font)),
+        : character(GetFontCharacter(font)), family(PlatformFamily(font->family, character)),
           encoding(font->encoding ? font->encoding : ""),
           size(FixCoord(font->size * GetNoteFontMagnificationRatio(font))),
           tracking(GetNoteFontTracking(font)), isBold(IsBoldFontWeight(font->weight)),
@@ -72,8 +72,8 @@ struct MeasuredFontKey
     FontStyle style() const { return {isBold, isItalic}; }
     auto operator<=>(MeasuredFontKey const&) const = default;
 
-    std::string family;
     FontCharacter character;
+    std::string family;
     std::string encoding;
     FixCoord size;
     FixCoord tracking;
@@ -87,18 +87,17 @@ struct MeasuredFontKey
 
 namespace {
 
-std::map<MeasuredFontKey, std::unique_ptr<MeasuredFont>>& measuredFonts()
+using MeasuredFonts = std::map<MeasuredFontKey, std::unique_ptr<MeasuredFont>>;
+MeasuredFonts& measuredFonts()
 {
-    static std::map<MeasuredFontKey, std::unique_ptr<MeasuredFont>> all;
-    return all;
+    return Everlasting<MeasuredFonts>();
 }
 
 // The platform's fonts, each once for all the records that need it.
-using PlatformFontKey = std::tuple<const GlyphSet*, FixCoord, bool>;
-std::map<PlatformFontKey, std::unique_ptr<MacBaseFont>>& platformFonts()
+using PlatformFonts = std::map<std::tuple<const GlyphSet*, FixCoord, bool>, std::unique_ptr<MacBaseFont>>;
+PlatformFonts& platformFonts()
 {
-    static std::map<PlatformFontKey, std::unique_ptr<MacBaseFont>> all;
-    return all;
+    return Everlasting<PlatformFonts>();
 }
 
 MacBaseFont& platformFont(GlyphSet& glyphs, FixCoord size, bool wholePoints)
@@ -318,5 +317,6 @@ void RebuildFontTables()
     ForgetGlyphSets();
     ForgetFontFaces();
     ForgetSystemFonts();
+    ForgetPlatformFamilies();
     InstallSpanCharacters();
 }

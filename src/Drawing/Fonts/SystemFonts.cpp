@@ -1,5 +1,7 @@
 #include "Drawing/Fonts/SystemFonts.h"
 
+#include "Foundation/Everlasting.h"
+
 #include <fontconfig/fontconfig.h>
 #include <map>
 
@@ -19,11 +21,10 @@ struct SortedFonts
     FcFontSet* const set;
 };
 
-using SortKey = std::tuple<std::string, bool, bool>;
-std::map<SortKey, std::unique_ptr<SortedFonts>>& sortedFonts()
+using SortedByStyle = std::map<std::tuple<std::string, bool, bool>, std::unique_ptr<SortedFonts>>;
+SortedByStyle& sortedFonts()
 {
-    static std::map<SortKey, std::unique_ptr<SortedFonts>> all;
-    return all;
+    return Everlasting<SortedByStyle>();
 }
 
 std::unique_ptr<SortedFonts> sortFonts(std::string const& family, FontStyle style)
