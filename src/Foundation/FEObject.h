@@ -7,7 +7,7 @@
 #include <cstddef>
 #include <utility>
 
-// An object of the program's own memory. Main thread only.
+// An object of the program's own memory.
 class FEObject
 {
 public:
@@ -24,8 +24,8 @@ public:
     virtual ~FEThreadSafeObject() = default;
 };
 
-// An object with several holders, which goes when the last of them lets go. A new one has one reference,
-// its maker's. FERef is the handle for one reference.
+// An object with several holders, all on the main thread, which goes when the last of them lets go. A new one
+// has one reference, its maker's. FERef is the handle for one reference.
 class FERefCountedObject : public FEObject
 {
 public:

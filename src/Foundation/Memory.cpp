@@ -33,8 +33,8 @@ std::size_t sizeWithHeader(std::size_t size)
 void* SmallBlocks::carve(std::size_t size)
 {
     constexpr std::size_t chunkSize = 64 * 1024;
-    static constinit char* next = nullptr;
-    static constinit char* end = nullptr;
+    static constinit thread_local char* next = nullptr;
+    static constinit thread_local char* end = nullptr;
 
     const std::size_t blockSize = std::max<std::size_t>(listFor(size), 1) * BlockAlignment;
     if (std::size_t(end - next) < blockSize) {

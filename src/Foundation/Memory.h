@@ -3,6 +3,9 @@
 //
 // FEAlloc remembers a block's size in front of it. The N forms save that: their caller names the size again.
 // Every block is aligned to 8 bytes.
+//
+// Each thread has lists and counts of its own. A block may be freed on another thread than it came from, but
+// what a thread has freed goes with it: threads that come and go should leave this memory alone.
 #pragma once
 
 #include <algorithm>
@@ -39,9 +42,9 @@ private:
     friend std::size_t zgetinuse();
     friend class FEMemoryLimit;
 
-    static inline constinit std::size_t current = 0;
-    static inline constinit std::size_t peak = 0;
-    static inline constinit std::size_t limit = std::size_t(-1);
+    static inline constinit thread_local std::size_t current = 0;
+    static inline constinit thread_local std::size_t peak = 0;
+    static inline constinit thread_local std::size_t limit = std::size_t(-1);
 };
 
 // Lets the memory in use grow by this many bytes while it lives. Nothing is refused beyond that: whoever can
@@ -105,7 +108,7 @@ private:
 
     static void* carve(std::size_t size);
 
-    static inline constinit FreeBlock* firstFree[largest / BlockAlignment + 1] = {};
+    static inline constinit thread_local FreeBlock* firstFree[largest / BlockAlignment + 1] = {};
 };
 
 void* AllocateLargeBlock(std::size_t size);

@@ -1,13 +1,13 @@
 #include "Foundation/NTimer.h"
 
 #include "Containers/NList.h"
+#include "Foundation/Everlasting.h"
 
 namespace {
 
 NList<NTimer*>& allTimers()
 {
-    static NList<NTimer*> timers;
-    return timers;
+    return Everlasting<NList<NTimer*>>();
 }
 
 }

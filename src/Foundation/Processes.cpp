@@ -2,6 +2,7 @@
 
 #include "Containers/NArray.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/MainLoop.h"
 #include "Synaptor/Peers/Descriptor.h"
 
@@ -36,10 +37,12 @@ struct RunningCommand
     std::unique_ptr<MainLoop::Watcher> watcher;
 };
 
-NArray<RunningCommand*, DeletingCB<RunningCommand*>>& runningCommands()
+using RunningCommands = NArray<RunningCommand*, DeletingCB<RunningCommand*>>;
+
+// Those that still run when the program ends are left to themselves: the loop that watched them has gone.
+RunningCommands& runningCommands()
 {
-    static NArray<RunningCommand*, DeletingCB<RunningCommand*>> commands;
-    return commands;
+    return Everlasting<RunningCommands>();
 }
 
 // The process, or -1. The descriptors become its standard input, output and error; -1 leaves one as it is.
@@ -141,7 +144,7 @@ bool FEIsProcessAlive(pid_t process)
 
 void ServiceProcessPipes()
 {
-    auto& commands = runningCommands();
+    RunningCommands& commands = runningCommands();
     for (int i = commands.getSize() - 1; i >= 0; --i) {
         // Asked first, so that nothing written before the end is missed.
         const bool alive = FEIsProcessAlive(commands[i]->process);

@@ -1,5 +1,6 @@
 #include "Foundation/Signals.h"
 
+#include "Foundation/Everlasting.h"
 #include "Foundation/MainLoop.h"
 
 #include <cerrno>
@@ -59,16 +60,22 @@ void dispatchSignals(int descriptor)
             handler(signals[i]);
 }
 
+// Never ended: the loop may be gone before the program is.
+struct SignalWatch
+{
+    std::unique_ptr<MainLoop::Watcher> watcher;
+};
+
 // Signals arrive on the main loop as bytes in a pipe. A full pipe drops them rather than stop the catcher.
 bool openPipeToLoop()
 {
-    static std::unique_ptr<MainLoop::Watcher> watcher;
     MainLoop* const loop = GetMainLoop();
     int ends[2];
     if (!loop || ::pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0)
         return false;
     pipeToLoop = ends[1];
-    watcher = loop->watch(ends[0], [descriptor = ends[0]] { dispatchSignals(descriptor); });
+    Everlasting<SignalWatch>().watcher =
+        loop->watch(ends[0], [descriptor = ends[0]] { dispatchSignals(descriptor); });
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <cstring>
 #include <gtest/gtest.h>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -48,6 +49,29 @@ TEST(Memory, LiveBlocksNeverOverlap)
         ASSERT_EQ(std::count(block, block + size, size % 251), std::ptrdiff_t(size));
         SmallBlocks::release(block, size);
     }
+}
+
+TEST(Memory, ThreadsDoNotShareFreeBlocks)
+{
+    std::vector<int*> blocks[2];
+    const auto fill = [](std::vector<int*>& own, int mark) {
+        for (int round = 0; round < 20000; ++round) {
+            own.push_back(static_cast<int*>(SmallBlocks::allocate(16)));
+            *own.back() = mark;
+            if (round % 3 == 0) {
+                SmallBlocks::release(own.back(), 16);
+                own.pop_back();
+            }
+        }
+    };
+    std::thread other(fill, std::ref(blocks[1]), 1);
+    fill(blocks[0], 0);
+    other.join();
+    for (int const mark : {0, 1})
+        for (int* const block : blocks[mark]) {
+            ASSERT_EQ(*block, mark);
+            SmallBlocks::release(block, 16);
+        }
 }
 
 TEST(Memory, ImpossibleSizesThrow)
