@@ -1,11 +1,11 @@
 #include "Resources/CharacterSyntax.h"
 
+#include "Containers/NMap.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Resources/UnicodeNames.h"
 
 #include <algorithm>
 #include <cstdio>
-#include <unordered_map>
 
 namespace {
 
@@ -15,7 +15,7 @@ struct SyntaxTable
 {
     UnicodeNames names; // the texts that every look-up by name points into
     std::vector<LexicalInfo> classes;
-    std::unordered_map<std::string_view, Unicode> shortNames;
+    NMap<std::string_view, Unicode> shortNames;
     int longestShortName = 0;
 };
 
@@ -48,15 +48,15 @@ void setClasses(SyntaxTable& table)
 {
     std::vector<SyntaxRow> const& rows = table.names.classes;
     std::ranges::transform(rows, std::back_inserter(table.classes), classOf);
-    std::unordered_map<Unicode, LexicalInfo*> firstClasses;
+    NMap<Unicode, LexicalInfo*> firstClasses;
     for (std::size_t i = 0; i < rows.size(); ++i) {
         LexicalInfo* const added = &table.classes[i];
-        const auto [first, isNew] = firstClasses.emplace(rows[i].character, added);
-        if (isNew) {
+        LexicalInfo* const first = firstClasses.put(rows[i].character, added, false)->value;
+        if (first == added) {
             AddCharacterClass(rows[i].character, added);
-        } else if (!first->second->next) {
-            added->next = first->second;
-            first->second->next = added;
+        } else if (!first->next) {
+            added->next = first;
+            first->next = added;
         } else {
             const std::string name(CharacterNames()[rows[i].character].name);
             std::fprintf(stderr, "LexicalInfo for %s (0x%x) already exists!\n", name.c_str(),
@@ -93,7 +93,7 @@ void setShortNames(SyntaxTable& table)
 {
     CharacterNameList const& names = table.names.shortNames;
     for (std::size_t i = 0; i < names.size(); ++i) {
-        table.shortNames.emplace(names.name(i), names.character(i));
+        table.shortNames.put(names.name(i), names.character(i), false);
         table.longestShortName = std::max(table.longestShortName, int(names.name(i).size()));
     }
 }
@@ -118,8 +118,8 @@ void AddCharacterClass(Unicode character, const LexicalInfo* info)
 
 std::optional<Unicode> LookupShortName(std::string_view name)
 {
-    const auto found = theTable().shortNames.find(name);
-    return found == theTable().shortNames.end() ? std::nullopt : std::optional(found->second);
+    const auto* const found = theTable().shortNames.findNode(name);
+    return found ? std::optional(found->value) : std::nullopt;
 }
 
 int AliasMaxLength()

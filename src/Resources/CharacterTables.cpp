@@ -2,11 +2,13 @@
 
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/Text/CharacterTable.h"
 #include "Resources/CacheFiles.h"
 #include "Resources/CharacterPages.h"
 #include "Resources/CharacterSyntax.h"
 #include "Resources/CharacterTableCaches.h"
 #include "Resources/TextResources.h"
+#include "Synaptor/Synaptor.h"
 
 #include <algorithm>
 #include <fstream>
@@ -59,6 +61,7 @@ bool loadNames()
     SetupUnicodeNames(loadTable<UnicodeNames>(file->path, ReadUnicodeNamesCache, WriteUnicodeNamesCache, [] {
         return ParseUnicodeCharacters(GetTextResource(TextResource::UnicodeCharacters).value_or(""));
     }));
+    SYSetCharacterNames([](std::string_view name) { return CharacterNames().find(name); });
     return true;
 }
 

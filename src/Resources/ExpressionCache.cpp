@@ -1,8 +1,9 @@
 #include "Resources/ExpressionCache.h"
 
 #include "Expressions/Links/FileLinks.h"
-#include "Expressions/ParseExpr.h"
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/Streams/NoteStream.h"
 #include "Foundation/VersionInformation.h"
 #include "Resources/CacheFiles.h"
 
@@ -78,4 +79,18 @@ void WriteExpressionCache(std::string const& source, SYLink* expressions)
         replacement.commit();
     SYClearError(expressions);
     mark.seek();
+}
+
+ParserStatus ParseStreamWithCache(sNoteStream* stream, ParseMode modes, ParserOffsets* error, SYLink** link)
+{
+    const std::string path = GetNoteStreamName(stream);
+    if (!CleanStartFlag)
+        if (SYLinkHandle cached = ReadExpressionCache(path)) {
+            *link = cached.release();
+            return ParserStatus::Read;
+        }
+    const ParserStatus status = ParseNoteStreamToLink(stream, modes, error, nullptr, nullptr, link);
+    if (status == ParserStatus::Read)
+        WriteExpressionCache(path, *link);
+    return status;
 }

@@ -1,6 +1,7 @@
 // Expressions that were parsed from a file at an earlier start, kept in files of their own.
 #pragma once
 
+#include "Expressions/ParseExpr.h"
 #include "Synaptor/Handles.h"
 
 #include <string>
@@ -10,3 +11,6 @@ SYLinkHandle ReadExpressionCache(std::string const& source);
 
 // Keeps what the link still holds. The link stands again where it stood.
 void WriteExpressionCache(std::string const& source, SYLink* expressions);
+
+// Parses a whole file, or takes what an earlier start has parsed. The link is the caller's.
+ParserStatus ParseStreamWithCache(sNoteStream* stream, ParseMode modes, ParserOffsets* error, SYLink** link);

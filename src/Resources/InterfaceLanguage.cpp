@@ -1,23 +1,10 @@
 #include "Resources/InterfaceLanguage.h"
 
-#include <utility>
-
-namespace {
-
-std::string& theLanguage()
-{
-    static std::string language = "English";
-    return language;
-}
-
-}
+#include "Options/GlobalStyles.h"
 
 std::string InterfaceLanguage()
 {
-    return theLanguage();
-}
-
-void SetInterfaceLanguage(std::string language)
-{
-    theLanguage() = std::move(language);
+    sCellStyle const* const style = GetGlobalCellStyle();
+    char const* const language = style ? GetCellStyleString(style, CellStyleCommand::Language) : nullptr;
+    return language ? language : "English";
 }

@@ -2,6 +2,5 @@
 
 #include <string>
 
-// The language of the texts that people see; "English" until the user's choice is known.
+// The language of the texts that people see: the option Language, and "English" before there are options.
 std::string InterfaceLanguage();
-void SetInterfaceLanguage(std::string language);

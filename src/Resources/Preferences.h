@@ -1,23 +1,27 @@
-// The user's settings: read at start-up, written some seconds after a change, never lost to a crash.
+// The user's settings: read at start-up, written some seconds after a change, never lost to a crash or to a
+// typing error in their file.
 #pragma once
 
+#include "Resources/InitFiles.h"
+
+#include <functional>
 #include <string>
 
-// The first reading, before fonts and resources stand, takes only languages, fonts, paths and the start-up
-// sound; the second takes everything, and from then on changes are saved.
-enum class PreferencesPass
-{
-    Early,
-    Full
-};
+// The init files that come with the program, then those of the installation.
+void LoadSystemInitFiles(InitPass pass);
 
-void LoadSystemInitFiles(PreferencesPass pass);
-void LoadPreferences(PreferencesPass pass);
+// The user's own. After the full pass changes are saved.
+void LoadPreferences(InitPass pass);
 
 // After every change of a global option. Several changes in a row make one save.
-void PreferencesChanged(bool languageChanged);
+void PreferencesChanged(bool isLanguageChanged);
 
-// Writes what is due; with `force` at once.
+// An idle task: saves what is due. With `force`, at once.
 void SavePreferences(bool force);
 
 std::string GetCurrentPreferencesPath();
+
+// Asks the user whether to replace a file that another copy of the program has changed. Without it the file
+// is replaced.
+using PreferencesQuestion = void (*)(std::string const& path, std::function<void(bool replace)> answer);
+void SetPreferencesQuestion(PreferencesQuestion question);

@@ -1,5 +1,6 @@
 #include "Resources/ResourceExpressions.h"
 
+#include "Containers/NMap.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
@@ -9,16 +10,15 @@
 
 #include <cstdlib>
 #include <optional>
-#include <unordered_map>
 
 namespace {
 
-using StringMap = std::unordered_map<std::string, std::string>;
+using StringMap = NMap<std::string, std::string>;
 
 struct KeptExpressions
 {
     int loadCount = 0;
-    std::unordered_map<int, ExprRef> expressions;
+    NMap<int, ExprRef> expressions;
     std::optional<StringMap> displayNames;
 };
 
@@ -59,7 +59,7 @@ StringMap readStringMap()
     for (int i = 1; rules && rules->isList() && i <= rules->length(); ++i) {
         ExprObject const* const rule = rules->part(i);
         if (rule->isRule() && rule->part(1)->isString() && rule->part(2)->isString())
-            map.emplace(rule->text(1), rule->text(2));
+            map.put(rule->text(1), rule->text(2), false);
     }
     return map;
 }
@@ -81,13 +81,13 @@ SYLinkHandle LoadResourceExpression(TextResource resource)
 
 ExprRef GetResourceExpression(TextResource resource)
 {
-    std::unordered_map<int, ExprRef>& expressions = kept().expressions;
-    if (const auto known = expressions.find(int(resource)); known != expressions.end())
-        return known->second;
+    NMap<int, ExprRef>& expressions = kept().expressions;
+    if (const auto* const known = expressions.findNode(int(resource)))
+        return known->value;
     const SYLinkHandle link = LoadResourceExpression(resource);
     ExprRef expression = link ? ReadExprFromLink(link.get()) : ExprRef();
     if (expression)
-        expressions.emplace(int(resource), expression);
+        expressions.put(int(resource), expression, false);
     return expression;
 }
 
@@ -131,6 +131,6 @@ const std::string* GetResourceMapString(std::string_view name)
         names = readStringMap();
     if (name.size() >= 2 && name.starts_with('"') && name.ends_with('"'))
         name = name.substr(1, name.size() - 2);
-    const auto found = names->find(std::string(name));
-    return found == names->end() ? nullptr : &found->second;
+    const auto* const found = names->findNode(std::string(name));
+    return found ? &found->value : nullptr;
 }

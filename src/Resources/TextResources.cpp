@@ -1,5 +1,6 @@
 #include "Resources/TextResources.h"
 
+#include "Containers/NMap.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Resources/PackedValues.h"
@@ -15,7 +16,6 @@
 #include <fstream>
 #include <iterator>
 #include <memory>
-#include <unordered_map>
 
 namespace {
 
@@ -43,7 +43,7 @@ struct ResourceIndex
     TextResourcePlaces places;
     std::vector<SourceFile> files;
     std::vector<Place> texts = std::vector<Place>(TextResourceCount);
-    std::unordered_map<int, std::string> kept;
+    NMap<int, std::string> kept;
 
     Place* placeOf(TextResource resource)
     {
@@ -55,13 +55,13 @@ struct ResourceIndex
 std::unique_ptr<ResourceIndex> theIndex;
 int loadCount = 0;
 
-std::unordered_map<std::string_view, int> const& resourceNumbers()
+NMap<std::string_view, int> const& resourceNumbers()
 {
     static const auto numbers = [] {
-        std::unordered_map<std::string_view, int> made;
+        NMap<std::string_view, int> made;
         for (int number = 1; number <= TextResourceCount; ++number)
             if (const std::string_view name = TextResourceName(number); !name.empty())
-                made.emplace(name, number);
+                made.put(name, number, false);
         return made;
     }();
     return numbers;
@@ -240,8 +240,8 @@ std::optional<std::string> GetTextResource(TextResource resource, bool keep)
         ReportErrorToKernel(TextResource::resourceNumberOutOfRange, int(resource), TextResourceCount);
         return std::nullopt;
     }
-    if (const auto kept = theIndex->kept.find(int(resource)); kept != theIndex->kept.end())
-        return kept->second;
+    if (const auto* const kept = theIndex->kept.findNode(int(resource)))
+        return kept->value;
     if (place->file < 0) {
         ReportErrorToKernel(TextResource::resourceMissing, TextResourceName(int(resource)));
         return std::nullopt;
@@ -255,7 +255,7 @@ std::optional<std::string> GetTextResource(TextResource resource, bool keep)
     if (text->find('\r') != std::string::npos)
         text = WithLineFeeds(*text);
     if (keep)
-        theIndex->kept.emplace(int(resource), *text);
+        theIndex->kept.put(int(resource), *text, false);
     return text;
 }
 
@@ -287,6 +287,5 @@ std::string FindTextResourceFile(std::string_view name)
 
 TextResource LookupTextResourceName(std::string_view name)
 {
-    const auto found = resourceNumbers().find(name);
-    return TextResource(found == resourceNumbers().end() ? 0 : found->second);
+    return TextResource(resourceNumbers().get(name));
 }

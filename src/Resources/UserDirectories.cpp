@@ -2,7 +2,7 @@
 
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
-#include "Foundation/TextResourceNames.h"
+#include "Foundation/VersionInformation.h"
 #include "Resources/Paths.h"
 
 #include <array>
@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr std::string_view productName = "Quorvelline";
 constexpr std::string_view userInitFile = "(** User Quorvelline initialization file **)\n\n";
 
 // The value of the first of these variables that is set.
@@ -34,7 +33,7 @@ std::string desktopDirectory(char const* variable, std::string_view customary)
     const std::string value = environmentValue({variable});
     const std::string parent =
         value.starts_with('/') ? value : AppendPathComponent(GetHomeDirectory(), customary);
-    return AppendPathComponent(parent, productName);
+    return AppendPathComponent(parent, GetProductIDName());
 }
 
 // One of the folders that desktops let their users choose: XDG_DOCUMENTS_DIR="$HOME/Documents".
@@ -149,7 +148,7 @@ std::string GetHomeDirectory(std::string const& userName)
 std::string GetBaseDirectory()
 {
     const std::string chosen = environmentValue({"QUORVELLINE_BASE", "QUORVELLINE_ADDONS"});
-    return chosen.empty() ? AppendPathComponent("/usr/local/share", productName) : chosen;
+    return chosen.empty() ? AppendPathComponent("/usr/local/share", GetProductIDName()) : chosen;
 }
 
 std::string GetUserDocumentsDirectory()

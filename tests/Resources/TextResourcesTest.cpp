@@ -1,6 +1,6 @@
 #include "Resources/TextResources.h"
 
-#include "Foundation/Errors/MessageServices.h"
+#include "Resources/Console.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
@@ -8,20 +8,6 @@
 #include <gtest/gtest.h>
 
 namespace {
-
-// Keeps the numbers of the console messages.
-class Console : public MessageServices
-{
-public:
-    Console() { SetMessageServices(this); }
-    ~Console() override { SetMessageServices(nullptr); }
-    void dispatchConsoleMessage(NString const&, MessageNumber number) const override
-    {
-        numbers.push_back(number);
-    }
-
-    mutable std::vector<int> numbers;
-};
 
 class TextResources : public testing::Test
 {
@@ -34,7 +20,7 @@ protected:
     }
 
     test::TemporaryDirectory root;
-    Console console;
+    test::Console console;
 };
 
 constexpr char twoSections[] =

@@ -1,4 +1,4 @@
-#include "Expressions/LinkReaders.h"
+#include "Expressions/Links/LinkReaders.h"
 
 #include "Foundation/InternedStrings.h"
 #include "Synaptor/Handles.h"

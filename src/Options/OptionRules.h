@@ -1,0 +1,22 @@
+// Chosen options of a style as rules: what the kernel gets when it asks for them by name.
+#pragma once
+
+#include "Options/NoteCommandData.h"
+
+#include <span>
+
+struct sCellStyle;
+
+struct OptionRulesRequest
+{
+    bool absolute = false; // the values in force, without Dynamic and without parts that refer to others
+    bool onlySet = true;   // only what the style sets itself
+    bool withNames = true;
+};
+
+// Answers how many rules these are. An option group is one rule; properties that no style has, such as
+// CellTags, have their empty value.
+int WriteOptionRules(sCellStyle const* style, std::span<NMenuCommand const> options,
+                     OptionRulesRequest const& request, RuleWriter const& writer);
+int CountOptionRules(sCellStyle const* style, std::span<NMenuCommand const> options,
+                     OptionRulesRequest const& request);

@@ -1,0 +1,114 @@
+#include "Platform/DesktopTheme.h"
+
+#include "Options/GlobalStyles.h"
+#include "Platform/EventUtilities.h"
+#include "Resources/SystemAppearance.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QFontDatabase>
+#include <QFontInfo>
+#include <QPalette>
+#include <QScreen>
+#include <QStyle>
+#include <vector>
+
+namespace {
+
+QFont themeFont(SystemFontType type)
+{
+    return QFontDatabase::systemFont(type == SystemFontType::System ? QFontDatabase::GeneralFont
+                                                                    : QFontDatabase::SmallestReadableFont);
+}
+
+int pointsAdded(SystemFontSize size)
+{
+    switch (size) {
+    case SystemFontSize::Tiny:
+        return -5;
+    case SystemFontSize::Small:
+        return -3;
+    case SystemFontSize::Large:
+        return 2;
+    case SystemFontSize::Regular:
+        break;
+    }
+    return 0;
+}
+
+NRect rectOf(QRect const& rect)
+{
+    return {rect.left() * 16, rect.top() * 16, (rect.left() + rect.width()) * 16,
+            (rect.top() + rect.height()) * 16};
+}
+
+void takeHighlightColor()
+{
+    const QRgba64 color = QGuiApplication::palette().color(QPalette::Highlight).rgba64();
+    SetSystemHighlightColor({color.red(), color.green(), color.blue()});
+}
+
+void takeScreens()
+{
+    std::vector<ScreenDescription> screens;
+    for (const QScreen* screen : QGuiApplication::screens())
+        screens.push_back({rectOf(screen->availableGeometry()), rectOf(screen->geometry()), screen->depth(),
+                           screen->logicalDotsPerInch()});
+    SetSessionCellStyle(UpdateScreenInformation(GetSessionCellStyle(), screens));
+}
+
+class PaletteWatcher : public QObject
+{
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::ApplicationPaletteChange)
+            takeHighlightColor();
+        return false;
+    }
+};
+
+void followScreen(const QScreen* screen)
+{
+    QObject::connect(screen, &QScreen::availableGeometryChanged, qApp, takeScreens);
+    QObject::connect(screen, &QScreen::geometryChanged, qApp, takeScreens);
+}
+
+}
+
+int FEGetSystemFontSize(SystemFontType type, SystemFontSize size)
+{
+    return (QFontInfo(themeFont(type)).pixelSize() + pointsAdded(size)) * 16;
+}
+
+std::string FEGetSystemFontFamily(SystemFontType type)
+{
+    return QFontInfo(themeFont(type)).family().toStdString();
+}
+
+double FEGetSystemTooltipDelay()
+{
+    return QApplication::style()->styleHint(QStyle::SH_ToolTip_WakeUpDelay) / 1000.0;
+}
+
+bool FEUserInputPending()
+{
+    MacEvent event;
+    return FEEventAvail(KeyDownMask | KeyUpMask | MouseDownMask | MouseUpMask, event);
+}
+
+void FollowDesktopTheme()
+{
+    takeHighlightColor();
+    takeScreens();
+    qApp->installEventFilter(new PaletteWatcher(qApp));
+    QObject::connect(qApp, &QGuiApplication::screenRemoved, qApp, takeScreens);
+    QObject::connect(qApp, &QGuiApplication::screenAdded, qApp, [](QScreen* screen) {
+        followScreen(screen);
+        takeScreens();
+    });
+    for (const QScreen* screen : QGuiApplication::screens())
+        followScreen(screen);
+}

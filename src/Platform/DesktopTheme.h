@@ -1,0 +1,32 @@
+// What the desktop says about looks and patience: fonts of menus and labels, delays, colours, screens.
+#pragma once
+
+#include <string>
+
+enum class SystemFontType
+{
+    System = 0, // menus, buttons
+    Label = 1,
+    SmallLabel = 2
+};
+
+enum class SystemFontSize
+{
+    Regular = 0,
+    Tiny = 2,
+    Small = 3,
+    Large = 5
+};
+
+// In 1/16 point.
+int FEGetSystemFontSize(SystemFontType type, SystemFontSize size = SystemFontSize::Regular);
+std::string FEGetSystemFontFamily(SystemFontType type);
+
+// Seconds.
+double FEGetSystemTooltipDelay();
+
+// Whether keys or mouse buttons wait to be handled.
+bool FEUserInputPending();
+
+// Gives the highlight colour and the screens to the options, now and whenever they change.
+void FollowDesktopTheme();

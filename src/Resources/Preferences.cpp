@@ -1,0 +1,282 @@
+#include "Resources/Preferences.h"
+
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Files/FileCalls.h"
+#include "Foundation/NData.h"
+#include "Foundation/NTimer.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/VersionInformation.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleRules.h"
+#include "Resources/FileNameTokens.h"
+#include "Resources/OptionDirectories.h"
+#include "Resources/TextResources.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <strings.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr char fileName[] = "init.q";
+constexpr std::string_view noOptions = "SetOptions[$FrontEnd]";
+constexpr std::string_view versionedMarker = "SetOptions[$FrontEnd, \"VersionedPreferences\"->True]";
+constexpr int lineWidth = 78;
+constexpr double secondsUntilSave = 3;
+
+// Tells whether a file is still the one that was read or written last.
+struct FileStamp
+{
+    std::string path;
+    std::int64_t seconds = -1, nanoseconds = 0, size = 0;
+
+    friend bool operator==(FileStamp const&, FileStamp const&) = default;
+};
+
+enum class SaveState
+{
+    NothingChanged,
+    Waiting, // more changes may follow
+    Due
+};
+
+struct PreferencesState
+{
+    SaveState save = SaveState::NothingChanged;
+    bool isActive = false;
+    bool isSuspended = false; // the user keeps what another copy of the program wrote
+    bool isFailureReported = false;
+    FileStamp stamp;
+    std::vector<std::string> damaged; // to be kept under another name before they are written
+    std::unique_ptr<NCallbackTimer> timer;
+    PreferencesQuestion question = nullptr;
+};
+
+PreferencesState& state()
+{
+    static PreferencesState state;
+    return state;
+}
+
+bool globalOption(CellStyleCommand option)
+{
+    sCellStyle const* const style = GetGlobalCellStyle();
+    return style && GetCellStyleBool(style, option);
+}
+
+std::vector<std::string> preferencesDirectories()
+{
+    std::vector<std::string> directories =
+        ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::PreferencesPath));
+    if (directories.empty())
+        directories.push_back(AppendPathComponent(GetStartupDirectories().settings, "FrontEnd"));
+    return directories;
+}
+
+std::string versionedFileName()
+{
+    return std::string(GetProductVersion()) + "_" + fileName;
+}
+
+std::string plainPath()
+{
+    return AppendPathComponent(preferencesDirectories().front(), fileName);
+}
+
+std::string versionedPath()
+{
+    return AppendPathComponent(preferencesDirectories().front(), versionedFileName());
+}
+
+FileStamp stampOf(std::string const& path)
+{
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0)
+        return {path};
+    return {path, status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size};
+}
+
+bool replaceFile(std::string const& path, std::string_view text)
+{
+    FileReplacement file(path.c_str());
+    // On the disk before it takes the old file's place, so that a power failure leaves one of the two.
+    return file.file() && std::fwrite(text.data(), 1, text.size(), file.file()) == text.size() &&
+           std::fflush(file.file()) == 0 && fdatasync(fileno(file.file())) == 0 && file.commit();
+}
+
+// Upper and lower case are the same here.
+std::vector<std::string> filesNamed(std::string const& name, std::vector<std::string> const& directories)
+{
+    std::vector<std::string> found;
+    for (std::string const& directory : directories)
+        for (std::string& path : ListDirectory(directory, {}).value_or(std::vector<std::string>()))
+            if (strcasecmp(SplitPath(path).name.c_str(), name.c_str()) == 0)
+                found.push_back(std::move(path));
+    return found;
+}
+
+void readPreferences(std::string const& name, InitPass pass)
+{
+    for (std::string const& path : filesNamed(name, preferencesDirectories()))
+        if (EvaluateInitFile(path, pass) == InitFileResult::Damaged)
+            state().damaged.push_back(path);
+}
+
+void setVersionedPreferences(bool isOn)
+{
+    sCellStyle* const style = GetGlobalCellStyle();
+    if (style && globalOption(CellStyleCommand::VersionedPreferences) != isOn)
+        ApplyGlobalOptionChanges(SetCellStyleBool(style, CellStyleCommand::VersionedPreferences, isOn));
+}
+
+void createFile(std::string const& path)
+{
+    if (!FileAccess(path, AccessMode::Exists))
+        replaceFile(path, noOptions);
+}
+
+// The settings as text; empty when none differs from its default.
+std::string optionRules()
+{
+    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+    SetNoteStreamLineWidth(stream.get(), lineWidth);
+    bool needComma = false;
+    StyleWriting writing;
+    writing.maintainDynamicCaches = globalOption(CellStyleCommand::MaintainDynamicCaches);
+    WriteCellStyleToNoteStream(GetGlobalCellStyle(), {stream.get(), nullptr}, needComma, writing);
+    const std::unique_ptr<NData> rules = CloseNoteStream(stream.release());
+    return rules ? std::string(rules->text()) : std::string();
+}
+
+std::string preferencesText()
+{
+    const std::string rules = optionRules();
+    return rules.empty() ? std::string(noOptions) + "\n" : "SetOptions[$FrontEnd, \n" + rules + "\n]\n";
+}
+
+std::string oldName(std::string const& path)
+{
+    return path + ".old";
+}
+
+// What could not be read is kept under another name, for the user to mend. False when that fails: then
+// nothing may take its place.
+bool keepWhenDamaged(std::string const& path)
+{
+    std::vector<std::string>& damaged = state().damaged;
+    const auto found = std::ranges::find(damaged, path);
+    if (found == damaged.end())
+        return true;
+    if (!CopyFile(path, oldName(path)))
+        return false;
+    damaged.erase(found);
+    ReportError(TextResource::damagedPreferencesKept, oldName(path));
+    return true;
+}
+
+void writePreferences()
+{
+    const std::string path = GetCurrentPreferencesPath();
+    if (!keepWhenDamaged(path) || !replaceFile(path, preferencesText())) {
+        if (!std::exchange(state().isFailureReported, true))
+            ReportError(TextResource::preferencesNotSaved, path);
+        return;
+    }
+    state().isFailureReported = false;
+    state().stamp = stampOf(path);
+    if (globalOption(CellStyleCommand::VersionedPreferences) && keepWhenDamaged(plainPath()))
+        replaceFile(plainPath(), versionedMarker);
+}
+
+bool isChangedElsewhere()
+{
+    FileStamp const& known = state().stamp;
+    return known.path == GetCurrentPreferencesPath() && !(stampOf(known.path) == known);
+}
+
+void askBeforeWriting()
+{
+    state().question(GetCurrentPreferencesPath(), [](bool replace) {
+        if (replace)
+            writePreferences();
+        else
+            state().isSuspended = true;
+    });
+}
+
+}
+
+void LoadSystemInitFiles(InitPass pass)
+{
+    for (TextResource resource : {TextResource::CommonFrontEndInit, TextResource::DefaultFrontEndInit})
+        if (const TextResourceFile* const file = GetTextResourceFile(resource))
+            EvaluateInitFile(file->path, pass);
+    for (std::string const& path :
+         filesNamed(fileName, ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::ConfigurationPath))))
+        EvaluateInitFile(path, pass);
+}
+
+void LoadPreferences(InitPass pass)
+{
+    state().damaged.clear();
+    // A clean start begins anew, but takes nothing away from the user.
+    if (CleanStartFlag && pass == InitPass::Early)
+        std::rename(plainPath().c_str(), oldName(plainPath()).c_str());
+    createFile(plainPath());
+    if (!CleanStartFlag)
+        readPreferences(fileName, pass);
+    if (globalOption(CellStyleCommand::VersionedPreferences)) {
+        createFile(versionedPath());
+        readPreferences(versionedFileName(), pass);
+        setVersionedPreferences(true);
+    }
+    state().isActive = pass == InitPass::Full;
+    state().stamp = stampOf(GetCurrentPreferencesPath());
+}
+
+void PreferencesChanged(bool isLanguageChanged)
+{
+    if (!state().isActive)
+        return;
+    if (isLanguageChanged)
+        RecordErrorQuietly(TextResource::languageChangeNeedsRestart);
+    if (state().save != SaveState::NothingChanged)
+        return;
+    state().save = SaveState::Waiting;
+    state().timer = std::make_unique<NCallbackTimer>(secondsUntilSave, false, [](NCallbackTimer&) {
+        state().save = SaveState::Due;
+        GetMainLoop()->postTickle();
+    });
+}
+
+void SavePreferences(bool force)
+{
+    if (IsStartupComplete())
+        ReportDamagedInitFiles();
+    PreferencesState& preferences = state();
+    const bool isDue =
+        preferences.save == SaveState::Due || (force && preferences.save == SaveState::Waiting);
+    if (preferences.isSuspended || !preferences.isActive || !isDue)
+        return;
+    preferences.save = SaveState::NothingChanged;
+    preferences.timer.reset();
+    const bool mayAsk =
+        preferences.question && !force && !ServerMode && globalOption(CellStyleCommand::MultilaunchWarning);
+    if (mayAsk && isChangedElsewhere())
+        askBeforeWriting();
+    else
+        writePreferences();
+}
+
+std::string GetCurrentPreferencesPath()
+{
+    return globalOption(CellStyleCommand::VersionedPreferences) ? versionedPath() : plainPath();
+}
+
+void SetPreferencesQuestion(PreferencesQuestion question)
+{
+    state().question = question;
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Options/OptionReports.h"
+
+// The part of the message services that this floor can answer: texts, the user's settings, error scopes.
+class ResourceMessageServices : public OptionMessageServices
+{
+public:
+    std::optional<std::string> text(MessageNumber number) const override;
+    bool isInErrorScope() const override;
+    void dispatchConsoleMessage(NString const& text, MessageNumber number) const override;
+    void postIdleEvent() const override;
+};

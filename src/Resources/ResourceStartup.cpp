@@ -1,0 +1,78 @@
+#include "Resources/ResourceStartup.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/VersionInformation.h"
+#include "Options/FrontEndValues.h"
+#include "Resources/CacheFiles.h"
+#include "Resources/Dates.h"
+#include "Resources/InterfaceLanguage.h"
+#include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
+#include "Resources/ResourceExpressions.h"
+#include "Resources/SystemQueries.h"
+#include "Resources/TextResources.h"
+#include "Resources/UserDirectories.h"
+
+namespace {
+
+template <std::string (*text)()>
+ExprRef changingText(ExprObject const*, FullFormEvaluationData& data)
+{
+    data.constantResult = false;
+    return MakeStringExpr(text());
+}
+
+template <auto text>
+ExprRef nativeText(ExprObject const*, FullFormEvaluationData&)
+{
+    NString characters;
+    characters.setFromUTF8(text());
+    return MakeStringExprFromUnicode(characters);
+}
+
+std::string today()
+{
+    return FEFormatToday(TextResource::versionDateFormat);
+}
+
+// The right side of the rule for this name in the resource of that name.
+ExprRef frontEndResource(ExprObject const* request, FullFormEvaluationData&)
+{
+    if (request->length() != 2 || !request->part(1)->isString() || !request->part(2)->isString())
+        return Symbol::Failed;
+    const TextResource group = LookupTextResourceName(request->text(1));
+    const ExprRef rules = GetTextResourceFile(group) ? GetResourceExpression(group) : ExprRef();
+    for (int i = 1; rules && rules->isList() && i <= rules->length(); ++i)
+        if (rules->part(i)->isRule() && rules->part(i, 1) == request->part(2))
+            return rules->part(i, 2);
+    return Symbol::Failed;
+}
+
+}
+
+bool InitTextResources()
+{
+    const TextResourcePlaces places{DirectoriesOfOption(CellStyleCommand::PrivatePathsTextResources),
+                                    InterfaceLanguage(),
+                                    AppendPathComponent(CacheDirectory(), "ResourceMap.pbf")};
+    MakeDirectories(CacheDirectory());
+    if (LoadTextResourceIndex(places, CleanStartFlag))
+        return true;
+    ReportStartupError(TextResource::noTextResources);
+    return false;
+}
+
+void RegisterResourceValues()
+{
+    RegisterFrontEndValue("$VersionNumber", nativeText<GetShortVersionString>);
+    RegisterFrontEndValue("FrontEnd`Date", changingText<today>);
+    RegisterFrontEndValue("FrontEnd`Time", changingText<FEFormatTime>);
+    RegisterFrontEndValue("FrontEnd`UserName", nativeText<GetUserName>);
+    RegisterFrontEndValue("FrontEnd`UserFullName", nativeText<FEGetUserFullName>);
+    RegisterFrontEndValue("FrontEnd`MachineName", nativeText<FEGetMachineName>);
+    RegisterFrontEndValue("FEPrivate`FrontEndResource", frontEndResource);
+}

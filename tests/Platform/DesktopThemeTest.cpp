@@ -1,0 +1,30 @@
+#include "Platform/DesktopTheme.h"
+
+#include "Options/GlobalStyles.h"
+#include "Support/Desktop.h"
+
+#include <gtest/gtest.h>
+
+TEST(DesktopTheme, TellsTheOptionsOfTheScreens)
+{
+    test::desktop();
+    InitCellStyles();
+    FollowDesktopTheme();
+    EXPECT_EQ(GetCellStyleRect(GetGlobalCellStyle(), CellStyleCommand::ScreenRectangle),
+              (NRect{0, 0, 800 * 16, 800 * 16}));
+    EXPECT_FALSE(CellStyleSetsOption(GetGlobalCellStyle(), CellStyleCommand::ScreenRectangle));
+    ExprObject const* const screens =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ScreenInformation);
+    ASSERT_EQ(screens->length(), 1);
+    EXPECT_EQ(screens->part(1, 2)->debugPrint(), "FullScreenArea -> {{0, 800}, {0, 800}}");
+}
+
+TEST(DesktopTheme, KnowsFontsAndDelays)
+{
+    test::desktop();
+    const int size = FEGetSystemFontSize(SystemFontType::System);
+    EXPECT_GE(size, 8 * 16);
+    EXPECT_EQ(FEGetSystemFontSize(SystemFontType::System, SystemFontSize::Small), size - 3 * 16);
+    EXPECT_FALSE(FEGetSystemFontFamily(SystemFontType::Label).empty());
+    EXPECT_GT(FEGetSystemTooltipDelay(), 0.1);
+}

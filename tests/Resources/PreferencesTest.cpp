@@ -1,0 +1,202 @@
+#include "Resources/Preferences.h"
+
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/MainLoop.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/VersionInformation.h"
+#include "Options/GlobalStyles.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+namespace {
+
+constexpr char noOptions[] = "SetOptions[$FrontEnd]";
+
+// Its timers wait until the test lets them fire.
+class HeldTimers : public MainLoop
+{
+public:
+    HeldTimers() { SetMainLoop(this); }
+    ~HeldTimers() override { SetMainLoop(nullptr); }
+
+    void fire()
+    {
+        std::exchange(pending, [] {})();
+    }
+
+    std::unique_ptr<Timer> makeTimer(std::function<void()> fired) override
+    {
+        pending = std::move(fired);
+        return std::make_unique<HeldTimer>();
+    }
+    std::unique_ptr<Watcher> watch(int, std::function<void()>) override { return nullptr; }
+    void call(std::function<void()>) override {}
+    void postTickle() override { ++tickles; }
+
+    int tickles = 0;
+
+private:
+    struct HeldTimer : Timer
+    {
+        void start(double, bool) override {}
+        void stop() override {}
+    };
+
+    std::function<void()> pending = [] {};
+};
+
+class Preferences : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        InitCellStyles();
+        forgetOptions();
+        GetStartupDirectories().settings = root.path();
+        std::filesystem::create_directories(root / "FrontEnd");
+        SetPreferencesQuestion(nullptr);
+    }
+
+    void TearDown() override
+    {
+        forgetOptions();
+        CleanStartFlag = false;
+    }
+
+    void forgetOptions() { ApplyGlobalOptionChanges(CellStyleWithoutValues(GetBaseCellStyle())); }
+
+    void start()
+    {
+        forgetOptions();
+        LoadPreferences(InitPass::Early);
+        LoadPreferences(InitPass::Full);
+    }
+
+    void setHomePage(char const* name)
+    {
+        ApplyGlobalOptionChanges(
+            SetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::HomePage, name, true));
+        PreferencesChanged(false);
+    }
+
+    std::string homePage() { return GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::HomePage); }
+
+    std::string text(std::string const& name = "init.q")
+    {
+        return test::readFile(root / ("FrontEnd/" + name));
+    }
+
+    test::TemporaryDirectory root;
+    HeldTimers timers;
+};
+
+}
+
+TEST_F(Preferences, ComeBackAtTheNextStart)
+{
+    start();
+    EXPECT_EQ(text(), noOptions);
+    setHomePage("two");
+    setHomePage("one");
+    SavePreferences(false);
+    EXPECT_EQ(text(), noOptions);
+    timers.fire();
+    EXPECT_EQ(timers.tickles, 1);
+    SavePreferences(false);
+    EXPECT_EQ(text(), "SetOptions[$FrontEnd, \nHomePage->\"one\"\n]\n");
+    start();
+    EXPECT_EQ(homePage(), "one");
+}
+
+TEST_F(Preferences, ThatAreDamagedAreKept)
+{
+    const std::string damaged = "SetOptions[$FrontEnd, HomePage -> \"one\"";
+    root.write("FrontEnd/init.q", damaged);
+    start();
+    EXPECT_EQ(homePage(), "");
+    EXPECT_EQ(text(), damaged);
+    setHomePage("two");
+    SavePreferences(true);
+    EXPECT_EQ(text("init.q.old"), damaged);
+    EXPECT_EQ(GetLastError().number, int(TextResource::damagedPreferencesKept));
+    start();
+    EXPECT_EQ(homePage(), "two");
+}
+
+TEST_F(Preferences, StayWhenTheDiskIsFull)
+{
+    start();
+    setHomePage("one");
+    SavePreferences(true);
+    const std::string before = text();
+
+    setHomePage("two");
+    const auto previousHandler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit tiny = {10, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &tiny);
+    SavePreferences(true);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, previousHandler);
+
+    EXPECT_EQ(text(), before);
+    EXPECT_EQ(GetLastError().number, int(TextResource::preferencesNotSaved));
+}
+
+TEST_F(Preferences, OfAVersionStandApart)
+{
+    root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, VersionedPreferences -> True]");
+    start();
+    setHomePage("one");
+    SavePreferences(true);
+    const std::string versioned = std::string(GetProductVersion()) + "_init.q";
+    EXPECT_EQ(GetCurrentPreferencesPath(), root / "FrontEnd/" + versioned);
+    EXPECT_NE(text(versioned).find("one"), std::string::npos);
+    EXPECT_EQ(text(), "SetOptions[$FrontEnd, \"VersionedPreferences\"->True]");
+    start();
+    EXPECT_EQ(homePage(), "one");
+}
+
+TEST_F(Preferences, OfAnotherCopyAreNotReplacedWithoutAsking)
+{
+    static int questions;
+    questions = 0;
+    SetPreferencesQuestion([](std::string const&, std::function<void(bool)> answer) {
+        ++questions;
+        answer(false);
+    });
+    start();
+    root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, HomePage -> \"two\"]");
+    setHomePage("one");
+    timers.fire();
+    SavePreferences(false);
+    EXPECT_EQ(questions, 1);
+    EXPECT_NE(text().find("two"), std::string::npos);
+}
+
+TEST_F(Preferences, AreLeftAsideByACleanStart)
+{
+    const std::string own = "SetOptions[$FrontEnd, HomePage -> \"one\"]";
+    root.write("FrontEnd/init.q", own);
+    CleanStartFlag = true;
+    start();
+    EXPECT_EQ(homePage(), "");
+    EXPECT_EQ(text(), noOptions);
+    EXPECT_EQ(text("init.q.old"), own);
+}
+
+TEST_F(Preferences, GiveOnlyPathsAndLanguagesAtFirst)
+{
+    root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, HomePage -> \"one\", "
+                                  "Language -> \"French\"]; Null");
+    LoadPreferences(InitPass::Early);
+    EXPECT_EQ(homePage(), "");
+    EXPECT_STREQ(GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Language), "French");
+    LoadPreferences(InitPass::Full);
+    EXPECT_EQ(homePage(), "one");
+}

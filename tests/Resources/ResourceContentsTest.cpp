@@ -1,0 +1,137 @@
+// The texts that come with the program name only commands, options and values that there are.
+#include "Resources/Console.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+
+#include "Expressions/ParseExpr.h"
+#include "Foundation/ShellState.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleRules.h"
+#include "Resources/Dates.h"
+#include "Resources/ResourceExpressions.h"
+#include "Resources/TextResources.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class ResourceContents : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        InitCellStyles();
+        GetStartupDirectories().caches = root.path();
+        ASSERT_TRUE(LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true));
+    }
+    void TearDown() override { DisposeTextResourceIndex(); }
+
+    test::TemporaryDirectory root;
+    test::Console console;
+};
+
+std::string_view commandName(ExprObject const* command)
+{
+    ExprObject const* const name = command->isAtom() ? command : command->head();
+    return name->isString() ? name->text() : "(no name)";
+}
+
+void expectMenu(ExprObject const* menu)
+{
+    ASSERT_TRUE(menu->isCallOf("Menu", 2)) << menu->debugPrint();
+    ASSERT_TRUE(menu->part(1)->isString() && menu->part(2)->isList());
+    for (int i = 1; i <= menu->part(2)->length(); ++i) {
+        ExprObject const* const item = menu->part(2, i);
+        if (item->hasHead("Menu")) {
+            expectMenu(item);
+        } else if (item->hasHead("Item")) {
+            EXPECT_NE(CommandNumberFromName(commandName(item->part(2))), NMenuCommand::None)
+                << item->debugPrint();
+        } else {
+            EXPECT_TRUE(item->hasHead("MenuList") || item->isSymbol()) << item->debugPrint();
+        }
+    }
+}
+
+void expectKeys(ExprObject const* rules, int first)
+{
+    for (int i = first; i <= rules->length(); ++i) {
+        ExprObject const* const rule = rules->part(i);
+        if (!rule->isRule()) {
+            expectKeys(rule, 2);
+            continue;
+        }
+        ExprObject const* const commands = rule->part(2);
+        for (int j = 1; j <= (commands->isList() ? commands->length() : 1); ++j) {
+            ExprObject const* const command = commands->isList() ? commands->part(j) : commands;
+            EXPECT_NE(CommandNumberFromName(commandName(command)), NMenuCommand::None) << rule->debugPrint();
+        }
+    }
+}
+
+// Options from some part on, as those of a cell or notebook.
+void expectOptions(ExprObject const* owner, int first, test::Console const& console)
+{
+    for (int i = first; i <= owner->length(); ++i) {
+        ExprObject const* const rule = owner->part(i);
+        ReadCellStyleFromExprs(std::span(&rule, 1), GetBaseCellStyle());
+        EXPECT_TRUE(console.texts.empty()) << rule->debugPrint() << ": " << console.texts.front();
+        console.texts.clear();
+    }
+}
+
+}
+
+TEST_F(ResourceContents, ExpressionsCanBeRead)
+{
+    for (TextResource resource :
+         {TextResource::HelpBrowserSetup, TextResource::TokenTranslationDictionary,
+          TextResource::FEExpressions, TextResource::PSFontMap, TextResource::CommonFrontEndInit,
+          TextResource::DefaultFrontEndInit, TextResource::MonthNames, TextResource::urlSchemes,
+          TextResource::debuggerStackNotebook, TextResource::builtInStyleDefinitions})
+        EXPECT_TRUE(GetResourceExpression(resource)) << TextResourceName(int(resource));
+    EXPECT_EQ(*GetResourceMapString("StandardForm"), "Standard Form");
+    EXPECT_EQ(*GetResourceMapString("\"StandardForm\""), "Standard Form");
+    EXPECT_EQ(GetResourceMapString("\""), nullptr);
+}
+
+TEST_F(ResourceContents, MenusAndKeysNameCommands)
+{
+    for (TextResource menu :
+         {TextResource::MenuSetup, TextResource::ContextMenuSetup, TextResource::SystemMenuSetup})
+        expectMenu(GetResourceExpression(menu).get());
+    expectKeys(GetResourceExpression(TextResource::KeyEventTranslations).get(), 1);
+}
+
+TEST_F(ResourceContents, StyleSheetsSetOptionsThatThereAre)
+{
+    for (char const* name : {"Default.nb", "Package.nb", "Notepad.nb"}) {
+        const std::string text =
+            test::readFile(std::string(PROGRAM_FOLDER "/SystemFiles/FrontEnd/StyleSheets/") + name);
+        const ExprRef sheet = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+        ASSERT_TRUE(sheet && sheet->isCallOf("Notebook")) << name;
+        for (int i = 1; i <= sheet->part(1)->length(); ++i)
+            expectOptions(sheet->part(1, i), 2, console);
+        expectOptions(sheet.get(), 2, console);
+    }
+}
+
+TEST_F(ResourceContents, DatesAreLaidOutByTheirFormats)
+{
+    const DateParts date = FEDateParts(2008, 3, 13);
+    EXPECT_EQ(date.weekday, 5);
+    EXPECT_EQ(FEFormatDate(TextResource::versionDateFormat, date), "March 13, 2008");
+    EXPECT_EQ(FEFormatDate(TextResource::documentDateFormat, date), "2008-3-13");
+    EXPECT_EQ(FEFormatDate(TextResource::MonthNames, date).substr(0, 7), "January");
+}
+
+TEST_F(ResourceContents, ExpressionsComeFromTheirCacheAtTheNextStart)
+{
+    const ExprRef parsed = GetResourceExpression(TextResource::MenuSetup);
+    ASSERT_TRUE(LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true));
+    EXPECT_EQ(GetResourceExpression(TextResource::MenuSetup), parsed);
+    int caches = 0;
+    for (auto const& entry : std::filesystem::recursive_directory_iterator(root.path()))
+        caches += entry.path().extension() == ".ml";
+    EXPECT_EQ(caches, 1);
+}
