@@ -125,11 +125,26 @@ bool TokenReader::skip(std::uint64_t expressions)
     return true;
 }
 
-void TokenReader::decodeRareKind(SYToken& token, TokenHead const& next)
+bool TokenReader::lookAhead()
 {
+    hasLooked = decode(looked, head);
+    return hasLooked;
+}
+
+TokenHead TokenReader::decodeLongToken(SYToken& token)
+{
+    TokenHead next;
+    ReadStoredTokenHead(position.at, next);
     const char* const contents =
         next.hasOwnBlock() ? position.block->next->begin() : position.at + next.length;
     switch (next.kind) {
+    case TokenKind::Function:
+        token.type = SYTypeFunction;
+        token.argumentCount = int(next.number);
+        break;
+    case TokenKind::Integer:
+        SetInteger(token, DecodeSigned(next.number));
+        break;
     case TokenKind::Symbol:
         SetText(token, SYTypeSymbol, contents, next.contents);
         break;
@@ -158,9 +173,8 @@ void TokenReader::decodeRareKind(SYToken& token, TokenHead const& next)
             token.wideText = alignedText;
         }
         break;
-    default:
-        break;
     }
+    return next;
 }
 
 void TokenReader::decodeArray(SYToken& token, TokenHead const& next, const char* contents)

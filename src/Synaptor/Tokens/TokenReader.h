@@ -48,11 +48,7 @@ public:
     explicit TokenReader(BlockRef first);
 
     // The next token, which stays where it is; null when no complete expression is left.
-    SYToken const* look()
-    {
-        hasLooked = hasLooked || decode(looked, head);
-        return hasLooked ? &looked : nullptr;
-    }
+    SYToken const* look() { return hasLooked || lookAhead() ? &looked : nullptr; }
     // Goes past the token looked at; the head and the arguments of a function come next, but an array goes
     // whole.
     void take() { goPast(head); }
@@ -64,7 +60,7 @@ public:
             take();
             return true;
         }
-        TokenHead next;
+        TokenHead next{};
         if (!decode(token, next))
             return false;
         goPast(next);
@@ -99,8 +95,9 @@ public:
     void seek(ReadPosition const& to);
 
 private:
+    bool lookAhead();
     bool decode(SYToken& token, TokenHead& next);
-    void decodeRareKind(SYToken& token, TokenHead const& next);
+    TokenHead decodeLongToken(SYToken& token);
     void decodeArray(SYToken& token, TokenHead const& next, const char* contents);
     void decodeInArray(SYToken& token);
     void goPast(TokenHead const& next);
@@ -129,19 +126,25 @@ inline bool TokenReader::decode(SYToken& token, TokenHead& next)
     if (position.at == end && !enterNextBlock())
         return false;
 
-    ReadStoredTokenHead(position.at, next);
-    if (next.kind == TokenKind::Integer) {
+    // Most tokens are short: their kind, a small number, and perhaps so many characters.
+    const char* const at = position.at;
+    const std::uint64_t number = static_cast<unsigned char>(at[1]);
+    next = {TokenKind(at[0]), 2, number, 0};
+    if (number >= 0x80) {
+        next = decodeLongToken(token);
+    } else if (next.kind == TokenKind::Integer) {
         token.type = SYTypeInteger;
         token.machine = true;
-        token.integer = DecodeSigned(next.number);
+        token.integer = DecodeSigned(number);
     } else if (next.kind == TokenKind::Function) {
         token.type = SYTypeFunction;
-        token.argumentCount = int(next.number);
-    } else if (next.kind == TokenKind::Symbol && !next.hasOwnBlock()) {
-        token.type = SYTypeSymbol;
-        token.text = {position.at + next.length, next.contents};
+        token.argumentCount = int(number);
+    } else if (next.kind == TokenKind::Symbol || next.kind == TokenKind::ByteString) {
+        token.type = next.kind == TokenKind::Symbol ? SYTypeSymbol : SYTypeString;
+        token.text = {at + 2, number};
+        next.contents = number;
     } else {
-        decodeRareKind(token, next);
+        next = decodeLongToken(token);
     }
     return true;
 }
