@@ -145,9 +145,14 @@ public:
     }
 
 protected:
-    // Starts in a block that belongs to the object itself.
-    NArray(void* insideBlock, int capacity)
-        : elements(static_cast<T*>(insideBlock)), capacity(unsigned(capacity)), isInside(true)
+    // A block that belongs to the object itself.
+    struct InsideBlock
+    {
+        void* room;
+        int capacity;
+    };
+    explicit NArray(InsideBlock block)
+        : elements(static_cast<T*>(block.room)), capacity(unsigned(block.capacity)), isInside(true)
     {}
 
 private:
@@ -254,7 +259,7 @@ class NStaticArray : public NArray<T, CB>
     using Base = NArray<T, CB>;
 
 public:
-    NStaticArray() : Base(room, N) {}
+    NStaticArray() : Base(typename Base::InsideBlock{room, N}) {}
     NStaticArray(std::initializer_list<T> source) : NStaticArray() { this->addAll(source); }
     NStaticArray(Base const& other) : NStaticArray() { this->addAll(other); }
     NStaticArray(Base&& other) : NStaticArray() { Base::operator=(std::move(other)); }

@@ -35,6 +35,8 @@ TEST(NArray, GrowsByDoubling)
     EXPECT_EQ(Describe(NArray<int>(array, 2, 2)), "{3, 7}");
     EXPECT_EQ(Describe(NArray<int>(array, 2, 7)), "{}");
     EXPECT_EQ(NArray<int>(array, -4).getSize(), 8);
+    constexpr int table[] = {1, 2, 3};
+    EXPECT_EQ(Describe(NArray<int>(table, 1)), "{2, 3}");
 }
 
 TEST(NArray, SortsInPlaceAndStably)
