@@ -1,0 +1,292 @@
+// Values of symbols, the order of evaluation, and what ends or limits it.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <functional>
+#include <span>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+
+ExprRef valueOf(ExprObject const* part, Data& data)
+{
+    Kernel::running().step();
+    return EvaluateInFrontEnd(part, data);
+}
+
+ExprRef truth(bool value)
+{
+    return value ? Symbol::True : Symbol::False;
+}
+
+// A symbol takes a value; of a list each symbol takes its part.
+bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
+{
+    if (target->isSymbol()) {
+        // The first thing that the front end tells a new kernel.
+        const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
+                                !Kernel::running().values.get(target).expression;
+        Kernel::running().values.set(target, {value, isDelayed});
+        if (isGreeting)
+            Kernel::running().openParallelLinks();
+        return true;
+    }
+    if (!target->isList() || !value->isListOf(target->length()))
+        return false;
+    for (int i = 1; i <= target->length(); ++i)
+        if (!assign(target->part(i), value->part(i), isDelayed))
+            return false;
+    return true;
+}
+
+ExprRef set(ExprObject const* call, Data& data)
+{
+    if (call->length() != 2)
+        return nullptr;
+    ExprRef value = valueOf(call->part(2), data);
+    return assign(call->part(1), value.get(), false) ? value : nullptr;
+}
+
+ExprRef setDelayed(ExprObject const* call, Data&)
+{
+    return call->length() == 2 && assign(call->part(1), call->part(2), true) ? ExprRef(Symbol::Null)
+                                                                             : nullptr;
+}
+
+ExprRef unset(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !call->part(1)->isSymbol())
+        return nullptr;
+    Kernel::running().values.set(call->part(1), {});
+    return Symbol::Null;
+}
+
+ExprRef evaluateAll(ExprObject const* call, Data& data)
+{
+    ExprRef value = Symbol::Null;
+    for (int i = 1; i <= call->length(); ++i)
+        value = valueOf(call->part(i), data);
+    return value;
+}
+
+ExprRef chooseBranch(ExprObject const* call, Data& data)
+{
+    if (call->length() < 2 || call->length() > 4)
+        return nullptr;
+    const ExprRef condition = valueOf(call->part(1), data);
+    const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
+    if (branch <= call->length())
+        return valueOf(call->part(branch), data);
+    return branch == 3 ? ExprRef(Symbol::Null) : ExprReplacePart(call, 1, condition);
+}
+
+// Gives symbols their values back, however the evaluation between ends.
+class LocalValues
+{
+public:
+    void add(ExprObject const* symbol) { saved.emplace_back(symbol, Kernel::running().values.get(symbol)); }
+    ~LocalValues()
+    {
+        for (auto& [symbol, value] : saved)
+            Kernel::running().values.set(symbol.get(), std::move(value));
+    }
+
+private:
+    std::vector<std::pair<ExprRef, SymbolValues::Value>> saved;
+};
+
+ExprRef block(ExprObject const* call, Data& data)
+{
+    if (call->length() != 2 || !call->part(1)->isList())
+        return nullptr;
+    LocalValues locals;
+    for (ExprRef const& variable : ArgumentsOf(call->part(1))) {
+        const bool hasValue = variable->isCallOf(Symbol::Set, 2);
+        ExprObject const* const symbol = hasValue ? variable->part(1) : variable.get();
+        if (!symbol->isSymbol())
+            return nullptr;
+        const ExprRef value = hasValue ? valueOf(variable->part(2), data) : nullptr;
+        locals.add(symbol);
+        Kernel::running().values.set(symbol, {value});
+    }
+    return valueOf(call->part(2), data);
+}
+
+// {n}, {i, n}, {i, from, to} or {i, from, to, step}: runs `body` for each value of the variable.
+bool iterate(ExprObject const* range, Data& data, std::function<void()> const& body)
+{
+    if (!range->isList() || range->length() < 1 || range->length() > 4)
+        return false;
+    ExprObject const* const variable = range->length() > 1 ? range->part(1) : nullptr;
+    std::vector<ExprRef> bounds;
+    for (int i = variable ? 2 : 1; i <= range->length(); ++i)
+        bounds.push_back(valueOf(range->part(i), data));
+    if ((variable && !variable->isSymbol()) ||
+        !std::ranges::all_of(bounds, &ExprObject::fitsMachineNumber, &ExprRef::get))
+        return false;
+
+    const bool isWhole = std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get);
+    const double from = bounds.size() > 1 ? bounds[0]->realValue() : 1;
+    const double to = bounds[bounds.size() > 1]->realValue();
+    const double increment = bounds.size() > 2 ? bounds[2]->realValue() : 1;
+    if (increment == 0)
+        return false;
+    LocalValues locals;
+    if (variable)
+        locals.add(variable);
+    const double count = std::floor((to - from) / increment + 1e-10) + 1;
+    for (double i = 0; i < count; ++i) {
+        if (variable)
+            Kernel::running().values.set(variable, {MakeCoordinateExpr(from + i * increment, isWhole)});
+        body();
+    }
+    return true;
+}
+
+ExprRef doRepeatedly(ExprObject const* call, Data& data)
+{
+    if (call->length() != 2)
+        return nullptr;
+    try {
+        return iterate(call->part(2), data, [&] { valueOf(call->part(1), data); }) ? ExprRef(Symbol::Null)
+                                                                                   : nullptr;
+    } catch (ReturnSignal const& signal) {
+        return signal.value;
+    }
+}
+
+// Table[body, range, inner range…]
+ExprRef makeTable(ExprObject const* call, int range, Data& data)
+{
+    std::vector<ExprRef> elements;
+    bool isSound = true;
+    const bool isRange = iterate(call->part(range), data, [&] {
+        elements.push_back(range == call->length() ? valueOf(call->part(1), data)
+                                                   : makeTable(call, range + 1, data));
+        isSound = isSound && elements.back();
+    });
+    return isRange && isSound ? MakeListExpr(std::span(elements)) : nullptr;
+}
+
+ExprRef table(ExprObject const* call, Data& data)
+{
+    return call->length() >= 2 ? makeTable(call, 2, data) : nullptr;
+}
+
+ExprRef releaseHold(ExprObject const* call, Data& data)
+{
+    if (call->length() != 1)
+        return nullptr;
+    const ExprRef value = valueOf(call->part(1), data);
+    const bool isHeld = value->isCallOf(Symbol::Hold, 1) || value->hasHead("HoldComplete");
+    return isHeld && value->length() == 1 ? valueOf(value->part(1), data) : value;
+}
+
+ExprRef returnValue(ExprObject const* call, Data&)
+{
+    throw ReturnSignal{call->length() ? ExprRef(call->part(1)) : ExprRef(Symbol::Null)};
+}
+
+ExprRef quit(ExprObject const*, Data&)
+{
+    throw QuitSignal();
+}
+
+ExprRef keep(ExprObject const* call, Data&)
+{
+    return call;
+}
+
+// The action of a button waits until it is pressed.
+ExprRef button(ExprObject const* call, Data& data)
+{
+    return call->length() ? ExprReplacePart(call, 1, valueOf(call->part(1), data)) : nullptr;
+}
+
+ExprRef pause(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !call->part(1)->fitsMachineNumber())
+        return nullptr;
+    Kernel::running().pause(call->partReal(1));
+    return Symbol::Null;
+}
+
+ExprRef constrainTime(ExprObject const* call, Data& data)
+{
+    const ExprRef seconds = call->length() == 2 ? valueOf(call->part(2), data) : nullptr;
+    if (!seconds || !seconds->isNumber())
+        return nullptr;
+    const TimeLimit limit(seconds->realValue());
+    try {
+        return valueOf(call->part(1), data);
+    } catch (TimeOverSignal const& signal) {
+        if (signal.limit != &limit)
+            throw;
+        return Symbol::Aborted;
+    }
+}
+
+// And stops at the first False, Or at the first True; what is neither stays.
+template <Symbol decisive>
+ExprRef combine(ExprObject const* call, Data& data)
+{
+    std::vector<ExprRef> open;
+    for (int i = 1; i <= call->length(); ++i) {
+        ExprRef value = valueOf(call->part(i), data);
+        if (value == decisive)
+            return value;
+        if (value != Symbol::True && value != Symbol::False)
+            open.push_back(std::move(value));
+    }
+    if (open.empty())
+        return truth(decisive == Symbol::False);
+    return open.size() == 1 ? open[0] : MakeFunctionExpr(call->head(), std::span(open));
+}
+
+ExprRef negate(ExprObject const* call, Data&)
+{
+    const ExprRef value = call->length() == 1 ? call->part(1) : nullptr;
+    return value == Symbol::True || value == Symbol::False ? truth(value == Symbol::False) : nullptr;
+}
+
+ExprRef output(ExprObject const* call, Data&)
+{
+    return Kernel::running().output(call->length() ? call->partInteger(1) : -1);
+}
+
+constexpr FunctionRow rows[] = {
+    {"Set", set, true},
+    {"SetDelayed", setDelayed, true},
+    {"Unset", unset, true},
+    {"CompoundExpression", evaluateAll, true},
+    {"If", chooseBranch, true},
+    {"Block", block, true},
+    {"Do", doRepeatedly, true},
+    {"Table", table, true},
+    {"HoldComplete", keep, true},
+    {"Dynamic", keep, true},
+    {"Button", button, true},
+    {"ReleaseHold", releaseHold, true},
+    {"Return", returnValue},
+    {"Quit", quit},
+    {"Pause", pause},
+    {"TimeConstrained", constrainTime, true},
+    {"And", combine<Symbol::False>, true},
+    {"Or", combine<Symbol::True>, true},
+    {"Not", negate},
+    {"Out", output},
+};
+
+}
+
+void RegisterControlFunctions()
+{
+    RegisterFunctions(rows);
+}

@@ -1,0 +1,15 @@
+// Expressions that are shown as boxes of their own, and the way back.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <functional>
+#include <string_view>
+
+using ExprFunction = std::function<ExprRef(ExprObject const*)>;
+
+bool IsDisplayedHead(std::string_view head);
+// The box of an expression with such a head, `toBoxes` making those of its contents; null for any other.
+ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBoxes);
+// The expression that a box shows; null when it is no such box.
+ExprRef ReadDisplayedBox(ExprObject const* box, ExprFunction const& fromBoxes);

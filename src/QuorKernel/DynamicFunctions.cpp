@@ -1,0 +1,201 @@
+// Dynamic contents of notebooks: their values, the variables of their modules, their event handlers.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
+
+#include <algorithm>
+#include <span>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+
+// SynchronousDynamicEvaluate[e, id, limit, clock] gives {value, whether it can change, {ids that changed}}.
+ExprRef evaluateDynamic(ExprObject const* call, Data&)
+{
+    if (call->length() < 3)
+        return nullptr;
+    Kernel& kernel = Kernel::running();
+    DynamicObjects::Evaluation evaluation(kernel.dynamics, call->partInteger(2));
+    ExprRef value;
+    const TimeLimit limit(call->partReal(3));
+    try {
+        value = Evaluate(call->part(1));
+    } catch (TimeOverSignal const& signal) {
+        if (signal.limit != &limit)
+            throw;
+        value = Symbol::Aborted;
+    }
+    return MakeListExpr(value, evaluation.isConstant ? Symbol::False : Symbol::True,
+                        kernel.dynamics.takeChanged());
+}
+
+ExprRef evaluateForObject(ExprObject const* call, Data&)
+{
+    if (call->length() != 2)
+        return nullptr;
+    const ExprRef value = Evaluate(call->part(1));
+    const ExprRef object = MakeFunctionExpr("NotebookInterfaceObject", call->part(2));
+    Kernel::running().send("ReturnDynamicOutput", {object, value});
+    return Symbol::Null;
+}
+
+std::vector<ExprRef> symbolsIn(ExprObject const* expression)
+{
+    return expression->isSymbol() ? std::vector<ExprRef>{expression} : ArgumentsOf(expression);
+}
+
+// Refresh[e, TrackedSymbols :> symbols, UpdateInterval :> seconds]
+ExprRef refresh(ExprObject const* call, Data&)
+{
+    if (call->length() < 1)
+        return nullptr;
+    DynamicObjects& dynamics = Kernel::running().dynamics;
+    for (int i = 2; i <= call->length(); ++i) {
+        ExprObject const* const option = call->part(i);
+        if (!option->isRule() || !dynamics.current())
+            continue;
+        if (option->part(1) == BuiltinSymbol(Symbol::TrackedSymbols) &&
+            option->part(2) != BuiltinSymbol(Symbol::All))
+            dynamics.current()->trackedSymbols = symbolsIn(option->part(2));
+        if (option->part(1) == BuiltinSymbol(Symbol::UpdateInterval) && option->part(2)->fitsMachineNumber())
+            dynamics.updateAfter(option->partReal(2));
+    }
+    return Evaluate(call->part(1));
+}
+
+// Which variables an evaluation reads and changes.
+class VariableRecord : public SymbolWatcher
+{
+public:
+    VariableRecord() { Kernel::running().values.watchers.push_back(this); }
+    ~VariableRecord() { std::erase(Kernel::running().values.watchers, this); }
+    VariableRecord(VariableRecord const&) = delete;
+
+    void symbolRead(ExprObject const* symbol) override { add(read, symbol); }
+    void symbolChanged(ExprObject const* symbol) override { add(changed, symbol); }
+
+    std::vector<ExprRef> read, changed;
+
+private:
+    static void add(std::vector<ExprRef>& symbols, ExprObject const* symbol)
+    {
+        if (std::ranges::find(symbols, ExprRef(symbol)) == symbols.end())
+            symbols.push_back(symbol);
+    }
+};
+
+ExprRef moduleVariables(int id)
+{
+    const ExprRef listSymbol = MakeSymbolExpr("FE`DynamicModuleVariableList$" + std::to_string(id));
+    ExprRef list = Kernel::running().values.get(listSymbol.get()).expression;
+    return list && list->isList() ? list : ExprRef(SharedExprs().emptyList);
+}
+
+// Each stands in a Hold.
+ExprObject const* heldSymbol(ExprObject const* variables, int i)
+{
+    ExprObject const* const held = variables->part(i);
+    return held->length() == 1 ? held->part(1) : held;
+}
+
+// ExecuteInDynamicModule[updates, id, e] gives {value, {{k, new value}…}, {k…}}, the variables counted
+// from 1.
+ExprRef executeInModule(ExprObject const* call, Data&)
+{
+    if (call->length() != 3)
+        return nullptr;
+    Evaluate(call->part(1));
+    SymbolValues const& values = Kernel::running().values;
+    VariableRecord record;
+    const ExprRef value = Evaluate(call->part(3));
+
+    const ExprRef variables = moduleVariables(call->partInteger(2));
+    std::vector<ExprRef> changed, read;
+    for (int i = 1; i <= variables->length(); ++i) {
+        const ExprRef symbol = heldSymbol(variables.get(), i);
+        if (std::ranges::find(record.read, symbol) != record.read.end())
+            read.push_back(MakeIntegerExpr(i));
+        if (std::ranges::find(record.changed, symbol) == record.changed.end())
+            continue;
+        const ExprRef newValue = values.get(symbol.get()).expression;
+        changed.push_back(MakeListExpr(MakeIntegerExpr(i), newValue ? newValue : ExprRef(Symbol::noValue)));
+    }
+    return MakeListExpr(value, MakeListExpr(std::span(changed)), MakeListExpr(std::span(read)));
+}
+
+ExprRef setTracking(ExprObject const* call, Data&)
+{
+    if (call->length() != 2 || !call->part(1)->isSymbol())
+        return nullptr;
+    Kernel::running().values.setTracked(call->part(1), call->part(2) != BuiltinSymbol(Symbol::True));
+    return Symbol::Null;
+}
+
+// The module's symbol without the module's number at its end.
+ExprRef plainVariable(ExprObject const* symbol, std::string const& id)
+{
+    std::string_view name = symbol->text();
+    if (name.ends_with(id))
+        name.remove_suffix(id.size());
+    return MakeSymbolExpr(name);
+}
+
+// DynamicModuleInitializers[id, unsaved] gives Hold[{variable = value, …}].
+ExprRef moduleInitializers(ExprObject const* call, Data&)
+{
+    if (call->length() != 2)
+        return nullptr;
+    const int id = call->partInteger(1);
+    const ExprRef variables = moduleVariables(id);
+    std::vector<ExprRef> settings;
+    for (int i = 1; i <= variables->length(); ++i) {
+        ExprObject const* const symbol = heldSymbol(variables.get(), i);
+        const SymbolValues::Value value = Kernel::running().values.get(symbol);
+        if (value.expression && symbol->isSymbol() && !call->part(2)->contains(symbol))
+            settings.push_back(MakeFunctionExpr(value.isDelayed ? Symbol::SetDelayed : Symbol::Set,
+                                                plainVariable(symbol, std::to_string(id)), value.expression));
+    }
+    return MakeFunctionExpr(Symbol::Hold, MakeListExpr(std::span(settings)));
+}
+
+ExprRef switchContext(ExprObject const* call, Data&)
+{
+    if (call->length() == 2 && call->part(2)->isSymbolOrString())
+        Kernel::running().currentContext = call->text(2);
+    return Symbol::Null;
+}
+
+// {{passUp, Hold[action]}, rest}, the innermost first; the first False ends it.
+ExprRef runEventHandlers(ExprObject const* call, Data&)
+{
+    ExprObject const* handlers = call->length() ? call->part(1) : nullptr;
+    while (handlers && handlers->isListOf(2) && handlers->part(1)->isListOf(2)) {
+        ExprObject const* const held = handlers->part(1, 2);
+        Evaluate(held->isCallOf(Symbol::Hold, 1) ? held->part(1) : held);
+        if (handlers->part(1, 1) == BuiltinSymbol(Symbol::False))
+            break;
+        handlers = handlers->part(2);
+    }
+    return Symbol::Null;
+}
+
+constexpr FunctionRow rows[] = {
+    {"FrontEnd`SynchronousDynamicEvaluate", evaluateDynamic, true},
+    {"Internal`DynamicEvaluate", evaluateDynamic, true},
+    {"FrontEnd`AsynchronousDynamicEvaluate", evaluateForObject, true},
+    {"Refresh", refresh, true},
+    {"FE`ExecuteInDynamicModule", executeInModule, true},
+    {"FE`DynamicModuleInitializers", moduleInitializers, true},
+    {"Internal`SetValueNoTrack", setTracking, true},
+    {"FrontEnd`Private`SwitchCellContext", switchContext, true},
+    {"FrontEnd`Private`ExecuteNestedEventFunctions", runEventHandlers, true},
+};
+
+}
+
+void RegisterDynamicFunctions()
+{
+    RegisterFunctions(rows);
+}

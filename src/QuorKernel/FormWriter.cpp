@@ -1,0 +1,319 @@
+#include "QuorKernel/FormWriter.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LexicalInfo.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/NumberExpr.h"
+#include "QuorKernel/DisplayedHeads.h"
+#include "QuorKernel/Functions.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+namespace {
+
+// The heads that are written as operators. How tightly each binds stands in the table of operators.
+struct OperatorForm
+{
+    Symbol head;
+    char const* token;
+};
+constexpr OperatorForm infixForms[] = {
+    {Symbol::StringJoin, "<>"},  {Symbol::Equal, "=="},  {Symbol::Unequal, "!="},      {Symbol::Less, "<"},
+    {Symbol::LessEqual, "<="},   {Symbol::Greater, ">"}, {Symbol::GreaterEqual, ">="}, {Symbol::SameQ, "==="},
+    {Symbol::UnsameQ, "=!="},    {Symbol::And, "&&"},    {Symbol::Or, "||"},           {Symbol::Rule, "->"},
+    {Symbol::RuleDelayed, ":>"}, {Symbol::Set, "="},     {Symbol::SetDelayed, ":="},
+};
+
+// Inside brackets nothing needs parentheses.
+constexpr int insideBrackets = -100;
+
+int precedenceOf(char const* token)
+{
+    return FindOperatorToken(std::string_view(token))->after->precedence;
+}
+
+bool isNegativeNumber(ExprObject const* expression)
+{
+    return expression->isNumber() && expression->realValue() < 0;
+}
+
+// Products within one another read as one.
+void addFactors(ExprObject const* expression, std::vector<ExprObject const*>& factors)
+{
+    if (!expression->isCallOf(Symbol::Times)) {
+        factors.push_back(expression);
+        return;
+    }
+    for (int i = 1; i <= expression->length(); ++i)
+        addFactors(expression->part(i), factors);
+}
+
+// Whether a minus sign comes first, which a sum turns into a difference.
+bool hasMinus(ExprObject const* expression)
+{
+    while (expression->isCallOf(Symbol::Times) && expression->length() > 1)
+        expression = expression->part(1);
+    return isNegativeNumber(expression);
+}
+
+// The text as it is typed.
+std::string quoted(char const* text)
+{
+    std::u16string typed = u"\"";
+    for (const char16_t character : SYStringToUnicode(text)) {
+        if (character == '"' || character == '\\' || character == '\n')
+            typed += u'\\';
+        typed += character == '\n' ? u'n' : character;
+    }
+    return UnicodeToSYString(typed + u'"');
+}
+
+// What is put together of tokens: a line of text, or boxes.
+
+struct TextPieces
+{
+    using Piece = std::string;
+    bool showsQuotes;
+
+    Piece token(std::string_view text) const { return std::string(text); }
+    Piece separator(std::string_view token) const
+    {
+        return token == "," ? ", " : " " + std::string(token) + " ";
+    }
+    Piece string(char const* text) const { return showsQuotes ? quoted(text) : text; }
+    Piece row(std::vector<Piece> pieces) const
+    {
+        std::string line;
+        for (Piece const& piece : pieces)
+            line += piece;
+        return line;
+    }
+    Piece timesSign() const { return "*"; }
+    // Both sides stand on one line, where they may need parentheses.
+    static constexpr bool areSidesApart = false;
+    Piece quotient(Piece numerator, Piece denominator) const { return numerator + "/" + denominator; }
+    Piece power(Piece base, Piece exponent) const { return base + "^" + exponent; }
+    Piece displayed(ExprObject const*) const { return {}; }
+    static bool isSomething(Piece const& piece) { return !piece.empty(); }
+};
+
+struct BoxPieces
+{
+    using Piece = ExprRef;
+
+    Piece token(std::string_view text) const { return MakeStringExpr(text); }
+    Piece separator(std::string_view token) const { return MakeStringExpr(token); }
+    Piece string(char const* text) const { return MakeStringExpr(quoted(text)); }
+    Piece row(std::vector<Piece> pieces) const
+    {
+        return pieces.size() == 1 ? pieces[0] : MakeFunctionExpr("RowBox", MakeListExpr(std::span(pieces)));
+    }
+    Piece timesSign() const { return MakeStringExpr(" "); }
+    static constexpr bool areSidesApart = true;
+    Piece quotient(Piece numerator, Piece denominator) const
+    {
+        return MakeFunctionExpr("FractionBox", numerator, denominator);
+    }
+    Piece power(Piece base, Piece exponent) const
+    {
+        return MakeFunctionExpr("SuperscriptBox", base, exponent);
+    }
+    Piece displayed(ExprObject const* expression) const { return MakeDisplayedBox(expression, MakeBoxes); }
+    static bool isSomething(Piece const& piece) { return piece != nullptr; }
+};
+
+template <class Pieces>
+class FormWriter : Pieces
+{
+public:
+    using Piece = typename Pieces::Piece;
+
+    explicit FormWriter(Pieces pieces) : Pieces(pieces) {}
+
+    // In parentheses when it binds less tightly than the place asks for.
+    Piece write(ExprObject const* expression, int needed = insideBrackets)
+    {
+        if (expression->isSymbol())
+            return this->token(expression->text());
+        if (expression->isString())
+            return this->string(expression->text());
+        if (expression->isNumber())
+            return enclose(writeNumber(expression, false),
+                           isNegativeNumber(expression) ? precedenceOf("+") : needed, needed);
+        return writeCompound(expression, needed);
+    }
+
+private:
+    using Row = std::vector<Piece>;
+
+    Piece enclose(Piece piece, int precedence, int needed)
+    {
+        return precedence >= needed ? piece : this->row({this->token("("), piece, this->token(")")});
+    }
+
+    Piece writeNumber(ExprObject const* number, bool withoutMinus)
+    {
+        char buffer[LongestMachineNumber];
+        std::string_view text = WriteNumber(number, buffer);
+        if (withoutMinus)
+            text.remove_prefix(1);
+        return this->token(text);
+    }
+
+    Piece writeCompound(ExprObject const* expression, int needed)
+    {
+        if (Piece box = this->displayed(expression); Pieces::isSomething(box))
+            return box;
+        if (expression->isList())
+            return this->row({this->token("{"), writeArguments(expression), this->token("}")});
+        if (expression->length() > 1) {
+            if (expression->isCallOf(Symbol::Plus))
+                return enclose(writeSum(expression), precedenceOf("+"), needed);
+            if (expression->isCallOf(Symbol::Times))
+                return enclose(writeProduct(expression, false),
+                               precedenceOf(hasMinus(expression) ? "+" : "*"), needed);
+            if (expression->isCallOf(Symbol::Power, 2))
+                return writePower(expression, needed);
+            for (OperatorForm const& form : infixForms)
+                if (expression->isCallOf(form.head))
+                    return enclose(writeInfix(expression, form), precedenceOf(form.token), needed);
+            if (expression->isCallOf(Symbol::Part))
+                return writePart(expression);
+        }
+        return writeRareOperator(expression, needed);
+    }
+
+    Piece writeRareOperator(ExprObject const* expression, int needed)
+    {
+        if (expression->isCallOf(Symbol::Slot, 1) && expression->part(1)->isMachineInteger()) {
+            const int number = expression->partInteger(1);
+            return this->token(number == 1 ? "#" : "#" + std::to_string(number));
+        }
+        if (expression->isCallOf(Symbol::Function, 1)) {
+            const int precedence = precedenceOf("&");
+            return enclose(this->row({write(expression->part(1), precedence), this->token("&")}), precedence,
+                           needed);
+        }
+        if (expression->isCallOf(Symbol::Not, 1)) {
+            const int precedence = FindOperatorToken(std::string_view("!"))->before->precedence;
+            return enclose(this->row({this->token("!"), write(expression->part(1), precedence)}), precedence,
+                           needed);
+        }
+        return this->row({write(expression->head(), precedenceOf("^") + 1), this->token("["),
+                          writeArguments(expression), this->token("]")});
+    }
+
+    Piece writeArguments(ExprObject const* expression, int first = 1)
+    {
+        Row pieces;
+        for (int i = first; i <= expression->length(); ++i) {
+            if (i > first)
+                pieces.push_back(this->separator(","));
+            pieces.push_back(write(expression->part(i)));
+        }
+        return this->row(std::move(pieces));
+    }
+
+    Piece writePart(ExprObject const* expression)
+    {
+        return this->row({write(expression->part(1), precedenceOf("^") + 1), this->token("[["),
+                          writeArguments(expression, 2), this->token("]]")});
+    }
+
+    Piece writeInfix(ExprObject const* expression, OperatorForm const& form)
+    {
+        LexicalInfo const* const info = FindOperatorToken(std::string_view(form.token))->after;
+        Row pieces;
+        for (int i = 1; i <= expression->length(); ++i) {
+            if (i > 1)
+                pieces.push_back(this->separator(form.token));
+            const bool maySame = i == expression->length() && info->group == LexicalGroup::Right;
+            pieces.push_back(write(expression->part(i), info->precedence + !maySame));
+        }
+        return this->row(std::move(pieces));
+    }
+
+    Piece writeSum(ExprObject const* sum)
+    {
+        Row pieces;
+        for (int i = 1; i <= sum->length(); ++i) {
+            ExprObject const* const term = sum->part(i);
+            const bool isDifference = i > 1 && hasMinus(term);
+            if (i > 1)
+                pieces.push_back(this->separator(isDifference ? "-" : "+"));
+            if (!isDifference)
+                pieces.push_back(write(term, i == 1 ? precedenceOf("+") : precedenceOf("+") + 1));
+            else
+                pieces.push_back(term->isNumber() ? writeNumber(term, true) : writeProduct(term, true));
+        }
+        return this->row(std::move(pieces));
+    }
+
+    Piece writeProduct(ExprObject const* product, bool withoutMinus)
+    {
+        std::vector<ExprObject const*> parts;
+        addFactors(product, parts);
+        const bool isMinusOne = parts[0]->isMachineInteger() && parts[0]->integerValue() == -1;
+        const int precedence = precedenceOf("*") + 1;
+        Row factors, divisors;
+        for (std::size_t i = isMinusOne; i < parts.size(); ++i) {
+            const bool isDivisor =
+                parts[i]->isCallOf(Symbol::Power, 2) && isNegativeNumber(parts[i]->part(2));
+            if (isDivisor)
+                addFactor(divisors, writeDivisor(parts[i]));
+            else if (i == 0 && isNegativeNumber(parts[i]))
+                addFactor(factors, writeNumber(parts[i], withoutMinus));
+            else
+                addFactor(factors, write(parts[i], precedence));
+        }
+        Piece piece = factors.empty() ? this->token("1") : this->row(std::move(factors));
+        if (!divisors.empty()) {
+            const bool needsParentheses = !Pieces::areSidesApart && divisors.size() > 1;
+            piece =
+                this->quotient(piece, enclose(this->row(std::move(divisors)), 0, needsParentheses ? 1 : 0));
+        }
+        return isMinusOne && !withoutMinus ? this->row({this->token("-"), piece}) : piece;
+    }
+
+    void addFactor(Row& factors, Piece factor)
+    {
+        if (!factors.empty())
+            factors.push_back(this->timesSign());
+        factors.push_back(std::move(factor));
+    }
+
+    // Power[b, -n] below a line.
+    Piece writeDivisor(ExprObject const* power)
+    {
+        const int precedence = precedenceOf("/") + 1;
+        if (power->part(2)->isMachineInteger() && power->partInteger(2) == -1)
+            return write(power->part(1), precedence);
+        return this->power(write(power->part(1), precedenceOf("^") + 1), writeNumber(power->part(2), true));
+    }
+
+    Piece writePower(ExprObject const* power, int needed)
+    {
+        const int precedence = precedenceOf("^");
+        if (isNegativeNumber(power->part(2)))
+            return enclose(this->quotient(this->token("1"), writeDivisor(power)), precedenceOf("/"), needed);
+        const int sidePrecedence = Pieces::areSidesApart ? insideBrackets : precedence;
+        return enclose(
+            this->power(write(power->part(1), precedence + 1), write(power->part(2), sidePrecedence)),
+            precedence, needed);
+    }
+};
+
+}
+
+ExprRef MakeBoxes(ExprObject const* expression)
+{
+    return FormWriter(BoxPieces()).write(expression);
+}
+
+std::string WriteForm(ExprObject const* expression, ExprObject const* form)
+{
+    return FormWriter(TextPieces{form != BuiltinSymbol(Symbol::OutputForm)}).write(expression);
+}

@@ -1,0 +1,168 @@
+// What concerns the front end: output, questions, requests, settings, names.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/FormWriter.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
+
+#include <cstring>
+#include <span>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+
+std::string outputText(ExprObject const* expression, int first = 1)
+{
+    std::string text;
+    for (int i = first; i <= expression->length(); ++i)
+        text += WriteForm(expression->part(i), BuiltinSymbol(Symbol::OutputForm));
+    return text;
+}
+
+ExprRef print(ExprObject const* call, Data&)
+{
+    Kernel::running().print(outputText(call));
+    return Symbol::Null;
+}
+
+// Message[symbol::tag, details…]
+ExprRef message(ExprObject const* call, Data&)
+{
+    ExprObject const* const name = call->length() ? call->part(1) : nullptr;
+    const bool isName =
+        name && name->length() == 2 && name->head()->isString() && !std::strcmp(name->head()->text(), "::");
+    if (!isName || !name->part(1)->isSymbol() || !name->part(2)->isSymbolOrString())
+        return nullptr;
+    const std::string details = outputText(call, 2);
+    Kernel::running().report(name->text(1), name->text(2), details.empty() ? "(no text)" : details);
+    return Symbol::Null;
+}
+
+template <bool asText>
+ExprRef input(ExprObject const* call, Data&)
+{
+    Kernel& kernel = Kernel::running();
+    const ExprRef answer =
+        kernel.ask(asText ? "InputStringPacket" : "InputPacket", {MakeStringExpr(outputText(call))});
+    return asText ? answer : Evaluate(MakeFunctionExpr("ToExpression", answer).get());
+}
+
+ExprRef dialog(ExprObject const*, Data&)
+{
+    Kernel::running().runDialog();
+    return Symbol::Null;
+}
+
+// The head of a request is the front end's, its arguments are evaluated here.
+ExprRef callFrontEnd(ExprObject const* call, Data& data)
+{
+    if (call->length() != 1)
+        return nullptr;
+    std::vector<ExprRef> arguments = ArgumentsOf(call->part(1));
+    for (ExprRef& argument : arguments)
+        argument = EvaluateInFrontEnd(argument.get(), data);
+    const ExprRef packet = call->part(1)->isAtom()
+                               ? ExprRef(call->part(1))
+                               : MakeFunctionExpr(call->part(1)->head(), std::span(arguments));
+    Kernel::running().dynamics.noteFrontEndRead();
+    return Kernel::running().ask("CallPacket", {packet});
+}
+
+ExprRef frontEndValue(ExprObject const* call, Data&)
+{
+    Kernel::running().dynamics.noteFrontEndRead();
+    return Kernel::running().ask("CallPacket", {call});
+}
+
+ExprRef connectLink(ExprObject const* call, Data&)
+{
+    const bool isPreemptive = call->length() == 1 && call->part(1) == BuiltinSymbol(Symbol::PreemptiveLink);
+    return Kernel::running().connectParallelLink(isPreemptive) ? call->part(1)
+                                                               : BuiltinSymbol(Symbol::Failed);
+}
+
+ExprRef setResultForm(ExprObject const* call, Data&)
+{
+    if (call->length() == 1 && call->part(1)->isSymbol())
+        Kernel::running().resultForm = call->part(1);
+    return Symbol::Null;
+}
+
+ExprRef takeSetting(ExprObject const*, Data&)
+{
+    return Symbol::Null;
+}
+
+ExprRef knownNames()
+{
+    std::vector<ExprRef> names;
+    for (const std::string_view name : FunctionNames())
+        names.push_back(MakeStringExpr(name));
+    return MakeListExpr(std::span(names));
+}
+
+// An entry is a context with the names defined, removed, and known in it.
+ExprRef sendSymbolContexts(ExprObject const*, Data&)
+{
+    Kernel& kernel = Kernel::running();
+    const bool isFirst = !std::exchange(kernel.hasSentNames, true);
+    const ExprRef global = MakeStringExpr("Global`"), system = MakeStringExpr("System`");
+    ExprObject const* const none = SharedExprs().emptyList;
+    std::vector<ExprRef> entries;
+    if (isFirst)
+        entries.push_back(MakeListExpr(system, knownNames()));
+    entries.push_back(MakeListExpr(global, none, none, kernel.values.namesWithValues()));
+    kernel.send(isFirst ? "SetKernelSymbolContexts" : "UpdateKernelSymbolContexts",
+                {global, MakeListExpr(global, system), MakeListExpr(std::span(entries))});
+    return Symbol::Null;
+}
+
+ExprRef completeName(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !call->part(1)->isString())
+        return nullptr;
+    std::vector<ExprRef> names;
+    for (ExprRef const& list : {knownNames(), Kernel::running().values.namesWithValues()})
+        for (ExprRef const& name : ArgumentsOf(list.get()))
+            if (std::string_view(name->text()).starts_with(call->text(1)))
+                names.push_back(name);
+    Kernel::running().send("CompletionsListPacket", {MakeListExpr(std::span(names))});
+    return Symbol::Null;
+}
+
+constexpr FunctionRow rows[] = {
+    {"Print", print},
+    {"Message", message, true},
+    {"Input", input<false>},
+    {"InputString", input<true>},
+    {"Dialog", dialog},
+    {"FrontEndExecute", callFrontEnd, true},
+    {"Synaptor`CallFrontEnd", callFrontEnd, true},
+    {"FrontEnd`Value", frontEndValue},
+    {"LinkConnect", connectLink, true},
+    {"FrontEnd`Private`GetUpdatedSymbolContexts", sendSymbolContexts},
+    {"FE`FC", completeName},
+    {"FE`FlC", completeName},
+    {"FE`SetResultForm", setResultForm, true},
+    {"FE`WW", takeSetting, true},
+    {"FE`SetLegacyGraphicsCompatibility", takeSetting, true},
+    {"FE`SetGraphicsFormatType", takeSetting, true},
+    {"FE`SetLanguage", takeSetting, true},
+    {"FE`SetEvaluationNotebookFileName", takeSetting, true},
+    {"FE`SetOutputSizeLimit", takeSetting, true},
+    {"FE`SetUseTextFormattingWhenConvertingInput", takeSetting, true},
+    {"FE`SetUseTextFormattingWhenConvertingOutput", takeSetting, true},
+    {"FE`SetBoxForms", takeSetting, true},
+    {"Debugger`DebugOn", takeSetting, true},
+    {"Debugger`DebugOff", takeSetting, true},
+    {"Runtime`SetExecutionState", takeSetting, true},
+};
+
+}
+
+void RegisterFrontEndFunctions()
+{
+    RegisterFunctions(rows);
+}

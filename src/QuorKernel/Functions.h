@@ -1,0 +1,44 @@
+// What the kernel can evaluate beyond the front end's own evaluator, on which it stands.
+#pragma once
+
+#include "Expressions/Evaluator.h"
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+// A function gives null to leave its call as it stands.
+struct FunctionRow
+{
+    char const* name;
+    EvaluatorFunction function;
+    bool hold = false; // gets its arguments as written
+};
+void RegisterFunctions(std::span<FunctionRow const> rows);
+
+// Each table stands in a source of its own.
+void RegisterControlFunctions();
+void RegisterNumberFunctions();
+void RegisterListFunctions();
+void RegisterTextFunctions();
+void RegisterFrontEndFunctions();
+void RegisterDynamicFunctions();
+
+// The names of System` that the kernel knows, in alphabetical order.
+std::vector<std::string_view> FunctionNames();
+bool IsFunctionName(std::string_view name);
+
+// The value of an expression here; nobody else is asked.
+ExprRef Evaluate(ExprObject const* expression);
+
+std::vector<ExprRef> ArgumentsOf(ExprObject const* expression);
+
+// These end an evaluation early.
+struct AbortSignal
+{};
+struct QuitSignal
+{};
+struct ReturnSignal
+{
+    ExprRef value;
+};

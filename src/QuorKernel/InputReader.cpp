@@ -1,0 +1,259 @@
+#include "QuorKernel/InputReader.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/UTF8.h"
+#include "QuorKernel/DisplayedHeads.h"
+#include "QuorKernel/Kernel.h"
+#include "QuorKernel/SymbolNames.h"
+#include "Synaptor/Handles.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+#include <span>
+
+namespace {
+
+// In the text of a row, these names stand for the boxes that are no text.
+constexpr std::string_view operandPrefix = "QuorKernel`Operand`";
+
+// Heads that the reader makes of operators this kernel has no meaning for.
+struct ForeignHead
+{
+    char const* head;
+    char const* token;
+};
+constexpr ForeignHead foreignHeads[] = {
+    {"Pattern", "_"},
+    {"Blank", "_"},
+    {"BlankSequence", "__"},
+    {"Optional", ":"},
+    {"BlankNullSequence", "___"},
+};
+
+[[noreturn]] void refuse(std::string_view what, std::string_view source)
+{
+    const std::size_t position = std::min(source.find(what), source.size());
+    throw SyntaxFault{int(position), "The stand-in kernel knows no \"" + std::string(what) + "\"."};
+}
+
+// Puts the operands in their places, and symbols into their contexts.
+class InputExpression
+{
+public:
+    InputExpression(std::string_view sourceText, std::span<ExprRef const> readOperands)
+        : source(sourceText), operands(readOperands)
+    {}
+
+    ExprRef complete(ExprObject const* read) const
+    {
+        if (read->isSymbol())
+            return completeSymbol(read->text());
+        if (read->isAtom() || read->isPackedArray())
+            return read;
+        checkHead(read->head());
+        return ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
+    }
+
+private:
+    ExprRef completeSymbol(std::string_view name) const
+    {
+        if (!name.starts_with(operandPrefix))
+            return SymbolOfInput(name, Kernel::running().currentContext);
+        std::size_t index = operands.size();
+        name.remove_prefix(operandPrefix.size());
+        std::from_chars(name.data(), name.data() + name.size(), index);
+        return index < operands.size() ? operands[index] : ExprRef(Symbol::Null);
+    }
+
+    // An operator without a head of its own has its text as head, with "_" where the operand stands.
+    void checkHead(ExprObject const* head) const
+    {
+        if (head->isString()) {
+            const std::string text = SYStringToNativeString(head->text());
+            if (text == "::")
+                return;
+            const std::size_t first = text.find_first_not_of('_'), last = text.find_last_not_of('_');
+            refuse(first == std::string::npos ? text : text.substr(first, last - first + 1), source);
+        }
+        for (ForeignHead const& foreign : foreignHeads)
+            if (head->isSymbol() && std::strcmp(head->text(), foreign.head) == 0)
+                refuse(foreign.token, source);
+    }
+
+    std::string_view source;
+    std::span<ExprRef const> operands;
+};
+
+std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> operands)
+{
+    ParserOffsets offsets;
+    SYLink* link = nullptr;
+    if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
+        throw SyntaxFault{int(offsets.first), "The expression is incomplete, or cannot be read here."};
+
+    const SYLinkHandle parsed(link);
+    const InputExpression input(text, operands);
+    std::vector<ExprRef> expressions;
+    while (SYReady(link)) {
+        const ExprRef read = ReadExprFromLink(link);
+        if (!read)
+            throw SyntaxFault{0, "The expression is nested too deeply."};
+        expressions.push_back(input.complete(read.get()));
+    }
+    return expressions;
+}
+
+ExprRef divide(ExprRef dividend, ExprRef divisor)
+{
+    return MakeFunctionExpr(Symbol::Times, dividend,
+                            MakeFunctionExpr(Symbol::Power, divisor, MakeIntegerExpr(-1)));
+}
+
+ExprRef power(ExprRef base, ExprRef exponent)
+{
+    return MakeFunctionExpr(Symbol::Power, base, exponent);
+}
+
+bool isRow(ExprObject const* box)
+{
+    return box->isList() || (box->hasHead("RowBox") && box->length() == 1) ||
+           (box->hasHead("BoxData") && box->length() > 0);
+}
+
+// A row is the text of its tokens; any other box is one operand in it.
+class RowText
+{
+public:
+    void add(ExprObject const* box)
+    {
+        if (box->isString()) {
+            addToken(SYStringToNativeString(box->text()));
+        } else if (isRow(box)) {
+            const int length = box->isList() ? box->length() : 1;
+            for (int i = 1; i <= length; ++i)
+                add(box->part(i));
+        } else {
+            addToken(std::string(operandPrefix) + std::to_string(operands.size()));
+            operands.push_back(ReadBoxes(box));
+        }
+    }
+
+    std::vector<ExprRef> read() const { return parse(text, operands); }
+
+private:
+    // Tokens stay apart, but for the two brackets of a part.
+    void addToken(std::string const& token)
+    {
+        const bool isBracket = token == "[" || token == "]";
+        if (!text.empty() && !(isBracket && text.back() == token[0]))
+            text += ' ';
+        text += token;
+    }
+
+    std::string text;
+    std::vector<ExprRef> operands;
+};
+
+ExprRef readGrid(ExprObject const* rows)
+{
+    std::vector<ExprRef> lists;
+    for (int i = 1; i <= rows->length(); ++i) {
+        std::vector<ExprRef> cells;
+        for (int j = 1; j <= rows->part(i)->length(); ++j)
+            cells.push_back(ReadBoxes(rows->part(i, j)));
+        lists.push_back(MakeListExpr(std::span(cells)));
+    }
+    return MakeListExpr(std::span(lists));
+}
+
+struct BoxReading
+{
+    char const* box;
+    int arguments; // at least
+    ExprRef (*read)(ExprObject const* box);
+};
+
+ExprRef readContents(ExprObject const* box)
+{
+    return ReadBoxes(box->part(1));
+}
+
+constexpr BoxReading boxReadings[] = {
+    {"FractionBox", 2,
+     [](ExprObject const* box) { return divide(ReadBoxes(box->part(1)), ReadBoxes(box->part(2))); }},
+    {"SuperscriptBox", 2,
+     [](ExprObject const* box) { return power(ReadBoxes(box->part(1)), ReadBoxes(box->part(2))); }},
+    {"SqrtBox", 1,
+     [](ExprObject const* box) {
+         return power(ReadBoxes(box->part(1)), divide(MakeIntegerExpr(1), MakeIntegerExpr(2)));
+     }},
+    {"RadicalBox", 2,
+     [](ExprObject const* box) {
+         return power(ReadBoxes(box->part(1)), divide(MakeIntegerExpr(1), ReadBoxes(box->part(2))));
+     }},
+    {"SubscriptBox", 2,
+     [](ExprObject const* box) {
+         return MakeFunctionExpr("Subscript", ReadBoxes(box->part(1)), ReadBoxes(box->part(2)));
+     }},
+    {"GridBox", 1, [](ExprObject const* box) { return readGrid(box->part(1)); }},
+    {"InterpretationBox", 2, [](ExprObject const* box) { return ExprRef(box->part(2)); }},
+    {"StyleBox", 1, readContents},
+    {"FormBox", 1, readContents},
+    {"TagBox", 1, readContents},
+    {"FrameBox", 1, readContents},
+    {"AdjustmentBox", 1, readContents},
+    {"PanelBox", 1, readContents},
+};
+
+void appendPlainText(ExprObject const* boxes, std::string& text)
+{
+    if (boxes->isAtom()) {
+        if (char const* const characters = boxes->text())
+            text += characters;
+        return;
+    }
+    for (int i = 1; i <= boxes->length(); ++i)
+        if (!boxes->part(i)->isRule())
+            appendPlainText(boxes->part(i), text);
+}
+
+}
+
+std::vector<ExprRef> ReadInput(ExprObject const* input)
+{
+    RowText row;
+    row.add(input);
+    return row.read();
+}
+
+ExprRef ReadBoxes(ExprObject const* boxes)
+{
+    if (boxes->isString() || isRow(boxes)) {
+        std::vector<ExprRef> expressions = ReadInput(boxes);
+        if (expressions.empty())
+            return Symbol::Null;
+        return expressions.size() == 1 ? expressions[0]
+                                       : MakeFunctionExpr(Symbol::CompoundExpression, std::span(expressions));
+    }
+    if (boxes->isAtom())
+        return boxes;
+    for (BoxReading const& reading : boxReadings)
+        if (boxes->hasHead(reading.box) && boxes->length() >= reading.arguments)
+            return reading.read(boxes);
+    if (ExprRef shown = ReadDisplayedBox(boxes, ReadBoxes))
+        return shown;
+    refuse(boxes->head()->isSymbol() ? boxes->head()->text() : "this box", {});
+}
+
+std::string PlainTextOfBoxes(ExprObject const* boxes)
+{
+    std::string text;
+    appendPlainText(boxes, text);
+    return text;
+}

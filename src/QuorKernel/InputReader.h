@@ -1,0 +1,21 @@
+// Text and boxes as expressions. Both go through the one reader of expression text, so the same operators
+// mean the same everywhere.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <string>
+#include <vector>
+
+struct SyntaxFault
+{
+    int position; // characters from the beginning
+    std::string text;
+};
+
+// The expressions of an input, a string of text or boxes; each line may hold one. Throws a SyntaxFault.
+std::vector<ExprRef> ReadInput(ExprObject const* input);
+// The one expression that boxes stand for; Null for nothing. Throws a SyntaxFault.
+ExprRef ReadBoxes(ExprObject const* boxes);
+// The characters of boxes, as link text.
+std::string PlainTextOfBoxes(ExprObject const* boxes);

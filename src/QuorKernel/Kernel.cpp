@@ -1,0 +1,440 @@
+#include "QuorKernel/Kernel.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/MakeExpr.h"
+#include "QuorKernel/DisplayedHeads.h"
+#include "QuorKernel/FormWriter.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/InputReader.h"
+#include "QuorKernel/SymbolNames.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <new>
+#include <thread>
+
+namespace {
+
+constexpr std::chrono::milliseconds LookInterval(1);
+// Whoever waits inside an evaluation wakes now and then, to see whether it is to stop.
+constexpr int WaitMicroseconds = 20'000;
+
+Kernel* runningKernel = nullptr;
+
+// Sets a value for as long as this lives.
+template <class T>
+class Temporarily
+{
+public:
+    Temporarily(T& target, T value) : variable(target), before(std::exchange(target, std::move(value))) {}
+    ~Temporarily() { variable = std::move(before); }
+    Temporarily(Temporarily const&) = delete;
+
+private:
+    T& variable;
+    T before;
+};
+
+Kernel::Clock::time_point timeAfter(double seconds)
+{
+    const std::chrono::duration<double> delay(std::clamp(seconds, 0., 1e9));
+    return Kernel::Clock::now() + std::chrono::duration_cast<Kernel::Clock::duration>(delay);
+}
+
+bool isKnownHead(ExprObject const* head)
+{
+    if (!head->isSymbol() || IsFunctionName(head->text()) || Kernel::running().values.get(head).expression)
+        return true;
+    const ExprSymbolClass symbolClass = SymbolClass(head);
+    return symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel;
+}
+
+// The first call in a value that nobody knew how to evaluate; null when there is none.
+ExprObject const* findUnknownCall(ExprObject const* value)
+{
+    if (value->isAtom() || value->isPackedArray() || SymbolClass(value->head()) == ExprSymbolClass::Held ||
+        (value->head()->isSymbol() && IsDisplayedHead(value->head()->text())))
+        return nullptr;
+    if (!isKnownHead(value->head()))
+        return value;
+    for (int i = 1; i <= value->length(); ++i)
+        if (ExprObject const* const call = findUnknownCall(value->part(i)))
+            return call;
+    return nullptr;
+}
+
+}
+
+struct Kernel::PacketRow
+{
+    char const* name;
+    void (Kernel::*handler)(ExprObject const* content);
+};
+
+Kernel::PacketRow const Kernel::packetRows[] = {
+    {"EnterExpressionPacket", &Kernel::enterExpression},
+    {"EnterTextPacket", &Kernel::enterText},
+    {"Enter", &Kernel::enterAndReturn},
+    {"EvaluatePacket", &Kernel::evaluateAndReturn},
+};
+
+Kernel::Kernel(SYEnvironment* linkEnvironment, SYLink* mainLink)
+    : resultForm(Symbol::StandardForm), environment(linkEnvironment), main(mainLink), answering(mainLink)
+{
+    runningKernel = this;
+    values.watchers.push_back(&dynamics);
+    SYSetMessageHandler(main, receiveMessage);
+    RegisterControlFunctions();
+    RegisterNumberFunctions();
+    RegisterListFunctions();
+    RegisterTextFunctions();
+    RegisterFrontEndFunctions();
+    RegisterDynamicFunctions();
+}
+
+Kernel::~Kernel()
+{
+    runningKernel = nullptr;
+}
+
+Kernel& Kernel::running()
+{
+    return *runningKernel;
+}
+
+void Kernel::run()
+{
+    try {
+        sendPrompt();
+        for (;;) {
+            serveNextPacket();
+            DrainExprAutoreleasePool();
+        }
+    } catch (QuitSignal) {
+    }
+}
+
+// Sending.
+
+void Kernel::send(char const* head, std::initializer_list<ExprRef> arguments)
+{
+    SYPutFunction(answering, head, int(arguments.size()));
+    for (ExprRef const& argument : arguments)
+        argument->putToLink(answering);
+    SYEndPacket(answering);
+    SYFlush(answering);
+}
+
+ExprRef Kernel::ask(char const* head, std::initializer_list<ExprRef> arguments)
+{
+    send(head, arguments);
+    return waitForAnswer();
+}
+
+void Kernel::print(std::string const& linkText)
+{
+    send("TextPacket", {MakeStringExpr(linkText + "\n")});
+}
+
+void Kernel::report(char const* symbol, char const* tag, std::string const& text)
+{
+    send("MessagePacket", {MakeSymbolExpr(symbol), MakeStringExpr(tag)});
+    send("TextPacket", {MakeStringExpr(std::string(symbol) + "::" + tag + ": " + text)});
+}
+
+void Kernel::sendPrompt()
+{
+    reportUpdates();
+    send("InputNamePacket", {MakeStringExpr("In[" + std::to_string(outputs.size() + 1) + "]:= ")});
+}
+
+void Kernel::reportUpdates()
+{
+    if (dynamics.hasChanged())
+        send("FrontEnd`UpdateDynamicObjects", {dynamics.takeChanged()});
+}
+
+void Kernel::sendResult(ExprObject const* value)
+{
+    if (value == BuiltinSymbol(Symbol::Null))
+        return;
+    send("OutputNamePacket", {MakeStringExpr("Out[" + std::to_string(outputs.size()) + "]= ")});
+    if (resultForm == Symbol::OutputForm || resultForm == Symbol::InputForm)
+        send("ReturnTextPacket", {MakeStringExpr(WriteForm(value, resultForm.get()))});
+    else
+        send("ReturnExpressionPacket", {MakeFunctionExpr(Symbol::BoxData, MakeBoxes(value), resultForm)});
+}
+
+// Packets.
+
+void Kernel::serveNextPacket()
+{
+    SYLink* const links[] = {main, preemptive};
+    Clock::duration time = std::chrono::hours(1);
+    if (const auto update = dynamics.nextUpdate())
+        time = std::clamp(*update - Clock::now(), Clock::duration(0), time);
+    const long microseconds = std::chrono::ceil<std::chrono::microseconds>(time).count();
+    const int ready = SYReadyParallel(environment, links, preemptive ? 2 : 1, int(microseconds / 1'000'000),
+                                      int(microseconds % 1'000'000));
+    if (ready >= 0) {
+        servePacket(links[ready]);
+        return;
+    }
+    dynamics.collectDue();
+    const Temporarily there(answering, service ? service : main);
+    reportUpdates();
+}
+
+void Kernel::servePacket(SYLink* link)
+{
+    const Temporarily there(answering, link);
+    if (const ExprRef packet = readPacket(link))
+        dispatch(packet.get());
+}
+
+// One that cannot be read is skipped. Without the main link there is nothing left to do.
+ExprRef Kernel::readPacket(SYLink* link)
+{
+    if (const ExprRef packet = ReadExprFromLink(link))
+        return WithShortSymbolNames(packet.get());
+    if (SYClearError(link))
+        SYNewPacket(link);
+    else if (link == main)
+        throw QuitSignal();
+    else
+        SYClose(std::exchange(preemptive, nullptr));
+    return nullptr;
+}
+
+// What stands on the link that is being answered, once it is there.
+ExprRef Kernel::waitForPacket()
+{
+    const Temporarily waiting(isWaiting, true);
+    for (;;) {
+        const int ready = SYReadyParallel(environment, &answering, 1, 0, WaitMicroseconds);
+        if (ready == 0)
+            if (ExprRef packet = readPacket(answering))
+                return packet;
+        serveUrgentPacket();
+        stopIfAsked();
+    }
+}
+
+ExprRef Kernel::waitForAnswer()
+{
+    for (;;) {
+        const ExprRef packet = waitForPacket();
+        for (char const* answer : {"ReturnPacket", "TextPacket", "EnterTextPacket"})
+            if (packet->hasHead(answer))
+                return packet->length() ? ExprRef(packet->part(1)) : ExprRef(Symbol::Null);
+        dispatch(packet.get());
+    }
+}
+
+// The front end shows dynamic contents while an evaluation runs. There is never a second one inside.
+void Kernel::serveUrgentPacket()
+{
+    if (!preemptive || answering == preemptive || !SYReady(preemptive))
+        return;
+    const Temporarily nested(isNested, true);
+    const Temporarily unlimited(limits, {});
+    const DynamicObjects::Evaluation apart(dynamics, 0);
+    servePacket(preemptive);
+}
+
+void Kernel::dispatch(ExprObject const* packet)
+{
+    for (PacketRow const& row : packetRows)
+        if (packet->hasHead(row.name) && packet->length() > 0)
+            return (this->*row.handler)(packet->part(1));
+    std::fprintf(stderr, "QuorKernel: nothing is known of the packet %.200s\n", packet->debugPrint().c_str());
+}
+
+void Kernel::enterExpression(ExprObject const* content)
+{
+    const bool isBoxes = content->isCallOf(Symbol::MakeExpression) && content->length() > 0;
+    answerInputs([&] { return isBoxes ? ReadInput(content->part(1)) : std::vector<ExprRef>{content}; });
+}
+
+void Kernel::enterText(ExprObject const* content)
+{
+    answerInputs([&] { return ReadInput(content); });
+}
+
+void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
+{
+    try {
+        for (ExprRef const& input : read()) {
+            if (dialogDepth > 0 && input->isCallOf("Return", 0)) {
+                isDialogOver = true;
+                return;
+            }
+            answerInput(input.get());
+        }
+    } catch (SyntaxFault const& fault) {
+        report("Syntax", "sntx", fault.text);
+        send("SyntaxPacket", {MakeIntegerExpr(fault.position)});
+    }
+    sendPrompt();
+}
+
+void Kernel::answerInput(ExprObject const* input)
+{
+    const ExprRef value = evaluate(input);
+    if (ExprObject const* const unknown = findUnknownCall(value.get()))
+        report("General", "standin",
+               std::string("This is only a stand-in kernel. It cannot evaluate ") + unknown->head()->text() +
+                   "; install a kernel for that.");
+    outputs.push_back(value);
+    sendResult(value.get());
+}
+
+void Kernel::enterAndReturn(ExprObject const* content)
+{
+    evaluateAndReturn(MakeFunctionExpr("ToExpression", content).get());
+}
+
+void Kernel::evaluateAndReturn(ExprObject const* content)
+{
+    const ExprRef value = evaluate(content);
+    reportUpdates();
+    send("ReturnPacket", {value});
+}
+
+// Evaluations.
+
+ExprRef Kernel::evaluate(ExprObject const* expression)
+{
+    if (!isEvaluating)
+        isInterrupted = isAborted = false; // what came in between means nothing
+    const Temporarily running(isEvaluating, true);
+    try {
+        const ExprRef value = Evaluate(expression);
+        const bool isInput = expression->isCallOf(Symbol::MakeExpression) && value->hasHead("HoldComplete");
+        return isInput && value->length() == 1 ? Evaluate(value->part(1)) : value;
+    } catch (AbortSignal) {
+        return Symbol::Aborted;
+    } catch (ReturnSignal const& signal) {
+        return signal.value;
+    } catch (std::bad_alloc const&) {
+        report("General", "nomem", "There is not enough memory for this evaluation.");
+        return Symbol::Aborted;
+    }
+}
+
+ExprRef Kernel::output(int number) const
+{
+    const int index = number > 0 ? number : int(outputs.size()) + std::min(number, -1) + 1;
+    return index >= 1 && index <= int(outputs.size()) ? outputs[std::size_t(index - 1)] : nullptr;
+}
+
+void Kernel::pause(double seconds)
+{
+    for (const Clock::time_point end = timeAfter(seconds); Clock::now() < end; lookAround())
+        std::this_thread::sleep_for(LookInterval);
+}
+
+// Interruptions.
+
+void Kernel::receiveMessage(SYLink*, int code, int)
+{
+    if (code == SYMessageTerminate)
+        std::exit(0);
+    Kernel& kernel = running();
+    kernel.isInterrupted |= code == SYMessageInterrupt && kernel.isEvaluating;
+    kernel.isAborted |= code == SYMessageAbort && kernel.isEvaluating;
+}
+
+void Kernel::lookAround()
+{
+    const Clock::time_point now = Clock::now();
+    if (now - lastLook < LookInterval)
+        return;
+    lastLook = now;
+    SYReady(main); // messages arrive
+    if (!SYFlush(main))
+        throw QuitSignal(); // the front end is gone
+    serveUrgentPacket();
+    stopIfAsked();
+}
+
+// The evaluation around an urgent one is stopped when that is done.
+void Kernel::stopIfAsked()
+{
+    if (!isNested && std::exchange(isAborted, false))
+        throw AbortSignal();
+    if (!isNested && !isWaiting && std::exchange(isInterrupted, false))
+        showInterruptMenu();
+    for (TimeLimit const* limit : limits)
+        if (limit->isOver())
+            throw TimeOverSignal{limit};
+}
+
+void Kernel::showInterruptMenu()
+{
+    const Temporarily there(answering, main);
+    const Temporarily unlimited(limits, {});
+    send("MenuPacket", {MakeIntegerExpr(1), MakeStringExpr("Interrupt> ")});
+    ExprRef answer = waitForPacket();
+    for (; !answer->isString(); answer = waitForPacket())
+        dispatch(answer.get());
+
+    const std::string_view choice = answer->text();
+    if (choice == "a")
+        throw AbortSignal();
+    if (choice == "exit")
+        throw QuitSignal();
+    if (choice == "i")
+        runDialog();
+}
+
+void Kernel::runDialog()
+{
+    const Temporarily idle(isEvaluating, false);
+    const Temporarily unlimited(limits, {});
+    const Temporarily isOver(isDialogOver, false);
+    const Temporarily deeper(dialogDepth, dialogDepth + 1);
+    send("BeginDialogPacket", {MakeIntegerExpr(dialogDepth)});
+    sendPrompt();
+    while (!isDialogOver)
+        serveNextPacket();
+    send("EndDialogPacket", {MakeIntegerExpr(dialogDepth)});
+}
+
+TimeLimit::TimeLimit(double seconds) : end(timeAfter(seconds))
+{
+    Kernel::running().limits.push_back(this);
+}
+
+TimeLimit::~TimeLimit()
+{
+    std::erase(Kernel::running().limits, this);
+}
+
+// Parallel links.
+
+void Kernel::openParallelLinks()
+{
+    char const* const words[] = {"-linkmode", "listen"};
+    int error;
+    for (SYLink*& link : listening)
+        if (link = SYOpenInEnv(environment, 2, words, &error); !link)
+            return;
+    const ExprRef names = MakeListExpr(MakeStringExpr(SYLinkName(listening[0])),
+                                       MakeStringExpr(SYLinkName(listening[1])), MakeStringExpr("Automatic"));
+    ask("CallPacket", {MakeFunctionExpr("OpenParallelLinksPacket", names)});
+    for (SYLink*& link : listening)
+        SYClose(std::exchange(link, nullptr));
+}
+
+bool Kernel::connectParallelLink(bool isPreemptive)
+{
+    SYLink*& link = listening[isPreemptive];
+    if (!link || !SYConnect(link))
+        return false;
+    SYSetMessageHandler(link, receiveMessage);
+    (isPreemptive ? preemptive : service) = std::exchange(link, nullptr);
+    return true;
+}

@@ -1,0 +1,132 @@
+// The stand-in kernel: speaks the packets of the front end, and evaluates what a calculator can. It is no
+// algebra system, and says so when asked for more.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "QuorKernel/DynamicObjects.h"
+#include "QuorKernel/SymbolValues.h"
+#include "QuorKernel/Variables.h"
+#include "Synaptor/Synaptor.h"
+
+#include <chrono>
+#include <functional>
+#include <initializer_list>
+#include <string>
+#include <vector>
+
+struct SyntaxFault;
+class TimeLimit;
+
+class Kernel
+{
+public:
+    using Clock = std::chrono::steady_clock;
+
+    Kernel(SYEnvironment* environment, SYLink* mainLink);
+    ~Kernel();
+    Kernel(Kernel const&) = delete;
+    static Kernel& running();
+
+    // Serves the front end until it closes the link or ends the program.
+    void run();
+
+    // Every evaluation counts its steps. Now and then messages, urgent packets and the clock get their turn.
+    void step()
+    {
+        if (++steps % StepsBetweenLooks == 0) [[unlikely]]
+            lookAround();
+    }
+    void pause(double seconds);
+
+    // Sends a packet on the link that is being answered.
+    void send(char const* head, std::initializer_list<ExprRef> arguments);
+    // Sends one and waits for its answer; other packets are served meanwhile.
+    ExprRef ask(char const* head, std::initializer_list<ExprRef> arguments);
+    void print(std::string const& linkText);
+    void report(char const* symbol, char const* tag, std::string const& text);
+
+    // Serves inputs inside the running evaluation until Return[] comes.
+    void runDialog();
+    // Two more links, so that the front end need not wait while this one is busy.
+    void openParallelLinks();
+    bool connectParallelLink(bool isPreemptive);
+
+    // An earlier output by its number; 0 or less counts back from the last one. Null when there is none.
+    ExprRef output(int number) const;
+
+    SymbolValues values;
+    DynamicObjects dynamics;
+    ExprRef resultForm;
+    bool hasSentNames = false; // the front end knows the functions of this kernel
+    // New symbols stand in it; those of Global` are written without it.
+    std::string currentContext = "Global`";
+
+private:
+    friend class TimeLimit;
+    static constexpr unsigned StepsBetweenLooks = 1000;
+    struct PacketRow;
+    static PacketRow const packetRows[];
+
+    // Packets.
+    void serveNextPacket();
+    void serveUrgentPacket();
+    void servePacket(SYLink* link);
+    ExprRef readPacket(SYLink* link);
+    ExprRef waitForPacket();
+    ExprRef waitForAnswer();
+    void dispatch(ExprObject const* packet);
+    void enterExpression(ExprObject const* content);
+    void enterText(ExprObject const* content);
+    void enterAndReturn(ExprObject const* content);
+    void evaluateAndReturn(ExprObject const* content);
+
+    // Evaluations for the front end: however one ends, there is a value.
+    ExprRef evaluate(ExprObject const* expression);
+    void answerInputs(std::function<std::vector<ExprRef>()> const& read);
+    void answerInput(ExprObject const* input);
+    void sendResult(ExprObject const* value);
+    void sendPrompt();
+    void reportUpdates();
+
+    // Interruptions.
+    static void receiveMessage(SYLink* link, int code, int argument);
+    void lookAround();
+    void stopIfAsked();
+    void showInterruptMenu();
+
+    Variables variables;
+    SYEnvironment* const environment;
+    SYLink* const main;
+    SYLink *service = nullptr, *preemptive = nullptr;
+    SYLink* listening[2] = {}; // for them, until the front end has connected
+    SYLink* answering;         // where the packet came from that is being served
+
+    std::vector<ExprRef> outputs;
+    int dialogDepth = 0;
+    bool isDialogOver = false;
+    bool isEvaluating = false;
+    bool isWaiting = false; // for a packet, inside an evaluation
+    bool isNested = false;  // an urgent evaluation runs inside another one
+    bool isInterrupted = false, isAborted = false;
+    unsigned steps = 0;
+    Clock::time_point lastLook;
+    std::vector<TimeLimit*> limits;
+};
+
+// While this lives, the evaluation ends with a TimeOverSignal once the time is over.
+class TimeLimit
+{
+public:
+    explicit TimeLimit(double seconds);
+    ~TimeLimit();
+    TimeLimit(TimeLimit const&) = delete;
+
+    bool isOver() const { return Kernel::Clock::now() >= end; }
+
+private:
+    Kernel::Clock::time_point const end;
+};
+struct TimeOverSignal
+{
+    TimeLimit const* limit;
+};

@@ -1,0 +1,142 @@
+// Lists, and other expressions as lists of their arguments.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Functions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+
+ExprRef withArguments(ExprObject const* model, std::vector<ExprRef>& arguments)
+{
+    return MakeFunctionExpr(model->head(), std::span(arguments));
+}
+
+// Counted from the end below 0. Null where nothing stands.
+ExprRef partOf(ExprObject const* expression, int index)
+{
+    if (expression->isAtom() && index != 0)
+        return nullptr;
+    return expression->part(index < 0 ? expression->length() + 1 + index : index);
+}
+
+ExprRef part(ExprObject const* call, Data&)
+{
+    ExprRef found = call->length() ? call->part(1) : nullptr;
+    for (int i = 2; found && i <= call->length(); ++i)
+        found = call->part(i)->isMachineInteger() ? partOf(found.get(), call->partInteger(i)) : nullptr;
+    return found;
+}
+
+template <int index>
+ExprRef endPart(ExprObject const* call, Data&)
+{
+    return call->length() == 1 && call->part(1)->length() > 0 ? partOf(call->part(1), index) : nullptr;
+}
+
+ExprRef length(ExprObject const* call, Data&)
+{
+    return call->length() == 1 ? MakeIntegerExpr(call->part(1)->length()) : nullptr;
+}
+
+ExprRef range(ExprObject const* call, Data&)
+{
+    const int count = call->length();
+    if (count < 1 || count > 3)
+        return nullptr;
+    bool isWhole = true;
+    for (int i = 1; i <= count; ++i) {
+        if (!call->part(i)->fitsMachineNumber())
+            return nullptr;
+        isWhole = isWhole && call->part(i)->isMachineInteger();
+    }
+    const double from = count > 1 ? call->partReal(1) : 1, to = call->partReal(count > 1 ? 2 : 1);
+    const double step = count > 2 ? call->partReal(3) : 1;
+    if (step == 0)
+        return nullptr;
+
+    std::vector<double> values;
+    const double length = std::floor((to - from) / step + 1e-10) + 1;
+    for (double i = 0; i < length; ++i)
+        values.push_back(from + i * step);
+    if (!isWhole)
+        return MakeListExpr(std::span<double const>(values));
+    const std::vector<int> integers(values.begin(), values.end());
+    return MakeListExpr(std::span<int const>(integers));
+}
+
+// f around the parts at exactly this level.
+ExprRef mapAtLevel(ExprObject const* function, ExprObject const* expression, int level)
+{
+    if (expression->isAtom())
+        return expression;
+    std::vector<ExprRef> arguments = ArgumentsOf(expression);
+    for (ExprRef& argument : arguments)
+        argument = level > 1 ? mapAtLevel(function, argument.get(), level - 1)
+                             : MakeFunctionExpr(function, argument);
+    return withArguments(expression, arguments);
+}
+
+ExprRef map(ExprObject const* call, Data&)
+{
+    const bool hasLevel =
+        call->length() == 3 && call->part(3)->isListOf(1) && call->part(3, 1)->isMachineInteger();
+    if (call->length() != 2 && !hasLevel)
+        return nullptr;
+    const int level = hasLevel ? call->partInteger(3, 1) : 1;
+    return level >= 1 ? Evaluate(mapAtLevel(call->part(1), call->part(2), level).get()) : nullptr;
+}
+
+ExprRef apply(ExprObject const* call, Data&)
+{
+    if (call->length() != 2 || call->part(2)->isAtom())
+        return call->length() == 2 ? ExprRef(call->part(2)) : nullptr;
+    std::vector<ExprRef> arguments = ArgumentsOf(call->part(2));
+    return Evaluate(MakeFunctionExpr(call->part(1), std::span(arguments)).get());
+}
+
+ExprRef join(ExprObject const* call, Data&)
+{
+    std::vector<ExprRef> joined;
+    for (ExprRef const& list : ArgumentsOf(call)) {
+        if (list->isAtom() || list->head() != call->part(1)->head())
+            return nullptr;
+        std::ranges::move(ArgumentsOf(list.get()), std::back_inserter(joined));
+    }
+    return call->length() ? withArguments(call->part(1), joined) : nullptr;
+}
+
+ExprRef reverse(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || call->part(1)->isAtom())
+        return nullptr;
+    std::vector<ExprRef> arguments = ArgumentsOf(call->part(1));
+    std::ranges::reverse(arguments);
+    return withArguments(call->part(1), arguments);
+}
+
+ExprRef total(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !call->part(1)->isList())
+        return nullptr;
+    std::vector<ExprRef> terms = ArgumentsOf(call->part(1));
+    return terms.empty() ? MakeIntegerExpr(0)
+                         : Evaluate(MakeFunctionExpr(Symbol::Plus, std::span(terms)).get());
+}
+
+constexpr FunctionRow rows[] = {
+    {"Part", part}, {"First", endPart<1>}, {"Last", endPart<-1>}, {"Length", length},   {"Range", range},
+    {"Map", map},   {"Apply", apply},      {"Join", join},        {"Reverse", reverse}, {"Total", total},
+};
+
+}
+
+void RegisterListFunctions()
+{
+    RegisterFunctions(rows);
+}

@@ -1,0 +1,145 @@
+// Arithmetic on machine numbers beyond sums, products and powers, and comparisons.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Functions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+
+bool areMachineNumbers(ExprObject const* call)
+{
+    for (int i = 1; i <= call->length(); ++i)
+        if (!call->part(i)->isMachineInteger() && !call->part(i)->isMachineReal())
+            return false;
+    return call->length() > 0;
+}
+
+bool areMachineIntegers(ExprObject const* call)
+{
+    for (int i = 1; i <= call->length(); ++i)
+        if (!call->part(i)->isMachineInteger())
+            return false;
+    return true;
+}
+
+// An integer that does not fit becomes a real.
+ExprRef makeNumber(double value, bool isInteger)
+{
+    const bool fits = value >= std::numeric_limits<int>::min() && value <= std::numeric_limits<int>::max();
+    return isInteger && fits ? MakeIntegerExpr(int(value)) : MakeRealExpr(value);
+}
+
+double modulo(double a, double b)
+{
+    return a - b * std::floor(a / b);
+}
+
+ExprRef mod(ExprObject const* call, Data&)
+{
+    if (call->length() != 2 || !areMachineNumbers(call) || call->partReal(2) == 0)
+        return nullptr;
+    return makeNumber(modulo(call->partReal(1), call->partReal(2)), areMachineIntegers(call));
+}
+
+template <double (*function)(double), bool givesInteger>
+ExprRef applyToNumber(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !areMachineNumbers(call) || !std::isfinite(call->partReal(1)))
+        return nullptr;
+    return makeNumber(function(call->partReal(1)), givesInteger || areMachineIntegers(call));
+}
+
+// Of numbers, or of lists of them.
+template <bool wantsLargest>
+ExprRef extreme(ExprObject const* call, Data& data)
+{
+    ExprRef best;
+    for (ExprRef part : ArgumentsOf(call)) {
+        if (part->isList())
+            part = extreme<wantsLargest>(part.get(), data);
+        if (!part || !(part->isMachineInteger() || part->isMachineReal()))
+            return nullptr;
+        const bool isBetter = !best || (wantsLargest ? part->realValue() > best->realValue()
+                                                     : part->realValue() < best->realValue());
+        if (isBetter)
+            best = std::move(part);
+    }
+    return best;
+}
+
+ExprRef asReal(ExprObject const* value)
+{
+    if (value->isNumber())
+        return MakeRealExpr(value->realValue());
+    return value->isList() ? ExprMapParts(value, asReal) : ExprRef(value);
+}
+
+ExprRef numericValue(ExprObject const* call, Data&)
+{
+    return call->length() == 1 ? asReal(call->part(1)) : nullptr;
+}
+
+// Whether every neighbour passes.
+template <class Test>
+ExprRef compareNeighbours(ExprObject const* call, Test passes)
+{
+    for (int i = 1; i < call->length(); ++i)
+        if (!passes(call->part(i), call->part(i + 1)))
+            return Symbol::False;
+    return Symbol::True;
+}
+
+template <class Relation>
+ExprRef compareNumbers(ExprObject const* call, Data&)
+{
+    if (!areMachineNumbers(call))
+        return nullptr;
+    return compareNeighbours(call, [](ExprObject const* a, ExprObject const* b) {
+        return Relation()(a->realValue(), b->realValue());
+    });
+}
+
+template <class Relation>
+ExprRef compareExpressions(ExprObject const* call, Data&)
+{
+    return compareNeighbours(call, Relation());
+}
+
+ExprRef isFree(ExprObject const* call, Data&)
+{
+    if (call->length() != 2)
+        return nullptr;
+    return call->part(1)->contains(call->part(2)) ? Symbol::False : Symbol::True;
+}
+
+constexpr FunctionRow rows[] = {
+    {"Mod", mod},
+    {"Abs", applyToNumber<std::fabs, false>},
+    {"Round", applyToNumber<std::nearbyint, true>},
+    {"Floor", applyToNumber<std::floor, true>},
+    {"Min", extreme<false>},
+    {"Max", extreme<true>},
+    {"N", numericValue},
+    {"Equal", compareNumbers<std::equal_to<>>},
+    {"Unequal", compareNumbers<std::not_equal_to<>>},
+    {"Less", compareNumbers<std::less<>>},
+    {"LessEqual", compareNumbers<std::less_equal<>>},
+    {"Greater", compareNumbers<std::greater<>>},
+    {"GreaterEqual", compareNumbers<std::greater_equal<>>},
+    {"SameQ", compareExpressions<std::equal_to<>>},
+    {"UnsameQ", compareExpressions<std::not_equal_to<>>},
+    {"FreeQ", isFree},
+};
+
+}
+
+void RegisterNumberFunctions()
+{
+    RegisterFunctions(rows);
+}

@@ -1,0 +1,44 @@
+#include "QuorKernel/SymbolNames.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/DisplayedHeads.h"
+#include "QuorKernel/Functions.h"
+
+namespace {
+
+constexpr std::string_view globalContext = "Global`";
+
+}
+
+std::string_view ShortSymbolName(std::string_view name)
+{
+    for (const std::string_view context : {std::string_view("System`"), globalContext})
+        if (name.starts_with(context) && name.find('`', context.size()) == std::string_view::npos)
+            return name.substr(context.size());
+    return name;
+}
+
+ExprRef WithShortSymbolNames(ExprObject const* expression)
+{
+    if (expression->isPackedArray())
+        return expression;
+    if (expression->isSymbol())
+        return MakeSymbolExpr(ShortSymbolName(expression->text()));
+    return ExprMapParts(expression, WithShortSymbolNames);
+}
+
+bool IsSystemName(std::string_view name)
+{
+    return SymbolClass(MakeSymbolExpr(name).get()) != ExprSymbolClass::None || IsFunctionName(name) ||
+           IsDisplayedHead(name);
+}
+
+ExprRef SymbolOfInput(std::string_view name, std::string_view context)
+{
+    name = ShortSymbolName(name);
+    if (name.find('`') != std::string_view::npos || context == globalContext || IsSystemName(name))
+        return MakeSymbolExpr(name);
+    return MakeSymbolExpr(std::string(context).append(name));
+}

@@ -1,0 +1,15 @@
+// How the kernel names symbols: those of System` and Global` stand without their context.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <string>
+#include <string_view>
+
+std::string_view ShortSymbolName(std::string_view name);
+ExprRef WithShortSymbolNames(ExprObject const* expression);
+
+// Whether the kernel knows the name by itself, so that it is no variable.
+bool IsSystemName(std::string_view name);
+// The symbol that a name in the input means, where new ones stand in this context.
+ExprRef SymbolOfInput(std::string_view name, std::string_view context);

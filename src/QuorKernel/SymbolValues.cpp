@@ -1,0 +1,48 @@
+#include "QuorKernel/SymbolValues.h"
+
+#include "Expressions/MakeExpr.h"
+
+#include <algorithm>
+#include <cstring>
+
+SymbolValues::Value SymbolValues::read(ExprObject const* symbol)
+{
+    for (SymbolWatcher* watcher : watchers)
+        watcher->symbolRead(symbol);
+    return get(symbol);
+}
+
+SymbolValues::Value SymbolValues::get(ExprObject const* symbol) const
+{
+    return values.get(symbol);
+}
+
+void SymbolValues::set(ExprObject const* symbol, Value value)
+{
+    const bool isChange = values.get(symbol).expression.get() != value.expression.get() &&
+                          std::ranges::find(untracked, ExprRef(symbol)) == untracked.end();
+    if (value.expression)
+        values.putOrReplace(symbol, std::move(value));
+    else
+        values.removeKey(symbol);
+    if (isChange)
+        for (SymbolWatcher* watcher : watchers)
+            watcher->symbolChanged(symbol);
+}
+
+void SymbolValues::setTracked(ExprObject const* symbol, bool isTracked)
+{
+    if (isTracked)
+        std::erase(untracked, ExprRef(symbol));
+    else
+        untracked.push_back(symbol);
+}
+
+ExprRef SymbolValues::namesWithValues() const
+{
+    std::vector<ExprRef> names;
+    for (ExprObject const* symbol : values.keys())
+        if (!std::strchr(symbol->text(), '`'))
+            names.push_back(MakeStringExpr(symbol->text()));
+    return MakeListExpr(std::span(names));
+}

@@ -1,0 +1,43 @@
+// The values of symbols. Who wants to know which symbols an evaluation reads and changes watches it.
+#pragma once
+
+#include "Containers/NMap.h"
+#include "Expressions/ExprArray.h"
+
+class SymbolWatcher
+{
+public:
+    virtual void symbolRead(ExprObject const* symbol) = 0;
+    virtual void symbolChanged(ExprObject const* symbol) = 0;
+
+protected:
+    ~SymbolWatcher() = default;
+};
+
+class SymbolValues
+{
+public:
+    struct Value
+    {
+        ExprRef expression; // null without a value
+        bool isDelayed = false;
+    };
+
+    // Counts as a reading, whether there is a value or not.
+    Value read(ExprObject const* symbol);
+    // The same unseen.
+    Value get(ExprObject const* symbol) const;
+    void set(ExprObject const* symbol, Value value);
+
+    // Setting these symbols is no change, for as long as they are in here.
+    void setTracked(ExprObject const* symbol, bool isTracked);
+
+    // Bare names that have values.
+    ExprRef namesWithValues() const;
+
+    std::vector<SymbolWatcher*> watchers;
+
+private:
+    NMap<ExprObject const*, Value, ExprCallbacks> values;
+    std::vector<ExprRef> untracked;
+};

@@ -1,0 +1,145 @@
+// Strings, and expressions as text and boxes.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
+#include "QuorKernel/FormWriter.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/InputReader.h"
+#include "QuorKernel/Kernel.h"
+
+#include <span>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+
+ExprRef joinStrings(ExprObject const* call, Data&)
+{
+    std::string joined;
+    for (int i = 1; i <= call->length(); ++i) {
+        if (!call->part(i)->isString())
+            return nullptr;
+        joined += call->text(i);
+    }
+    return MakeStringExpr(joined);
+}
+
+ExprRef stringLength(ExprObject const* call, Data&)
+{
+    const bool isString = call->length() == 1 && call->part(1)->isString();
+    return isString ? MakeIntegerExpr(int(SYStringToUnicode(call->text(1)).size())) : nullptr;
+}
+
+ExprRef toString(ExprObject const* call, Data&)
+{
+    if (call->length() < 1)
+        return nullptr;
+    ExprObject const* const form = call->length() > 1 ? call->part(2) : BuiltinSymbol(Symbol::OutputForm);
+    return MakeStringExpr(WriteForm(call->part(1), form));
+}
+
+// The inputs under HoldComplete; $Failed, with a message, when they cannot be read.
+ExprRef makeExpression(ExprObject const* call, Data&)
+{
+    if (call->length() < 1)
+        return nullptr;
+    try {
+        std::vector<ExprRef> inputs = ReadInput(call->part(1));
+        return MakeFunctionExpr(MakeSymbolExpr("HoldComplete"), std::span(inputs));
+    } catch (SyntaxFault const& fault) {
+        Kernel::running().report("Syntax", "sntx", fault.text);
+        return Symbol::Failed;
+    }
+}
+
+ExprRef toExpression(ExprObject const* call, Data& data)
+{
+    const ExprRef read = makeExpression(call, data);
+    if (!read || read == Symbol::Failed)
+        return read;
+    ExprRef value = Symbol::Null;
+    for (ExprRef const& input : ArgumentsOf(read.get()))
+        value = Evaluate(input.get());
+    return value;
+}
+
+ExprRef makeBoxes(ExprObject const* call, Data&)
+{
+    return call->length() ? MakeBoxes(call->part(1)) : nullptr;
+}
+
+// ConvertForm[content, form, target, mode]. What cannot be read stays as its plain text: the result takes the
+// place of the user's cell.
+ExprRef convertForm(ExprObject const* call, Data&)
+{
+    if (call->length() < 3)
+        return nullptr;
+    ExprObject const* const target = call->part(3);
+    const auto write = [&](auto writeAs) -> ExprRef {
+        try {
+            return writeAs(ReadBoxes(call->part(1)).get());
+        } catch (SyntaxFault const&) {
+            return MakeStringExpr(PlainTextOfBoxes(call->part(1)));
+        }
+    };
+    const auto writeText = [&](ExprObject const* form) {
+        return write(
+            [&](ExprObject const* expression) { return MakeStringExpr(WriteForm(expression, form)); });
+    };
+    if (target->isListOf(2))
+        return MakeListExpr(writeText(target->part(1)), writeText(target->part(2)));
+    if (target == BuiltinSymbol(Symbol::InputForm))
+        return writeText(target);
+    return MakeFunctionExpr(Symbol::BoxData, write(MakeBoxes), target);
+}
+
+// The value of typed boxes; $Failed when there is none of that kind.
+enum class FieldValue
+{
+    Any,
+    Held,
+    Number
+};
+
+template <FieldValue kind>
+ExprRef readField(ExprObject const* call, Data&)
+{
+    if (call->length() < 1)
+        return nullptr;
+    try {
+        const ExprRef read = ReadBoxes(call->part(1));
+        if (kind == FieldValue::Held)
+            return MakeFunctionExpr(Symbol::Hold, read);
+        const ExprRef value = Evaluate(read.get());
+        return kind == FieldValue::Number && !value->isNumber() ? ExprRef(Symbol::Failed) : value;
+    } catch (SyntaxFault const&) {
+        return Symbol::Failed;
+    }
+}
+
+ExprRef simpleString(ExprObject const* call, Data&)
+{
+    return call->length() ? MakeStringExpr(PlainTextOfBoxes(call->part(1))) : nullptr;
+}
+
+constexpr FunctionRow rows[] = {
+    {"StringJoin", joinStrings},
+    {"StringLength", stringLength},
+    {"ToString", toString},
+    {"ToExpression", toExpression},
+    {"MakeExpression", makeExpression, true},
+    {"MakeBoxes", makeBoxes, true},
+    {"ToBoxes", makeBoxes},
+    {"BoxForm`ConvertForm", convertForm, true},
+    {"FrontEnd`Private`InputFieldBoxToExpression", readField<FieldValue::Any>, true},
+    {"FrontEnd`Private`InputFieldBoxToHeldExpression", readField<FieldValue::Held>, true},
+    {"FrontEnd`Private`InputFieldBoxToNumberExpression", readField<FieldValue::Number>, true},
+    {"FrontEnd`Private`BoxToSimpleString", simpleString, true},
+};
+
+}
+
+void RegisterTextFunctions()
+{
+    RegisterFunctions(rows);
+}
