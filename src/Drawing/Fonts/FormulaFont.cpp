@@ -212,7 +212,7 @@ const FormulaFont::MadeGlyph* FormulaFont::madeGlyph(std::uint16_t code) const
     return code >= FirstMadeGlyph && index < made_.size() ? &made_[index] : nullptr;
 }
 
-double FormulaFont::italicCorrection(std::uint16_t code) const
+double FormulaFont::italicCorrection(std::uint32_t code) const
 {
     return code < FirstMadeGlyph
                ? hb_ot_math_get_glyph_italics_correction(tables_->font, code) / tables_->unitsPerEm

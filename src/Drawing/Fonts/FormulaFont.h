@@ -36,7 +36,7 @@ public:
     // Null for a code that was not made.
     const MadeGlyph* madeGlyph(std::uint16_t code) const;
     // How far a glyph leans out over its advance, by the font's own word.
-    double italicCorrection(std::uint16_t code) const;
+    double italicCorrection(std::uint32_t code) const;
 
 private:
     struct Tables;

@@ -32,7 +32,9 @@ private:
             return nullptr;
         auto shape = std::make_unique<GlyphShape>();
         addGlyph(*shape, *face_, glyph);
-        shape->italicCorrection = std::max(0.0, shape->ink.right() - shape->advance);
+        const FormulaFont* const formulas = face_->formulaFont();
+        shape->italicCorrection =
+            formulas ? formulas->italicCorrection(glyph) : std::max(0.0, shape->ink.right() - shape->advance);
         return shape;
     }
 };
@@ -61,7 +63,7 @@ private:
             return shape;
         }
         addGlyph(*shape, *face_, code);
-        shape->italicCorrection = formulas->italicCorrection(std::uint16_t(code));
+        shape->italicCorrection = formulas->italicCorrection(code);
         // Accents have no advance; so they stand centred all the same.
         if (shape->advance == 0)
             shape->advance = shape->ink.right();

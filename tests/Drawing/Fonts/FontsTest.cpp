@@ -235,6 +235,15 @@ TEST(Fonts, FormulasShareOneAxis)
     EXPECT_GT(pagella.descenderDepth, 0);
 }
 
+// Limits follow the slant of an integral, and superscripts that of a slanted letter.
+TEST(Fonts, SlantedSignsLeanOut)
+{
+    sNoteFont* const font = GetCompositeNoteFont(fontOf("TeX Gyre Pagella", Size * 4));
+    EXPECT_GT(GetItalicCorrection(font, 0x222B), 0);
+    EXPECT_EQ(0, GetItalicCorrection(font, 'f'));
+    EXPECT_GT(GetItalicCorrection(SetNoteFontSlant(font, ItalicFontSlant), 'f'), 0);
+}
+
 TEST(Fonts, BytesMeanWhatTheEncodingSays)
 {
     sNoteFont* const font = fontOf("TeX Gyre Pagella");
