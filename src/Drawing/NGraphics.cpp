@@ -29,6 +29,12 @@ ColorMode NGraphics::colorMode(bool opacity, bool vertexColors)
     return opacity || vertexColors ? ColorMode::Rasterize : ColorMode::Draw;
 }
 
+double NGraphics::getPixelDensity() const
+{
+    constexpr double paper = 600.0 / 72;
+    return paper;
+}
+
 void NGraphics::endDocument(int)
 {}
 void NGraphics::startPage(NRect const&, int)

@@ -49,6 +49,8 @@ public:
     void setResolution(PrinterResolution const& newResolution) { resolution = newResolution; }
     NGState const* getState() const { return state; }
     virtual ColorMode colorMode(bool opacity, bool vertexColors);
+    // The pixels to a point in which pictures are worth making.
+    virtual double getPixelDensity() const;
 
     // Drawing sessions, documents and pages.
     virtual void beginDrawing() {}

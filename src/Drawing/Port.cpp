@@ -4,6 +4,7 @@
 #include "Drawing/BackEnds/NotebookInvalidationGraphics.h"
 #include "Drawing/BackEnds/QuartzGraphics.h"
 #include "Foundation/Assertions.h"
+#include "Options/GlobalStyles.h"
 #include "Platform/MacWindow.h"
 
 class PortStackFrame final : public FERefCountedObject
@@ -59,7 +60,14 @@ DrawingPurpose purpose = DrawingPurpose::Screen;
 double drawingMagnification = 1;
 PrinterResolution printerScale;
 
-constexpr int quickDrawEngine = 5;
+bool keepsToWholePoints(MacWindow* window)
+{
+    constexpr int quickDrawEngine = 5;
+    sCellStyle const* global = GetGlobalCellStyle();
+    if (window)
+        return window->renderingEngine() == quickDrawEngine;
+    return global && GetCellStyleInt(global, CellStyleCommand::NotebookRenderingEngine) == quickDrawEngine;
+}
 
 }
 
@@ -190,8 +198,7 @@ std::unique_ptr<NGraphics> CreateGraphics(MacWindow* window, DrawingSurface* sur
         surface = window->surface();
     if (!FEAssert(surface != nullptr))
         return nullptr;
-    const bool wholePoints = !useStyle || (window && window->renderingEngine() == quickDrawEngine);
-    return std::make_unique<QuartzGraphics>(window, *surface, wholePoints);
+    return std::make_unique<QuartzGraphics>(window, *surface, !useStyle || keepsToWholePoints(window));
 }
 
 bool GraphicsIsCompatible(MacWindow* window, NGraphics const* theGraphics)
@@ -199,7 +206,7 @@ bool GraphicsIsCompatible(MacWindow* window, NGraphics const* theGraphics)
     auto const* painting = dynamic_cast<QuartzGraphics const*>(theGraphics);
     if (!painting || painting->keepsToWholePoints())
         return true;
-    return window->renderingEngine() != quickDrawEngine;
+    return !keepsToWholePoints(window);
 }
 
 void SetPrinterScale(double horizontalDpi, double verticalDpi)

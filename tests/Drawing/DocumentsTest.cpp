@@ -2,9 +2,13 @@
 #include "Drawing/BackEnds/InputFormGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/BackEnds/SVGGraphics.h"
+#include "Drawing/PDFPages.h"
+#include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
+#include "Images/NBitmap.h"
+#include "Images/PixelAccess.h"
 #include "Options/NoteFont.h"
 #include "Support/Desktop.h"
 #include "Support/Fixtures.h"
@@ -178,4 +182,48 @@ TEST_F(Documents, holdWhatIsOnPagesOnly)
     const std::string empty = written(graphics, [] {});
     EXPECT_FALSE(contains(empty, "<rect")) << empty;
     EXPECT_EQ(graphics.drawnBounds(), EmptyRect);
+}
+
+TEST_F(Documents, pdfPagesOfOthersAreDrawn)
+{
+    PDFGraphics writer(nullptr);
+    const std::string pdf = written(writer, [&] {
+        writer.setFont(fontOf("TeX Gyre Pagella"));
+        writer.drawUnicodeTextAtPoint(u"inside", corner);
+        writer.paintRect({100 * pt, 0, 200 * pt, 100 * pt});
+        writer.startPostScript();
+        writer.sendPostScript("1 0 0 setrgbcolor 0 0 20 20 rectfill");
+        writer.endPostScript();
+    });
+    const std::unique_ptr<PDFPages> pages = PDFPages::open(pdf);
+    ASSERT_TRUE(pages);
+    EXPECT_EQ(pages->getPageCount(), 1);
+    EXPECT_EQ(pages->getPageSize(0), (FloatPoint{200, 100}));
+    EXPECT_EQ(pages->getText(0).substr(0, 6), u"inside");
+    const FERef<NBitmap> picture = pages->render(0, 200, 100);
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(GetBitmapPixel(picture.get(), 150, 50), 0xFF000000);
+    EXPECT_EQ(GetBitmapPixel(picture.get(), 10, 10), 0xFFFF0000)
+        << "the program's square, from the upper left";
+    EXPECT_FALSE(pages->render(1, 10, 10));
+    EXPECT_FALSE(PDFPages::open(pdf.substr(0, 100)));
+    EXPECT_FALSE(PDFPages::open(""));
+}
+
+TEST_F(Documents, postScriptOfOthersIsHeldInCheck)
+{
+    constexpr std::string_view header = "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 30 20\n";
+    const auto convert = [&](char const* program, std::function<bool()> isStopped = {}) {
+        return ConvertPostScriptToPDF(std::string(header) + program, isStopped);
+    };
+    const ConvertedPostScript good = convert("0 0 30 20 rectfill");
+    ASSERT_TRUE(PDFPages::open(good.pdf)) << good.messages;
+    EXPECT_EQ(PDFPages::open(good.pdf)->getPageSize(0), (FloatPoint{30, 20}));
+    for (char const* bad : {"nonsense", "(/etc/passwd) (r) file", "(/tmp/x) (w) file"}) {
+        const ConvertedPostScript result = convert(bad);
+        EXPECT_EQ(result.pdf, "") << bad;
+        EXPECT_TRUE(contains(result.messages, "Error")) << result.messages;
+    }
+    int asked = 0;
+    EXPECT_EQ(convert("{ 1 pop } loop", [&] { return ++asked > 3; }).pdf, "");
 }

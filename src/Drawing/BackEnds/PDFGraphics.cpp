@@ -2,29 +2,22 @@
 
 #include "Drawing/BackEnds/SurfacePainter.h"
 #include "Drawing/DrawingSurface.h"
+#include "Drawing/PDFPages.h"
+#include "Drawing/PostScript/PostScriptConverter.h"
+#include "Foundation/Errors/Messages.h"
 #include "Images/NBitmap.h"
 #include "Platform/MacWindow.h"
 
+#include <cmath>
 #include <QBuffer>
 #include <QPageSize>
 #include <QPdfWriter>
 
 namespace {
 
-PostScriptRenderer& postScriptRenderer()
-{
-    static PostScriptRenderer renderer;
-    return renderer;
-}
-
 // The program's own units, so that no coordinate is rounded.
 constexpr int unitsToInch = 72 * FixCoordsPerPoint;
 
-}
-
-void SetPostScriptRenderer(PostScriptRenderer renderer)
-{
-    postScriptRenderer() = std::move(renderer);
 }
 
 struct PDFGraphics::Document
@@ -93,13 +86,28 @@ void PDFGraphics::sendPostScript(std::string_view text)
     program.append(text).append("\n");
 }
 
+// The program draws in points from the upper left corner of the page, under the state's transform.
 void PDFGraphics::endPostScript()
 {
-    if (!postScriptRenderer() || program.empty())
+    const std::string drawing = std::exchange(program, {});
+    const double width = FixCoordToPoints(pageRect().width()), height = FixCoordToPoints(pageRect().height());
+    Transform2D const& transform = getState()->transform();
+    DocumentText picture;
+    picture.put("%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 ", std::ceil(width), ' ', std::ceil(height),
+                "\n%%EndComments\n[1 0 0 -1 ", -FixCoordToPoints(pageRect().left), ' ',
+                height + FixCoordToPoints(pageRect().top), "] concat\n[", transform.a, ' ', transform.b, ' ',
+                transform.c, ' ', transform.d, ' ', transform.tx, ' ', transform.ty, "] concat\n", drawing,
+                "showpage\n");
+    const ConvertedPostScript converted = ConvertPostScriptToPDF(picture.view());
+    const std::unique_ptr<PDFPages> pages = PDFPages::open(converted.pdf);
+    if (!pages) {
+        ReportError(TextResource::postScriptError, converted.messages);
         return;
-    const FERef<NBitmap> picture = postScriptRenderer()(std::exchange(program, {}), pageRect());
-    if (picture)
-        drawBitmap(picture.get(), pageRect());
+    }
+    gsave();
+    setTransform(Transform2D());
+    pages->draw(*this, 0, pageRect());
+    grestore();
 }
 
 void PDFGraphics::drawText_(std::u16string_view characters, NPoint const& point)

@@ -4,7 +4,6 @@
 
 #include "Drawing/BackEnds/ConversionGraphics.h"
 
-#include <functional>
 #include <string>
 
 class PDFGraphics final : public ConversionGraphics
@@ -36,8 +35,3 @@ private:
     std::unique_ptr<Document> document;
     std::string program;
 };
-
-// What turns a PostScript program that draws in points on a page into a picture; null when the program
-// failed, which has been reported by then. Set at start-up by those who run such programs.
-using PostScriptRenderer = std::function<FERef<NBitmap>(std::string_view program, NRect const& page)>;
-void SetPostScriptRenderer(PostScriptRenderer renderer);

@@ -39,6 +39,12 @@ bool QuartzGraphics::keepsToWholePoints() const
     return painter->getAlignment() == PixelAlignment::WholePoints;
 }
 
+double QuartzGraphics::getPixelDensity() const
+{
+    DrawingSurface const& surface = painter->getSurface();
+    return surface.image() ? surface.scale() : NGraphics::getPixelDensity();
+}
+
 void QuartzGraphics::flush()
 {
     painter->getSurface().flush();

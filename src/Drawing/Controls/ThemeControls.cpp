@@ -3,6 +3,7 @@
 #include "Drawing/BackEnds/QuartzGraphics.h"
 #include "Drawing/BackEnds/SurfacePainter.h"
 #include "Drawing/DrawingSurface.h"
+#include "Drawing/Port.h"
 
 #include <cmath>
 #include <QApplication>
@@ -16,6 +17,14 @@ constexpr int sliderSteps = 10000;
 QStyle* desktopStyle()
 {
     return qobject_cast<QApplication*>(QCoreApplication::instance()) ? QApplication::style() : nullptr;
+}
+
+// Null for a control that has the plain look, as all have in documents and on paper.
+QStyle* styleOf(ControlInfo const& info)
+{
+    const bool isPlain =
+        info.genericRendering || ForceGenericControls || GetDrawingPurpose() != DrawingPurpose::Screen;
+    return isPlain ? nullptr : desktopStyle();
 }
 
 QRect wholePoints(NRect const& rect)
@@ -148,8 +157,9 @@ RGBColor NGraphics::windowBackgroundColor(int kind) const
 template <class Draw>
 bool QuartzGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
 {
-    QStyle* style = desktopStyle();
-    if (!style || info.genericRendering || ForceGenericControls || getState()->transform().hasLinearPart())
+    QStyle* style = styleOf(info);
+    const bool isUpright = !getState()->transform().hasLinearPart();
+    if (!style || !isUpright || painter->getAlignment() == PixelAlignment::Exact)
         return false;
     if (!beginElement(info.bounds))
         return true;
@@ -193,8 +203,8 @@ void QuartzGraphics::drawCheckbox(CheckboxInfo const& info)
 
 NPoint QuartzGraphics::getCheckboxSize(CheckboxInfo const& info)
 {
-    QStyle* style = desktopStyle();
-    if (!style || info.genericRendering || ForceGenericControls)
+    QStyle* style = styleOf(info);
+    if (!style)
         return NGraphics::getCheckboxSize(info);
     return {
         metric(*style, info.radio ? QStyle::PM_ExclusiveIndicatorWidth : QStyle::PM_IndicatorWidth, info),
@@ -225,8 +235,8 @@ void QuartzGraphics::drawSlider(SliderInfo const& info)
 
 void QuartzGraphics::getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height)
 {
-    QStyle* style = desktopStyle();
-    if (!style || info.genericRendering || ForceGenericControls || info.kind == SliderKind::TwoDimensional)
+    QStyle* style = styleOf(info);
+    if (!style || info.kind == SliderKind::TwoDimensional)
         return NGraphics::getSliderSize(info, width, height);
     const FixCoord thickness = metric(*style, QStyle::PM_SliderThickness, info);
     const FixCoord length = metric(*style, QStyle::PM_SliderLength, info);
