@@ -38,15 +38,25 @@ bool IntegerValue(SYToken const& token, long& value)
     return true;
 }
 
-// The next token, which must not be a function.
-SYToken const* LookAtAtom(SYLink* link)
+// The next token, which must pass the test.
+template <class Test>
+SYToken const* LookAt(SYLink* link, Test isWanted)
 {
     SYToken const* const token = link->look();
-    if (token && token->type == SYTypeFunction)
-        link->failRead(SYErrorUnexpected);
-    else
+    if (!token || isWanted(*token))
         return token;
+    link->failRead(SYErrorUnexpected);
     return nullptr;
+}
+
+SYToken const* LookAtAtom(SYLink* link)
+{
+    return LookAt(link, [](SYToken const& token) { return token.type != SYTypeFunction; });
+}
+
+SYToken const* LookAtType(SYLink* link, int type)
+{
+    return LookAt(link, [type](SYToken const& token) { return token.type == type; });
 }
 
 const char* LendText(SYLink* link, std::string_view text)
@@ -270,15 +280,11 @@ bool SYReadToken(SYLink* link, SYToken* token)
 
 bool SYGetArgCount(SYLink* link, int* count)
 {
-    *count = 0;
-    SYToken const* const token = link->look();
-    if (!token)
-        return false;
-    if (token->type != SYTypeFunction)
-        return link->failRead(SYErrorUnexpected);
-    *count = token->argumentCount;
-    link->reader.open();
-    return true;
+    SYToken const* const token = LookAtType(link, SYTypeFunction);
+    *count = token ? token->argumentCount : 0;
+    if (token)
+        link->reader.open();
+    return token != nullptr;
 }
 
 bool SYGetFunction(SYLink* link, const char** head, int* argumentCount)
@@ -315,26 +321,20 @@ bool SYTestHead(SYLink* link, const char* head, int* argumentCount)
 
 bool SYGetSymbol(SYLink* link, const char** linkText)
 {
-    *linkText = nullptr;
-    SYToken const* const token = link->look();
-    if (!token)
-        return false;
-    if (token->type != SYTypeSymbol)
-        return link->failRead(SYErrorUnexpected);
-    *linkText = LendText(link, token->text);
-    link->reader.take();
-    return true;
+    SYToken const* const token = LookAtType(link, SYTypeSymbol);
+    *linkText = token ? LendText(link, token->text) : nullptr;
+    if (token)
+        link->reader.take();
+    return token != nullptr;
 }
 
 bool SYGetString(SYLink* link, const char** linkText)
 {
-    *linkText = nullptr;
     SYToken const* const token = LookAtAtom(link);
-    if (!token)
-        return false;
-    *linkText = LendLinkText(link, *token);
-    link->reader.take();
-    return true;
+    *linkText = token ? LendLinkText(link, *token) : nullptr;
+    if (token)
+        link->reader.take();
+    return token != nullptr;
 }
 
 bool SYGetString0(SYLink* link, const char** linkText)
@@ -346,11 +346,9 @@ bool SYGetByteString(SYLink* link, const unsigned char** bytes, int* length, int
 {
     *bytes = nullptr;
     *length = 0;
-    SYToken const* const token = link->look();
+    SYToken const* const token = LookAtType(link, SYTypeString);
     if (!token)
         return false;
-    if (token->type != SYTypeString)
-        return link->failRead(SYErrorUnexpected);
 
     const TokenText text(*token);
     char* const lent = link->texts.lend(text.size() + 1);
@@ -387,11 +385,9 @@ bool SYGetData(SYLink* link, char* buffer, int capacity, int* count)
 bool SYGetLongInteger(SYLink* link, long* value)
 {
     *value = 0;
-    SYToken const* const token = link->look();
+    SYToken const* const token = LookAt(link, IsNumber);
     if (!token)
         return false;
-    if (!IsNumber(*token))
-        return link->failRead(SYErrorUnexpected);
     if (!IntegerValue(*token, *value))
         return link->failRead(SYErrorRange);
     link->reader.take();
@@ -401,12 +397,10 @@ bool SYGetLongInteger(SYLink* link, long* value)
 bool SYGetInteger(SYLink* link, int* value)
 {
     *value = 0;
-    SYToken const* const token = link->look();
+    long wide = 0;
+    SYToken const* const token = LookAt(link, IsNumber);
     if (!token)
         return false;
-    long wide = 0;
-    if (!IsNumber(*token))
-        return link->failRead(SYErrorUnexpected);
     if (!IntegerValue(*token, wide) || wide != int(wide))
         return link->failRead(SYErrorRange);
     *value = int(wide);
@@ -416,15 +410,11 @@ bool SYGetInteger(SYLink* link, int* value)
 
 bool SYGetDouble(SYLink* link, double* value)
 {
-    *value = 0;
-    SYToken const* const token = link->look();
-    if (!token)
-        return false;
-    if (!IsNumber(*token))
-        return link->failRead(SYErrorUnexpected);
-    *value = RealValue(*token);
-    link->reader.take();
-    return true;
+    SYToken const* const token = LookAt(link, IsNumber);
+    *value = token ? RealValue(*token) : 0;
+    if (token)
+        link->reader.take();
+    return token != nullptr;
 }
 
 bool SYGetIntegerArray(SYLink* link, int** data, int** dimensions, int* depth)

@@ -108,8 +108,10 @@ SYLink* SYOpenInEnv(SYEnvironment* environment, int wordCount, const char* const
     if (*error)
         return nullptr;
     SYLink* const link = environment->open();
-    link->setDevice(std::make_unique<PeerDevice>(*link, opening.kind, std::move(opening.name),
-                                                 std::move(opening.meeting)));
+    auto device = std::make_unique<PeerDevice>(*link, opening.kind, std::move(opening.name),
+                                               std::move(opening.meeting));
+    device->serve(); // says hello, so that the peer need not wait for us
+    link->setDevice(std::move(device));
     return link;
 }
 
