@@ -4,7 +4,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Options/GlobalStyles.h"
-#include "Options/StyleRules.h"
+#include "Options/Styles/StyleRules.h"
 #include "Resources/Paths.h"
 #include "Synaptor/Handles.h"
 

@@ -8,7 +8,7 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/VersionInformation.h"
 #include "Options/GlobalStyles.h"
-#include "Options/StyleRules.h"
+#include "Options/Styles/StyleRules.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/TextResources.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Options/OptionReports.h"
+#include "Options/Values/OptionReports.h"
 
 // The part of the message services that this floor can answer: texts, the user's settings, error scopes.
 class ResourceMessageServices : public OptionMessageServices

@@ -6,7 +6,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/ShellState.h"
 #include "Options/GlobalStyles.h"
-#include "Options/StyleRules.h"
+#include "Options/Styles/StyleRules.h"
 #include "Resources/Dates.h"
 #include "Resources/ResourceExpressions.h"
 #include "Resources/TextResources.h"
