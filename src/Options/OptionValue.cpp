@@ -66,7 +66,7 @@ std::uint32_t OptionValueTable::hashOf(Key const& key)
     return HashWord(MixHash(hash, reinterpret_cast<std::uintptr_t>(key.owner)));
 }
 
-OptionValueRef OptionValueTable::intern(Key&& key, OptionData const& data, bool isRelative)
+OptionValueRef OptionValueTable::intern(Key&& key, OptionData const& data)
 {
     const std::uint32_t hash = hashOf(key);
     if (FullFormPlusCache* const known =
@@ -78,7 +78,8 @@ OptionValueRef OptionValueTable::intern(Key&& key, OptionData const& data, bool 
     void* const block = FEAllocN(sizeof(FullFormPlusCache) + dataSize);
     auto* const value = ::new (block) FullFormPlusCache(std::move(key));
     std::memcpy(static_cast<void*>(value + 1), data.data(), dataSize);
-    value->relative = isRelative;
+    value->relative =
+        !value->isDelayed() && IsRelativeOptionValue(value->option(), value->type(), value->written());
     values().add(*value, hash);
     bytesInUse += sizeof *value + dataSize;
     return OptionValueRef(value);
@@ -167,30 +168,34 @@ OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* e
     if (OptionValueRef known = OptionValueTable::findConstant(key))
         return known;
 
-    // Settled when it is laid over another value; until then the default shows.
+    // A relative value is settled when it is laid over another one.
     const bool isRelative = !request.isDelayed && IsRelativeOptionValue(key.option, key.type, expression);
-    EvaluatedOption evaluated;
-    if (request.isDelayed)
-        evaluated = {expression, true, true};
-    else if (!isRelative)
-        evaluated = EvaluateOptionValue(context, key.option, key.type, expression, request.kernelAllowed);
-
-    OptionData data;
-    if (!evaluated.hasValue) {
+    WorkedOutOption result;
+    if (request.isDelayed) {
+        result.value = expression;
+        result.isConstant = true;
+        result.outcome = ReadOptionData(key.option, key.type, result.value, result.data)
+                             ? WorkedOutOption::Valid
+                             : WorkedOutOption::Invalid;
+    } else if (!isRelative) {
+        result = WorkOutOptionValue(context, key.option, key.type, expression, request.kernelAllowed);
+    }
+    switch (result.outcome) {
+    case WorkedOutOption::Valid:
+        key.take(std::move(result.value), result.isConstant);
+        break;
+    case WorkedOutOption::Pending:
+        // Until it has a value of its own, the default shows.
         if (FullFormPlusCache const* const standard = DefaultOptionValue(key.option))
             if (standard->type() == key.type)
-                data = CopyOptionData(standard);
-        return OptionValueTable::intern(std::move(key), data, isRelative);
-    }
-    if (!ReadOptionData(key.option, key.type, evaluated.value, data)) {
+                result.data = CopyOptionData(standard);
+        break;
+    case WorkedOutOption::Invalid:
         if (request.reportErrors)
             reportInvalid(key.option, expression);
         return {};
     }
-    key.value = std::move(evaluated.value);
-    key.hasValue = true;
-    key.isConstant = evaluated.isConstant;
-    return OptionValueTable::intern(std::move(key), data, false);
+    return OptionValueTable::intern(std::move(key), result.data);
 }
 
 bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
@@ -241,30 +246,22 @@ void SetCacheFromNoteCommandData(OptionValueRef& slot, EvaluationContext* contex
 void RefreshOptionCache(EvaluationContext& context, int subID, OptionValueRef& slot, NMenuCommand option,
                         NoteCommandDataRHSType type, RefreshMode mode)
 {
-    if (!slot || (slot->hasValue() && (!slot->isStale() || slot->isSettled())))
+    if (!slot || slot->isRelative() || (slot->hasValue() && (!slot->isStale() || slot->isSettled())))
         return;
     const NoteCommandDataRHSType valueType = typeOf(option, type);
     context.subID = subID;
-    EvaluatedOption evaluated =
-        EvaluateOptionValue(context, option, valueType, slot->written(), true, int(mode));
-    if (!evaluated.hasValue) {
-        // An answer that is on its way finds the old form still there.
-        slot->markStale(false);
+    WorkedOutOption result = WorkOutOptionValue(context, option, valueType, slot->written(), true, int(mode));
+    // While an answer is on its way, and after an invalid one, the old form stays.
+    slot->markStale(false);
+    if (result.outcome == WorkedOutOption::Invalid)
+        reportInvalid(option, result.value.get());
+    if (result.outcome != WorkedOutOption::Valid)
         return;
-    }
-    OptionData data;
-    if (!ReadOptionData(option, valueType, evaluated.value, data)) {
-        reportInvalid(option, evaluated.value.get());
-        slot->markStale(false);
-        return;
-    }
     OptionValueTable::Key key = OptionValueTable::keyOf(slot.get());
     key.option = option;
     key.type = valueType;
-    key.value = std::move(evaluated.value);
-    key.hasValue = true;
-    key.isConstant = evaluated.isConstant;
-    slot = OptionValueTable::intern(std::move(key), data, slot->isRelative());
+    key.take(std::move(result.value), result.isConstant);
+    slot = OptionValueTable::intern(std::move(key), result.data);
 }
 
 void SetCacheEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool isSettled)
@@ -278,9 +275,8 @@ void SetCacheEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool 
         return;
     }
     OptionValueTable::Key key = OptionValueTable::keyOf(slot.get());
-    key.value = std::move(given);
-    key.hasValue = true;
-    slot = OptionValueTable::intern(std::move(key), data, slot->isRelative());
+    key.take(std::move(given), key.isConstant);
+    slot = OptionValueTable::intern(std::move(key), data);
     slot->markSettled(isSettled);
 }
 
@@ -302,35 +298,31 @@ OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache
     if (!own)
         return OptionValueRef(below);
     // Without anything below it, a relative value keeps what it came to before.
-    if (own->isConstant() || (own->isRelative() ? !below : !context))
+    if (own->isConstant() || (own->isRelative() && !below))
         return OptionValueRef(own);
 
-    EvaluationContext plain;
-    EvaluationContext& place = context ? *context : plain;
     OptionValueTable::Key key = OptionValueTable::keyOf(own);
-    ExprRef expression = own->isRelative() && below
-                             ? SubstituteValueBelow(own->option(), own->written(), below)
-                             : ExprRef(own->written());
-    // What is relative over something relative is relative to what lies below both.
-    if (own->isRelative() && below && below->isRelative() && !context)
-        key.written = SubstituteValueBelow(own->option(), own->written(), nullptr) == own->written()
-                          ? key.written
-                          : expression;
-    EvaluatedOption evaluated = EvaluateOptionValue(place, own->option(), own->type(), expression.get());
-    OptionData data;
-    if (!evaluated.hasValue || !ReadOptionData(own->option(), own->type(), evaluated.value, data)) {
-        // Nothing came of it: what lies below stays in force, under the expression as written.
-        if (!below || below->type() != own->type())
-            return OptionValueRef(own);
-        key.value = below->value();
-        key.hasValue = below->hasValue();
-        key.isConstant = false;
-        return OptionValueTable::intern(std::move(key), CopyOptionData(below), own->isRelative());
+    if (!context && own->isRelative() && below->isRelative())
+        key.written = JoinRelativeValues(own->written(), below->written());
+    WorkedOutOption result;
+    if (own->isRelative() ? below->value() != nullptr : context != nullptr) {
+        const ExprRef expression = own->isRelative()
+                                       ? SubstituteValueBelow(own->option(), own->written(), below)
+                                       : ExprRef(own->written());
+        EvaluationContext plain;
+        result = WorkOutOptionValue(context ? *context : plain, own->option(), own->type(), expression.get());
+        if (context && result.outcome == WorkedOutOption::Invalid)
+            reportInvalid(own->option(), result.value.get());
     }
-    key.value = std::move(evaluated.value);
-    key.hasValue = true;
-    key.isConstant = evaluated.isConstant && !own->isRelative();
-    return OptionValueTable::intern(std::move(key), data, own->isRelative());
+    if (result.outcome == WorkedOutOption::Valid) {
+        key.take(std::move(result.value), result.isConstant && !own->isRelative());
+        return OptionValueTable::intern(std::move(key), result.data);
+    }
+    // Until it comes to something, what lies below shows.
+    if (own->hasValue() || !below || below->type() != own->type())
+        return OptionValueRef(own);
+    key.value = below->value();
+    return OptionValueTable::intern(std::move(key), CopyOptionData(below));
 }
 
 ExprRef ReportedOptionValue(FullFormPlusCache const* value)

@@ -268,6 +268,12 @@ private:
         ExprRef written, value;
         void const* owner = nullptr;
 
+        void take(ExprRef newValue, bool constant)
+        {
+            value = std::move(newValue);
+            hasValue = true;
+            isConstant = constant;
+        }
         friend bool operator==(Key const&, Key const&) = default;
     };
 

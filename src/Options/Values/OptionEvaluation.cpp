@@ -8,6 +8,7 @@
 #include "Foundation/Assertions.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Values/FontKeywords.h"
+#include "Options/Values/OptionConversion.h"
 #include "Options/Values/OptionValueTable.h"
 
 #include <algorithm>
@@ -29,53 +30,94 @@ bool isNumerical(Type type)
            type == Type::NumericalExpressionWithScaled;
 }
 
-// Styles and groups are rules, each of which is a value of its own.
-bool isRules(Type type)
+// Boxes, cells and functions are data: what stands in them is their own.
+bool isHeld(ExprObject const* expression)
 {
-    return type == Type::Style || type == Type::Group;
+    ExprObject const* const head = expression->head();
+    const ExprSymbolClass headClass = SymbolClass(head);
+    return headClass == ExprSymbolClass::Held || (headClass == ExprSymbolClass::None && head->isSymbol() &&
+                                                  GetFrontEndServices().isBoxName(head->text()));
 }
 
-// Values that an expression as it stands cannot be: the kernel may have to work them out.
-bool wantsKernel(Type type)
+// Whether a part of it, data left aside, has the property.
+template <class Property>
+bool hasOpenPart(ExprObject const* expression, Property const& property)
 {
-    return OptionClassOfType[int(type)] != OptionClass::Expression || type > Type::Expression;
+    if (property(expression))
+        return true;
+    if (expression->isAtom() || expression->isPackedArray() || expression->isSparseArray() ||
+        isHeld(expression))
+        return false;
+    for (int i = 1; i <= expression->length(); ++i)
+        if (hasOpenPart(expression->part(i), property))
+            return true;
+    return false;
 }
 
-bool isFrontEndValue(ExprObject const* atom)
+bool isDynamic(ExprObject const* expression)
 {
-    return atom->isSymbol() && GetFrontEndServices().valueHandler(atom);
+    return expression->isCallOf(Symbol::Dynamic);
+}
+
+bool isFrontEndValue(ExprObject const* expression)
+{
+    return expression->isSymbol() && GetFrontEndServices().valueHandler(expression);
+}
+
+// What stands as it is, whoever shows it: styles and groups, whose rules are values of their own, most atoms,
+// and what holds a Dynamic for its reader.
+bool isComplete(ExprObject const* expression, Type type)
+{
+    if (isDynamic(expression))
+        return false;
+    return type == Type::Style || type == Type::Group || keepsDynamics(type) ||
+           (expression->isAtom() && !isFrontEndValue(expression));
 }
 
 }
 
-EvaluatedOption EvaluateOptionValue(EvaluationContext& context, NMenuCommand, Type type,
-                                    ExprObject const* expression, bool kernelAllowed, int updateMode)
+WorkedOutOption WorkOutOptionValue(EvaluationContext& context, NMenuCommand option, Type type,
+                                   ExprObject const* expression, bool kernelAllowed, int updateMode)
 {
-    const bool isDynamic = expression->containsDynamic();
-    if ((expression->isAtom() && !isFrontEndValue(expression)) ||
-        (isRules(type) && !expression->isCallOf(Symbol::Dynamic)))
-        return {expression, true, !isDynamic};
-    // Reading a file evaluates nothing: what is dynamic waits for an object to show it.
-    if (isDynamic && !context.hasObject())
-        return {};
+    WorkedOutOption result;
+    const auto read = [&](ExprRef value, bool isConstant) {
+        if (!value)
+            return false;
+        const bool isValid = ReadOptionData(option, type, value, result.data);
+        result.outcome = isValid ? WorkedOutOption::Valid : WorkedOutOption::Invalid;
+        result.value = std::move(value);
+        result.isConstant = isConstant;
+        return isValid;
+    };
+    const bool isFinal = isComplete(expression, type);
+    const bool canChange = !isFinal && expression->containsDynamic() && hasOpenPart(expression, isDynamic);
+    // A list of keywords or numbers needs nobody's answer either.
+    const bool isTyped = OptionClassOfType[int(type)] != OptionClass::Expression;
+    if (isFinal || (isTyped && !canChange && !isFrontEndValue(expression)))
+        if (read(expression, true) || isFinal)
+            return result;
 
     FullFormEvaluationData data(&context);
     data.level = context.subID;
     data.numeric = isNumerical(type);
     data.stripDynamic = !keepsDynamics(type);
     data.updateMode = updateMode;
-    // Only what is dynamic, or no value yet, is the kernel's business. Everything else is data.
-    data.kernel = false;
-    if (isDynamic || wantsKernel(type)) {
-        const bool isAnswered = IsAnsweredInFrontEnd(expression, data);
-        if (!isAnswered && !context.hasObject() && !context.kernel())
-            return {};
-        data.kernel = kernelAllowed && !isAnswered;
+    const bool isAnswered = IsAnsweredInFrontEnd(expression, data);
+    // Expressions without Dynamic are data: the kernel is asked only for those that are no value yet.
+    if (isAnswered || !canChange) {
+        data.kernel = false;
+        const ExprRef value = EvaluateOptionExpression(expression, data);
+        if (read(value, data.constantResult && !canChange) || isAnswered)
+            return result;
     }
-    ExprRef value = EvaluateOptionExpression(expression, data);
-    if (!value)
-        return {};
-    return {std::move(value), true, data.constantResult && !isDynamic};
+    // Reading a file evaluates nothing: what only the kernel knows waits for an object to show it.
+    result.outcome = WorkedOutOption::Pending;
+    if (!kernelAllowed || !context.hasObject())
+        return result;
+    data.kernel = true;
+    const ExprRef value = EvaluateOptionExpression(expression, data);
+    read(value, data.constantResult && !canChange);
+    return result;
 }
 
 ExprRef EvaluateFullFormForOption(EvaluationContext& context, ExprObject const* expression,
@@ -104,24 +146,6 @@ namespace {
 bool isInherited(ExprObject const* expression)
 {
     return expression == BuiltinSymbol(Symbol::Inherited);
-}
-
-// Boxes and cells are data: an Inherited in them is their own.
-bool isHeld(ExprObject const* expression)
-{
-    return SymbolClass(expression->head()) == ExprSymbolClass::Held;
-}
-
-bool hasInheritedPart(ExprObject const* expression)
-{
-    if (expression->isAtom() || expression->isPackedArray() || expression->isSparseArray())
-        return isInherited(expression);
-    if (isHeld(expression))
-        return false;
-    for (int i = 1; i <= expression->length(); ++i)
-        if (hasInheritedPart(expression->part(i)))
-            return true;
-    return false;
 }
 
 bool isToggle(std::string_view keyword)
@@ -161,7 +185,7 @@ ExprRef substitute(ExprObject const* own, ExprObject const* below)
 {
     if (isInherited(own))
         return below ? ExprRef(below) : ExprRef(Symbol::Automatic);
-    if (own->isAtom() || !hasInheritedPart(own))
+    if (own->isAtom() || !hasOpenPart(own, isInherited))
         return own;
     std::vector<ExprRef> parts;
     for (int i = 1; i <= own->length(); ++i)
@@ -173,27 +197,28 @@ ExprRef substitute(ExprObject const* own, ExprObject const* below)
 
 bool IsRelativeOptionValue(NMenuCommand option, Type type, ExprObject const* expression)
 {
-    if (isRules(type))
+    if (type == Type::Style || type == Type::Group)
         return false;
     if (expression->isSymbolOrString())
         return isInherited(expression) || (isToggle(expression->text()) && isYesOrNo(option)) ||
                IsRelativeFontKeyword(option, expression->text());
-    return hasInheritedPart(expression);
+    return hasOpenPart(expression, isInherited);
 }
 
 ExprRef SubstituteValueBelow(NMenuCommand option, ExprObject const* expression,
                              FullFormPlusCache const* below)
 {
     if (expression->isSymbolOrString() && !isInherited(expression)) {
-        if (!below)
-            return expression;
         if (isYesOrNo(option) && isToggle(expression->text()))
             return isOn(below) ? Symbol::False : Symbol::True;
         return SettleFontKeyword(option, expression->text(), below);
     }
-    if (!below)
-        return expression;
-    return substitute(expression, below->isRelative() ? below->written() : below->value());
+    return substitute(expression, below->value());
+}
+
+ExprRef JoinRelativeValues(ExprObject const* expression, ExprObject const* below)
+{
+    return substitute(expression, below);
 }
 
 ExprRef ParseOptionText(char const* text)

@@ -13,7 +13,7 @@ public:
     using Key = FullFormPlusCache::Key;
 
     // The value with this key; made, with this typed form, when there is none.
-    static OptionValueRef intern(Key&& key, OptionData const& data, bool isRelative);
+    static OptionValueRef intern(Key&& key, OptionData const& data);
     // A constant value that was made of this expression before: making it again would give the same.
     static OptionValueRef findConstant(Key const& key);
     // The same value, changed in its key.
@@ -22,7 +22,7 @@ public:
     {
         Key key = value->key;
         change(key);
-        return intern(std::move(key), CopyOptionData(value), value->relative);
+        return intern(std::move(key), CopyOptionData(value));
     }
     static Key const& keyOf(FullFormPlusCache const* value) { return value->key; }
     static void setErrors(FullFormPlusCache const* value, std::vector<ErrorMessage> errors);
@@ -42,22 +42,30 @@ FullFormPlusCache const* DefaultOptionValue(NMenuCommand option);
 // An expression text of the tables or of code.
 ExprRef ParseOptionText(char const* text);
 
-// What an expression evaluates to as the value of an option.
-struct EvaluatedOption
+// What an expression comes to as the value of an option.
+struct WorkedOutOption
 {
+    enum
+    {
+        Valid,
+        Pending, // nobody can say it here, or yet
+        Invalid
+    } outcome = Pending;
     ExprRef value;
-    bool hasValue = false;
+    OptionData data;
     bool isConstant = false;
 };
-EvaluatedOption EvaluateOptionValue(EvaluationContext& context, NMenuCommand option,
-                                    NoteCommandDataRHSType type, ExprObject const* expression,
-                                    bool kernelAllowed = true, int updateMode = 1);
+WorkedOutOption WorkOutOptionValue(EvaluationContext& context, NMenuCommand option,
+                                   NoteCommandDataRHSType type, ExprObject const* expression,
+                                   bool kernelAllowed = true, int updateMode = 1);
 
 // Whether a part of the expression stands for the value below it.
 bool IsRelativeOptionValue(NMenuCommand option, NoteCommandDataRHSType type, ExprObject const* expression);
 // The expression with the value below in the place of what stands for it.
 ExprRef SubstituteValueBelow(NMenuCommand option, ExprObject const* expression,
                              FullFormPlusCache const* below);
+// What a relative expression over another one says about the value below both.
+ExprRef JoinRelativeValues(ExprObject const* expression, ExprObject const* below);
 
 // The own value laid over the one below, as layers of styles do it. Without a context it stays as written for
 // the next layer; with one, what is not constant is evaluated and stored plain.
