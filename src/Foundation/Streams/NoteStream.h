@@ -140,6 +140,8 @@ void WriteQuotedNDataToNoteStream(sNoteStream* stream, const NData* data, bool b
                                   bool wrap = false, bool linkEncoded = false);
 void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text);
 void WriteQuotedUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data);
+// The literal by itself. It is never cut, so that it can stand in text that is parsed.
+std::string QuoteLinkString(const char* linkText);
 // Any bytes, as a box string of six-bit text.
 void WriteRawBoxStringToNoteStream(sNoteStream* stream, const NData* data);
 // Bytes that nothing changes.

@@ -270,6 +270,13 @@ void WriteQuotedUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data)
         WriteQuotedUnicodeToNoteStream(stream, NString(data, true));
 }
 
+std::string QuoteLinkString(const char* linkText)
+{
+    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
+    WriteQuotedStringToNoteStream(stream, linkText, false, false, true);
+    return std::string(CloseNoteStream(stream)->text());
+}
+
 void WriteRawBoxStringToNoteStream(sNoteStream* stream, const NData* data)
 {
     if (!data)

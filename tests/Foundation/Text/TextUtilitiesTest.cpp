@@ -2,6 +2,7 @@
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/Collation.h"
+#include "Foundation/Text/JapaneseCodes.h"
 #include "Foundation/Text/RegularExpression.h"
 #include "Foundation/Text/StringList.h"
 #include "Foundation/Text/UTF8.h"
@@ -171,6 +172,17 @@ TEST(Collation, OrdersJapaneseNamesByTheirSounds)
         EXPECT_EQ(CompareJapaneseNames(name, name), 0);
         CompareIndexNames(name.c_str(), "+++\u30AB\u30FC:\u6F22\u5B57");
     });
+}
+
+TEST(JapaneseCodes, ChangeInPlaceAndBack)
+{
+    // The first and last cells of an odd and an even row, on both sides of the gaps.
+    const std::string shiftJIS = "a\x81\x40\x81\x7E\x81\x80\x81\x9E\x81\x9F\x81\xFC\x88\x9F\xE0\x40z\x88";
+    std::string text = shiftJIS;
+    ShiftJISToEUCInPlace(text.data(), int(text.size()));
+    EXPECT_EQ(text, "a\xA1\xA1\xA1\xDF\xA1\xE0\xA1\xFE\xA2\xA1\xA2\xFE\xB0\xA1\xDF\xA1z\x88");
+    EUCToShiftJISInPlace(text.data(), int(text.size()));
+    EXPECT_EQ(text, shiftJIS);
 }
 
 TEST(StringList, KeepsItemsOfCommaText)
