@@ -46,7 +46,7 @@ void compareStreams(const char* what, int depth)
         [&] {
             sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
             SetNoteStreamLineWidth(stream, 78);
-            SetNoteStreamPosition(stream, 1);
+            SetNoteStreamPosition(stream, 2);
             SetNoteStreamIndent(stream, false, depth);
             for (int cell = 0; cell < CellCount; ++cell) {
                 WriteStringToNoteStream(stream, "Cell[");

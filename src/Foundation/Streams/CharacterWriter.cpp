@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 namespace {
 
@@ -21,7 +22,7 @@ constexpr Unicode RawBlank = 1;
 constexpr std::string_view indentation = "                    ";
 static_assert(indentation.size() == LineBreaker::DeepestIndentation);
 
-// One piece of text on its way into a stream, under the stream's present modes.
+// One piece of text on its way into a stream.
 class CharacterWriter
 {
 public:
@@ -35,6 +36,9 @@ public:
     void write(std::basic_string_view<Char> text);
 
 private:
+    // The usual characters inside strings, and how many there were: plain ones, and those with short escapes.
+    template <class Char>
+    std::size_t writeStringContent(std::basic_string_view<Char> text);
     void writeCharacter(Unicode c, bool isEscaped);
     bool writeReplacement(Unicode c);
     bool prefersName(Unicode c) const;
@@ -71,7 +75,9 @@ void CharacterWriter::write(std::basic_string_view<Char> text)
     bool isEscaped = false; // an odd number of backslashes stands before the character
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (stream.copiesPlainText) {
-            const std::size_t copied = stream.copyPlainText(text.substr(i), *plain, attribute);
+            const std::size_t copied = modes.stringDepth > 0
+                                           ? writeStringContent(text.substr(i))
+                                           : stream.copyPlainText(text.substr(i), *plain, attribute);
             if (copied > 0) {
                 isEscaped = false;
                 i += copied - 1;
@@ -88,6 +94,37 @@ void CharacterWriter::write(std::basic_string_view<Char> text)
         writeCharacter(Unicode(c), isEscaped);
         isEscaped = c == '\\' && !isEscaped;
     }
+}
+
+template <class Char>
+std::size_t CharacterWriter::writeStringContent(std::basic_string_view<Char> text)
+{
+    constexpr std::size_t mostAtOnce = 512;
+    constexpr std::size_t longestEscape = 16;
+    const std::size_t outermost = std::size_t(1) << (modes.stringDepth - 1);
+    if (2 * outermost > longestEscape)
+        return stream.copyPlainText(text, *plain, attribute);
+
+    const std::size_t n = std::min(text.size(), mostAtOnce);
+    char* const start = stream.pending.makeRoom(n * longestEscape);
+    char* to = start;
+    std::size_t i = 0;
+    while (i < n) {
+        const std::size_t copied = plain->copy(text.data() + i, n - i, to);
+        to += copied;
+        i += copied;
+        if (i == n)
+            break;
+        const Char c = text[i];
+        const bool isQuoted = c == '"' || c == '\\';
+        if (!isQuoted && (c != '\n' || modes.rawNewlines))
+            break;
+        to = std::fill_n(to, isQuoted ? 2 * outermost - 1 : outermost, '\\');
+        *to++ = isQuoted ? char(c) : 'n';
+        ++i;
+    }
+    stream.addedText(std::size_t(to - start), attribute);
+    return i;
 }
 
 void CharacterWriter::writeCharacter(Unicode c, bool isEscaped)
@@ -235,9 +272,11 @@ void CharacterWriter::enterFragment(int step)
 void CharacterWriter::put(std::string_view text, BreakAttribute textAttribute)
 {
     if (isTwoByte) {
-        for (const char c : text)
-            stream.pending.append({std::initializer_list<char>{'\0', c}.begin(), 2}, textAttribute);
-        stream.addedText(0, textAttribute);
+        for (const char c : text) {
+            const char bytes[] = {'\0', c};
+            stream.pending.append({bytes, 2}, textAttribute);
+        }
+        stream.flushIfFull();
         return;
     }
     std::memcpy(stream.pending.makeRoom(text.size()), text.data(), text.size());
@@ -249,14 +288,10 @@ void CharacterWriter::putEscaped(char c, unsigned backslashes)
     constexpr unsigned mostAtOnce = 1024;
     for (; backslashes > mostAtOnce; backslashes -= mostAtOnce)
         put(std::string(mostAtOnce, '\\'));
-    if (isTwoByte) {
-        put(std::string(backslashes, '\\') + c);
-        return;
-    }
-    char* const to = stream.pending.makeRoom(backslashes + 1);
-    std::fill_n(to, backslashes, '\\');
-    to[backslashes] = c;
-    stream.addedText(backslashes + 1, attribute);
+    char text[mostAtOnce + 1];
+    std::fill_n(text, backslashes, '\\');
+    text[backslashes] = c;
+    put({text, backslashes + 1});
 }
 
 void CharacterWriter::putHexadecimal(const char* format, Unicode c)

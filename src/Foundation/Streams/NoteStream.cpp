@@ -71,21 +71,25 @@ void sNoteStream::flush(bool final)
 
 void sNoteStream::writeLines(std::string_view text)
 {
+    const auto put = [this](char c) {
+        if (encodingKind == CharacterSetKind::Unicode)
+            lines += '\0';
+        lines += c;
+    };
     lines.clear();
     std::size_t written = 0;
     for (LineBreak const& lineBreak : breaks) {
         lines.append(text, written, std::size_t(lineBreak.place) - written);
         written = std::size_t(lineBreak.place);
-        const std::size_t lineEnd = lines.size();
         if (lineBreak.isContinued)
-            lines += '\\';
-        lines += crlf ? "\r\n" : "\n";
-        lines.append(std::size_t(lineBreak.indentation), ' ');
+            put('\\');
+        if (crlf)
+            put('\r');
+        put('\n');
+        for (int i = 0; i < lineBreak.indentation; ++i)
+            put(' ');
         if (linePrefix)
-            lines += linePrefix;
-        if (encodingKind == CharacterSetKind::Unicode)
-            for (std::size_t i = lines.size(); i-- > lineEnd;)
-                lines.insert(i, 1, '\0');
+            put(linePrefix);
     }
     lines.append(text, written);
     lineCount += int(breaks.size());
@@ -118,9 +122,9 @@ std::unique_ptr<NData> CloseNoteStream(sNoteStream* stream, bool truncate)
     if (!stream)
         return nullptr;
     const std::unique_ptr<sNoteStream> closing(stream);
+    openStreams.remove(stream);
     stream->flush();
     stream->sink.close(truncate);
-    openStreams.remove(stream);
     return stream->sink.takeBuffer();
 }
 

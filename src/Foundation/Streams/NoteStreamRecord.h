@@ -68,6 +68,10 @@ struct sNoteStream
     void addedText(std::size_t n, BreakAttribute attribute)
     {
         pending.add(n, lineWidth < 0 ? BreakAttribute() : attribute);
+        flushIfFull();
+    }
+    void flushIfFull()
+    {
         if (pending.text().size() > pendingLimit)
             flush(false);
     }

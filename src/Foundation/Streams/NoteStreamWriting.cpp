@@ -3,7 +3,9 @@
 #include "Foundation/Streams/NoteStreamRecord.h"
 #include "Foundation/Streams/SixBitText.h"
 
+#include <algorithm>
 #include <array>
+#include <cstdint>
 #include <cstdio>
 #include <cstring>
 #include <utility>
@@ -56,7 +58,9 @@ void writeText(sNoteStream* stream, std::basic_string_view<Char> text, bool isUn
 void writeBytes(sNoteStream* stream, std::string_view bytes, bool isUnicode)
 {
     if (stream->sourceFont) {
-        writeFromSourceFont(stream, std::u16string(NString(bytes.data(), int(bytes.size()), false)));
+        std::u16string codes(bytes.size(), u'\0');
+        std::transform(bytes.begin(), bytes.end(), codes.begin(), [](char c) { return std::uint8_t(c); });
+        writeFromSourceFont(stream, std::move(codes));
     } else if (passesUnchanged(*stream, bytes.size())) {
         stream->flush();
         stream->sink.write(bytes);
@@ -73,32 +77,39 @@ void writeCharacters(sNoteStream* stream, std::u16string_view text, bool isUnico
         writeText(stream, text, isUnicode);
 }
 
-// The usual literal, which stands in no other one. Most of them need nothing but their quotes.
+// Writes the usual literal. Most of them need nothing but their quotes.
 template <class Char>
 bool writeSimpleLiteral(sNoteStream* stream, std::basic_string_view<Char> text, bool isUnicode)
 {
-    if (!stream->copiesPlainText || stream->sourceFont || stream->modes.stringDepth > 0)
-        return false;
+    constexpr int deepest = 4;
     const NoteStreamModes& modes = stream->modes;
+    if (!stream->copiesPlainText || stream->sourceFont || modes.stringDepth > deepest)
+        return false;
     const BreakAttribute attribute =
         modes.isBreakable ? BreakAttribute(modes.indentLevel, true) : BreakAttribute::unbreakable();
     const PlainText& plain = modes.rawStar ? PlainInStringsOfComments : PlainInStrings;
+    const auto putQuote = [&modes](char* to) {
+        to = std::fill_n(to, (1 << modes.stringDepth) - 1, '\\');
+        *to = '"';
+        return to + 1;
+    };
 
-    const std::size_t n = std::min(text.size(), sNoteStream::MostAtOnce);
-    char* const to = stream->pending.makeRoom(n + 2);
-    const std::size_t copied = plain.copy(text.data(), n, to + 1);
-    to[0] = to[copied + 1] = '"';
-    const bool isWhole = copied == text.size();
-    stream->addedText(copied + 1 + std::size_t(isWhole), attribute);
-    if (!isWhole) {
+    const std::size_t n = std::min(text.size(), sNoteStream::MostAtOnce), quoteSize = std::size_t(1)
+                                                                                      << modes.stringDepth;
+    char* start = stream->pending.makeRoom(n + 2 * quoteSize);
+    char* to = putQuote(start);
+    const std::size_t copied = plain.copy(text.data(), n, to);
+    to += copied;
+    if (copied < text.size()) {
+        stream->addedText(std::size_t(to - start), attribute);
         NoteStreamModes contentModes = modes;
-        contentModes.stringDepth = 1;
+        ++contentModes.stringDepth;
         contentModes.isUnit = true;
         contentModes.rawNewlines = false;
         stream->write(text.substr(copied), contentModes, isUnicode);
-        *stream->pending.makeRoom(1) = '"';
-        stream->addedText(1, attribute);
+        start = to = stream->pending.makeRoom(quoteSize);
     }
+    stream->addedText(std::size_t(putQuote(to) - start), attribute);
     return true;
 }
 

@@ -34,7 +34,7 @@ public:
     {
 #ifdef __SSE2__
         if (n >= BlockSize)
-            return copyBlocks(text, n, to);
+            return special[2][0] == None ? copyBlocks<false>(text, n, to) : copyBlocks<true>(text, n, to);
 #endif
         std::size_t position = 0;
         for (; position < n && includes(text[position]); ++position)
@@ -47,7 +47,7 @@ private:
     static constexpr char None = 0x7F; // is special anyway
 
 #ifdef __SSE2__
-    template <class Char>
+    template <bool HasThird, class Char>
     std::size_t copyBlocks(const Char* text, std::size_t n, char* to) const
     {
         const __m128i first = load(special[0]), second = load(special[1]), third = load(special[2]);
@@ -59,9 +59,9 @@ private:
             // One more than 0x7F and than all beyond it is negative, or 0.
             const __m128i outside =
                 _mm_cmplt_epi8(_mm_add_epi8(bytes, _mm_set1_epi8(1)), _mm_set1_epi8(' ' + 1));
-            const __m128i chosen =
-                _mm_or_si128(_mm_or_si128(_mm_cmpeq_epi8(bytes, first), _mm_cmpeq_epi8(bytes, second)),
-                             _mm_cmpeq_epi8(bytes, third));
+            __m128i chosen = _mm_or_si128(_mm_cmpeq_epi8(bytes, first), _mm_cmpeq_epi8(bytes, second));
+            if constexpr (HasThird)
+                chosen = _mm_or_si128(chosen, _mm_cmpeq_epi8(bytes, third));
             if (const unsigned found = unsigned(_mm_movemask_epi8(_mm_or_si128(outside, chosen))))
                 return start + std::size_t(std::countr_zero(found));
         }
