@@ -135,3 +135,26 @@ TEST_F(ResourceContents, ExpressionsComeFromTheirCacheAtTheNextStart)
         caches += entry.path().extension() == ".ml";
     EXPECT_EQ(caches, 1);
 }
+
+TEST_F(ResourceContents, PostScriptOfOldPicturesRunsOnAPrinter)
+{
+    const auto text = [](TextResource resource) {
+        return GetTextResourceString(resource, TextResourceForm::Raw);
+    };
+    const std::string document =
+        "%!\n" + text(TextResource::FrontEndPostScriptDefinitions) +
+        text(TextResource::MacintoshRomanEncoding) + text(TextResource::fontReencodingProcedures) +
+        text(TextResource::postScriptCellProlog) + text(TextResource::postScriptCellSettings) +
+        text(TextResource::KernelPostScriptDefinitions) +
+        "/Courier /Courier-Q QISOfy 10 /Courier-Q Qsf\n"
+        "QuorPictureStart 0 1 0 1 [[0 0 -9 0] [10 0 0 0] [0 0 0 0] [10 5 0 0]] QuorScale\n"
+        "0.5 Qabswid 0 0 m 10 5 L Qistroke 5 0 L Qfstroke 5 2 Qdot [(a label)] 5 2 0 0 Qshowa\n"
+        "1 1 4 4 QuorSubStart [[0 0 0 0] [1 1 0 0]] Qscale 0 0 1 0 1 1 0 1 Qetetra QuorSubEnd\n"
+        "QuorPictureEnd count 0 ne { /leftovers cvx exec } if\n" +
+        text(TextResource::KernelPostScriptDefinitionsTrailer) + "end showpage\n";
+    const std::string command = "gs -q -dNOPAUSE -dBATCH -dSAFER -sDEVICE=bbox " +
+                                root.write("page.ps", document) + " > " + (root / "output") + " 2>&1";
+    EXPECT_EQ(std::system(command.c_str()), 0) << test::readFile(root / "output");
+    EXPECT_NE(test::readFile(root / "output").find("%%BoundingBox: 0 "), std::string::npos)
+        << test::readFile(root / "output");
+}

@@ -1,4 +1,4 @@
-#include "Options/OptionRules.h"
+#include "Options/Styles/OptionRules.h"
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
