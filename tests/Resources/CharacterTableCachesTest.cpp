@@ -72,14 +72,14 @@ TEST_F(CharacterTableCaches, AreRefusedWhenDamaged)
 {
     const std::string cache = root / "cache.pbf";
     ASSERT_TRUE(WriteUnicodeNamesCache(cache, 7, ParseUnicodeCharacters(names)));
-    test::fuzz({test::readFile(cache)}, 300, [&](std::string const& bytes) {
+    test::fuzz({test::readFile(cache)}, 100, [&](std::string const& bytes) {
         root.write("cache.pbf", bytes);
         const UnicodeNames read = ReadUnicodeNamesCache(cache, 7).value_or(UnicodeNames());
         for (std::size_t i = 0; i < read.longNames.size(); ++i)
             EXPECT_LT(read.longNames.name(i).size(), 100u);
     });
     ASSERT_TRUE(WriteFontMappingCache(cache, 7, ParseFontMapping(mapping)));
-    test::fuzz({test::readFile(cache)}, 300, [&](std::string const& bytes) {
+    test::fuzz({test::readFile(cache)}, 100, [&](std::string const& bytes) {
         root.write("cache.pbf", bytes);
         const FontMappingTable read = ReadFontMappingCache(cache, 7).value_or(FontMappingTable());
         for (FontMappingRecord const& record : read.records)

@@ -146,7 +146,7 @@ TEST_F(ResourceContents, PostScriptOfOldPicturesRunsOnAPrinter)
         text(TextResource::MacintoshRomanEncoding) + text(TextResource::fontReencodingProcedures) +
         text(TextResource::postScriptCellProlog) + text(TextResource::postScriptCellSettings) +
         text(TextResource::KernelPostScriptDefinitions) +
-        "/Courier /Courier-Q QISOfy 10 /Courier-Q Qsf\n"
+        "/Courier /Courier-Q QISOfy 10 /Courier-Q Qsf 0 0 300 200 rectclip\n"
         "QuorPictureStart 0 1 0 1 [[0 0 -9 0] [10 0 0 0] [0 0 0 0] [10 5 0 0]] QuorScale\n"
         "0.5 Qabswid 0 0 m 10 5 L Qistroke 5 0 L Qfstroke 5 2 Qdot [(a label)] 5 2 0 0 Qshowa\n"
         "1 1 4 4 QuorSubStart [[0 0 0 0] [1 1 0 0]] Qscale 0 0 1 0 1 1 0 1 Qetetra QuorSubEnd\n"
@@ -155,6 +155,5 @@ TEST_F(ResourceContents, PostScriptOfOldPicturesRunsOnAPrinter)
     const std::string command = "gs -q -dNOPAUSE -dBATCH -dSAFER -sDEVICE=bbox " +
                                 root.write("page.ps", document) + " > " + (root / "output") + " 2>&1";
     EXPECT_EQ(std::system(command.c_str()), 0) << test::readFile(root / "output");
-    EXPECT_NE(test::readFile(root / "output").find("%%BoundingBox: 0 "), std::string::npos)
-        << test::readFile(root / "output");
+    EXPECT_EQ(test::readFile(root / "output").substr(0, 27), "%%BoundingBox: 8 0 301 201\n");
 }

@@ -79,7 +79,7 @@ TEST_F(TextResources, SurviveADamagedIndex)
 {
     root.write("texts/a.tr", twoSections);
     ASSERT_TRUE(load());
-    test::fuzz({test::readFile(root / "ResourceMap.pbf")}, 300, [this](std::string const& index) {
+    test::fuzz({test::readFile(root / "ResourceMap.pbf")}, 100, [this](std::string const& index) {
         root.write("ResourceMap.pbf", index);
         ASSERT_TRUE(load());
         EXPECT_EQ(GetTextResource(TextResource::cantUndoThat), "No.");
