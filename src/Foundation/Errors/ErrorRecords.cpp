@@ -1,5 +1,6 @@
 #include "Foundation/Errors/ErrorRecords.h"
 
+#include "Containers/NMap.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Time1900.h"
@@ -7,7 +8,6 @@
 
 #include <cstdio>
 #include <limits>
-#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -23,7 +23,7 @@ bool isStartupComplete = false;
 
 struct MessageCounts
 {
-    std::unordered_map<int, int> byNumber;
+    NMap<int, int> byNumber;
     double lastCheck = 0;
     bool isPaused = false;
 };
@@ -146,7 +146,7 @@ void ShowErrorsDialog(bool modal)
     static bool isOpen = false;
     if (ServerMode && !isStartupComplete) {
         // Nobody sees a dialog, and start-up has to stop at an error that waits.
-        std::fprintf(stderr, "%s\n", NString(pendingRecord.text.c_str()).toUTF8().c_str());
+        std::fprintf(stderr, "%s\n", NString(lastRecord.text.c_str()).toUTF8().c_str());
         return;
     }
     if (isOpen)
@@ -177,21 +177,17 @@ bool MessageCountExceeded(MessageKind kind, MessageNumber number)
             ResetMessageCounts();
         counts.lastCheck = now;
     }
-    int& count = counts.byNumber[number];
-    if (count < *most) {
-        ++count;
-        return false;
-    }
-    if (count == *most && kind == MessageKind::Console) {
-        ++count;
+    const int count = counts.byNumber.get(number);
+    if (count <= *most)
+        counts.byNumber.putOrReplace(number, count + 1);
+    if (count == *most && kind == MessageKind::Console)
         ReportErrorToKernel(TextResource::messageLimitReached);
-    }
-    return true;
+    return count >= *most;
 }
 
 void ResetMessageCounts()
 {
-    counts.byNumber.clear();
+    counts.byNumber.removeAll();
 }
 
 void BeginMessageCountPause()

@@ -12,27 +12,21 @@ void CharacterTable::set(Unicode character, CharacterFacts const& facts)
     page->facts[character & 0xFF] = facts;
     if (facts.name.empty())
         return;
-    characters[facts.name] = character;
+    characters.putOrReplace(facts.name, character);
     longestName = std::max(longestName, int(facts.name.size()));
 }
 
 void CharacterTable::addAlias(std::string_view name, Unicode character)
 {
-    characters.emplace(name, character);
+    characters.put(name, character, false);
 }
 
 void CharacterTable::clear()
 {
     for (std::unique_ptr<Page>& page : pages)
         page.reset();
-    characters.clear();
+    characters.removeAll();
     longestName = 0;
-}
-
-int CharacterTable::find(std::string_view name) const
-{
-    const auto found = characters.find(name);
-    return found == characters.end() ? -1 : found->second;
 }
 
 CharacterTable& CharacterNames()

@@ -2,13 +2,13 @@
 // then every character is nameless and of no class.
 #pragma once
 
+#include "Containers/NMap.h"
 #include "Foundation/Types.h"
 
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 
 struct CharacterFacts
 {
@@ -42,7 +42,7 @@ public:
     void clear();
 
     // The character of that name, -1 when there is none.
-    int find(std::string_view name) const;
+    int find(std::string_view name) const { return characters.get(name); }
     int lengthOfLongestName() const { return longestName; }
 
 private:
@@ -54,7 +54,7 @@ private:
     static const CharacterFacts nothing;
 
     std::unique_ptr<Page> pages[256];
-    std::unordered_map<std::string_view, Unicode> characters;
+    NMap<std::string_view, int> characters{-1};
     int longestName = 0;
 };
 
