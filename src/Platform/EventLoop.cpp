@@ -1,7 +1,7 @@
 #include "Platform/EventLoop.h"
 
 #include "Expressions/ExprObject.h"
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 #include "Platform/MacWindow.h"
 #include "Platform/ToolkitLoop.h"
 

@@ -1,5 +1,5 @@
 // The loop that everything runs on: idle work, and loops within the loop. Timers, descriptors and calls from
-// other threads reach it through Foundation/MainLoop.h.
+// other threads reach it through Foundation/System/MainLoop.h.
 #pragma once
 
 #include <span>

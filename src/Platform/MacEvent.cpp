@@ -1,6 +1,6 @@
 #include "Platform/MacEvent.h"
 
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 #include "Foundation/Ticks.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacQuorvelline.h"

@@ -1,6 +1,6 @@
 #include "Platform/ToolkitLoop.h"
 
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 #include "Platform/EventLoop.h"
 
 #include <memory>

@@ -2,7 +2,7 @@
 
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 #include "Resources/TextResources.h"
 
 std::optional<std::string> ResourceMessageServices::text(MessageNumber number) const

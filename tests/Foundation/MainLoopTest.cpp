@@ -1,8 +1,8 @@
 #include "Foundation/Errors/MessageServices.h"
-#include "Foundation/NTimer.h"
-#include "Foundation/Processes.h"
-#include "Foundation/Signals.h"
-#include "Foundation/Threads.h"
+#include "Foundation/System/NTimer.h"
+#include "Foundation/System/Processes.h"
+#include "Foundation/System/Signals.h"
+#include "Foundation/System/Threads.h"
 #include "Support/PlainMainLoop.h"
 
 #include <csignal>

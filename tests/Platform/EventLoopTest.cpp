@@ -1,8 +1,8 @@
 #include "Platform/Waiting.h"
 
-#include "Foundation/MainLoop.h"
-#include "Foundation/NTimer.h"
-#include "Foundation/Threads.h"
+#include "Foundation/System/MainLoop.h"
+#include "Foundation/System/NTimer.h"
+#include "Foundation/System/Threads.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
 

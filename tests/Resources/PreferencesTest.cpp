@@ -1,8 +1,8 @@
 #include "Resources/Preferences.h"
 
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/MainLoop.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/System/MainLoop.h"
 #include "Foundation/VersionInformation.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/TemporaryDirectory.h"

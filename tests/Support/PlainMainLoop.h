@@ -1,7 +1,7 @@
 // A main loop without a desktop, for tests of what runs on one.
 #pragma once
 
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 
 #include <algorithm>
 #include <chrono>

@@ -3,9 +3,9 @@
 #include "Containers/NArray.h"
 #include "Foundation/Files/FileReference.h"
 #include "Foundation/NData.h"
-#include "Foundation/Processes.h"
 #include "Foundation/Streams/CharacterView.h"
 #include "Foundation/Streams/NoteStreamRecord.h"
+#include "Foundation/System/Processes.h"
 
 #include <cstring>
 

@@ -1,7 +1,7 @@
-#include "Foundation/Signals.h"
+#include "Foundation/System/Signals.h"
 
 #include "Foundation/Everlasting.h"
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 
 #include <cerrno>
 #include <csignal>

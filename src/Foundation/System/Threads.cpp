@@ -1,7 +1,7 @@
-#include "Foundation/Threads.h"
+#include "Foundation/System/Threads.h"
 
 #include "Foundation/Assertions.h"
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 
 #include <chrono>
 

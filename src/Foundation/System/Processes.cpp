@@ -1,9 +1,9 @@
-#include "Foundation/Processes.h"
+#include "Foundation/System/Processes.h"
 
 #include "Containers/NArray.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 #include "Synaptor/Peers/Descriptor.h"
 
 #include <cerrno>

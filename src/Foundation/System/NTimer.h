@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Foundation/FEObject.h"
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 
 class NTimer : public FEObject
 {

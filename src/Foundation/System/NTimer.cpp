@@ -1,4 +1,4 @@
-#include "Foundation/NTimer.h"
+#include "Foundation/System/NTimer.h"
 
 #include "Containers/NList.h"
 #include "Foundation/Everlasting.h"

@@ -1,4 +1,4 @@
-#include "Foundation/MainLoop.h"
+#include "Foundation/System/MainLoop.h"
 
 #include <atomic>
 
