@@ -8,6 +8,7 @@
 #include "Support/Fuzz.h"
 
 #include <gtest/gtest.h>
+#include <random>
 #include <unistd.h>
 
 namespace {
@@ -228,6 +229,36 @@ TEST(NoteStream, ReplacesCharactersAsItsTableSays)
                   WriteStringToNoteStream(stream, "x");
               }),
               "a->\"y\"\\\"x");
+}
+
+// Any text under any settings comes out, and in no more lines than it can fill.
+TEST(NoteStream, WritesAnyTextUnderAnySettings)
+{
+    const KnownCharacters known;
+    std::mt19937 random(5);
+    const std::vector<std::string> samples = {
+        written([](sNoteStream* stream) { WriteQuotedStringToNoteStream(stream, "f[\"x\", \\n]"); }),
+        "\\[Alpha]\\:03b1 {a, b} -> \\", std::string("\xC9\xF7(\0a\0 \0\"\0\xC0\xF7", 12)};
+    test::fuzz(samples, 3000, [&random](std::string const& text) {
+        const TestFonts fonts(CharacterSetKind(4 + random() % 9));
+        sNoteStream* const stream =
+            OpenNoteStream(true, nullptr, false, "w", random() % 2 ? fonts.font() : nullptr);
+        for (int piece = 0; piece < 8; ++piece) {
+            SetNoteStreamLineWidth(stream, int(random() % 60) - 5);
+            SetNoteStreamCharWidths(stream, random() % 2, random() % 2);
+            SetNoteStreamIndent(stream, false, int(random() % 5));
+            SetNoteStreamPosition(stream, int(random() % 30));
+            SetNoteStreamRawNewlines(stream, random() % 2);
+            SetNoteStreamRawStar(stream, random() % 2);
+            SetNoteStreamEscapeMode(stream, random() % 2);
+            SetNoteStreamLineBreakMode(stream, random() % 4);
+            SetNoteStreamNamedCharacters(stream, random() % 2);
+            WriteDataToNoteStream(stream, text.data(), int(text.size()));
+            WriteQuotedDataToNoteStream(stream, text.data(), int(text.size()), random() % 2, random() % 2,
+                                        random() % 2);
+        }
+        EXPECT_LT(CloseNoteStream(stream)->getSize(), 100000);
+    });
 }
 
 TEST(NoteStream, ReadsWhatItHolds)

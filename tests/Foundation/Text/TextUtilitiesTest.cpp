@@ -81,6 +81,11 @@ TEST(CharacterEscapes, BecomeTheCharactersTheyStandFor)
               9);
     EXPECT_EQ(position, 8);
     EXPECT_EQ(removed, 7);
+    test::fuzz({"x\\[Alpha]\\:03b2\\.7A\\\\[Alpha]"}, 2000, [](std::string const& damaged) {
+        std::u16string characters(damaged.begin(), damaged.end());
+        EXPECT_LE(ResolveNamedCharacterEscapes(characters.data(), int(characters.size())),
+                  int(damaged.size()));
+    });
 }
 
 TEST(CharacterClasses, KnowWhereWordsAndLinesEnd)
