@@ -1,0 +1,3 @@
+#include "Boxes/Box.h"
+
+static_assert(sizeof(Box) <= 80);
