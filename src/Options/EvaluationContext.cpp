@@ -1,6 +1,6 @@
 #include "Options/EvaluationContext.h"
 
-#include "Options/DynamicServices.h"
+#include "Options/Dynamic/OptionTriggers.h"
 
 namespace {
 

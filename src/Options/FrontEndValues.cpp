@@ -6,7 +6,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
-#include "Options/DynamicServices.h"
+#include "Foundation/VersionInformation.h"
+#include "Options/Dynamic/DynamicState.h"
+#include "Options/Dynamic/OptionTriggers.h"
+#include "Options/Dynamic/SelectionOver.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 
@@ -142,10 +145,47 @@ ExprRef setCurrentValue(ExprObject const* call, ExprObject const* value, FullFor
     return isSet ? ExprRef(value) : ExprRef();
 }
 
+void registerContext(FullFormEvaluationData& data, int* trigger)
+{
+    data.constantResult = false;
+    if (data.context)
+        GetOptionTriggers().registerContext(*data.context, trigger);
+}
+
+ExprRef truthValue(bool value)
+{
+    return value ? Symbol::True : Symbol::False;
+}
+
+ExprRef getControlActive(ExprObject const*, FullFormEvaluationData& data)
+{
+    registerContext(data, ControlActiveTrigger());
+    return truthValue(ControlActiveState());
+}
+
+ExprRef getSelectionOver(ExprObject const*, FullFormEvaluationData& data)
+{
+    if (!data.context || !data.context->hasObject())
+        return Symbol::False;
+    EvaluationContext& context = *data.context;
+    SelectionOverListElement& object =
+        AddSelectionOverObject({context.window(), context.notebook(), context.cell(), context.box()});
+    registerContext(data, &object.trigger);
+    return truthValue(object.isOver);
+}
+
+ExprRef getVersionNumber(ExprObject const*, FullFormEvaluationData&)
+{
+    return MakeStringExpr(GetShortVersionString());
+}
+
 }
 
 void RegisterFrontEndValueSymbols()
 {
+    RegisterFrontEndValue("$ControlActive", getControlActive);
+    RegisterFrontEndValue("SelectionOver", getSelectionOver);
+    RegisterFrontEndValue("$VersionNumber", getVersionNumber);
     RegisterFrontEndValue("FrontEndValue", getCurrentValue);
     for (char const* name : {"CurrentValue", "FrontEnd`CurrentValue"})
         RegisterFrontEndValue(name, getCurrentValue, setCurrentValue);

@@ -5,6 +5,7 @@
 #include "Expressions/FrontEndServices.h"
 #include "Options/CommandTable.h"
 
+struct DocumentObject;
 struct sCellStyle;
 
 using FrontEndValueGetter = ExprRef (*)(ExprObject const* request, FullFormEvaluationData& data);
@@ -15,8 +16,9 @@ void RegisterFrontEndValue(char const* name, FrontEndValueGetter getter,
 // With or without a leading "FrontEnd`"; null when nobody has entered it.
 FrontEndValueHandler const* FindFrontEndValue(std::string_view name);
 
-// Enters what this floor answers: FrontEndValue, CurrentValue and AbsoluteCurrentValue. An item that nobody
-// has entered is the option of that name, at the object or at the innermost place of the context.
+// Enters what this floor answers: FrontEndValue, CurrentValue, AbsoluteCurrentValue, $ControlActive,
+// SelectionOver and $VersionNumber. An item that nobody has entered is the option of that name, at the object
+// or at the innermost place of the context.
 void RegisterFrontEndValueSymbols();
 
 // Who knows the objects that have options, and the options in force there.
@@ -34,6 +36,7 @@ public:
     {
         return false;
     }
+    virtual bool isSelectionOver(DocumentObject const&) const { return false; }
 };
 void SetOptionObjects(OptionObjects const* objects);
 OptionObjects const& GetOptionObjects();

@@ -1,6 +1,7 @@
 #include "Options/GlobalStyles.h"
 
-#include "Options/DynamicServices.h"
+#include "Options/Dynamic/DynamicState.h"
+#include "Options/Dynamic/OptionTriggers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/BoxCellStyles.h"
@@ -30,10 +31,9 @@ void propagate(sCellStyle* before, sCellStyle* now)
     const auto differ = [&](std::initializer_list<NMenuCommand> options) {
         return CellStylesDifferIn(before, now, {options.begin(), options.size()});
     };
+    SetGlobalDynamicUpdating(GetCellStyleInt(now, CellStyleCommand::DynamicUpdating) != OptionCode::False);
     if (listener) {
         using enum NMenuCommand;
-        if (differ({DynamicUpdating}))
-            listener->dynamicUpdatingChanged();
         if (differ({FontSubstitutions, DefaultFontProperties}))
             listener->fontSettingsChanged();
         if (differ({MenuConfigurationFile, Language}))

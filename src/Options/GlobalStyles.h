@@ -37,7 +37,6 @@ class GlobalStyleListener
 public:
     virtual ~GlobalStyleListener() = default;
 
-    virtual void dynamicUpdatingChanged() {}
     virtual void fontSettingsChanged() {}
     virtual void menusChanged() {}
     virtual void defaultNotebooksChanged() {}

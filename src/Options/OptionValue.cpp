@@ -5,7 +5,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Hash.h"
 #include "Foundation/NString.h"
-#include "Options/DynamicServices.h"
+#include "Options/Dynamic/DynamicTargets.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Values/KeptOptionStyles.h"
 #include "Options/Values/OptionConversion.h"
@@ -202,9 +202,14 @@ bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMen
                           ExprObject const* expression, OptionChange const& change)
 {
     if (change.throughDynamic && slot && slot->written() && slot->written()->isCallOf(Symbol::Dynamic)) {
-        SetThroughDynamic(context, slot->written(), expression, change.isContinuous, change.phase);
         const OptionValueRef before = slot;
-        RefreshOptionCache(context, context.subID, slot, option, change.type);
+        if (SetThroughDynamic(context, slot->written(), expression, change.isContinuous, change.phase)) {
+            SetCacheEvaluatedValue(slot, expression, false);
+        } else {
+            slot->markStale();
+            slot->markSettled(false);
+            RefreshOptionCache(context, context.subID, slot, option, change.type);
+        }
         return !(before == slot);
     }
     OptionValueRequest request;

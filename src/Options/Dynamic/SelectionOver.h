@@ -1,0 +1,34 @@
+// The objects that show whether the selection touches them.
+#pragma once
+
+#include "Options/NotebookEnvironment.h"
+
+// The innermost thing that is given: a box, else a cell, a notebook, a window.
+struct DocumentObject
+{
+    MacWindow* window = nullptr;
+    Notebook* notebook = nullptr;
+    cellRecord* cell = nullptr;
+    Box* box = nullptr;
+
+    friend bool operator==(DocumentObject const&, DocumentObject const&) = default;
+};
+
+struct SelectionOverListElement
+{
+    DocumentObject object;
+    bool isOver = false;
+    int trigger = 0;
+
+    friend bool operator==(SelectionOverListElement const& a, SelectionOverListElement const& b)
+    {
+        return a.object == b.object;
+    }
+};
+
+// Watches the object from now on, once.
+SelectionOverListElement& AddSelectionOverObject(DocumentObject const& object);
+// Called when the window, notebook, cell or box goes away.
+void ForgetSelectionOverObjects(void const* gone);
+// After a change of the notebook's selection: fires the triggers of the objects that it has reached or left.
+void RefreshNotebookCurrentValues(MacWindow* window, Notebook* notebook);
