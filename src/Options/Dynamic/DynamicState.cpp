@@ -1,7 +1,7 @@
 #include "Options/Dynamic/DynamicState.h"
 
 #include "Foundation/Everlasting.h"
-#include "Foundation/NTimer.h"
+#include "Foundation/System/NTimer.h"
 #include "Foundation/Ticks.h"
 #include "Options/CellStyle.h"
 #include "Options/Dynamic/OptionTriggers.h"
