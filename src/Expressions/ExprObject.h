@@ -157,12 +157,11 @@ private:
     // The last reference is gone: the expression leaves the table of shared expressions.
     void deleteShared() const;
 
-    mutable int referenceCount = 1;
-    ExprKind const exprKind;
-
 protected:
     friend class ExprTable;
 
+    mutable int referenceCount = 1;
+    ExprKind const exprKind;
     std::uint8_t const detail;     // a function's ExprFlags, a packed array's element type
     std::uint16_t const depth;     // levels of functions, 0 for an atom
     std::uint32_t const hashValue; // where the table keeps it

@@ -5,6 +5,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/Text/TextParser.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Streams/StreamEncoding.h"
 #include "Foundation/Text/UTF8.h"
 #include "Synaptor/Handles.h"
 
@@ -34,17 +36,83 @@ ParserOffsets offsetsOf(std::string_view text, std::string_view error)
     return offsets;
 }
 
-// Opens the link that a successful parse gives to the caller.
-ParserStatus finishParse(TextParser& parser, std::string_view text, ParserOffsets* offsets, SYLink** link)
+// A text with TextPadding zeros behind it, on its way to a link.
+struct Parse
 {
-    const ParserStatus status = parser.parse();
-    if (status == ParserStatus::SyntaxError && offsets)
-        *offsets = offsetsOf(text, parser.errorText());
-    if (status != ParserStatus::Read || !link)
+    ParseMode modes;
+    ParserOffsets* offsets;
+    ParseProgress progress;
+    void* progressData;
+    SYLink** link;
+    std::size_t position = 0; // behind the last token taken
+    bool needsMoreText = false;
+
+    ParserStatus run(std::string_view text, bool isCut)
+    {
+        if (text.size() >= longestText)
+            return ParserStatus::Unreadable;
+        TextParser parser(text, modes, isCut);
+        if (modes & ParseMode::Progress)
+            parser.setProgress(progress, progressData);
+        const ParserStatus status = parser.parse();
+        position = parser.position();
+        needsMoreText = parser.needsMoreText();
+        if (needsMoreText)
+            return status;
+        if (status == ParserStatus::SyntaxError && offsets)
+            *offsets = offsetsOf(text, parser.errorText());
+        if (status == ParserStatus::Read && link) {
+            *link = SYLoopbackOpen(ExprLinkEnvironment());
+            parser.tokens().deliver(*link);
+        }
         return status;
-    *link = SYLoopbackOpen(ExprLinkEnvironment());
-    parser.tokens().deliver(*link);
-    return status;
+    }
+
+    ParserStatus runCopy(std::string_view text)
+    {
+        std::string padded;
+        padded.reserve(text.size() + TextPadding);
+        padded.append(text).append(TextPadding, '\0');
+        return run({padded.data(), text.size()}, false);
+    }
+};
+
+// Reads as much as it takes: a cell somewhere in a long file costs its own length.
+ParserStatus parseFile(sNoteStream* stream, long start, Parse& parse)
+{
+    constexpr std::size_t firstPiece = 64 * 1024;
+    std::size_t size = parse.modes & ParseMode::One
+                           ? firstPiece
+                           : std::size_t(std::max(GetNoteStreamLength(stream) - start, 0L)) + 1;
+    std::string text;
+    for (;; size *= 2) {
+        const std::size_t before = text.size();
+        text.resize(size + TextPadding);
+        const int read = ReadNoteStream(text.data() + before, 1, int(size - before), stream);
+        text.resize(before + std::size_t(std::max(read, 0)));
+        const bool isCut = text.size() == size;
+        const std::size_t length = text.size();
+        text.append(TextPadding, '\0');
+        const ParserStatus status = parse.run({text.data(), length}, isCut);
+        if (!parse.needsMoreText)
+            return status;
+        text.resize(length);
+    }
+}
+
+bool holdsWideCharacters(sNoteStream* stream)
+{
+    sNoteFont* const font = GetNoteStreamFont(stream);
+    return font && GetStreamFonts().encodingOf(font).kind() == CharacterSetKind::Unicode;
+}
+
+// 16-bit characters, the high byte first, as UTF-8.
+std::string narrowed(std::string_view bytes)
+{
+    std::u16string characters(bytes.size() / 2, 0);
+    for (std::size_t i = 0; i < characters.size(); ++i)
+        characters[i] = char16_t(std::uint8_t(bytes[2 * i]) << 8 | std::uint8_t(bytes[2 * i + 1]));
+    return ToUTF8(characters);
 }
 
 }
@@ -61,16 +129,26 @@ void SetExprLinkEnvironment(SYEnvironment* environment)
     linkEnvironment = environment;
 }
 
+ParserStatus ParseNoteStreamToLink(sNoteStream* stream, ParseMode modes, ParserOffsets* offsets,
+                                   ParseProgress progress, void* progressData, SYLink** link)
+{
+    const long start = TellNoteStream(stream);
+    Parse parse{modes, offsets, progress, progressData, link};
+    ParserStatus status;
+    if (GetNoteStreamFile(stream)) {
+        status = parseFile(stream, start, parse);
+    } else {
+        std::string_view text = GetNoteStreamText(stream, TextPadding);
+        text.remove_prefix(std::min(std::size_t(start), text.size()));
+        status = holdsWideCharacters(stream) ? parse.runCopy(narrowed(text)) : parse.run(text, false);
+    }
+    SeekNoteStream(stream, start + long(parse.position), SEEK_SET);
+    return status;
+}
+
 ParserStatus ParseTextToLink(std::string_view text, ParseMode modes, ParserOffsets* offsets, SYLink** link)
 {
-    if (text.size() >= longestText)
-        return ParserStatus::Unreadable;
-    std::string padded;
-    padded.reserve(text.size() + TextPadding);
-    padded.append(text).append(TextPadding, '\0');
-    const std::string_view source(padded.data(), text.size());
-    TextParser parser(source, modes);
-    return finishParse(parser, source, offsets, link);
+    return Parse{modes, offsets, nullptr, nullptr, link}.runCopy(text);
 }
 
 ExprRef ParseStringToExpr(std::string_view text, TextEncoding encoding, int errorMode)

@@ -86,6 +86,8 @@ public:
         if (!block) [[unlikely]]
             return carve(size);
         first = block->next;
+        // The next request will read it.
+        __builtin_prefetch(first);
         return block;
     }
 

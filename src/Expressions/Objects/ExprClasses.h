@@ -22,6 +22,8 @@ public:
     }
     std::uint32_t hash() const { return hashValue; }
     int levels() const { return depth; }
+    bool hasReferences() const { return referenceCount != 0; }
+    void forgetReferences() const { referenceCount = 0; }
     bool hasFlag(std::uint8_t flag) const { return exprIsFunction() && (detail & flag) != 0; }
 
 protected:
@@ -78,6 +80,14 @@ private:
     double const real;
 };
 
+// What a function's parts make of it. The hash is made of their hashes, not of their addresses.
+struct FunctionTraits
+{
+    std::uint32_t hash;
+    std::uint16_t depth;
+    std::uint8_t flags;
+};
+
 // The head, then the arguments, each with a reference of its own. A sparse array has this form too: its
 // arguments are the dimensions, the default value, the positions as one packed list, and the list of values.
 class FunctionExpr : public ExprAccess
@@ -88,14 +98,19 @@ public:
         return sizeof(FunctionExpr) + (std::size_t(count) + 1) * sizeof(ExprObject const*);
     }
 
-    // Takes over the references in `parts`, whose first is the head.
-    FunctionExpr(ExprKind kind, std::uint32_t hash, std::uint8_t flags, std::uint16_t depth,
-                 std::span<ExprObject const* const> parts);
+    // Where the parts stand, each with a reference, before and after the object is made in front of them.
+    static ExprObject const** partsAt(void* place)
+    {
+        return reinterpret_cast<ExprObject const**>(static_cast<FunctionExpr*>(place) + 1);
+    }
+    FunctionExpr(ExprKind kind, FunctionTraits const& traits, int argumentCount)
+        : ExprAccess(kind, traits.flags, traits.depth, traits.hash, argumentCount)
+    {}
 
     int count() const { return number; }
     std::span<ExprObject const* const> parts() const
     {
-        return {reinterpret_cast<ExprObject const* const*>(this + 1), std::size_t(number) + 1};
+        return {partsAt(const_cast<FunctionExpr*>(this)), std::size_t(number) + 1};
     }
     std::span<ExprObject const* const> arguments() const { return parts().subspan(1); }
     std::size_t size() const { return sizeFor(number); }

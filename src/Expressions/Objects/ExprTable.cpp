@@ -6,6 +6,7 @@
 #include "Foundation/Memory.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <new>
@@ -19,13 +20,6 @@ TextExpr::TextExpr(ExprKind kind, std::uint32_t hash, std::string_view text, cha
     std::memcpy(copy, text.data(), text.size());
     copy[text.size()] = 0;
     characters = copy;
-}
-
-FunctionExpr::FunctionExpr(ExprKind kind, std::uint32_t hash, std::uint8_t flags, std::uint16_t depth,
-                           std::span<ExprObject const* const> parts)
-    : ExprAccess(kind, flags, depth, hash, int(parts.size()) - 1)
-{
-    std::memcpy(static_cast<void*>(this + 1), parts.data(), parts.size_bytes());
 }
 
 PackedArrayExpr::PackedArrayExpr(std::uint32_t hash, PackedElement type, std::span<int const> dimensions,
@@ -74,9 +68,8 @@ double PackedArrayExpr::realAt(std::size_t index) const
     }
 }
 
-ExprTable::Slot* ExprTable::slots;
-std::size_t ExprTable::capacity;
-std::size_t ExprTable::live;
+ExprTable::Line* ExprTable::lines;
+std::size_t ExprTable::lineCount;
 std::size_t ExprTable::used;
 
 namespace {
@@ -104,71 +97,98 @@ std::uint32_t hashOfBlock(void const* data, std::size_t size)
 
 }
 
-// The expression with this hash for which `equal` holds, or what `make` makes.
+void ExprTable::Line::put(int place, std::uint8_t tag, ExprObject const* expression)
+{
+    tags = (tags & ~(std::uint64_t(0xFF) << 8 * place)) | std::uint64_t(tag) << 8 * place;
+    expressions[place] = expression;
+}
+
+// A count that has reached its limit stays there.
+void ExprTable::Line::countPassing(int change)
+{
+    if (tags >> countShift != 0xFF)
+        tags += std::uint64_t(std::int64_t(change)) << countShift;
+}
+
+// The expression with this hash for which `equal` holds; null when there is none.
+template <class Equal>
+inline ExprObject const* ExprTable::find(std::uint32_t hash, Equal equal)
+{
+    if (!lines) [[unlikely]]
+        grow();
+    for (Line* line = lineOf(hash);; line = next(line)) {
+        for (std::uint64_t places = line->placesOf(tagOf(hash)); places != 0; places &= places - 1)
+            if (ExprObject const* const expression = line->expressions[firstOf(places)]; equal(expression))
+                return expression;
+        if (!line->wasPassed()) [[likely]]
+            return nullptr;
+    }
+}
+
+// That expression, or what `make` makes.
 template <class Equal, class Make>
 ExprRef ExprTable::share(std::uint32_t hash, Equal equal, Make make)
 {
-    if (used * 8 >= capacity * 7) [[unlikely]]
-        rebuild();
-    const Slot tag = tagOf(hash);
-    std::size_t free = capacity;
-    std::size_t place = homeOf(hash);
-    for (; slots[place] != empty; place = next(place)) {
-        const Slot slot = slots[place];
-        if (slot == removed)
-            free = free == capacity ? place : free;
-        else if ((slot ^ tag) >> tagShift == 0 && equal(expressionIn(slot)))
-            return expressionIn(slot);
-    }
+    if (ExprObject const* const known = find(hash, equal))
+        return known;
     ExprObject const* const made = make();
-    if (!made)
-        return nullptr;
-    if (free == capacity) {
-        free = place;
-        ++used;
-    }
-    slots[free] = tag | reinterpret_cast<Slot>(made);
-    ++live;
+    insert(made);
     return ExprRef::adopt(made);
 }
 
-// Drops the places of removed expressions, and makes room for more.
-void ExprTable::rebuild()
+void ExprTable::insert(ExprObject const* expression)
 {
-    constexpr std::size_t smallest = 4096, ahead = 8;
-    Slot* const oldSlots = slots;
-    const std::size_t oldCapacity = capacity;
-    const std::size_t newCapacity = std::max(smallest, live * 8 / 5);
-    slots = static_cast<Slot*>(FECalloc(sizeof(Slot), newCapacity));
-    capacity = newCapacity;
-    used = live;
-    for (std::size_t i = 0; i < oldCapacity; ++i) {
-        if (i + ahead < oldCapacity)
-            __builtin_prefetch(expressionIn(oldSlots[i + ahead]));
-        if (oldSlots[i] <= removed)
-            continue;
-        std::size_t place = homeOf(expressionIn(oldSlots[i])->hashValue);
-        while (slots[place] != empty)
-            place = next(place);
-        slots[place] = oldSlots[i];
+    if (used * 8 >= lineCount * Line::size * 7) [[unlikely]]
+        grow();
+    insert(expression, lineOf(expression->hashValue));
+}
+
+inline void ExprTable::insert(ExprObject const* expression, Line* line)
+{
+    ++used;
+    std::uint64_t free;
+    while ((free = line->placesOf(0)) == 0)
+        [[unlikely]]
+        {
+            line->countPassing(1);
+            line = next(line);
+        }
+    line->put(firstOf(free), tagOf(expression->hashValue), expression);
+}
+
+void ExprTable::grow()
+{
+    constexpr std::size_t fewestLines = 512;
+    const std::span<Line> oldLines(lines, lineCount);
+    lineCount = std::max(fewestLines, lineCount * 3 / 2);
+    lines = static_cast<Line*>(std::aligned_alloc(sizeof(Line), lineCount * sizeof(Line)));
+    if (!lines)
+        throw std::bad_alloc();
+    std::memset(static_cast<void*>(lines), 0, lineCount * sizeof(Line));
+    used = 0;
+    for (std::size_t i = 0; i < oldLines.size(); ++i) {
+        // The hashes stand in the expressions; those of the lines to come are fetched meanwhile.
+        if (i + 2 < oldLines.size())
+            for (ExprObject const* expression : oldLines[i + 2].expressions)
+                __builtin_prefetch(expression);
+        for (int place = 0; place < Line::size; ++place)
+            if (oldLines[i].tags >> 8 * place & 0xFF)
+                insert(oldLines[i].expressions[place]);
     }
-    FEFree(oldSlots);
+    std::free(oldLines.data());
 }
 
 void ExprTable::remove(ExprObject const* expression)
 {
-    std::size_t place = homeOf(expression->hashValue);
-    while (expressionIn(slots[place]) != expression)
-        place = next(place);
-    --live;
-    slots[place] = removed;
-    // Before an empty place nobody needs to walk on.
-    if (slots[next(place)] != empty)
-        return;
-    while (slots[place] == removed) {
-        slots[place] = empty;
-        --used;
-        place = place == 0 ? capacity - 1 : place - 1;
+    --used;
+    for (Line* line = lineOf(expression->hashValue);; line = next(line)) {
+        for (std::uint64_t places = line->placesOf(tagOf(expression->hashValue)); places != 0;
+             places &= places - 1)
+            if (line->expressions[firstOf(places)] == expression) {
+                line->put(firstOf(places), 0, nullptr);
+                return;
+            }
+        line->countPassing(-1);
     }
 }
 
@@ -205,41 +225,51 @@ ExprRef ExprTable::real(double value)
         [&] { return make<MachineRealExpr>(sizeof(MachineRealExpr), hash, value); });
 }
 
+ExprObject const* ExprTable::findOrEnter(FunctionExpr const* function)
+{
+    const auto parts = function->parts();
+    const auto equals = [=](ExprObject const* other) {
+        if (other->exprKind != function->exprKind || other->number != function->number)
+            return false;
+        ExprObject const* const* otherPart = AsFunction(other)->parts().data();
+        for (ExprObject const* part : parts)
+            if (part != *otherPart++)
+                return false;
+        return true;
+    };
+    if (ExprObject const* const known = find(function->hashValue, equals))
+        return known;
+    insert(function);
+    return nullptr;
+}
+
 ExprRef ExprTable::function(ExprKind kind, std::span<ExprObject const* const> parts)
 {
-    struct Release
-    {
-        std::span<ExprObject const* const> parts;
-        ~Release()
-        {
-            for (ExprObject const* part : parts)
-                part->release();
-        }
-    } owned{parts};
-
-    const std::uint32_t hash = hashWith(kind, HashBytes(parts.data(), parts.size_bytes()));
-    const ExprRef shared = share(
-        hash,
-        [&](ExprObject const* other) {
-            return other->kind() == kind && std::ranges::equal(AsFunction(other)->parts(), parts);
-        },
-        [&]() -> ExprObject const* {
-            int depth = 0;
-            std::uint8_t flags = 0;
-            for (ExprObject const* part : parts) {
-                depth = std::max(depth, int(part->depth));
-                if (part->containsDynamic())
-                    flags = ExprFlag::ContainsDynamic;
-            }
-            if (depth >= MaxExpressionDepth)
-                return nullptr;
-            ExprObject const* const made =
-                make<FunctionExpr>(FunctionExpr::sizeFor(int(parts.size()) - 1), kind, hash, flags,
-                                   std::uint16_t(depth + 1), parts);
-            owned.parts = {};
-            return made;
-        });
-    return shared ? shared : ExprRef(Symbol::Failed);
+    FunctionHash hash(parts.size());
+    int depth = 0;
+    std::uint8_t flags = 0;
+    for (ExprObject const* part : parts) {
+        hash.add(part->hashValue);
+        depth = std::max(depth, int(part->depth));
+        if (part->containsDynamic())
+            flags = ExprFlag::ContainsDynamic;
+    }
+    if (depth >= MaxExpressionDepth) {
+        std::ranges::for_each(parts, ReleaseExpr);
+        return Symbol::Failed;
+    }
+    const int argumentCount = int(parts.size()) - 1;
+    void* const place = FEAllocN(FunctionExpr::sizeFor(argumentCount));
+    std::ranges::copy(parts, FunctionExpr::partsAt(place));
+    const FunctionTraits traits{hash.value(kind), std::uint16_t(depth + 1), flags};
+    FunctionExpr const* const made = ::new (place) FunctionExpr(kind, traits, argumentCount);
+    ExprObject const* const known = findOrEnter(made);
+    if (!known)
+        return ExprRef::adopt(made);
+    ExprRef shared = known;
+    FEFreeN(place, FunctionExpr::sizeFor(argumentCount));
+    std::ranges::for_each(parts, ReleaseExpr);
+    return shared;
 }
 
 ExprRef ExprTable::packedArray(PackedElement type, std::span<int const> dimensions, void const* data)

@@ -29,7 +29,7 @@ TextParser::Step TextParser::readOperand(char const*& at)
             return failAt(at);
         if (at[1] == '*')
             return skipComment(at) ? Step::Operand : Step::End;
-        if (frames.size() > MaxExpressionDepth)
+        if (isTooDeep())
             return failAt(at);
         open(Bracket::Group, operandStart, at++, ')');
         return Step::Operand;
@@ -80,7 +80,7 @@ TextParser::Step TextParser::readOperatorOperand(char const*& at, std::string_vi
 // A missing argument is Null, and so is what does not follow a semicolon.
 TextParser::Step TextParser::readMissingOperand(char const*& at)
 {
-    Frame const& frame = frames.back();
+    Frame const& frame = innermost();
     const bool isArgument = frame.bracket != Bracket::Everything && frame.bracket != Bracket::Group;
     if (isBehindSemicolon() || (isArgument && isWaitingForNothing() && (*at == ',' || frame.commas > 0))) {
         output.putSymbol("Null");
@@ -267,7 +267,7 @@ TextParser::Step TextParser::readName(char const*& at)
         output.putSymbol(symbol);
         return Step::Operator;
     }
-    if (frames.size() > MaxExpressionDepth)
+    if (isTooDeep())
         return failAt(at);
     open(Bracket::Call, operandStart, at++, ']');
     output.putFunction(symbol, 0);

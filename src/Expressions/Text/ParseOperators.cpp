@@ -49,10 +49,10 @@ TextParser::Step TextParser::readOperator(char const*& at)
         return readComma(at);
     case TextClass::Close:
         reduceAll();
-        return readClose(at, frames.back().commas + 1);
+        return readClose(at, innermost().commas + 1);
     case TextClass::End:
         reduceAll();
-        return readEnd(at, frames.back().commas + 1);
+        return readEnd(at, innermost().commas + 1);
     case TextClass::Open:
         return readOpenBehindOperand(at);
     case TextClass::Escape: {
@@ -150,12 +150,12 @@ TextParser::Step TextParser::readOpenBehindOperand(char const*& at)
         return skipComment(at) ? Step::Operator : Step::End;
     if (*at != '[')
         return readProduct(at);
-    if (frames.size() > MaxExpressionDepth)
+    if (isTooDeep())
         return failAt(at);
     const bool isPart = at[1] == '[';
     const int levels = levelsOfOperand();
     open(isPart ? Bracket::Part : Bracket::CallOfOperand, operandStart, at, ']');
-    frames.back().levels = levels;
+    innermost().levels = levels;
     at += isPart ? 2 : 1;
     return Step::Operand;
 }
@@ -165,7 +165,7 @@ TextParser::Step TextParser::readComma(char const*& at)
     reduceAll();
     if (status != ParserStatus::Read || !reportProgress(at))
         return Step::End;
-    Frame& frame = frames.back();
+    Frame& frame = innermost();
     if (frame.bracket == Bracket::Everything && modes & ParseMode::One)
         return Step::End;
     if (frame.bracket == Bracket::Everything || frame.bracket == Bracket::Group)
@@ -179,7 +179,7 @@ TextParser::Step TextParser::readClose(char const*& at, int arguments)
 {
     if (status != ParserStatus::Read)
         return Step::End;
-    Frame const& frame = frames.back();
+    Frame const& frame = innermost();
     if (frame.closing == 0) {
         if (frame.bracket == Bracket::Call)
             close(arguments);
@@ -202,7 +202,7 @@ TextParser::Step TextParser::readEnd(char const* at, int arguments)
     if (at < end())
         return failAt(at);
     hasMetEnd = true;
-    Frame const& frame = frames.back();
+    Frame const& frame = innermost();
     if (frame.closing != 0)
         return failAt(frame.opening);
     if (frame.bracket == Bracket::Call)
@@ -227,9 +227,10 @@ bool TextParser::isBehindSemicolon() const
 
 TextParser::Step TextParser::pushOperator(PendingOperator const& pending)
 {
-    if (operators.size() + frames.size() > MaxExpressionDepth)
+    if (operators.size() + depth >= MaxExpressionDepth)
         return fail(pending.position, pending.position + pending.token->text.size());
     operators.push_back(pending);
+    ++innermost().operators;
     return Step::Operand;
 }
 
@@ -260,7 +261,7 @@ void TextParser::reduceLast()
 {
     if (operators.back().info->type() == ePrefix) {
         const PendingOperator last = operators.back();
-        operators.pop_back();
+        popOperators(1);
         applyPrefix(last);
         return;
     }
@@ -269,11 +270,11 @@ void TextParser::reduceLast()
         while (operators[first].continuesChain)
             --first;
         applyComparisons(first);
-        operators.resize(first);
+        popOperators(operators.size() - first);
         return;
     }
     const PendingOperator last = operators.back();
-    operators.pop_back();
+    popOperators(1);
     applyInfix(last);
 }
 
@@ -354,7 +355,7 @@ void TextParser::finishOperator(Place start, int levels, char const* position)
 {
     operandStart = start;
     finishFunction(start, levels);
-    if (std::size_t(levels) + frames.size() > MaxExpressionDepth + 1)
+    if (std::size_t(levels) + depth > MaxExpressionDepth)
         fail(position, position + 1);
 }
 

@@ -17,10 +17,9 @@ constexpr char listOpening[8] = {
 
 TextParser::TextParser(std::string_view text, ParseMode modes, bool isCut)
     : text(text), modes(modes), isCut(isCut), stopped(text.data()), checkpoint(text.data() + text.size() + 1),
-      output(text.size())
+      output(text.size()), frames(32)
 {
-    frames.reserve(64);
-    frames.push_back({0, text.data(), 0, 0, 0, Bracket::Everything, 0});
+    frames[0] = {0, text.data(), 0, 0, 0, Bracket::Everything, 0};
 }
 
 void TextParser::setProgress(ParseProgress callback, void* data)
@@ -35,7 +34,7 @@ void TextParser::setProgress(ParseProgress callback, void* data)
 
 ParserStatus TextParser::parse()
 {
-    Cursor cursor{text.data(), output.begin()};
+    Cursor cursor{text.data(), output.begin(), nullptr};
     if (begin(cursor))
         readTokens(cursor);
     return status;
@@ -64,16 +63,11 @@ bool TextParser::begin(Cursor& cursor)
     return true;
 }
 
-void TextParser::open(Bracket bracket, Place start, char const* opening, char closing)
-{
-    frames.push_back({start, opening, std::uint32_t(operators.size()), 0, 0, bracket, closing});
-}
-
 // The bracket's last argument has been read.
 void TextParser::close(int arguments)
 {
-    const Frame frame = frames.back();
-    frames.pop_back();
+    const Frame frame = innermost();
+    --depth;
     operandStart = frame.start;
     switch (frame.bracket) {
     case Bracket::Call:
@@ -86,133 +80,141 @@ void TextParser::close(int arguments)
         output.insert(frame.start, FunctionTokens(TokenKind::Symbol, "Part", arguments + 1));
         break;
     default:
-        frames.back().levels = std::max(frames.back().levels, frame.levels);
+        innermost().levels = std::max(innermost().levels, frame.levels);
         return;
     }
     finishFunction(frame.start, frame.levels + 1);
 }
 
-void TextParser::readTokens(Cursor cursor)
-{
-    Step next = Step::Operand;
-    while (next != Step::End)
-        next = next == Step::Operand ? readOperands(cursor) : readBehindOperand(cursor);
-    output.end(cursor.out);
-    stopped = cursor.text;
-}
-
-// The rarer tokens write through the output; a copy of the cursor leaves the original in registers.
+// The rarer tokens write through the output. They get a copy of the cursor, so that the original need not
+// have an address.
 template <TextParser::Step (TextParser::*read)(char const*&)>
-inline TextParser::Step TextParser::readOther(Cursor& cursor)
+TextParser::Step TextParser::readOther(Cursor& cursor)
 {
-    char const* at = cursor.text;
+    char const* text = cursor.text;
+    operandStart = output.placeOf(cursor.operand);
     output.end(cursor.out);
-    const Step next = (this->*read)(at);
-    cursor = {at, output.begin()};
+    const Step next = (this->*read)(text);
+    cursor.text = text;
+    cursor.out = output.begin();
+    cursor.operand = output.at(operandStart);
     return next;
 }
 
-// What most text consists of is read here: short strings, names, small integers, openings of lists and calls.
-// Comes back behind an operand.
-inline TextParser::Step TextParser::readOperands(Cursor& cursor)
+inline bool TextParser::readShortString(Cursor& cursor)
 {
-    for (;;) {
-        cursor.out = output.room(cursor.out);
-        operandStart = output.placeOf(cursor.out);
-        switch (ClassOf(*cursor.text)) {
-        case TextClass::Blank:
-            ++cursor.text;
-            continue;
-        case TextClass::Quote: {
-            const TextBlock block(cursor.text + 1);
-            const int length = std::countr_zero(block.stringEnds() | 1u << TextBlock::size);
-            if (cursor.text[1 + length] != '"' || length == TextBlock::size)
-                break;
-            cursor.out[0] = char(TokenKind::ByteString);
-            cursor.out[1] = char(length);
-            block.copyTo(cursor.out + 2);
-            cursor.out += 2 + length;
-            cursor.text += 2 + length;
-            return Step::Operator;
-        }
-        case TextClass::Letter: {
-            const TextBlock block(cursor.text);
-            const int length = std::countr_zero(block.nameEnds() | 1u << TextBlock::size);
-            char const* const end = cursor.text + length;
-            if (length == TextBlock::size || *end == '\\' || *end < 0 || *end == '_')
-                break;
-            if (*end != '[' || end[1] == '[') {
-                cursor.out[0] = char(TokenKind::Symbol);
-                cursor.out[1] = char(length);
-                block.copyTo(cursor.out + 2);
-                cursor.out += 2 + length;
-                cursor.text = end;
-                return Step::Operator;
-            }
-            if (frames.size() > MaxExpressionDepth)
-                break;
-            open(Bracket::Call, operandStart, end, ']');
-            cursor.out[0] = char(TokenKind::Function);
-            cursor.out[1] = 0;
-            cursor.out[2] = char(TokenKind::Symbol);
-            cursor.out[3] = char(length);
-            block.copyTo(cursor.out + 4);
-            cursor.out += 4 + length;
-            cursor.text = end + 1;
-            continue;
-        }
-        case TextClass::Open:
-            if (*cursor.text != '{' || frames.size() > MaxExpressionDepth)
-                break;
-            open(Bracket::Call, operandStart, cursor.text, '}');
-            std::memcpy(cursor.out, listOpening, sizeof listOpening);
-            cursor.out += sizeof listOpening;
-            ++cursor.text;
-            continue;
-        default:
-            break;
-        }
-        const Step next = readOther<&TextParser::readOperand>(cursor);
-        if (next != Step::Operand)
-            return next;
+    // In formulas most strings are one character long; the processor goes on without waiting for the search.
+    if (cursor.text[2] == '"' && ClassOf(cursor.text[1]) != TextClass::Quote &&
+        ClassOf(cursor.text[1]) != TextClass::Escape && cursor.text[1] != '\r') {
+        cursor.out[0] = char(TokenKind::ByteString);
+        cursor.out[1] = 1;
+        cursor.out[2] = cursor.text[1];
+        cursor.out += 3;
+        cursor.text += 3;
+        return true;
     }
+    const TextBlock block(cursor.text + 1);
+    const int length = std::countr_zero(block.stringEnds() | 1u << TextBlock::size);
+    if (cursor.text[1 + length] != '"' || length == TextBlock::size)
+        return false;
+    cursor.out[0] = char(TokenKind::ByteString);
+    cursor.out[1] = char(length);
+    block.copyTo(cursor.out + 2);
+    cursor.out += 2 + length;
+    cursor.text += 2 + length;
+    return true;
 }
 
-// Goes on until an operand is expected again.
-inline TextParser::Step TextParser::readBehindOperand(Cursor& cursor)
+// A symbol, or the opening of a call with its head: then `operand` is null, since it has only begun.
+inline bool TextParser::readShortName(Cursor& cursor)
 {
-    for (;;) {
-        Frame& frame = frames.back();
-        const bool isPlain = frame.bracket == Bracket::Call && isWaitingForNothing();
-        switch (ClassOf(*cursor.text)) {
-        case TextClass::Blank:
-            ++cursor.text;
-            continue;
-        case TextClass::Comma:
-            if (!isPlain || cursor.text >= checkpoint)
-                break;
-            ++frame.commas;
-            ++cursor.text;
-            return Step::Operand;
-        case TextClass::Close: {
-            if (!isPlain || *cursor.text != frame.closing)
-                break;
-            const Place start = frame.start;
-            const int levels = frame.levels + 1;
-            output.setArgumentCount(start, frame.commas + 1);
-            frames.pop_back();
-            finishFunction(start, levels);
-            operandStart = start;
-            ++cursor.text;
-            continue;
-        }
-        default:
-            break;
-        }
-        const Step next = readOther<&TextParser::readOperator>(cursor);
-        if (next != Step::Operator)
-            return next;
+    const TextBlock block(cursor.text);
+    const int length = std::countr_zero(block.nameEnds() | 1u << TextBlock::size);
+    char const* const end = cursor.text + length;
+    if (length == TextBlock::size || *end == '\\' || *end < 0 || *end == '_')
+        return false;
+    char* out = cursor.out;
+    if (*end == '[') {
+        if (end[1] == '[' || isTooDeep())
+            return false;
+        open(Bracket::Call, output.placeOf(out), end, ']');
+        out[0] = char(TokenKind::Function);
+        out[1] = 0;
+        out += 2;
+        cursor.operand = nullptr;
     }
+    out[0] = char(TokenKind::Symbol);
+    out[1] = char(length);
+    block.copyTo(out + 2);
+    cursor.out = out + 2 + length;
+    cursor.text = end + (cursor.operand == nullptr);
+    return true;
+}
+
+inline bool TextParser::readListOpening(Cursor& cursor)
+{
+    if (*cursor.text != '{' || isTooDeep())
+        return false;
+    open(Bracket::Call, output.placeOf(cursor.out), cursor.text, '}');
+    std::memcpy(cursor.out, listOpening, sizeof listOpening);
+    cursor.out += sizeof listOpening;
+    ++cursor.text;
+    return true;
+}
+
+// The end of a list or call whose last argument is no operator's.
+inline bool TextParser::readPlainClosing(Cursor& cursor)
+{
+    const Frame& frame = innermost();
+    if (*cursor.text != frame.closing || !frame.isPlain())
+        return false;
+    const Place start = frame.start;
+    const int levels = frame.levels + 1;
+    output.setArgumentCount(start, frame.commas + 1);
+    --depth;
+    finishFunction(start, levels);
+    cursor.operand = output.at(start);
+    ++cursor.text;
+    return true;
+}
+
+// What most text consists of is read on the spot: short strings and names, openings and ends of lists and
+// calls, commas, blanks.
+void TextParser::readTokens(Cursor cursor)
+{
+    Step next = Step::Operand;
+    while (next != Step::End) {
+        while (next == Step::Operand) {
+            cursor.out = output.room(cursor.out);
+            cursor.operand = cursor.out;
+            const char c = *cursor.text;
+            if (c == '"' && readShortString(cursor))
+                next = Step::Operator;
+            else if (ClassOf(c) == TextClass::Letter && readShortName(cursor))
+                next = cursor.operand ? Step::Operator : Step::Operand;
+            else if (c == '{' && readListOpening(cursor))
+                ;
+            else if (c == ' ')
+                ++cursor.text;
+            else
+                next = readOther<&TextParser::readOperand>(cursor);
+        }
+        while (next == Step::Operator) {
+            const char c = *cursor.text;
+            if (c == ',' && innermost().isPlain() && cursor.text < checkpoint) {
+                ++innermost().commas;
+                cursor.text += 1 + (cursor.text[1] == ' ');
+                next = Step::Operand;
+            } else if (c == innermost().closing && readPlainClosing(cursor))
+                ;
+            else if (c == ' ')
+                ++cursor.text;
+            else
+                next = readOther<&TextParser::readOperator>(cursor);
+        }
+    }
+    output.end(cursor.out);
+    stopped = cursor.text;
 }
 
 bool TextParser::reportProgress(char const* at)

@@ -32,8 +32,8 @@ private:
 
     enum class Bracket : std::uint8_t
     {
-        Everything, // the text itself
         Call,       // its function is written already, with a place for the count
+        Everything, // the text itself
         Group,
         CallOfOperand, // its function must be put in front of the operand
         Part
@@ -42,11 +42,13 @@ private:
     {
         Place start; // where the operand begins that the bracket makes
         char const* opening;
-        std::uint32_t operators; // how many wait outside
         int commas;
-        int levels; // of functions inside, so far
+        int levels;    // of functions inside, so far
+        int operators; // that wait for an operand inside
         Bracket bracket;
         char closing;
+
+        bool isPlain() const { return (operators | int(bracket)) == 0; }
     };
     struct PendingOperator
     {
@@ -58,10 +60,13 @@ private:
         int levels;
         bool continuesChain; // of comparisons
     };
+    // Where reading and writing stand, and where the last operand begins. Kept in registers on the way
+    // through the commonest tokens.
     struct Cursor
     {
         char const* text;
         char* out;
+        char* operand;
     };
     enum class Step
     {
@@ -72,18 +77,28 @@ private:
 
     bool begin(Cursor& cursor);
     void readTokens(Cursor cursor);
-    Step readOperands(Cursor& cursor);
-    Step readBehindOperand(Cursor& cursor);
+    bool readShortString(Cursor& cursor);
+    bool readShortName(Cursor& cursor);
+    bool readListOpening(Cursor& cursor);
+    bool readPlainClosing(Cursor& cursor);
     template <Step (TextParser::*read)(char const*&)>
     Step readOther(Cursor& cursor);
-    void open(Bracket bracket, Place start, char const* opening, char closing);
+    Frame& innermost() { return frames[depth]; }
+    Frame const& innermost() const { return frames[depth]; }
+    void open(Bracket bracket, Place start, char const* opening, char closing)
+    {
+        if (++depth == frames.size()) [[unlikely]]
+            frames.resize(2 * depth);
+        frames[depth] = {start, opening, 0, 0, 0, bracket, closing};
+    }
+    bool isTooDeep() const { return depth >= MaxExpressionDepth; }
     void close(int arguments);
     // The operand that begins there is a function, which those around it hold.
     void finishFunction(Place start, int levels)
     {
         composite = start;
         compositeLevels = levels;
-        frames.back().levels = std::max(frames.back().levels, levels);
+        innermost().levels = std::max(innermost().levels, levels);
     }
 
     // What is rarer. Each stands at a token, reads it, and says what comes next.
@@ -115,7 +130,12 @@ private:
     void putNumber(std::string_view number);
 
     // Operators that wait for their last operand.
-    bool isWaitingForNothing() const { return operators.size() == frames.back().operators; }
+    bool isWaitingForNothing() const { return innermost().operators == 0; }
+    void popOperators(std::size_t count)
+    {
+        operators.resize(operators.size() - count);
+        innermost().operators -= int(count);
+    }
     bool isBehindSemicolon() const;
     Step pushOperator(PendingOperator const& pending);
     void reduceFor(OperatorToken const& token, LexicalInfo const* info);
@@ -133,7 +153,7 @@ private:
     Step failAt(char const* at) { return fail(at, at + 1); }
     char const* end() const { return text.data() + text.size(); }
     // Outside of all brackets a line end may end an expression.
-    bool endsAtLineEnd() const { return frames.size() == 1 && !(modes & ParseMode::All); }
+    bool endsAtLineEnd() const { return depth == 0 && !(modes & ParseMode::All); }
     bool reportProgress(char const* at);
 
     std::string_view const text;
@@ -150,7 +170,9 @@ private:
     std::size_t progressStep = 0;
 
     TokenOutput output;
+    // The brackets that are open; the innermost is frames[depth].
     std::vector<Frame> frames;
+    std::size_t depth = 0;
     std::vector<PendingOperator> operators;
     // The operand read last, and the last one that is a function, with its levels.
     Place operandStart = 0;

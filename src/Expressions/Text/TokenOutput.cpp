@@ -1,24 +1,16 @@
 #include "Expressions/Text/TokenOutput.h"
 
-#include "Synaptor/TokenRuns.h"
+#include "Synaptor/Tokens/TokenRuns.h"
+#include "Synaptor/Tokens/TokenStore.h"
 
 #include <algorithm>
 #include <climits>
-#include <cstdlib>
-#include <new>
 #include <tuple>
-
-void TokenOutput::Free::operator()(char* block) const
-{
-    std::free(block);
-}
 
 TokenOutput::TokenOutput(std::size_t expectedSize)
 {
     const std::size_t size = expectedSize + 4 * shortToken;
-    bytes.reset(static_cast<char*>(std::malloc(size)));
-    if (!bytes)
-        throw std::bad_alloc();
+    bytes = AllocateTokenBytes(size);
     last = bytes.get();
     limit = last + size;
 }
@@ -27,14 +19,12 @@ char* TokenOutput::grow(char* at, std::size_t more)
 {
     const Place used = placeOf(at), lastPlace = placeOf(last);
     const std::size_t size = 2 * placeOf(limit) + more;
-    char* const grown = static_cast<char*>(std::realloc(bytes.get(), size));
-    if (!grown)
-        throw std::bad_alloc();
-    static_cast<void>(bytes.release());
-    bytes.reset(grown);
-    last = grown + lastPlace;
-    limit = grown + size;
-    return grown + used;
+    const std::shared_ptr<char> grown = AllocateTokenBytes(size);
+    std::memcpy(grown.get(), bytes.get(), std::max(used, lastPlace));
+    bytes = grown;
+    last = bytes.get() + lastPlace;
+    limit = bytes.get() + size;
+    return bytes.get() + used;
 }
 
 void TokenOutput::putInteger(std::int64_t value)
@@ -177,8 +167,7 @@ void TokenOutput::addEvent(Event const& event)
 class TokenOutput::Delivery
 {
 public:
-    Delivery(TokenOutput& output, SYLink* link)
-        : output(output), link(link), memory(output.bytes.release(), Free())
+    Delivery(TokenOutput& output, SYLink* link) : output(output), link(link), memory(output.bytes)
     {
         // Of two insertions at one place the later one stands further out.
         std::ranges::sort(output.events, {}, [](Event const& event) {

@@ -71,10 +71,6 @@ public:
     void deliver(SYLink* link);
 
 private:
-    struct Free
-    {
-        void operator()(char* block) const;
-    };
     // What is to be done when delivery comes to a place, in the order in which it is done there.
     enum class Change : char
     {
@@ -97,7 +93,7 @@ private:
     void replaceCount(Place function, int count);
     void addEvent(Event const& event);
 
-    std::unique_ptr<char, Free> bytes;
+    std::shared_ptr<char> bytes;
     char* last;
     char* limit;
     std::vector<Event> events;

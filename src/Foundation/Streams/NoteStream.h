@@ -158,8 +158,8 @@ void EnsureNoteStreamCapacity(sNoteStream* stream, int n);
 
 // Reading and positions. All of them write pending text first.
 
-// All that stands in memory, good until the next write; empty for a file.
-std::string_view GetNoteStreamText(sNoteStream* stream);
+// All that stands in memory, good until the next write; empty for a file. So many zeros follow it.
+std::string_view GetNoteStreamText(sNoteStream* stream, int zeros = 0);
 
 // As fread: bytes from memory, whole items from a file.
 int ReadNoteStream(void* buffer, int size, int count, sNoteStream* stream);

@@ -16,9 +16,9 @@ StreamSink& flushed(sNoteStream* stream)
 
 }
 
-std::string_view GetNoteStreamText(sNoteStream* stream)
+std::string_view GetNoteStreamText(sNoteStream* stream, int zeros)
 {
-    return flushed(stream).text();
+    return flushed(stream).text(zeros);
 }
 
 int ReadNoteStream(void* buffer, int size, int count, sNoteStream* stream)

@@ -33,9 +33,13 @@ std::unique_ptr<NData> StreamSink::takeBuffer()
     return std::move(ownMemory);
 }
 
-std::string_view StreamSink::text() const
+std::string_view StreamSink::text(int zeros) const
 {
-    return memory ? memory->text() : std::string_view();
+    if (!memory)
+        return {};
+    memory->setCapacity(memory->getSize() + zeros);
+    std::fill_n(memory->data() + memory->getSize(), zeros, '\0');
+    return memory->text();
 }
 
 bool StreamSink::write(std::string_view bytes)

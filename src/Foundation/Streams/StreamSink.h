@@ -25,8 +25,8 @@ public:
     bool isInMemory() const { return memory != nullptr; }
     FILE* file() const { return openFile; }
 
-    // The whole text in memory.
-    std::string_view text() const;
+    // The whole text in memory, with so many zeros behind it.
+    std::string_view text(int zeros) const;
 
     // Accepts all bytes, also when some are lost: then it is false, error() says why, and the first time a
     // message does.

@@ -77,6 +77,11 @@ public:
     // each. Not inside an array; the caller counts the expressions as read first.
     template <class Visit>
     TokenRun takeRun(std::uint64_t& missing, Visit visit);
+    // Reads short tokens that stand side by side, until the taker is done or one comes that it does not take:
+    // openFunction(argumentCount), takeText(kind, bytes), takeInteger(value), takeReal(value). Sixteen bytes
+    // can be read wherever a text begins.
+    template <class Taker>
+    void readShortTokens(Taker& taker);
     void countAsRead(std::uint64_t expressions)
     {
         hasLooked = false;
@@ -160,6 +165,42 @@ inline void TokenReader::goPast(TokenHead const& next)
         enterContents();
     else
         position.at += next.contents;
+}
+
+template <class Taker>
+void TokenReader::readShortTokens(Taker& taker)
+{
+    constexpr std::ptrdiff_t longest = 2 + 0x7F + 16;
+    if (position.array)
+        return;
+    countAsRead(0);
+    const char* at = position.at;
+    std::uint64_t parts = std::max<std::uint64_t>(position.parts, 1);
+    while (end - at >= longest && !taker.isDone()) {
+        const std::uint8_t number = std::uint8_t(at[1]);
+        const TokenKind kind = TokenKind(at[0]);
+        if (kind == TokenKind::Real) {
+            taker.takeReal(ReadUnaligned<double>(at + 1));
+            at += 1 + sizeof(double);
+        } else if (kind == TokenKind::Integer) {
+            std::uint64_t value;
+            ReadVarint(++at, end, value);
+            taker.takeInteger(DecodeSigned(value));
+        } else if (number >= 0x80) {
+            break;
+        } else if (kind == TokenKind::ByteString || kind == TokenKind::Symbol) {
+            taker.takeText(kind, {at + 2, number});
+            at += 2 + number;
+        } else if (kind == TokenKind::Function && taker.openFunction(number)) {
+            parts += number + 1;
+            at += 2;
+        } else {
+            break;
+        }
+        --parts;
+    }
+    position.at = at;
+    position.parts = parts;
 }
 
 template <class Visit>

@@ -1,6 +1,4 @@
-#include "Synaptor/TokenRuns.h"
-
-#include "Synaptor/Link.h"
+#include "Synaptor/Tokens/TokenRuns.h"
 
 void SYPutTokenRun(SYLink* link, std::shared_ptr<char> bytes, std::size_t size)
 {

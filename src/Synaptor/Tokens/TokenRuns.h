@@ -2,7 +2,7 @@
 // long runs.
 #pragma once
 
-#include "Synaptor/Synaptor.h"
+#include "Synaptor/Link.h"
 
 #include <cstddef>
 #include <memory>
@@ -12,3 +12,11 @@
 void SYPutTokenRun(SYLink* link, std::shared_ptr<char> bytes, std::size_t size);
 // The runs put so far end with a complete expression: now they can be read.
 void SYEndTokenRuns(SYLink* link);
+
+// Reads short tokens as TokenReader does it, and stops where SYReadToken must go on.
+template <class Taker>
+void SYReadShortTokens(SYLink* link, Taker& taker)
+{
+    if (link->error() == SYErrorNone)
+        link->reader.readShortTokens(taker);
+}

@@ -1,0 +1,84 @@
+// Reads one expression off a link.
+#pragma once
+
+#include "Expressions/LinkExpr.h"
+#include "Expressions/Links/AtomCache.h"
+#include "Expressions/Objects/FunctionBatch.h"
+#include "Synaptor/Tokens/TokenRuns.h"
+
+#include <vector>
+
+// Functions that wait for parts stand on a stack. The numbers of lists are gathered side by side, whatever
+// the depth of the lists, and become one array without an object for each.
+class ExprReader
+{
+public:
+    ExprReader(SYLink* link, SubExpressionConstructor* constructor);
+    ~ExprReader();
+    ExprReader(ExprReader const&) = delete;
+    ExprReader& operator=(ExprReader const&) = delete;
+
+    // Null when there is none or it is damaged; then the link's error says why.
+    ExprRef read();
+
+    // What the link's reader of short tokens calls.
+    bool isDone() const { return depth == 0 && frame->missing == 0; }
+    bool openFunction(int argumentCount);
+    void takeText(TokenKind kind, std::string_view text);
+    void takeInteger(std::int64_t value);
+    void takeReal(double value);
+
+private:
+    using Part = FunctionBatch::Part;
+
+    // What a list may still become.
+    enum class Elements : std::uint8_t
+    {
+        None,
+        Numbers,
+        Mixed
+    };
+    struct Frame
+    {
+        std::size_t firstPart; // the head, in `parts`
+        int missing;           // parts to come, the head included
+        bool isAtHead;
+        Elements elements;
+        // Of a list that holds only numbers so far, or arrays of numbers of one shape:
+        PackedElement type;
+        int count;
+        std::size_t firstNumber;    // in `reals` or `integers`
+        std::size_t firstDimension; // of an element's shape, the last dimension first
+    };
+
+    bool readToken();
+    bool constructFunction(char const* head);
+
+    void addSymbol(Part symbol);
+    void add(Part part);
+    void add(ExprRef part) { add(FunctionBatch::partOf(std::move(part))); }
+    void place(Part part);
+    void push(Part part);
+    void finishFunctions();
+    void finishFunction();
+
+    bool takesNumber(PackedElement type);
+    void addArray(SYPackedArray const& array);
+    bool joinOuterList(Frame const& inner);
+    void unpack();
+    ExprRef arrayAt(PackedElement type, std::size_t place, std::span<int const> reversedShape) const;
+    void dropNumbers(Frame const& frame);
+
+    SYLink* const link;
+    SubExpressionConstructor* const constructor;
+    std::vector<Frame> frames; // the first one waits for the whole expression
+    std::size_t depth = 0;
+    Frame* frame;            // the innermost, frames[depth]
+    std::vector<Part> parts; // room for them
+    std::size_t partCount = 0;
+    FunctionBatch functions;
+    AtomCache atoms;
+    std::vector<double> reals;
+    std::vector<int> integers;
+    std::vector<int> shapes;
+};
