@@ -18,7 +18,11 @@
 #include <concepts>
 #include <functional>
 #include <memory>
+#include <tuple>
 #include <type_traits>
+
+template <class T>
+struct DefaultCB;
 
 // The neutral policy, to derive others from.
 template <class T>
@@ -48,8 +52,8 @@ struct ElementDefaults
     {
         return a < b ? -1 : b < a ? 1 : 0;
     }
-    // Equal elements hash alike. Texts hash by their characters, records without a hash of their own by
-    // bytes.
+    // Equal elements hash alike. Texts hash by their characters, pairs and tuples by their parts, records
+    // without a hash of their own by their bytes.
     static std::uint32_t hash(T const& element)
     {
         if constexpr (std::is_floating_point_v<T>)
@@ -62,6 +66,8 @@ struct ElementDefaults
                                requires std::integral<std::remove_cvref_t<decltype(*element.data())>>;
                            })
             return HashBytes(element.data(), element.size() * sizeof *element.data());
+        else if constexpr (requires { std::tuple_size<T>::value; })
+            return std::apply([](auto const&... parts) { return hashOfParts(parts...); }, element);
         else if constexpr (requires { std::hash<T>()(element); })
             return HashWord(std::hash<T>()(element));
         else {
@@ -69,6 +75,15 @@ struct ElementDefaults
                           "bytes that mean nothing would be hashed");
             return HashBytes(&element, sizeof element);
         }
+    }
+
+private:
+    template <class... Parts>
+    static std::uint32_t hashOfParts(Parts const&... parts)
+    {
+        std::uint64_t hash = 0;
+        ((hash = MixHash(hash, DefaultCB<Parts>::hash(parts))), ...);
+        return std::uint32_t(hash >> 32);
     }
 };
 

@@ -136,6 +136,25 @@ TEST(DefaultCB, EqualElementsHashAlike)
     EXPECT_EQ(lengths.getSize(), 40);
 }
 
+TEST(NMap, TakesAnyKeyAndValue)
+{
+    NMap<std::tuple<std::string, bool>, std::unique_ptr<int>> map;
+    map.put({"a", true}, std::make_unique<int>(1), false);
+    map.putOrReplace({"a", false}, std::make_unique<int>(2));
+    map.putOrReplace({"a", true}, std::make_unique<int>(3));
+    EXPECT_EQ(map.getSize(), 2);
+    EXPECT_EQ(*map.get({"a", true}), 3);
+    EXPECT_EQ(map.get({"b", true}), nullptr);
+
+    NMap<std::pair<double, std::u16string>, int> pairs;
+    pairs.put({0.0, u"x"}, 1, false);
+    EXPECT_TRUE(pairs.containsKey({-0.0, u"x"}));
+    NArray<std::unique_ptr<int>> owners;
+    owners.add(std::make_unique<int>(1));
+    owners.insert(nullptr, 0);
+    EXPECT_EQ(*owners[1], 1);
+}
+
 int computed;
 
 TEST(NCachedMap, ComputesEachResultOnce)

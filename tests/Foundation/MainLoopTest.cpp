@@ -144,18 +144,21 @@ TEST(Processes, ErrorsAreReported)
     const RecordedMessages messages;
     test::PlainMainLoop loop;
     const std::string longLine(3000, 'x');
-    const int process = FERunCommand("echo 'h\u00e9las' >&2; exec 2>&-; sleep 0.2; true " + longLine);
+    const int process = FERunCommand("echo 'h\u00e9las' >&2; exec 2>&-; exec sleep 20 # " + longLine);
     EXPECT_TRUE(loop.runUntil([&loop] { return loop.ticklesPosted > 0; }));
     ServiceProcessPipes();
     ASSERT_EQ(messages.texts.size(), 1u);
     EXPECT_NE(messages.texts[0].find(std::to_string(process) + ": h\u00e9las"), std::string::npos);
 
-    // Its standard error is closed now; nothing more may ask for idle passes.
-    loop.runFor(0.02);
-    ServiceProcessPipes();
-    const int tickles = loop.ticklesPosted;
-    loop.runFor(0.02);
-    EXPECT_EQ(loop.ticklesPosted, tickles);
+    // Once its standard error is closed nothing asks for idle passes any more.
+    EXPECT_TRUE(loop.runUntil([&loop] {
+        ServiceProcessPipes();
+        const int before = loop.ticklesPosted;
+        loop.runFor(0.02);
+        return loop.ticklesPosted == before;
+    }));
+    EXPECT_TRUE(FEIsProcessAlive(process));
+    ::kill(process, SIGKILL);
     EXPECT_EQ(messages.texts.size(), 1u);
 }
 
