@@ -1,6 +1,7 @@
 #include "Drawing/Fonts/CharacterEncodings.h"
 
 #include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/EncodingTables.h"
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/GlyphSet.h"
 #include "Foundation/InternedStrings.h"
@@ -82,6 +83,17 @@ private:
 class TableEncoding final : public FontEncoding
 {
 public:
+    // The codes below the first one are ASCII.
+    TableEncoding(int firstCode, std::u16string_view characters) : kind_(CharacterSetKind::SingleByte)
+    {
+        codes_.clear(-1);
+        for (int code = 0; code < firstCode; ++code)
+            add(code, Unicode(code));
+        for (std::size_t i = 0; i < characters.size(); ++i)
+            if (characters[i] != kReplacementCharacter)
+                add(firstCode + int(i), characters[i]);
+    }
+
     TableEncoding(const char* converterName, CharacterSetKind kind) : kind_(kind)
     {
         codes_.clear(-1);
@@ -99,7 +111,7 @@ public:
 
     CharacterSetKind kind() const override { return kind_; }
     int codeOf(Unicode character) const override { return codes_[character]; }
-    bool keepsASCII() const override { return true; }
+    bool keepsASCII() const override { return single_['A'] == 'A'; }
 
     int decode(std::string_view bytes, char32_t& code) const override
     {
@@ -181,6 +193,10 @@ std::unique_ptr<const FontEncoding> makeEncoding(std::string_view name)
         return std::make_unique<WideEncoding>(false);
     if (name == "Unicode")
         return std::make_unique<WideEncoding>(true);
+    if (name == "MacintoshGreek")
+        return std::make_unique<TableEncoding>(FirstMacintoshGreekCode, MacintoshGreekCharacters);
+    if (name == "Symbol")
+        return std::make_unique<TableEncoding>(FirstSymbolCode, SymbolCharacters);
     for (EncodingName const& encoding : Encodings)
         if (encoding.name == name)
             return std::make_unique<TableEncoding>(encoding.converter, encoding.kind);

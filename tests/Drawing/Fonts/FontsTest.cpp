@@ -255,6 +255,8 @@ TEST(Fonts, BytesMeanWhatTheEncodingSays)
     } cases[] = {
         {"MacintoshRoman", "\x8A", u"\u00E4"},
         {"WindowsGreek", "a\xE1", u"a\u03B1"},
+        {"MacintoshGreek", "a\xE1", u"a\u03B1"},
+        {"Symbol", "a\xB3", u"\u03B1\u2265"},
         {"ShiftJIS", "\x83\x41.\xB1", u"\u30A2.\uFF71"},
         {"ISO8859-2", "\xB1", u"\u0105"},
         {"UTF8", "\xC3\xA4\xF0\x9D\x90\x80", u"\u00E4\U0001D400"},
