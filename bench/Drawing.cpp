@@ -5,10 +5,11 @@
 #include "Drawing/BackEnds/QuartzGraphics.h"
 #include "Drawing/BackEnds/RectangleGraphics.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontTables.h"
 #include "Drawing/GFX.h"
+#include "Foundation/ShellState.h"
 #include "Options/GlobalStyles.h"
-#include "Resources/CharacterTables.h"
+#include "Options/NoteFont.h"
 #include "Resources/TextResources.h"
 
 #include <QApplication>
@@ -16,8 +17,6 @@
 #include <QImage>
 #include <QPainter>
 #include <QRawFont>
-
-FontMappingReceiver& GetFontMappingReceiver();
 
 namespace {
 
@@ -96,10 +95,11 @@ int main(int count, char** arguments)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(count, arguments);
-    if (!LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true))
-        return 1;
+    GetStartupDirectories().caches = PROGRAM_FOLDER "/../caches";
     InitCellStyles();
-    LoadCharacterTables(&GetFontMappingReceiver());
+    if (!LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true) ||
+        !InitFontTables())
+        return 1;
 
     QImage image(900, 1200, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::white);

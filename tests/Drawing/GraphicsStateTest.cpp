@@ -6,6 +6,10 @@
 #include <gtest/gtest.h>
 #include <limits>
 
+extern "C" [[gnu::weak]] int __sanitizer_install_malloc_and_free_hooks(void (*allocated)(const volatile void*,
+                                                                                         std::size_t),
+                                                                       void (*freed)(const volatile void*));
+
 namespace {
 
 constexpr double infinity = std::numeric_limits<double>::infinity();
@@ -114,6 +118,31 @@ TEST(GraphicsState, hidesWhatHasNoPlace)
     graphics.setLineWidth(16);
     EXPECT_TRUE(std::isfinite(graphics.getState()->getExactLineWidth()));
     EXPECT_LE(graphics.getBounds().right, CoordinateLimit * 16);
+}
+
+// Levels and rectangular clips come with every box.
+TEST(GraphicsState, pushesLevelsWithoutMemory)
+{
+    if (!__sanitizer_install_malloc_and_free_hooks)
+        GTEST_SKIP() << "only the address sanitizer counts";
+    static int allocations;
+    static const int isCounting = __sanitizer_install_malloc_and_free_hooks(
+        [](const volatile void*, std::size_t) { ++allocations; }, [](const volatile void*) {});
+    ASSERT_TRUE(isCounting);
+    NullGraphics graphics;
+    const auto useLevels = [&] {
+        for (int i = 0; i < 100; ++i) {
+            graphics.gsave();
+            graphics.clipToRect(points(i, 0, 200, 200), true);
+            graphics.setLineWidth(i);
+        }
+        for (int i = 0; i < 100; ++i)
+            graphics.grestore();
+    };
+    useLevels();
+    allocations = 0;
+    useLevels();
+    EXPECT_EQ(allocations, 0);
 }
 
 TEST(GraphicsState, survivesAGrestoreTooMany)

@@ -53,7 +53,9 @@ FERef<NGConcretePath> pathOf(QPainterPath const& outline)
 class GlyphPainter
 {
 public:
-    GlyphPainter(QPainter& painter, double size) : painter_(painter), size_(size) {}
+    GlyphPainter(QPainter& painter, double size, NPoint const& origin)
+        : painter_(painter), size_(size), origin_(FixCoordToPoints(origin.x), FixCoordToPoints(origin.y))
+    {}
     ~GlyphPainter() { flush(); }
     GlyphPainter(GlyphPainter const&) = delete;
     GlyphPainter& operator=(GlyphPainter const&) = delete;
@@ -94,27 +96,29 @@ private:
 
     void fill(QPainterPath const& outline, double x)
     {
-        painter_.fillPath(QTransform(size_, 0, 0, size_, x, 0).map(outline), painter_.pen().brush());
+        const QTransform placed(size_, 0, 0, size_, origin_.x() + x, origin_.y());
+        painter_.fillPath(placed.map(outline), painter_.pen().brush());
     }
 
     void flush()
     {
         if (rule_.isValid())
-            painter_.fillRect(rule_, painter_.pen().brush());
+            painter_.fillRect(rule_.translated(origin_), painter_.pen().brush());
         rule_ = {};
         if (count_ == 0)
             return;
         QGlyphRun run;
         run.setRawFont(face_->atSize(size_));
         run.setRawData(glyphs_, positions_, count_);
-        painter_.drawGlyphRun({}, run);
+        painter_.drawGlyphRun(origin_, run);
         count_ = 0;
     }
 
-    static constexpr int MostGlyphs = 256;
+    static constexpr int MostGlyphs = 64;
 
     QPainter& painter_;
     const double size_;
+    const QPointF origin_;
     const FontFace* face_ = nullptr;
     int count_ = 0;
     quint32 glyphs_[MostGlyphs];
@@ -206,9 +210,9 @@ std::string MacBaseFont::postScriptName() const
     return glyphs_.face() ? glyphs_.face()->postScriptName() : std::string();
 }
 
-void MacBaseFont::draw(QPainter& painter, std::span<const PlacedCode> codes) const
+void MacBaseFont::draw(QPainter& painter, NPoint const& at, std::span<const PlacedCode> codes) const
 {
-    GlyphPainter glyphs(painter, points());
+    GlyphPainter glyphs(painter, points(), at);
     for (PlacedCode const& placed : codes)
         if (const GlyphShape* const shape = glyphs_.shape(placed.code))
             glyphs.add(*shape, FixCoordToPoints(placed.x), advanceInPoints(*shape));

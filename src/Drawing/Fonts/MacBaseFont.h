@@ -39,8 +39,8 @@ public:
         char32_t code;
         FixCoord x;
     };
-    // Paints in the painter's pen colour, with the baseline at the painter's origin.
-    void draw(QPainter& painter, std::span<const PlacedCode> codes) const;
+    // Paints in the painter's pen colour, with the baseline's left end at the point.
+    void draw(QPainter& painter, NPoint const& at, std::span<const PlacedCode> codes) const;
 
 private:
     double points() const { return FixCoordToPoints(size_); }

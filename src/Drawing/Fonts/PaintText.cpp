@@ -12,7 +12,9 @@ namespace {
 class ComponentRun
 {
 public:
-    ComponentRun(QPainter& painter, MeasuredFont& font) : painter_(painter), font_(font) {}
+    ComponentRun(QPainter& painter, MeasuredFont& font, NPoint const& at)
+        : painter_(painter), font_(font), at_(at)
+    {}
     ~ComponentRun() { flush(); }
     ComponentRun(ComponentRun const&) = delete;
     ComponentRun& operator=(ComponentRun const&) = delete;
@@ -29,7 +31,7 @@ private:
     void flush()
     {
         if (count_ > 0)
-            font_.component(component_).draw(painter_, {codes_, count_});
+            font_.component(component_).draw(painter_, at_, {codes_, count_});
         count_ = 0;
     }
 
@@ -37,27 +39,33 @@ private:
 
     QPainter& painter_;
     MeasuredFont& font_;
+    const NPoint at_;
     int component_ = 0;
     std::size_t count_ = 0;
     MacBaseFont::PlacedCode codes_[MostCodes];
 };
 
+void paintRun(QPainter& painter, sNoteFont* font, std::u16string_view text, NPoint const& at)
+{
+    MeasuredFont& measured = MeasurementsOf(font);
+    ComponentRun run(painter, measured, at);
+    FixCoord x = 0;
+    ForEachCharacter(text, [&](char32_t character, int) {
+        run.add(measured.glyph(character), x);
+        x += measured.advance(character) + ExtraGlyphSpacing;
+    });
+}
+
 }
 
 void PaintText(QPainter& painter, sNoteFont* font, std::u16string_view text, NPoint const& at)
 {
+    const int angle = GetNoteFontRotationAngle(font);
+    if (angle == 0)
+        return paintRun(painter, font, text, at);
     painter.save();
     painter.translate(FixCoordToPoints(at.x), FixCoordToPoints(at.y));
-    if (const int angle = GetNoteFontRotationAngle(font))
-        painter.rotate(-angle / 16.0);
-    {
-        MeasuredFont& measured = MeasurementsOf(font);
-        ComponentRun run(painter, measured);
-        FixCoord x = 0;
-        ForEachCharacter(text, [&](char32_t character, int) {
-            run.add(measured.glyph(character), x);
-            x += measured.advance(character) + ExtraGlyphSpacing;
-        });
-    }
+    painter.rotate(-angle / 16.0);
+    paintRun(painter, font, text, {});
     painter.restore();
 }

@@ -5,6 +5,7 @@
 #include "Resources/Dates.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/TextResources.h"
+#include "Resources/VersionTexts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,6 +47,7 @@ std::string header(TextResource format, NRect const& bounds, bool isLandscape, s
                    int pages)
 {
     const PageBox box(bounds, isLandscape);
+    const std::string creator = "Quorvelline " + GetFrontEndVersionString();
     const std::string date = FEFormatToday(TextResource::documentDateFormat), time = FEFormatTime();
     const MessageArgument arguments[] = {box.left,
                                          box.top,
@@ -55,7 +57,7 @@ std::string header(TextResource format, NRect const& bounds, bool isLandscape, s
                                          double(box.top),
                                          double(box.right),
                                          double(box.bottom),
-                                         "Quorvelline",
+                                         creator,
                                          date,
                                          time,
                                          title,
