@@ -1,6 +1,7 @@
 #include "Resources/CharacterSyntax.h"
 
 #include "Containers/NMap.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Resources/UnicodeNames.h"
 
@@ -21,8 +22,7 @@ struct SyntaxTable
 
 SyntaxTable& theTable()
 {
-    static SyntaxTable table;
-    return table;
+    return Everlasting<SyntaxTable>();
 }
 
 LexicalInfo classOf(SyntaxRow const& row)

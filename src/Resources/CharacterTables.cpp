@@ -1,6 +1,7 @@
 #include "Resources/CharacterTables.h"
 
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Resources/CacheFiles.h"
@@ -32,8 +33,7 @@ struct MappedGlyphs
 
 MappedGlyphs& theMapping()
 {
-    static MappedGlyphs mapping;
-    return mapping;
+    return Everlasting<MappedGlyphs>();
 }
 
 // The tables made from a file: those of the last run where they still fit, else made anew and kept.

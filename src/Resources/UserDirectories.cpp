@@ -5,7 +5,7 @@
 #include "Foundation/VersionInformation.h"
 #include "Resources/Paths.h"
 
-#include <array>
+#include <algorithm>
 #include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
@@ -16,6 +16,16 @@
 
 namespace {
 
+// What the program expects below a base directory.
+constexpr std::string_view baseTree[] = {"FrontEnd",
+                                         "Applications",
+                                         "Autoload",
+                                         "Kernel",
+                                         "SystemFiles/CharacterEncodings",
+                                         "SystemFiles/SpellingDictionaries",
+                                         "SystemFiles/Kernel",
+                                         "SystemFiles/FrontEnd/Palettes",
+                                         "SystemFiles/FrontEnd/StyleSheets"};
 constexpr std::string_view userInitFile = "(** User Quorvelline initialization file **)\n\n";
 
 // The value of the first of these variables that is set.
@@ -56,28 +66,6 @@ std::string userFolder(std::string_view key, std::string_view otherwise)
             return std::string(value);
     }
     return otherwise.empty() ? home : AppendPathComponent(home, otherwise);
-}
-
-bool ensureDirectory(std::string const& path)
-{
-    return IsDirectoryPath(path) || MakeDir(path);
-}
-
-bool ensureSubdirectories(std::string path, std::initializer_list<std::string_view> names)
-{
-    for (std::string_view name : names) {
-        path = AppendPathComponent(path, name);
-        if (!ensureDirectory(path))
-            return false;
-    }
-    return true;
-}
-
-bool ensureParentsAnd(std::string const& path)
-{
-    std::error_code error;
-    std::filesystem::create_directories(path, error);
-    return IsDirectoryPath(path);
 }
 
 bool ensureUserInitFile(std::string const& path)
@@ -123,9 +111,9 @@ void setUserDirectories(StartupDirectories& directories, std::string const& pref
 
 bool makeUserDirectories(StartupDirectories const& directories)
 {
-    return ensureParentsAnd(directories.userBase) && EnsureUserBaseTree(directories.userBase) &&
-           ensureParentsAnd(AppendPathComponent(directories.settings, "FrontEnd")) &&
-           ensureParentsAnd(directories.caches);
+    return EnsureUserBaseTree(directories.userBase) &&
+           MakeDirectories(AppendPathComponent(directories.settings, "FrontEnd")) &&
+           MakeDirectories(directories.caches);
 }
 
 }
@@ -164,14 +152,10 @@ std::string GetUserName()
 
 bool EnsureUserBaseTree(std::string const& base)
 {
-    return ensureDirectory(base) && ensureSubdirectories(base, {"FrontEnd"}) &&
-           ensureSubdirectories(base, {"Applications"}) && ensureSubdirectories(base, {"Autoload"}) &&
-           ensureSubdirectories(base, {"Kernel"}) &&
-           ensureSubdirectories(base, {"SystemFiles", "CharacterEncodings"}) &&
-           ensureSubdirectories(base, {"SystemFiles", "SpellingDictionaries"}) &&
-           ensureSubdirectories(base, {"SystemFiles", "Kernel"}) &&
-           ensureSubdirectories(base, {"SystemFiles", "FrontEnd", "Palettes"}) &&
-           ensureSubdirectories(base, {"SystemFiles", "FrontEnd", "StyleSheets"}) &&
+    return std::ranges::all_of(baseTree,
+                               [&base](std::string_view directory) {
+                                   return MakeDirectories(AppendPathComponent(base, directory));
+                               }) &&
            ensureUserInitFile(AppendPathComponent(base, "Kernel/init.q"));
 }
 

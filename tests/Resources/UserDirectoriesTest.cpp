@@ -1,0 +1,76 @@
+#include "Resources/UserDirectories.h"
+
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/ShellState.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class UserDirectories : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        for (char const* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"}) {
+            before.emplace_back(name, std::getenv(name) ? std::getenv(name) : "");
+            unsetenv(name);
+        }
+        setenv("HOME", home.path().c_str(), 1);
+    }
+    void TearDown() override
+    {
+        for (char const* name : {"QUORVELLINE_USERBASE", "QUORVELLINE_ADDONS"})
+            unsetenv(name);
+        for (auto const& [name, value] : before)
+            setenv(name, value.c_str(), 1);
+        InitStartupDirectories({});
+    }
+
+    test::TemporaryDirectory home;
+    std::vector<std::pair<char const*, std::string>> before;
+    StartupDirectories const& directories = GetStartupDirectories();
+};
+
+}
+
+TEST_F(UserDirectories, StandWhereTheDesktopHasThem)
+{
+    setenv("XDG_CACHE_HOME", "relative", 1);
+    home.write(".config/user-dirs.dirs",
+               "# comment\nXDG_DOCUMENTS_DIR=\"$HOME/Papers\"\nXDG_DESKTOP_DIR=\"\"\n");
+    ASSERT_TRUE(InitStartupDirectories({}));
+    EXPECT_EQ(directories.home, home.path());
+    EXPECT_EQ(directories.settings, home / ".config/Quorvelline");
+    EXPECT_EQ(directories.userBase, home / ".local/share/Quorvelline");
+    EXPECT_EQ(directories.caches, home / ".cache/Quorvelline");
+    EXPECT_EQ(directories.userDocuments, home / "Papers");
+    EXPECT_EQ(directories.desktop, home / "Desktop");
+    EXPECT_EQ(directories.base, "/usr/local/share/Quorvelline");
+    EXPECT_TRUE(std::filesystem::is_directory(directories.settings + "/FrontEnd"));
+    EXPECT_TRUE(std::filesystem::is_directory(directories.userBase + "/SystemFiles/FrontEnd/StyleSheets"));
+    EXPECT_EQ(test::readFile(directories.userBase + "/Kernel/init.q").size(), 46u);
+}
+
+TEST_F(UserDirectories, AreChosenByTheEnvironmentAndByTheCommandLine)
+{
+    setenv("QUORVELLINE_ADDONS", "/addons", 1);
+    setenv("QUORVELLINE_USERBASE", (home / "one").c_str(), 1);
+    ASSERT_TRUE(InitStartupDirectories({}));
+    EXPECT_EQ(directories.base, "/addons");
+    for (std::string const* directory : {&directories.userBase, &directories.settings, &directories.caches})
+        EXPECT_EQ(*directory, home / "one");
+    ASSERT_TRUE(InitStartupDirectories({.top = "/top", .preferences = home / "two"}));
+    EXPECT_EQ(directories.userBase, home / "two");
+    EXPECT_EQ(directories.top, "/top");
+}
+
+TEST_F(UserDirectories, ThatCannotBeMadeAreReported)
+{
+    const std::string file = home.write("file", "");
+    EXPECT_FALSE(InitStartupDirectories({.preferences = file + "/below"}));
+    EXPECT_EQ(GetLastError().number, int(TextResource::cannotCreateDefaultsDirectory));
+    ClearErrorDialogState();
+}
