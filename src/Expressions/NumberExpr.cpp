@@ -110,18 +110,23 @@ ExprRef NumberFromExactText(std::string_view text, bool integer)
     return WriteNumber(number.get(), buffer) == text ? number : nullptr;
 }
 
-std::string_view WriteNumber(ExprObject const* number, char (&buffer)[LongestMachineNumber])
+std::string_view WriteMachineInteger(int value, char (&buffer)[LongestMachineNumber])
 {
-    if (number->isMachineInteger()) {
-        const auto written = std::to_chars(buffer, buffer + sizeof buffer, number->integerValue());
-        return {buffer, std::size_t(written.ptr - buffer)};
-    }
-    if (!number->isMachineReal())
-        return AsText(number)->view();
-    const double value = number->realValue();
+    return {buffer, std::size_t(std::to_chars(buffer, buffer + sizeof buffer, value).ptr - buffer)};
+}
+
+std::string_view WriteMachineReal(double value, char (&buffer)[LongestMachineNumber])
+{
     if (std::isnan(value))
         return "Indeterminate";
     if (std::isinf(value))
         return value > 0 ? "Infinity" : "DirectedInfinity[-1]";
     return {buffer, std::size_t(WriteRealText(value, PrecisionMark::BeyondSixteenDigits, buffer))};
+}
+
+std::string_view WriteNumber(ExprObject const* number, char (&buffer)[LongestMachineNumber])
+{
+    if (number->isMachineInteger())
+        return WriteMachineInteger(number->integerValue(), buffer);
+    return number->isMachineReal() ? WriteMachineReal(number->realValue(), buffer) : AsText(number)->view();
 }

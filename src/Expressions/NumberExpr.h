@@ -29,5 +29,7 @@ ExprRef NumberFromExactText(std::string_view text, bool integer);
 
 // The longest text of a machine number, its closing 0 included.
 inline constexpr int LongestMachineNumber = 27;
+std::string_view WriteMachineInteger(int value, char (&buffer)[LongestMachineNumber]);
+std::string_view WriteMachineReal(double value, char (&buffer)[LongestMachineNumber]);
 // The text of any number. That of a machine number is written into the buffer.
 std::string_view WriteNumber(ExprObject const* number, char (&buffer)[LongestMachineNumber]);

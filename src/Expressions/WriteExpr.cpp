@@ -1,0 +1,412 @@
+#include "Expressions/WriteExpr.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/NumberExpr.h"
+#include "Expressions/Objects/ExprClasses.h"
+#include "Expressions/SymbolContexts.h"
+#include "Expressions/Text/OperatorForms.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/NData.h"
+#include "Foundation/NString.h"
+#include "Foundation/Streams/NoteStream.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int insideBrackets = 1000; // and above
+constexpr int precedenceOfSign = 600, precedenceOfOperand = 820;
+
+// The place of an operand. Behind an infix operator a negative number stands in parentheses.
+enum class Side
+{
+    Left,
+    Right
+};
+
+class ExprWriter
+{
+public:
+    explicit ExprWriter(sNoteStream* stream) : stream(stream), contexts(GetNoteStreamContexts(stream)) {}
+
+    // In parentheses when it binds less tightly than this.
+    void write(ExprObject const* expression, int leastPrecedence = 0, Side side = Side::Left);
+
+private:
+    void put(std::string_view text) { WriteStringToNoteStream(stream, text); }
+    void writeSymbol(char const* name);
+    void writeUnit(std::string_view number);
+
+    void writeFunction(FunctionExpr const* function, int leastPrecedence);
+    bool writeSpecialForm(FunctionExpr const* function, int leastPrecedence);
+    void writeCall(FunctionExpr const* function);
+    void writeOperator(FunctionExpr const* function, OperatorForm const& form);
+    void writePrefix(std::string_view text, int precedence, ExprObject const* operand);
+    void writePostfix(OperatorForm const& form, ExprObject const* operand);
+    void writeInfix(std::span<ExprObject const* const> operands, OperatorForm const& form);
+    void writeNextTerm(ExprObject const* term, int leastPrecedence);
+
+    void writePacked(PackedArrayExpr const* array, std::size_t level, std::size_t& element);
+    void writeSparse(ExprObject const* array);
+    void writeIntegers(std::span<int const> values);
+
+    template <class WriteContent>
+    void inBrackets(std::string_view opening, std::string_view closing, WriteContent writeContent)
+    {
+        put(opening);
+        AdvanceNoteStreamPosition(stream, 1);
+        writeContent();
+        AdvanceNoteStreamPosition(stream, -1);
+        put(closing);
+    }
+    void writeArguments(std::span<ExprObject const* const> arguments)
+    {
+        for (std::size_t i = 0; i < arguments.size(); ++i) {
+            if (i > 0)
+                put(", ");
+            write(arguments[i]);
+        }
+    }
+
+    sNoteStream* const stream;
+    ExprObject const* const contexts;
+};
+
+// What a Times[-1, x] takes the sign of. A number would keep the sign for itself.
+ExprObject const* negatedOperand(ExprObject const* expression)
+{
+    if (!expression->isCallOf(Symbol::Times, 2) || !expression->part(1)->isMachineInteger() ||
+        expression->part(1)->integerValue() != -1 || expression->part(2)->isNumber())
+        return nullptr;
+    return expression->part(2);
+}
+
+// Whether the text begins with an operator, which must not grow together with one in front of it.
+bool beginsWithOperator(ExprObject const* expression, int leastPrecedence)
+{
+    while (expression->kind() == ExprKind::Function) {
+        if (negatedOperand(expression))
+            return leastPrecedence <= precedenceOfSign;
+        const OperatorForm form = FindOperatorForm(expression->head(), expression->length());
+        if (form.place == OperatorPlace::None || form.precedence < leastPrecedence)
+            return false;
+        if (form.place == OperatorPlace::Prefix)
+            return true;
+        leastPrecedence = form.precedence;
+        expression = expression->part(1);
+    }
+    return false;
+}
+
+void ExprWriter::write(ExprObject const* expression, int leastPrecedence, Side side)
+{
+    switch (expression->kind()) {
+    case ExprKind::Symbol:
+        writeSymbol(expression->text());
+        break;
+    case ExprKind::String:
+        WriteQuotedStringToNoteStream(stream, expression->text(), false, false, true);
+        break;
+    case ExprKind::Function:
+        writeFunction(AsFunction(expression), leastPrecedence);
+        break;
+    case ExprKind::PackedArray: {
+        std::size_t element = 0;
+        writePacked(AsPacked(expression), 0, element);
+        break;
+    }
+    case ExprKind::SparseArray:
+        writeSparse(expression);
+        break;
+    default:
+        char buffer[LongestMachineNumber];
+        const std::string_view number = WriteNumber(expression, buffer);
+        if (number.starts_with('-') && (side == Side::Right || leastPrecedence > precedenceOfSign))
+            inBrackets("(", ")", [&] { writeUnit(number); });
+        else
+            writeUnit(number);
+    }
+}
+
+void ExprWriter::writeSymbol(char const* name)
+{
+    if (contexts)
+        name = StripContextPrefix(contexts, name);
+    const std::string_view text = name;
+    if (std::ranges::all_of(text, [](char c) { return c > 0 && c != '\\'; }))
+        put(text);
+    else
+        WriteLinkStringToNoteStream(stream, name);
+}
+
+// A line may be broken inside a long number, but not inside a short one.
+void ExprWriter::writeUnit(std::string_view number)
+{
+    constexpr std::size_t longestUnit = 40;
+    if (number.size() <= longestUnit) {
+        WriteEscapedBytesToNoteStream(stream, number.data(), int(number.size()));
+        return;
+    }
+    const bool mode = SetNoteStreamEscapeMode(stream, true);
+    put(number);
+    SetNoteStreamEscapeMode(stream, mode);
+}
+
+void ExprWriter::writeFunction(FunctionExpr const* function, int leastPrecedence)
+{
+    if (writeSpecialForm(function, leastPrecedence))
+        return;
+    const OperatorForm form = FindOperatorForm(function->parts()[0], function->count());
+    if (form.place == OperatorPlace::None)
+        writeCall(function);
+    else if (form.precedence < leastPrecedence)
+        inBrackets("(", ")", [&] { writeOperator(function, form); });
+    else
+        writeOperator(function, form);
+}
+
+// Lists, slots, parts and signs.
+bool ExprWriter::writeSpecialForm(FunctionExpr const* function, int leastPrecedence)
+{
+    ExprObject const* const head = function->parts()[0];
+    const auto arguments = function->arguments();
+    if (head == BuiltinSymbol(Symbol::List)) {
+        inBrackets("{", "}", [&] { writeArguments(arguments); });
+        return true;
+    }
+    const bool isNumbered =
+        arguments.size() == 1 && arguments[0]->isMachineInteger() && arguments[0]->integerValue() >= 0;
+    if (head == BuiltinSymbol(Symbol::Slot) && isNumbered) {
+        const int slot = arguments[0]->integerValue();
+        put(slot == 1 ? "#" : "#" + std::to_string(slot));
+        return true;
+    }
+    if ((isNumbered || arguments.empty()) && head->isString() && std::string_view(head->text()) == "##") {
+        put(isNumbered ? "##" + std::to_string(arguments[0]->integerValue()) : "##");
+        return true;
+    }
+    if (head == BuiltinSymbol(Symbol::Part) && arguments.size() >= 2) {
+        write(arguments[0], precedenceOfOperand);
+        inBrackets("[[", "]]", [&] { writeArguments(arguments.subspan(1)); });
+        return true;
+    }
+    ExprObject const* const operand = negatedOperand(function);
+    if (!operand)
+        return false;
+    if (precedenceOfSign < leastPrecedence)
+        inBrackets("(", ")", [&] { writePrefix("-", precedenceOfSign, operand); });
+    else
+        writePrefix("-", precedenceOfSign, operand);
+    return true;
+}
+
+void ExprWriter::writeCall(FunctionExpr const* function)
+{
+    write(function->parts()[0], precedenceOfOperand);
+    inBrackets("[", "]", [&] { writeArguments(function->arguments()); });
+}
+
+void ExprWriter::writeOperator(FunctionExpr const* function, OperatorForm const& form)
+{
+    if (form.place == OperatorPlace::Prefix)
+        writePrefix(form.text, form.precedence, function->arguments()[0]);
+    else if (form.place == OperatorPlace::Postfix)
+        writePostfix(form, function->arguments()[0]);
+    else
+        writeInfix(function->arguments(), form);
+}
+
+void ExprWriter::writePrefix(std::string_view text, int precedence, ExprObject const* operand)
+{
+    put(text);
+    if (beginsWithOperator(operand, precedence + 1))
+        put(" ");
+    write(operand, precedence + 1, Side::Right);
+}
+
+void ExprWriter::writePostfix(OperatorForm const& form, ExprObject const* operand)
+{
+    write(operand, form.precedence + 1);
+    // A point belongs to the number before it.
+    if (operand->isNumber())
+        put(" ");
+    put(form.text);
+}
+
+void ExprWriter::writeInfix(std::span<ExprObject const* const> operands, OperatorForm const& form)
+{
+    const bool groupsLeft = form.group == LexicalGroup::Left;
+    const bool groupsRight = form.group == LexicalGroup::Right || form.group == LexicalGroup::ChainsWithSet;
+    write(operands[0], form.precedence + !groupsLeft);
+    for (ExprObject const* operand : operands.subspan(1)) {
+        if (form.text == "+") {
+            writeNextTerm(operand, form.precedence + 1);
+            continue;
+        }
+        if (form.hasSpaceBefore)
+            put(" ");
+        put(form.text);
+        if (form.text == ";" && operand == operands.back() && operand == BuiltinSymbol(Symbol::Null))
+            return;
+        if (form.hasSpaceAfter)
+            put(" ");
+        write(operand, form.precedence + !groupsRight, Side::Right);
+    }
+}
+
+void ExprWriter::writeNextTerm(ExprObject const* term, int leastPrecedence)
+{
+    char buffer[LongestMachineNumber];
+    const std::string_view number = term->isNumber() ? WriteNumber(term, buffer) : std::string_view();
+    if (number.starts_with('-')) {
+        put(" - ");
+        writeUnit(number.substr(1));
+    } else if (ExprObject const* const operand = negatedOperand(term)) {
+        put(" - ");
+        write(operand, leastPrecedence, Side::Right);
+    } else {
+        put(" + ");
+        write(term, leastPrecedence, Side::Right);
+    }
+}
+
+void ExprWriter::writePacked(PackedArrayExpr const* array, std::size_t level, std::size_t& element)
+{
+    inBrackets("{", "}", [&] {
+        for (int i = 0; i < array->dimensions()[level]; ++i) {
+            if (i > 0)
+                put(", ");
+            if (level + 1 < array->dimensions().size()) {
+                writePacked(array, level + 1, element);
+                continue;
+            }
+            char buffer[LongestMachineNumber];
+            const double value = array->realAt(element++);
+            writeUnit(array->type() == PackedElement::Real ? WriteMachineReal(value, buffer)
+                                                           : WriteMachineInteger(int(value), buffer));
+        }
+    });
+}
+
+// SparseArray[Automatic, dimensions, default, {position -> value, …}]
+void ExprWriter::writeSparse(ExprObject const* array)
+{
+    const std::vector<int> positions = array->storedPositions();
+    ExprObject const* const values = array->storedEntries();
+    const std::size_t rank = array->dimensions().size();
+    const int rulePrecedence = FindOperatorForm(BuiltinSymbol(Symbol::Rule), 2).precedence;
+    const auto writeEntries = [&] {
+        for (std::size_t i = 0; i * rank < positions.size(); ++i) {
+            if (i > 0)
+                put(", ");
+            writeIntegers(std::span(positions).subspan(i * rank, rank));
+            put("->");
+            write(OwnedPart(values, int(i) + 1).get(), rulePrecedence, Side::Right);
+        }
+    };
+    put("SparseArray");
+    inBrackets("[", "]", [&] {
+        put("Automatic, ");
+        writeIntegers(array->dimensions());
+        put(", ");
+        write(array->defaultValue());
+        put(", ");
+        inBrackets("{", "}", writeEntries);
+    });
+}
+
+void ExprWriter::writeIntegers(std::span<int const> values)
+{
+    inBrackets("{", "}", [&] {
+        char buffer[LongestMachineNumber];
+        for (std::size_t i = 0; i < values.size(); ++i) {
+            if (i > 0)
+                put(", ");
+            writeUnit(WriteMachineInteger(values[i], buffer));
+        }
+    });
+}
+
+std::unique_ptr<NData> writeToMemory(ExprObject const* expression, ExprObject const* contexts = nullptr)
+{
+    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+    SetNoteStreamContexts(stream.get(), contexts);
+    FullFormToNoteStream(expression, stream.get());
+    return CloseNoteStream(stream.release());
+}
+
+// The longest beginning that fits and cuts no escape apart.
+std::string_view cutText(std::string_view text, std::size_t most)
+{
+    if (text.size() <= most)
+        return text;
+    std::size_t end = 0;
+    while (end < most) {
+        std::size_t next = end + 1;
+        if (text[end] == '\\' && next < text.size()) {
+            const char kind = text[next];
+            next = kind == '['   ? text.find(']', next) + 1
+                   : kind == ':' ? next + 5
+                   : kind == '.' ? next + 3
+                                 : next + 1;
+            if (next == 0)
+                break;
+        }
+        if (next > most)
+            break;
+        end = next;
+    }
+    return text.substr(0, end);
+}
+
+}
+
+void FullFormToNoteStream(ExprObject const* expression, sNoteStream* stream, int precedence)
+{
+    if (expression)
+        ExprWriter(stream).write(expression, precedence >= insideBrackets ? 0 : precedence);
+}
+
+void ExprObject::writeText(sNoteStream* stream) const
+{
+    FullFormToNoteStream(this, stream);
+}
+
+char* ExprToStringWithContexts(ExprObject const* expression, char* buffer, int size,
+                               ExprObject const* contextPath)
+{
+    if (size <= 0)
+        return buffer;
+    std::vector<ExprRef> contexts = {MakeStringExpr("Global`"), MakeStringExpr("System`")};
+    for (int i = 1; contextPath && i <= contextPath->length(); ++i)
+        contexts.push_back(contextPath->part(i));
+    const ExprRef allContexts = MakeListExpr(std::span(contexts));
+    const std::unique_ptr<NData> written = writeToMemory(expression, allContexts.get());
+    const std::string_view text = cutText(written->text(), std::size_t(size) - 1);
+    buffer[text.copy(buffer, text.size())] = '\0';
+    return buffer;
+}
+
+std::unique_ptr<NData> ExprToInputText(ExprObject const* expression)
+{
+    return writeToMemory(expression);
+}
+
+std::string ExprToString(ExprObject const* expression)
+{
+    return std::string(writeToMemory(expression)->text());
+}
+
+NString ExprToNoteString(ExprObject const* expression)
+{
+    if (expression && expression->isString())
+        return NString(expression->text());
+    const std::unique_ptr<NData> text = writeToMemory(expression);
+    return NString(text->data(), text->getSize(), false);
+}
+
+void PrintExprDebug(ExprObject const* expression)
+{
+    FEDebugPrintf("%s", ExprToString(expression).c_str());
+}

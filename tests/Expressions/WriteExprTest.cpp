@@ -1,0 +1,131 @@
+#include "Expressions/WriteExpr.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/NData.h"
+#include "Foundation/NString.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "RandomExpr.h"
+#include "Synaptor/Handles.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+ExprRef parsed(std::string_view text)
+{
+    return ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+}
+
+// Texts that are written as they were read.
+TEST(WriteExpr, TextsThatStayAsTheyAre)
+{
+    for (char const* text : {
+             "f[x, {1, 2}]",
+             "f[a][b, {}][]",
+             "a->b->c",
+             "(a->b)->c",
+             "a:>b&",
+             "#&",
+             "#2 + ##&",
+             "a; b",
+             "a;",
+             "f[a; b;, c]",
+             "a = b = c",
+             "a == b == c",
+             "(a == b) == c",
+             "(a < b) == c",
+             "a && (b || !c)",
+             "!(!a)",
+             "a + b*c^d",
+             "(a + b)*c",
+             "(a + b) + c",
+             "a - b + c",
+             "a - b*c",
+             "a - 5",
+             "-a + b",
+             "-(a*b)",
+             "-(-a)",
+             "-5*a",
+             "a*(-5)",
+             "(-5)^2",
+             "-a^2",
+             "a^(-1)",
+             "a[[1, 2]]",
+             "(a + b)[[1]]",
+             "#[x]",
+             "(a&)[x]",
+             "a /. b->c",
+             "a++",
+             "- --a",
+             "(f'')[x]",
+             "1 ..",
+             "{1., 2.5, 1.5*^10}",
+             "{{1, 2}, {3, 4}}",
+             "SparseArray[Automatic, {2, 3}, 0, {{1, 3}->b, {2, 1}->a}]",
+             "\"a \\\"string\\\"\\n\"",
+             "FrontEnd`Value[\"x\"]",
+         }) {
+        const ExprRef expression = parsed(text);
+        ASSERT_TRUE(expression) << text;
+        EXPECT_EQ(ExprToString(expression.get()), text);
+    }
+}
+
+TEST(WriteExpr, WhatSurroundsTheTextDecidesAboutParentheses)
+{
+    const auto written = [](char const* text, int precedence) {
+        NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+        FullFormToNoteStream(parsed(text).get(), stream.get(), precedence);
+        return std::string(CloseNoteStream(stream.release())->text());
+    };
+    EXPECT_EQ(written("a + b", 430), "a + b");
+    EXPECT_EQ(written("a + b", 520), "(a + b)");
+    EXPECT_EQ(written("a + b", 1000), "a + b");
+    EXPECT_EQ(written("f[a + b]", 820), "f[a + b]");
+}
+
+TEST(WriteExpr, ShortTexts)
+{
+    const ExprRef expression = parsed("{Global`x, System`y, My`z, \"a\\:03b1b\"}");
+    const ExprRef path = parsed("{\"My`\"}");
+    char buffer[64];
+    EXPECT_STREQ(ExprToStringWithContexts(expression.get(), buffer, sizeof buffer),
+                 "{x, y, My`z, \"a\\:03b1b\"}");
+    EXPECT_STREQ(ExprToStringWithContexts(expression.get(), buffer, 10, path.get()), "{x, y, z,");
+    EXPECT_STREQ(ExprToStringWithContexts(expression.get(), buffer, 17, path.get()),
+                 "{x, y, z, \"a"); // no half escape
+    EXPECT_STREQ(ExprToStringWithContexts(expression.get(), buffer, 1), "");
+    EXPECT_EQ(ExprToNoteString(MakeStringExpr("a\\:03B1").get()), NString(u"a\x03B1"));
+    EXPECT_EQ(ExprToNoteString(parsed("a->b").get()), NString(u"a->b"));
+}
+
+TEST(WriteExpr, RandomExpressionsComeBackAsTheSameObjects)
+{
+    test::RandomExpr random(1);
+    for (int i = 0; i < 3000; ++i) {
+        const ExprRef expression = random.make(i % 7);
+        const std::string text = ExprToString(expression.get());
+        ASSERT_EQ(parsed(text), expression) << text << "\n" << expression->debugPrint();
+
+        const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+        ASSERT_TRUE(expression->putToLink(link.get())) << text;
+        ASSERT_EQ(ReadExprFromLink(link.get()), expression) << text;
+    }
+}
+
+// The same text in lines, as notebook files have it.
+TEST(WriteExpr, BrokenLinesReadTheSame)
+{
+    test::RandomExpr random(2);
+    for (int i = 0; i < 300; ++i) {
+        const ExprRef expression = random.make(8);
+        NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+        SetNoteStreamLineWidth(stream.get(), 78);
+        FullFormToNoteStream(expression.get(), stream.get());
+        const std::unique_ptr<NData> text = CloseNoteStream(stream.release());
+        ASSERT_EQ(parsed(text->text()), expression) << text->text();
+    }
+}
+
+}
