@@ -239,7 +239,11 @@ BoxMetaclassRef MergeBoxMetaclasses(EvaluationContext* context, BoxMetaclass con
         const std::uint64_t bit = std::uint64_t(1) << index;
         if (own->optionsPresent() & bit) {
             FullFormPlusCache const* const ownValue = own->indexedOption(index);
-            merged->setIndexedOption(index, CombineOptionCaches(place, belowValue, ownValue));
+            const bool isSameLevel =
+                combination == StyleCombination::BothValues && below->optionsPresent() & bit;
+            merged->setIndexedOption(index, place
+                                                ? CombineOptionCaches(place, belowValue, ownValue)
+                                                : LayOptionValue(nullptr, belowValue, ownValue, isSameLevel));
             const bool isAsInReference =
                 reference && reference->indexedOption(index)->written() == ownValue->written();
             both = isAsInReference ? both & ~bit : both | bit;

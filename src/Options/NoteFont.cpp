@@ -147,7 +147,8 @@ void ClearFontDescription(NoteFontDescription& description, std::uint32_t bits)
     description.setBits &= ~bits;
 }
 
-sNoteFont* CombineNoteFonts(EvaluationContext* context, sNoteFont* base, sNoteFont* overlay, bool resolve)
+sNoteFont* CombineNoteFonts(EvaluationContext* context, sNoteFont* base, sNoteFont* overlay, bool resolve,
+                            bool areSameLevel)
 {
     if (!base || !overlay)
         return base ? base : overlay;
@@ -158,7 +159,8 @@ sNoteFont* CombineNoteFonts(EvaluationContext* context, sNoteFont* base, sNoteFo
     for (std::size_t index = 0; index < FontOptionCount; ++index) {
         OptionValueRef& value = combined.values[index];
         if (overlay->description.setBits >> index & 1)
-            value = LayOptionValue(place, value.get(), overlay->description.values[index].get());
+            value = LayOptionValue(place, value.get(), overlay->description.values[index].get(),
+                                   areSameLevel && base->description.setBits >> index & 1);
         else if (place && value && !value->isConstant())
             value = LayOptionValue(place, nullptr, value.get());
     }

@@ -112,9 +112,10 @@ sNoteFont* NoteFontFromDescription(NoteFontDescription const& description);
 void CopyFontDescription(NoteFontDescription const& source, NoteFontDescription& target, std::uint32_t bits);
 void ClearFontDescription(NoteFontDescription& description, std::uint32_t bits);
 
-// Each option that the overlay sets over the base's; relative values are settled against it.
+// Each option that the overlay sets over the base's; relative values are settled against it. Of one level are
+// fonts whose options are written back together.
 sNoteFont* CombineNoteFonts(EvaluationContext* context, sNoteFont* base, sNoteFont* overlay,
-                            bool resolve = false);
+                            bool resolve = false, bool areSameLevel = false);
 
 // Setters give the font that differs in one option, or the font itself when nothing changes.
 sNoteFont* SetNoteFontFamily(sNoteFont* font, char const* family);

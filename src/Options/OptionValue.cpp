@@ -307,8 +307,6 @@ OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache
         return OptionValueRef(own);
 
     OptionValueTable::Key key = OptionValueTable::keyOf(own);
-    if (!context && own->isRelative() && below->isRelative())
-        key.written = JoinRelativeValues(own->written(), below->written());
     WorkedOutOption result;
     if (own->isRelative() ? below->value() != nullptr : context != nullptr) {
         const ExprRef expression = own->isRelative()
@@ -375,9 +373,33 @@ bool ConstantResultScope::isConstant() const
     return isResultConstant;
 }
 
-OptionValueRef LayOptionValue(EvaluationContext* context, FullFormPlusCache const* below,
-                              FullFormPlusCache const* own)
+namespace {
+
+OptionValueRef joinOptionValues(FullFormPlusCache const* below, FullFormPlusCache const* own)
 {
+    OptionValueRef value = CombineOptionCaches(nullptr, below, own);
+    if (!own->isRelative() || !below || (!below->isConstant() && !below->isRelative()))
+        return value;
+    ExprRef together;
+    if (below->isRelative())
+        together = JoinRelativeExprs(own->written(), below->written());
+    if (!together)
+        together = value->value();
+    if (!together)
+        return value;
+    return OptionValueTable::withKey(value.get(), [&together, below](OptionValueTable::Key& key) {
+        key.written = std::move(together);
+        key.isConstant = below->isConstant();
+    });
+}
+
+}
+
+OptionValueRef LayOptionValue(EvaluationContext* context, FullFormPlusCache const* below,
+                              FullFormPlusCache const* own, bool isSameLevel)
+{
+    if (isSameLevel && !context)
+        return joinOptionValues(below, own);
     OptionValueRef value = CombineOptionCaches(context, below, own);
     if (!context || value->isConstant())
         return value;

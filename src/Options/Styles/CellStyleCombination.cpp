@@ -88,8 +88,9 @@ void Combination::combineLevel(int level)
         });
     }
     ForStyleOptions(level, own->setBits, [&](CellStyleCommand option) {
-        const OptionValueRef value =
-            LayOptionValue(place, OptionValueRead(base, option), OptionValueRead(overlay, option));
+        const bool isSameLevel = mode == StyleCombination::BothValues && CellStyleSetsOption(base, option);
+        const OptionValueRef value = LayOptionValue(place, OptionValueRead(base, option),
+                                                    OptionValueRead(overlay, option), isSameLevel);
         editor.setValue(option, value.get(), true, value->isConstant());
     });
     editor.setLevelBits(level, bitsOf(level));
@@ -147,7 +148,9 @@ void Combination::combineFonts()
                 bits &= ~(1u << index);
         }
     }
-    editor.setFont(NoteFontWithSetBits(CombineNoteFonts(context, base->font, overlay->font, resolve), bits));
+    sNoteFont* const font =
+        CombineNoteFonts(context, base->font, overlay->font, resolve, mode == StyleCombination::BothValues);
+    editor.setFont(NoteFontWithSetBits(font, bits));
 }
 
 struct CombinationKey

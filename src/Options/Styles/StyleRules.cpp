@@ -53,7 +53,6 @@ private:
     void setBoxValue(NMenuCommand option, FullFormPlusCache const* value);
     void removeOption(NMenuCommand option);
     void keepUnknown(ExprObject const* rule, NMenuCommand group);
-    FullFormPlusCache const* valueBelow(NMenuCommand option) const;
     BoxMetaclass* holderFor(NMenuCommand option);
 
     StyleReading const& reading;
@@ -137,11 +136,6 @@ void StyleReader::addDirective(ExprObject const* directive)
     CopyFontDescription(style->font->description, font, style->font->description.setBits);
 }
 
-FullFormPlusCache const* StyleReader::valueBelow(NMenuCommand option) const
-{
-    return CellStyleOptionValue(base, option);
-}
-
 void StyleReader::setValue(NoteCommandData const& rule)
 {
     if (isCellProperty(rule.command)) {
@@ -162,7 +156,8 @@ void StyleReader::setValue(NoteCommandData const& rule)
     const OptionValueRef own = CreateOptionCache(context, rule.value.get(), request);
     if (!own)
         return;
-    const OptionValueRef value = CombineOptionCaches(nullptr, valueBelow(rule.command), own.get());
+    const OptionValueRef value = LayOptionValue(nullptr, CellStyleOptionValue(base, rule.command), own.get(),
+                                                CellStyleSetsOption(base, rule.command));
     switch (CommandOwner(rule.command)) {
     case OptionOwner::Style:
         editor.setValue(CommandCellStyleCommand(rule.command), value.get(), true, value->isConstant());

@@ -31,12 +31,40 @@ Sheets& sheets()
 
 }
 
-template <class Visit>
-void StyleSheet::forReferences(Visit visit) const
+namespace {
+
+// A sheet and all that it refers to, the highest layer first. One that several refer to lies where the last
+// of them puts it; one that is met again inside its own references is skipped there.
+class SheetLayers
 {
-    for (StyleDefinition const& definition : ownDefinitions)
-        if (definition.reference)
-            visit(*definition.reference);
+public:
+    explicit SheetLayers(StyleSheet const& sheet) { add(sheet, 0); }
+
+    std::vector<StyleSheet const*> sheets;
+    bool isCircular = false;
+
+    bool contains(StyleSheet const& sheet) const { return std::ranges::find(sheets, &sheet) != sheets.end(); }
+
+private:
+    void add(StyleSheet const& sheet, int depth)
+    {
+        sheets.push_back(&sheet);
+        path.push_back(&sheet);
+        for (std::size_t i = sheet.definitions().size(); i-- > 0;) {
+            StyleSheet const* const reference = sheet.definitions()[i].reference;
+            if (!reference)
+                continue;
+            const bool isMetAgain = std::ranges::find(path, reference) != path.end();
+            isCircular = isCircular || isMetAgain || depth == MostReferences;
+            if (depth < MostReferences && !contains(*reference))
+                add(*reference, depth + 1);
+        }
+        path.pop_back();
+    }
+
+    std::vector<StyleSheet const*> path;
+};
+
 }
 
 StyleSheet::~StyleSheet()
@@ -54,13 +82,12 @@ StyleSheet::~StyleSheet()
 void StyleSheet::setDefinitions(std::vector<StyleDefinition> definitions)
 {
     ownDefinitions = std::move(definitions);
-    isCircleReported = false;
     Sheets& known = sheets();
     if (std::ranges::find(known.all, this) == known.all.end())
         known.all.push_back(this);
     const StyleSheetChanges change;
     for (StyleSheet* const other : known.all) {
-        if (other != this && !other->refersTo(*this))
+        if (!SheetLayers(*other).contains(*this))
             continue;
         other->records.clear();
         if (std::ranges::find(known.changed, other) == known.changed.end())
@@ -68,38 +95,10 @@ void StyleSheet::setDefinitions(std::vector<StyleDefinition> definitions)
     }
 }
 
-bool StyleSheet::refersTo(StyleSheet const& other, int depth) const
+// Lays what this sheet alone says about the name over `style`, which stays null until something does.
+void StyleSheet::layDefinitions(char const* name, char const* environment, sCellStyle*& style) const
 {
-    if (isVisited || depth > MostReferences)
-        return false;
-    isVisited = true;
-    bool isFound = false;
-    forReferences([&](StyleSheet const& reference) {
-        isFound = isFound || &reference == &other || reference.refersTo(other, depth + 1);
-    });
-    isVisited = false;
-    return isFound;
-}
-
-void StyleSheet::reportCircle()
-{
-    if (!std::exchange(isCircleReported, true))
-        ReportError(TextResource::styleSheetRefersToItself, sheetName);
-}
-
-// Lays what this sheet says about the name over `style`, which stays null until something names it.
-void StyleSheet::layDefinitions(char const* name, char const* environment, sCellStyle*& style, int depth)
-{
-    if (isVisited || depth > MostReferences) {
-        reportCircle();
-        return;
-    }
-    isVisited = true;
-    forReferences(
-        [&](StyleSheet& reference) { reference.layDefinitions(name, environment, style, depth + 1); });
-    isVisited = false;
-
-    const auto layOwn = [&](char const* wantedName, char const* wantedEnvironment) {
+    const auto lay = [&](char const* wantedName, char const* wantedEnvironment) {
         for (StyleDefinition const& definition : ownDefinitions) {
             if (definition.reference || !definition.style || definition.name != wantedName ||
                 definition.environment != wantedEnvironment)
@@ -109,12 +108,12 @@ void StyleSheet::layDefinitions(char const* name, char const* environment, sCell
                           : definition.style;
         }
     };
-    layOwn(nullptr, nullptr);
+    lay(nullptr, nullptr);
     if (environment)
-        layOwn(nullptr, environment);
-    layOwn(name, nullptr);
+        lay(nullptr, environment);
+    lay(name, nullptr);
     if (environment)
-        layOwn(name, environment);
+        lay(name, environment);
 }
 
 bool StyleSheet::definesStyle(char const* name) const
@@ -128,21 +127,11 @@ bool StyleSheet::definesStyle(char const* name) const
 std::vector<char const*> StyleSheet::styleNames() const
 {
     std::vector<char const*> names;
-    if (isVisited)
-        return names;
-    isVisited = true;
-    const auto add = [&names](char const* name) {
-        if (name && std::ranges::find(names, name) == names.end())
-            names.push_back(name);
-    };
-    forReferences([&](StyleSheet const& reference) {
-        for (char const* name : reference.styleNames())
-            add(name);
-    });
-    for (StyleDefinition const& definition : ownDefinitions)
-        if (!definition.reference)
-            add(definition.name);
-    isVisited = false;
+    const SheetLayers layers(*this);
+    for (auto sheet = layers.sheets.rbegin(); sheet != layers.sheets.rend(); ++sheet)
+        for (StyleDefinition const& definition : (*sheet)->ownDefinitions)
+            if (definition.name && std::ranges::find(names, definition.name) == names.end())
+                names.push_back(definition.name);
     return names;
 }
 
@@ -169,10 +158,13 @@ sCellStyle* StyleSheet::namedValues(char const* name, char const* environment)
     Styles& styles = record(ownEnvironment).styles;
     if (auto const* const known = styles.findNode(ownName))
         return known->value;
+    const SheetLayers layers(*this);
+    if (layers.isCircular && !std::exchange(isCircleReported, true))
+        ReportError(TextResource::styleSheetRefersToItself, sheetName);
     sCellStyle* style = nullptr;
-    const std::vector<char const*> names = styleNames();
-    if (std::ranges::find(names, ownName) != names.end())
-        layDefinitions(ownName, ownEnvironment, style, 0);
+    if (std::ranges::any_of(layers.sheets, [ownName](auto* sheet) { return sheet->definesStyle(ownName); }))
+        for (auto sheet = layers.sheets.rbegin(); sheet != layers.sheets.rend(); ++sheet)
+            (*sheet)->layDefinitions(ownName, ownEnvironment, style);
     styles.put(ownName, style, false);
     return style;
 }

@@ -79,18 +79,13 @@ private:
     void markStylesInUse() override;
 
     Record& record(char const* environment);
-    void layDefinitions(char const* name, char const* environment, sCellStyle*& style, int depth);
-    template <class Visit>
-    void forReferences(Visit visit) const;
-    bool refersTo(StyleSheet const& other, int depth = 0) const;
-    void reportCircle();
+    void layDefinitions(char const* name, char const* environment, sCellStyle*& style) const;
     void tellUsers();
 
     std::string const sheetName;
     std::vector<StyleDefinition> ownDefinitions;
     std::vector<std::unique_ptr<Record>> records;
     std::vector<StyleSheetUser*> users;
-    mutable bool isVisited = false;
     bool isCircleReported = false;
 };
 

@@ -216,9 +216,10 @@ ExprRef SubstituteValueBelow(NMenuCommand option, ExprObject const* expression,
     return substitute(expression, below->value());
 }
 
-ExprRef JoinRelativeValues(ExprObject const* expression, ExprObject const* below)
+ExprRef JoinRelativeExprs(ExprObject const* expression, ExprObject const* below)
 {
-    return substitute(expression, below);
+    const bool areExact = hasOpenPart(expression, isInherited) && hasOpenPart(below, isInherited);
+    return areExact ? substitute(expression, below) : ExprRef();
 }
 
 ExprRef ParseOptionText(char const* text)

@@ -64,13 +64,15 @@ bool IsRelativeOptionValue(NMenuCommand option, NoteCommandDataRHSType type, Exp
 // The expression with the value below in the place of what stands for it.
 ExprRef SubstituteValueBelow(NMenuCommand option, ExprObject const* expression,
                              FullFormPlusCache const* below);
-// What a relative expression over another one says about the value below both.
-ExprRef JoinRelativeValues(ExprObject const* expression, ExprObject const* below);
+// What a relative expression over another one says about the value below both; null where no expression can
+// say it.
+ExprRef JoinRelativeExprs(ExprObject const* expression, ExprObject const* below);
 
 // The own value laid over the one below, as layers of styles do it. Without a context it stays as written for
-// the next layer; with one, what is not constant is evaluated and stored plain.
+// the next layer; with one, what is not constant is evaluated and stored plain. A level can write only one
+// value: two that are set at the same one become the value that says what they mean together.
 OptionValueRef LayOptionValue(EvaluationContext* context, FullFormPlusCache const* below,
-                              FullFormPlusCache const* own);
+                              FullFormPlusCache const* own, bool isSameLevel = false);
 // A result depends on more than the values that went into it.
 void NoteChangingResult();
 // Whether a layer made since then depended on more than its values, so that it must not be remembered.
