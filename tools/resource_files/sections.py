@@ -16,6 +16,12 @@ def to_ascii(text):
     return re.sub(r"[^\n\t -~]", escape, text)
 
 
+def write_if_changed(path, text):
+    """A file that stays the same keeps its time, and so what was made of it."""
+    if not path.exists() or path.read_text(encoding="ascii") != text:
+        path.write_text(text, encoding="ascii")
+
+
 def section(name, text, raw=False):
     """One section. Its text ends at the line break before the closing line."""
     if raw and not text.isascii():
