@@ -40,6 +40,9 @@ ExprRef EvaluateInFrontEnd(ExprObject const* expression, FullFormEvaluationData&
 // Whether EvaluateInFrontEnd would answer all of it. Evaluates nothing.
 bool IsAnsweredInFrontEnd(ExprObject const* expression, FullFormEvaluationData const& data);
 
+// Whether calls of the head are data: what stands in boxes, cells and functions is their own.
+bool IsHeldHead(ExprObject const* head);
+
 // A function gives null when it refuses its arguments: the call then stays as it is. With hold it gets them
 // as written and evaluates those it needs.
 using EvaluatorFunction = ExprRef (*)(ExprObject const* call, FullFormEvaluationData& data);

@@ -25,7 +25,9 @@ public:
     virtual bool isBoxName(char const* name) const;
     // The value of a variable of an enclosing dynamic module; null when there is none, or it has none.
     virtual ExprRef moduleVariable(FullFormEvaluationData& data, ExprObject const* symbol) const;
-    // Whether an enclosing module owns the target, a variable or a list of them, and has taken the value.
+    // Whether an enclosing module owns the target, a variable or a list of them.
+    virtual bool isModuleTarget(FullFormEvaluationData& data, ExprObject const* target) const;
+    // Whether the module that owns the target has taken the value.
     virtual bool setModuleVariable(FullFormEvaluationData& data, ExprObject const* target,
                                    ExprObject const* value) const;
     // Whether an expression that changes something may do so here.

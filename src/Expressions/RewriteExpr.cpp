@@ -7,9 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-std::vector<ExprRef> argumentsOf(ExprObject const* expression)
+std::vector<ExprRef> ArgumentsOf(ExprObject const* expression)
 {
     if (expression->kind() == ExprKind::Function) {
         const auto arguments = AsFunction(expression)->arguments();
@@ -21,13 +19,15 @@ std::vector<ExprRef> argumentsOf(ExprObject const* expression)
     return arguments;
 }
 
+namespace {
+
 ExprRef mapSparseArray(ExprObject const* array, ExprChange const& change)
 {
     const ExprRef values = change(array->storedEntries());
     if (!values->isListOf(array->storedEntries()->length()))
         return array;
     return MakeSparseArrayExpr(array->dimensions(), change(array->defaultValue()), array->storedPositions(),
-                               argumentsOf(values.get()));
+                               ArgumentsOf(values.get()));
 }
 
 }
@@ -40,7 +40,7 @@ ExprRef ExprMapParts(ExprObject const* expression, ExprChange const& change)
         return mapSparseArray(expression, change);
     ExprRef head = change(expression->head());
     bool isChanged = head != expression->head();
-    std::vector<ExprRef> arguments = argumentsOf(expression);
+    std::vector<ExprRef> arguments = ArgumentsOf(expression);
     for (ExprRef& argument : arguments) {
         ExprRef changed = change(argument.get());
         isChanged = isChanged || changed != argument;
@@ -53,7 +53,7 @@ ExprRef ExprAppend(ExprRef expression, ExprRef argument)
 {
     if (!expression || expression->isAtom())
         return expression;
-    std::vector<ExprRef> arguments = argumentsOf(expression.get());
+    std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
     arguments.push_back(std::move(argument));
     return MakeFunctionExpr(expression->head(), std::span(arguments));
 }
@@ -67,7 +67,7 @@ ExprRef ExprDropLast(ExprRef expression)
 {
     if (!expression || expression->length() == 0)
         return expression;
-    std::vector<ExprRef> arguments = argumentsOf(expression.get());
+    std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
     arguments.pop_back();
     return MakeFunctionExpr(expression->head(), std::span(arguments));
 }
@@ -76,7 +76,7 @@ ExprRef ExprWithFirstAndLast(ExprRef expression, ExprRef first, ExprRef last)
 {
     if (!expression || expression->isAtom())
         return expression;
-    std::vector<ExprRef> arguments = argumentsOf(expression.get());
+    std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
     arguments.insert(arguments.begin(), std::move(first));
     arguments.push_back(std::move(last));
     return MakeFunctionExpr(expression->head(), std::span(arguments));
@@ -86,7 +86,7 @@ ExprRef ExprReplacePart(ExprRef expression, int i, ExprRef part)
 {
     if (!expression || i < 1 || i > expression->length())
         return expression;
-    std::vector<ExprRef> arguments = argumentsOf(expression.get());
+    std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
     arguments[std::size_t(i) - 1] = std::move(part);
     return MakeFunctionExpr(expression->head(), std::span(arguments));
 }
@@ -130,7 +130,7 @@ bool NumbersEqualWithin(ExprObject const* a, ExprObject const* b, double toleran
     if (a->isAtom() || b->isAtom() || a->length() != b->length() ||
         !NumbersEqualWithin(a->head(), b->head(), tolerance))
         return false;
-    const std::vector<ExprRef> partsOfA = argumentsOf(a), partsOfB = argumentsOf(b);
+    const std::vector<ExprRef> partsOfA = ArgumentsOf(a), partsOfB = ArgumentsOf(b);
     for (std::size_t i = 0; i < partsOfA.size(); ++i)
         if (!NumbersEqualWithin(partsOfA[i].get(), partsOfB[i].get(), tolerance))
             return false;

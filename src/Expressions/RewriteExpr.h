@@ -6,6 +6,8 @@
 
 #include <functional>
 
+// Handles to the arguments, for whoever changes some; the elements of an array, none of an atom.
+std::vector<ExprRef> ArgumentsOf(ExprObject const* expression);
 ExprRef ExprAppend(ExprRef expression, ExprRef argument);
 // The variable then holds the longer expression.
 void ExprAppendInPlace(ExprRef& variable, ExprRef argument);

@@ -1,6 +1,7 @@
 // Dynamic contents of notebooks: their values, the variables of their modules, their event handlers.
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 

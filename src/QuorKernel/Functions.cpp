@@ -36,14 +36,6 @@ bool IsFunctionName(std::string_view name)
     return registeredNames().contains(name);
 }
 
-std::vector<ExprRef> ArgumentsOf(ExprObject const* expression)
-{
-    std::vector<ExprRef> arguments;
-    for (int i = 1; i <= expression->length(); ++i)
-        arguments.push_back(expression->part(i));
-    return arguments;
-}
-
 ExprRef Evaluate(ExprObject const* expression)
 {
     Kernel::running().step();

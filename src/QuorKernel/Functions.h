@@ -31,8 +31,6 @@ bool IsFunctionName(std::string_view name);
 // The value of an expression here; nobody else is asked.
 ExprRef Evaluate(ExprObject const* expression);
 
-std::vector<ExprRef> ArgumentsOf(ExprObject const* expression);
-
 // These end an evaluation early.
 struct AbortSignal
 {};

@@ -30,15 +30,6 @@ bool isNumerical(Type type)
            type == Type::NumericalExpressionWithScaled;
 }
 
-// Boxes, cells and functions are data: what stands in them is their own.
-bool isHeld(ExprObject const* expression)
-{
-    ExprObject const* const head = expression->head();
-    const ExprSymbolClass headClass = SymbolClass(head);
-    return headClass == ExprSymbolClass::Held || (headClass == ExprSymbolClass::None && head->isSymbol() &&
-                                                  GetFrontEndServices().isBoxName(head->text()));
-}
-
 // Whether a part of it, data left aside, has the property.
 template <class Property>
 bool hasOpenPart(ExprObject const* expression, Property const& property)
@@ -46,7 +37,7 @@ bool hasOpenPart(ExprObject const* expression, Property const& property)
     if (property(expression))
         return true;
     if (expression->isAtom() || expression->isPackedArray() || expression->isSparseArray() ||
-        isHeld(expression))
+        IsHeldHead(expression->head()))
         return false;
     for (int i = 1; i <= expression->length(); ++i)
         if (hasOpenPart(expression->part(i), property))

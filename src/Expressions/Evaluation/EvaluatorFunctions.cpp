@@ -1,0 +1,200 @@
+#include "Expressions/Evaluation/EvaluatorFunctions.h"
+
+#include "Containers/NMap.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/ExprArray.h"
+#include "Expressions/FrontEndServices.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Everlasting.h"
+
+#include <climits>
+#include <cmath>
+#include <string_view>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+
+bool isMachineNumber(ExprObject const* expression)
+{
+    return expression->isMachineInteger() || expression->isMachineReal();
+}
+
+bool areMachineNumbers(ExprObject const* call)
+{
+    for (int i = 1; i <= call->length(); ++i)
+        if (!isMachineNumber(call->part(i)))
+            return false;
+    return true;
+}
+
+// An integer while all operands are integers and the value is one of 32 bits.
+ExprRef numberFrom(ExprObject const* call, double value)
+{
+    if (!std::isfinite(value))
+        return nullptr;
+    bool isInteger = value >= INT_MIN && value <= INT_MAX && value == std::trunc(value);
+    for (int i = 1; isInteger && i <= call->length(); ++i)
+        isInteger = call->part(i)->isMachineInteger();
+    return isInteger ? MakeIntegerExpr(int(value)) : MakeRealExpr(value);
+}
+
+ExprRef evaluatePlus(ExprObject const* call, Data&)
+{
+    if (!areMachineNumbers(call))
+        return nullptr;
+    double sum = 0;
+    for (int i = 1; i <= call->length(); ++i)
+        sum += call->partReal(i);
+    return numberFrom(call, sum);
+}
+
+ExprRef evaluateTimes(ExprObject const* call, Data&)
+{
+    if (!areMachineNumbers(call))
+        return nullptr;
+    double product = 1;
+    for (int i = 1; i <= call->length(); ++i)
+        product *= call->partReal(i);
+    return numberFrom(call, product);
+}
+
+ExprRef evaluatePower(ExprObject const* call, Data&)
+{
+    if (call->length() != 2 || !areMachineNumbers(call))
+        return nullptr;
+    const double base = call->partReal(1), exponent = call->partReal(2);
+    const bool isUndefined = base == 0 && exponent <= 0;
+    return isUndefined ? nullptr : numberFrom(call, std::pow(base, exponent));
+}
+
+// Whether the value of an operand can be a number, as far as it shows before anything is evaluated.
+bool canBeNumber(ExprObject const* operand, Data& data)
+{
+    if (operand->isSymbol()) {
+        const ExprRef value = VariableValue(operand, data);
+        return value ? isMachineNumber(value.get()) : GetFrontEndServices().valueHandler(operand) != nullptr;
+    }
+    if (operand->isAtom())
+        return isMachineNumber(operand);
+    ExprObject const* const head = operand->head();
+    return operand->isCallOf(Symbol::Slot) ||
+           (SymbolClass(head) != ExprSymbolClass::Head && !IsHeldHead(head));
+}
+
+bool acceptsNumbers(ExprObject const* call, Data& data)
+{
+    for (int i = 1; i <= call->length(); ++i)
+        if (!canBeNumber(call->part(i), data))
+            return false;
+    return true;
+}
+
+ExprRef evaluateIdentity(ExprObject const* call, Data&)
+{
+    return call->length() == 1 ? call->part(1) : nullptr;
+}
+
+ExprRef evaluateToString(ExprObject const* call, Data&)
+{
+    if (call->length() != 1)
+        return nullptr;
+    ExprObject const* const argument = call->part(1);
+    return argument->isString() ? argument : MakeStringExpr(ExprToString(argument));
+}
+
+// What Set can give a value, besides the variables of modules.
+FrontEndValueHandler const* settableValue(ExprObject const* target)
+{
+    ExprObject const* const name = target->isSymbol() ? target : target->head();
+    FrontEndValueHandler const* const handler =
+        name->isSymbol() ? GetFrontEndServices().valueHandler(name) : nullptr;
+    return handler && handler->set ? handler : nullptr;
+}
+
+ExprRef evaluateSet(ExprObject const* call, Data& data)
+{
+    FrontEndServices const& services = GetFrontEndServices();
+    if (call->length() != 2 || !services.mayRun(data, call))
+        return nullptr;
+    ExprObject const *const target = call->part(1), *const value = call->part(2);
+    if (services.setModuleVariable(data, target, value))
+        return value;
+    FrontEndValueHandler const* const handler = settableValue(target);
+    return handler ? handler->set(target, value, data) : nullptr;
+}
+
+bool acceptsTarget(ExprObject const* call, Data& data)
+{
+    return call->length() == 2 &&
+           (GetFrontEndServices().isModuleTarget(data, call->part(1)) || settableValue(call->part(1)));
+}
+
+using PrivateVariables = NMap<ExprObject const*, ExprObject const*, ExprCallbacks, ExprCallbacks>;
+
+bool isPrivateVariable(ExprObject const* symbol)
+{
+    constexpr std::string_view context = "FEPrivate`";
+    return symbol->isSymbol() && std::string_view(symbol->text()).starts_with(context) &&
+           !FindEvaluatorFunction(symbol) && !GetFrontEndServices().valueHandler(symbol);
+}
+
+ExprRef evaluatePrivateSet(ExprObject const* call, Data& data)
+{
+    if (call->length() != 2 || !isPrivateVariable(call->part(1)) || !GetFrontEndServices().mayRun(data, call))
+        return nullptr;
+    Everlasting<PrivateVariables>().putOrReplace(call->part(1), call->part(2));
+    return call->part(2);
+}
+
+bool acceptsPrivateVariable(ExprObject const* call, Data&)
+{
+    return call->length() == 2 && isPrivateVariable(call->part(1));
+}
+
+class FunctionTable
+{
+public:
+    FunctionTable()
+    {
+        put(Symbol::Plus, {evaluatePlus, HeldArguments::None, acceptsNumbers});
+        put(Symbol::Times, {evaluateTimes, HeldArguments::None, acceptsNumbers});
+        put(Symbol::Power, {evaluatePower, HeldArguments::None, acceptsNumbers});
+        put(Symbol::Identity, {evaluateIdentity});
+        put(Symbol::Set, {evaluateSet, HeldArguments::First, acceptsTarget});
+        put(MakeSymbolExpr("FEPrivate`Set"),
+            {evaluatePrivateSet, HeldArguments::First, acceptsPrivateVariable});
+        put(MakeSymbolExpr("FEPrivate`ToString"), {evaluateToString});
+    }
+
+    void put(ExprRef const& head, EvaluatorRow const& row) { rows.putOrReplace(head.get(), row); }
+    EvaluatorRow const* find(ExprObject const* head) const
+    {
+        auto const* const entry = rows.findNode(head);
+        return entry ? &entry->value : nullptr;
+    }
+
+private:
+    NMap<ExprObject const*, EvaluatorRow, ExprCallbacks> rows;
+};
+
+}
+
+EvaluatorRow const* FindEvaluatorFunction(ExprObject const* head)
+{
+    return Everlasting<FunctionTable>().find(head);
+}
+
+void RegisterEvaluatorFunction(char const* name, EvaluatorFunction function, bool hold)
+{
+    Everlasting<FunctionTable>().put(MakeSymbolExpr(name),
+                                     {function, hold ? HeldArguments::All : HeldArguments::None});
+}
+
+ExprRef VariableValue(ExprObject const* symbol, Data& data)
+{
+    if (ExprRef value = GetFrontEndServices().moduleVariable(data, symbol))
+        return value;
+    return Everlasting<PrivateVariables>().get(symbol);
+}

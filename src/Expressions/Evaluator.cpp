@@ -1,0 +1,253 @@
+#include "Expressions/Evaluator.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluation/EvaluatorFunctions.h"
+#include "Expressions/FrontEndServices.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+
+#include <cstring>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+// The values that stand for Slot[1], Slot[2] … in the body of a function.
+using Slots = std::span<ExprObject const* const>;
+
+bool isPureFunction(ExprObject const* expression)
+{
+    return expression->isCallOf(Symbol::Function, 1);
+}
+
+// A Dynamic that the evaluator takes off, unless somebody entered a function of its own for it.
+bool isDynamic(ExprObject const* expression)
+{
+    return expression->isCallOf(Symbol::Dynamic) && expression->length() > 0 &&
+           !FindEvaluatorFunction(expression->head());
+}
+
+bool isHeld(ExprObject const* call)
+{
+    return call->isCallOf(Symbol::Dynamic) || IsHeldHead(call->head());
+}
+
+ExprObject const* withoutOuterDynamic(ExprObject const* expression)
+{
+    return isDynamic(expression) ? expression->part(1) : expression;
+}
+
+bool isNumericCache(ExprObject const* expression, Data const& data)
+{
+    return data.numeric && expression->isCallOf(Symbol::NCache, 2);
+}
+
+FrontEndValueHandler const* valueHandler(ExprObject const* head)
+{
+    return head->isSymbol() ? GetFrontEndServices().valueHandler(head) : nullptr;
+}
+
+// One level of evaluation. Functions may start evaluations of their own, so the levels of all are counted
+// together. Once there were too many, everything fails until the first one ends: a function that applies
+// itself twice would go on forever.
+class EvaluationLevel
+{
+public:
+    EvaluationLevel() { hasFailed = ++depth > MaxExpressionDepth || hasFailed; }
+    ~EvaluationLevel() { hasFailed = --depth > 0 && hasFailed; }
+    EvaluationLevel(EvaluationLevel const&) = delete;
+    EvaluationLevel& operator=(EvaluationLevel const&) = delete;
+
+    static bool isTooDeep() { return hasFailed; }
+
+private:
+    static inline int depth = 0;
+    static inline bool hasFailed = false;
+};
+
+class Evaluation
+{
+public:
+    explicit Evaluation(Data& data) : data(data) {}
+
+    ExprRef valueOf(ExprObject const* expression, Slots slots = {})
+    {
+        if (expression->isSymbol())
+            return symbolValue(expression);
+        if (expression->kind() != ExprKind::Function)
+            return expression;
+        const EvaluationLevel level;
+        ExprRef value = level.isTooDeep() ? nullptr : callValue(expression, slots);
+        return level.isTooDeep() ? ExprRef(Symbol::Failed) : value;
+    }
+
+private:
+    ExprRef symbolValue(ExprObject const* symbol)
+    {
+        if (FrontEndValueHandler const* const handler = valueHandler(symbol)) {
+            ExprRef value = handler->get(symbol, data);
+            return value ? value : symbol;
+        }
+        ExprRef value = VariableValue(symbol, data);
+        if (!value)
+            return symbol;
+        data.constantResult = false;
+        return value;
+    }
+
+    ExprRef callValue(ExprObject const* call, Slots slots)
+    {
+        ExprObject const* const head = call->head();
+        if (EvaluatorRow const* const row = FindEvaluatorFunction(head)) {
+            ExprRef arguments = withValues(call, slots, row->held);
+            ExprRef value = row->function(arguments.get(), data);
+            return value ? value : arguments;
+        }
+        if (data.stripDynamic && isDynamic(call))
+            return valueOf(call->part(1), slots);
+        if (isNumericCache(call, data))
+            return valueOf(call->part(2), slots);
+        if (isHeld(call))
+            return SubstituteSlots(call, slots);
+
+        ExprRef arguments = withValues(call, slots, HeldArguments::None);
+        if (isPureFunction(arguments->head()))
+            return apply(arguments.get());
+        FrontEndValueHandler const* const handler = valueHandler(head);
+        ExprRef value = handler ? handler->get(arguments.get(), data) : nullptr;
+        return value ? value : arguments;
+    }
+
+    // The call with the values of its arguments. The right side of a RuleDelayed waits for its reader.
+    ExprRef withValues(ExprObject const* call, Slots slots, HeldArguments held)
+    {
+        std::vector<ExprRef> arguments = ArgumentsOf(call);
+        ExprObject const* const head = call->head();
+        ExprRef newHead = head->isSymbol() ? head : valueOf(head, slots);
+        bool isChanged = newHead != head;
+        const std::size_t delayed = call->isCallOf(Symbol::RuleDelayed, 2) ? 1 : arguments.size();
+        for (std::size_t i = 0; i < arguments.size(); ++i) {
+            const bool isHeld =
+                held == HeldArguments::All || (held == HeldArguments::First && i == 0) || i == delayed;
+            ExprObject const* const written = arguments[i].get();
+            arguments[i] = isHeld ? SubstituteSlots(written, slots) : valueOf(written, slots);
+            isChanged = isChanged || arguments[i] != call->part(int(i) + 1);
+        }
+        return isChanged ? MakeFunctionExpr(std::move(newHead), std::span(arguments)) : call;
+    }
+
+    ExprRef apply(ExprObject const* call)
+    {
+        std::vector<ExprObject const*> arguments;
+        for (int i = 1; i <= call->length(); ++i)
+            arguments.push_back(call->part(i));
+        return valueOf(call->head()->part(1), arguments);
+    }
+
+    Data& data;
+};
+
+// Goes the way of an Evaluation without evaluating anything.
+class AnswerTest
+{
+public:
+    explicit AnswerTest(Data const& given) : data(given) { data.dependencyCallback = nullptr; }
+
+    bool isAnswered(ExprObject const* expression)
+    {
+        if (expression->isSymbol())
+            return isSymbolAnswered(expression);
+        return expression->kind() != ExprKind::Function || isCallAnswered(expression);
+    }
+
+private:
+    bool isSymbolAnswered(ExprObject const* symbol)
+    {
+        const ExprSymbolClass symbolClass = SymbolClass(symbol);
+        const bool isValue = symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel &&
+                             symbolClass != ExprSymbolClass::Reader;
+        return isValue || valueHandler(symbol) || VariableValue(symbol, data) ||
+               GetFrontEndServices().isKnownName(symbol->text());
+    }
+
+    bool isCallAnswered(ExprObject const* call)
+    {
+        ExprObject const* const head = call->head();
+        if (EvaluatorRow const* const row = FindEvaluatorFunction(head)) {
+            const int firstEvaluated = row->held == HeldArguments::First ? 2 : 1;
+            return (!row->accepts || row->accepts(call, data)) &&
+                   areAnswered(call, firstEvaluated, call->length());
+        }
+        if (data.stripDynamic && isDynamic(call))
+            return isAnswered(call->part(1));
+        if (isNumericCache(call, data))
+            return isAnswered(call->part(2));
+        if (isHeld(call))
+            return true;
+        const int lastEvaluated = call->isCallOf(Symbol::RuleDelayed, 2) ? 1 : call->length();
+        return isHeadAnswered(head) && areAnswered(call, 1, lastEvaluated);
+    }
+
+    // A head that is a call itself must give a function.
+    bool isHeadAnswered(ExprObject const* head)
+    {
+        if (isPureFunction(head))
+            return isAnswered(head->part(1));
+        if (head->isSymbol())
+            return SymbolClass(head) == ExprSymbolClass::Head || valueHandler(head);
+        return head->kind() == ExprKind::Function && valueHandler(head->head()) && isAnswered(head);
+    }
+
+    bool areAnswered(ExprObject const* call, int first, int last)
+    {
+        for (int i = first; i <= last; ++i)
+            if (!isAnswered(call->part(i)))
+                return false;
+        return true;
+    }
+
+    Data data;
+};
+
+bool isUnset(ExprObject const* target, ExprObject const* value)
+{
+    return target->isSymbol() && value->isSymbol() && (value == target || std::strstr(value->text(), "$$"));
+}
+
+}
+
+bool IsHeldHead(ExprObject const* head)
+{
+    // Two boxes of graphics are called List.
+    return SymbolClass(head) == ExprSymbolClass::Held ||
+           (head->isSymbol() && head != BuiltinSymbol(Symbol::List) &&
+            GetFrontEndServices().isBoxName(head->text()));
+}
+
+ExprRef EvaluateOptionExpression(ExprObject const* expression, Data& data)
+{
+    if (!expression || (!data.frontEnd && !data.kernel))
+        return expression;
+    const bool isOwn = data.frontEnd && (!data.kernel || IsAnsweredInFrontEnd(expression, data));
+    return isOwn ? EvaluateInFrontEnd(expression, data)
+                 : GetFrontEndServices().evaluateInKernel(data, expression);
+}
+
+ExprRef EvaluateInFrontEnd(ExprObject const* expression, Data& data)
+{
+    return expression ? Evaluation(data).valueOf(withoutOuterDynamic(expression)) : nullptr;
+}
+
+bool IsAnsweredInFrontEnd(ExprObject const* expression, Data const& data)
+{
+    return !expression || AnswerTest(data).isAnswered(withoutOuterDynamic(expression));
+}
+
+bool IsUnsetDynamicValue(ExprObject const* given, ExprObject const* value, bool pairs)
+{
+    if (!given || !value || !given->isCallOf(Symbol::Dynamic) || given->length() == 0)
+        return false;
+    ExprObject const* const target = given->part(1);
+    if (pairs && target->isListOf(2) && value->isListOf(2))
+        return isUnset(target->part(1), value->part(1)) && isUnset(target->part(2), value->part(2));
+    return isUnset(target, value);
+}
