@@ -3,7 +3,7 @@
 #include "Expressions/ExprObject.h"
 #include "Foundation/System/MainLoop.h"
 #include "Platform/MacWindow.h"
-#include "Platform/ToolkitLoop.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
 
 #include <atomic>
 #include <QEventLoop>

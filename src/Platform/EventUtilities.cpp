@@ -2,10 +2,10 @@
 
 #include "Foundation/Ticks.h"
 #include "Foundation/Transform2D.h"
-#include "Platform/InputQueue.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacView.h"
-#include "Platform/ToolkitEvents.h"
+#include "Platform/Toolkit/InputQueue.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
 
 #include <QGuiApplication>
 #include <QStyleHints>

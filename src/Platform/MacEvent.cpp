@@ -4,8 +4,8 @@
 #include "Foundation/Ticks.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacQuorvelline.h"
-#include "Platform/ToolkitEvents.h"
-#include "Platform/WindowOrder.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
+#include "Platform/Toolkit/WindowOrder.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "Platform/MacQuorvelline.h"
 
 #include "Foundation/Everlasting.h"
-#include "Platform/InputQueue.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
-#include "Platform/ToolkitLoop.h"
+#include "Platform/Toolkit/InputQueue.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
 
 #include <clocale>
 #include <QApplication>

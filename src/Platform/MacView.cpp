@@ -1,9 +1,9 @@
 #include "Platform/MacView.h"
 
 #include "Platform/MacWindow.h"
-#include "Platform/ToolkitTypes.h"
-#include "Platform/ViewWidget.h"
-#include "Platform/WindowSurface.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/Toolkit/ViewWidget.h"
+#include "Platform/Toolkit/WindowSurface.h"
 
 #include <algorithm>
 #include <QPointer>

@@ -4,11 +4,11 @@
 #include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
-#include "Platform/ToolkitLoop.h"
-#include "Platform/ToolkitTypes.h"
-#include "Platform/ViewWidget.h"
-#include "Platform/WindowOrder.h"
-#include "Platform/WindowSurface.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/Toolkit/ViewWidget.h"
+#include "Platform/Toolkit/WindowOrder.h"
+#include "Platform/Toolkit/WindowSurface.h"
 
 #include <map>
 #include <QCloseEvent>

@@ -126,6 +126,15 @@ TEST_F(WindowTest, TakesClicksAndKeys)
     EXPECT_EQ((NPoint{15 * 16, 10 * 16}), GetFEEventMouse(view.get(), 2, &press));
 
     view->events.clear();
+    QTest::mouseDClick(desktopWindow(), Qt::LeftButton, {}, {80, 20});
+    QTest::mouseClick(desktopWindow(), Qt::LeftButton, {}, {80, 20});
+    std::vector<int> clicks;
+    for (MacEvent const& event : view->events)
+        if (event.kind == EventKind::MouseDown)
+            clicks.push_back(event.clickCount);
+    EXPECT_EQ((std::vector{1, 2, 1}), clicks) << "the last click comes too late";
+
+    view->events.clear();
     QTest::keyClick(desktopWindow(), 'a');
     QTest::keyClick(desktopWindow(), Qt::Key_Tab);
     ASSERT_EQ((std::vector{EventKind::KeyDown, EventKind::KeyUp, EventKind::KeyDown, EventKind::KeyUp}),

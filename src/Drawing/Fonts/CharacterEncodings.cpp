@@ -2,8 +2,8 @@
 
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/EncodingTables.h"
+#include "Drawing/Fonts/Faces/GlyphSet.h"
 #include "Drawing/Fonts/FontMapping.h"
-#include "Drawing/Fonts/GlyphSet.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
 #include "Resources/CharacterPages.h"

@@ -1,6 +1,6 @@
 #include "Drawing/Fonts/FontFamilies.h"
 
-#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/Faces/FontFace.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Options/CellStyle.h"

@@ -1,7 +1,7 @@
 #include "Drawing/Fonts/MacBaseFont.h"
 
-#include "Drawing/Fonts/FontFace.h"
-#include "Drawing/Fonts/GlyphSet.h"
+#include "Drawing/Fonts/Faces/FontFace.h"
+#include "Drawing/Fonts/Faces/GlyphSet.h"
 #include "Drawing/NGPath.h"
 
 #include <algorithm>

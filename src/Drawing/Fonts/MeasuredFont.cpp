@@ -1,14 +1,14 @@
 #include "Drawing/Fonts/MeasuredFont.h"
 
 #include "Drawing/Fonts/CompositeFont.h"
-#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/Faces/FontFace.h"
+#include "Drawing/Fonts/Faces/FormulaFont.h"
+#include "Drawing/Fonts/Faces/GlyphSet.h"
+#include "Drawing/Fonts/Faces/SystemFonts.h"
 #include "Drawing/Fonts/FontFamilies.h"
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Drawing/Fonts/FormulaFont.h"
-#include "Drawing/Fonts/GlyphSet.h"
 #include "Drawing/Fonts/MacBaseFont.h"
-#include "Drawing/Fonts/SystemFonts.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
 

@@ -1,8 +1,8 @@
 #include "Drawing/Fonts/SpanCharacters.h"
 
-#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/Faces/FontFace.h"
+#include "Drawing/Fonts/Faces/FormulaFont.h"
 #include "Drawing/Fonts/FontMapping.h"
-#include "Drawing/Fonts/FormulaFont.h"
 
 #include <unordered_map>
 

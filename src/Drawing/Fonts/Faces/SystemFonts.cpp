@@ -1,4 +1,4 @@
-#include "Drawing/Fonts/SystemFonts.h"
+#include "Drawing/Fonts/Faces/SystemFonts.h"
 
 #include "Foundation/Everlasting.h"
 

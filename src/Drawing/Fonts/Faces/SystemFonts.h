@@ -1,7 +1,7 @@
 // The system's fonts, for characters that a font lacks. For the sources of this floor only.
 #pragma once
 
-#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/Faces/FontFace.h"
 
 // The first family that has the character, in the system's own order of what comes closest to the family and
 // style; empty when none has.

@@ -1,6 +1,6 @@
-#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/Faces/FontFace.h"
 
-#include "Drawing/Fonts/FormulaFont.h"
+#include "Drawing/Fonts/Faces/FormulaFont.h"
 #include "Foundation/Everlasting.h"
 
 #include <algorithm>

@@ -38,6 +38,7 @@ private:
         std::unique_ptr<QEvent> event;
     };
 
+    bool mustWait(QEvent::Type type);
     void keep(QWindow* window, QEvent const& event);
     // Hands the kept input on, in order, before any new.
     void release();

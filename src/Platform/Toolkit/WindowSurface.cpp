@@ -1,4 +1,4 @@
-#include "Platform/WindowSurface.h"
+#include "Platform/Toolkit/WindowSurface.h"
 
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/NGraphics.h"
@@ -6,8 +6,8 @@
 #include "Foundation/Transform2D.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
-#include "Platform/ToolkitTypes.h"
-#include "Platform/ViewWidget.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/Toolkit/ViewWidget.h"
 
 #include <QPainter>
 

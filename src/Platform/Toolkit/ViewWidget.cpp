@@ -1,10 +1,10 @@
-#include "Platform/ViewWidget.h"
+#include "Platform/Toolkit/ViewWidget.h"
 
 #include "Platform/MacWindow.h"
-#include "Platform/ToolkitEvents.h"
-#include "Platform/ToolkitLoop.h"
-#include "Platform/ToolkitTypes.h"
-#include "Platform/WindowSurface.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/Toolkit/WindowSurface.h"
 
 #include <QInputMethodEvent>
 #include <QPaintEvent>

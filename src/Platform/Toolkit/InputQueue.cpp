@@ -1,8 +1,8 @@
-#include "Platform/InputQueue.h"
+#include "Platform/Toolkit/InputQueue.h"
 
-#include "Platform/ToolkitEvents.h"
-#include "Platform/ToolkitLoop.h"
-#include "Platform/ToolkitTypes.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <limits>
 #include <QCoreApplication>
@@ -60,15 +60,24 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         mousePosition_ = static_cast<QMouseEvent*>(event)->globalPosition();
         hasSeenMouse_ = true;
     }
-    if (passing_ != QEvent::None && (event->type() == passing_ || event->type() == QEvent::MouseMove)) {
-        if (event->type() == passing_)
+    if (mustWait(event->type())) {
+        keep(static_cast<QWindow*>(receiver), *event);
+        return true;
+    }
+    if (event->type() == QEvent::MouseButtonPress)
+        CountClick(*static_cast<QMouseEvent*>(event));
+    return false;
+}
+
+// The toolkit may send a move ahead of the event that is handed on.
+bool InputQueue::mustWait(QEvent::Type type)
+{
+    if (passing_ != QEvent::None && (type == passing_ || type == QEvent::MouseMove)) {
+        if (type == passing_)
             passing_ = QEvent::None;
         return false;
     }
-    if (!PollScope::isActive() && kept_.empty())
-        return false;
-    keep(static_cast<QWindow*>(receiver), *event);
-    return true;
+    return PollScope::isActive() || !kept_.empty();
 }
 
 void InputQueue::keep(QWindow* window, QEvent const& event)

@@ -1,6 +1,6 @@
-#include "Drawing/Fonts/FormulaFont.h"
+#include "Drawing/Fonts/Faces/FormulaFont.h"
 
-#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/Faces/FontFace.h"
 
 #include <algorithm>
 #include <hb-ot.h>

@@ -7,11 +7,15 @@
 #include <Qt>
 
 class QEvent;
+class QMouseEvent;
 class QObject;
 class QWindow;
 
 std::uint16_t ToEventModifiers(Qt::KeyboardModifiers modifiers);
 Qt::KeyboardModifiers ToKeyboardModifiers(std::uint16_t modifiers);
+
+// Tells of a press on its way to a window, so that its event knows which of a row of clicks it is.
+void CountClick(QMouseEvent const& press);
 
 // Kind None for an event that the program does not know.
 MacEvent ToMacEvent(QEvent const& event);

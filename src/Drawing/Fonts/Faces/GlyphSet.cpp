@@ -1,8 +1,8 @@
-#include "Drawing/Fonts/GlyphSet.h"
+#include "Drawing/Fonts/Faces/GlyphSet.h"
 
-#include "Drawing/Fonts/FontFace.h"
+#include "Drawing/Fonts/Faces/FontFace.h"
+#include "Drawing/Fonts/Faces/FormulaFont.h"
 #include "Drawing/Fonts/FontMapping.h"
-#include "Drawing/Fonts/FormulaFont.h"
 #include "Foundation/Everlasting.h"
 
 #include <map>

@@ -1,4 +1,4 @@
-#include "Platform/ToolkitLoop.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
 
 #include "Foundation/System/MainLoop.h"
 #include "Platform/EventLoop.h"

@@ -1,9 +1,9 @@
-#include "Platform/ToolkitEvents.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
 
 #include "Foundation/Ticks.h"
-#include "Platform/InputQueue.h"
 #include "Platform/MacWindow.h"
-#include "Platform/ToolkitTypes.h"
+#include "Platform/Toolkit/InputQueue.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <QGuiApplication>
 #include <QKeyEvent>
@@ -55,7 +55,7 @@ Qt::MouseButton toQtButton(MouseButton button)
 class ClickCounter
 {
 public:
-    int count(QMouseEvent const& press)
+    void count(QMouseEvent const& press)
     {
         const QPointF distance = press.globalPosition() - place_;
         const bool isNear =
@@ -66,7 +66,6 @@ public:
         place_ = press.globalPosition();
         time_ = press.timestamp();
         button_ = press.button();
-        return count_;
     }
     int current() const { return count_; }
 
@@ -87,7 +86,7 @@ void readMouse(QMouseEvent const& event, MacEvent& out)
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
         out.kind = EventKind::MouseDown;
-        out.clickCount = clicks.count(event);
+        out.clickCount = clicks.current();
         break;
     case QEvent::MouseButtonRelease:
         out.kind = EventKind::MouseUp;
@@ -124,6 +123,11 @@ void readWheel(QWheelEvent const& event, MacEvent& out)
     out.setParameter(EventParameter::ScrollNotches, FloatPoint{notches.x(), notches.y()});
 }
 
+}
+
+void CountClick(QMouseEvent const& press)
+{
+    clicks.count(press);
 }
 
 std::uint16_t ToEventModifiers(Qt::KeyboardModifiers modifiers)

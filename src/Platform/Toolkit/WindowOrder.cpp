@@ -1,4 +1,4 @@
-#include "Platform/WindowOrder.h"
+#include "Platform/Toolkit/WindowOrder.h"
 
 #include "Platform/MacWindow.h"
 
