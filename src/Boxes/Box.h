@@ -4,25 +4,30 @@
 //
 // Positions are counted in characters: a box spans `nChars` of them, its own structural ones and its
 // children's, so that a place in the whole tree is one number.
+//
+// A new type of box derives one of the base kinds (Boxes/BoxKinds.h) through ConcreteBox and writes its
+// layout, its offsets and whatever else it does in a way of its own.
 #pragma once
 
+#include "Boxes/BoxSlot.h"
 #include "Boxes/BoxTypes.h"
 #include "Foundation/Geometry.h"
-#include "Options/BoxMetaclass.h"
 
 #include <functional>
-#include <memory>
 #include <span>
+#include <string_view>
 
-class Box;
-class BoxFragmentWriter;
+class BasicTraverseData;
 class DrawingWorld;
+class LineDEQueue;
 class Selection;
-class SplitLine;
 class SYLink;
+class TraverseData;
 struct BoxToNoteStreamInfo;
 struct BoxToSynaptorInfo;
 struct DrawData;
+struct FastFlattenTreeData;
+struct FlattenTreeData;
 struct FormatInfo;
 struct LexicalInfo;
 struct PointToSelectionInfo;
@@ -30,10 +35,6 @@ struct SplitInfo;
 struct UpdateInfo;
 struct sCellStyle;
 struct sNoteStream;
-
-// The place of a box in its owner. What may put another box in its place gets the slot and leaves there what
-// stands from now on.
-using BoxSlot = std::unique_ptr<Box>;
 
 // What a summary bit says of a box holds for something in its subtree; parents gather them.
 enum class BoxMark : std::uint16_t
@@ -44,6 +45,8 @@ enum class BoxMark : std::uint16_t
     HasObjectNumber = 1 << 3,   // the kernel can name it
     HasUpdateRequests = 1 << 4, // waits for changes of values
     BreaksLines = 1 << 5,       // formatted where lines may break
+    Own1 = 1 << 6,              // for the type itself
+    Own2 = 1 << 7,
     // Summaries.
     HoldsLineBreak = 1 << 8,
     NeedsReparse = 1 << 9,
@@ -54,7 +57,7 @@ enum class BoxMark : std::uint16_t
 };
 constexpr std::uint16_t BoxSummaryMarks = 0xFF00;
 
-// The extent that a box is laid out for.
+// The limits that a box is laid out for.
 struct FormatExtent
 {
     bool breaksLines = true;
@@ -71,9 +74,28 @@ struct ChildOffsets
     int characters = 0;
 };
 
+// Characters from `start` on, counted in the box that speaks of them. An edit answers where the selection
+// lies: `length` -1 says that the box has placed it itself, -2 that nothing changed.
+struct CharacterRange
+{
+    int start = 0;
+    int length = 0;
+
+    int end() const { return start + length; }
+    friend bool operator==(CharacterRange const&, CharacterRange const&) = default;
+};
+
+// The children that hold the two ends of a range; an index of -1 says that the end lies in none.
+struct SpanningChildren
+{
+    int first = -1, last = -1;
+    CharacterRange firstRange, lastRange; // of those children
+};
+
 class Box : public FEObject
 {
 public:
+    Box(BoxTypeNumber number, BoxMetaclassRef metaclass);
     ~Box() override;
     Box& operator=(Box const&) = delete;
 
@@ -84,6 +106,8 @@ public:
 
     BoxMetaclass const* metaclass() const { return holder.get(); }
     void setMetaclass(BoxMetaclassRef metaclass) { holder = std::move(metaclass); }
+    // Lexically transparent: its child is the token.
+    bool isWrapper() const { return holder ? holder->isWrapperType() : is(BoxFlag::Wrapper); }
 
     // The style it was last laid out with, null before the first time; and the one its parent gave it.
     sCellStyle* cstyle = nullptr;
@@ -104,43 +128,68 @@ public:
     virtual std::span<BoxSlot> children() { return {}; }
     std::span<BoxSlot const> children() const { return const_cast<Box*>(this)->children(); }
     int childCount() const { return int(children().size()); }
-    Box* child(int index) const { return children()[std::size_t(index)].get(); }
+    // Null beyond the last.
+    Box* child(int index) const;
     int childIndex(Box const* box) const; // -1 for a stranger
     // The slot that owns this box; null for a root.
     BoxSlot* slot() const;
     void setChild(int index, BoxSlot box);
-    virtual NPoint xyOffsetToChild(int index) const;
+    // Moves the boxes in; a type with a fixed number of children has as many slots as that.
+    virtual void takeChildren(std::span<BoxSlot> boxes);
+    virtual NPoint xyOffsetToChild(int) const { return {}; }
     virtual int ncharOffsetToChild(int index) const;
     // The same for all children at once.
     virtual void childOffsets(std::span<ChildOffsets> offsets) const;
 
     // A deep copy, without a parent.
-    virtual BoxSlot clone() const = 0;
+    BoxSlot clone() const;
+    // A copy with as many slots, all empty.
+    virtual BoxSlot cloneWithoutChildren() const = 0;
+    // This object alone.
+    virtual std::size_t ownBytes() const = 0;
+    // With everything below it.
+    std::size_t bytes() const;
 
-    // Layout. `offset` is the box's first character in the tree.
+    // Layout; see Boxes/FormatFrame.h. `offset` is the box's first character in the tree.
     virtual void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) = 0;
+    // Parses what the subtree holds again, where it is marked.
     virtual void reparse(BoxSlot& slot);
     virtual bool needsFormat(sCellStyle const* style, FormatInfo const* info) const;
     virtual FormatExtent childFormatExtent(FormatExtent const& own) const { return own; }
     virtual sCellStyle* childStyle(sCellStyle* style, int, FormatInfo*) const { return style; }
     // Covers at least this extent, if it can stretch.
-    virtual void resize(BoxSlot&, FixCoord, FixCoord, FixCoord, FormatInfo*) {}
+    virtual void resize(BoxSlot&, FixCoord /*width*/, FixCoord /*ascent*/, FixCoord /*descent*/, FormatInfo*)
+    {}
     virtual bool containsStretchableSpan() const { return false; }
+    // The minimum width that it asks of its line.
+    virtual FixCoord minimumLineWidth() const { return 0; }
+    // A form on one line, for a box that is too wide; null without one.
     virtual bool hasLinearForm() const { return false; }
-    virtual BoxSlot toLinearForm() { return nullptr; }
+    virtual BoxSlot toLinearForm(FixCoord, int, FormatInfo*) { return nullptr; }
     // Marks and characters from those of the children, which get their parent.
     virtual void recomputeFlags();
-    void invalidateFormat(); // with every ancestor, through inline cells up to the outermost
+    // With every ancestor, through inline cells up to the outermost.
+    void invalidateFormat();
 
-    // Drawing and walks by place.
+    // Drawing and walks by place; see Boxes/Traversal.h. True ends the walk.
     virtual bool drawFunc(int x, int y, int position, DrawData& data);
+    virtual void drawUnderlay(int x, int y, int position, DrawData& data) const;
+    virtual void drawOverlay(int x, int y, int position, DrawData& data) const;
+    virtual bool traverseChildren(int x, int y, int position, TraverseData& data);
+    virtual bool traverseChildPositions(int position, BasicTraverseData& data);
+    // Its characters in the tree's sequence of characters.
+    virtual bool flattenTreeFunc(int position, FlattenTreeData& data);
+    virtual bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data);
+    // Asks the predicate for each child and each run of structural characters, which the token of U+F3A1
+    // stands for, until it answers true. Backward, `position` is the box's end.
+    using FindPredicate = std::function<bool(Box const& box, int position, bool isForward)>;
+    virtual bool find(int position, bool isForward, FindPredicate const& predicate) const;
 
     // Geometry.
-    NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const
-    {
-        return {x, y - ascent, x + width, y + descent};
-    }
+    virtual NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const;
+    virtual NRect contentRect() const { return EmptyRect; }
     virtual bool containsPoint(NPoint point, FixCoord margin = 0) const;
+    // Moves the baseline down by the amount, at most to an edge.
     virtual void shiftBaseline(FixCoord amount);
     void setMetrics(FixCoord newWidth, FixCoord newAscent, FixCoord newDescent)
     {
@@ -148,24 +197,79 @@ public:
         ascent = newAscent;
         descent = newDescent;
     }
+    void takeMetrics(Box const& other) { setMetrics(other.width, other.ascent, other.descent); }
     virtual void pushTransform(DrawingWorld&) const {}
+    virtual Box const* boxAtPoint(NPoint point) const;
 
-    // Syntax.
+    // Selection. Positions are counted from the root; `position` is this box's.
+    // Answers the box that took the point, null when the selection is left as it was.
+    virtual Box const* pointToSelection(NPoint point, int position, Selection& selection,
+                                        PointToSelectionInfo& info) const;
+    // Makes a selection respect the structure; false when it does not touch the box.
+    virtual bool adjustSelection(Selection& selection, int position) const;
+    // Whether it may stand as it is in content that is only selected as a unit.
+    virtual bool selectionAllowed(Selection const& selection, int position) const;
+    // The place of the caret or of the highlight.
+    virtual void computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const;
+    virtual Box* computeSelectedBox(Selection const& selection, int position);
+    virtual SpanningChildren childrenSpanningRange(int first, int last, int position) const;
+    virtual bool selectsWithContents() const { return false; }
+
+    // Editing. Puts the replacement, null for a deletion, in the place of the characters left to right.
+    // False: this box cannot do it inside, so the caller, who still has the replacement, rebuilds around it.
+    virtual bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                         UpdateInfo* update) = 0;
+    // Takes the box apart around the range: what lies before it goes to the left part of the line, what lies
+    // behind to the right. Answers the replacement, wrapped if need be. `self` owns this box.
+    virtual BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                         BoxSlot replacement, int& shift, SplitInfo const& info);
+
+    // Content. For boxes of the same type; see BoxesEqual. Strict comparisons look at styles too.
+    virtual bool equal(Box const& other, bool isStrict, bool ignoresCase) const;
+    // The characters of a token, of a wrapper those of its child; empty for other boxes.
+    virtual std::u16string_view characters() const;
     virtual LexicalInfo const* getLexInfo() const = 0;
     virtual bool isPlaceholder() const { return false; }
     virtual bool isEmpty() const { return false; }
+    virtual ExprObject const* cachedExpression() const { return nullptr; }
+    virtual void setCachedExpression(ExprObject const*) {}
 
     // Writing.
+    void writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const;
     virtual void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const = 0;
+    // The part between two of its characters.
+    virtual void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                                 BoxToSynaptorInfo const& info) const = 0;
+    // Whether an operand was written that the next one must be kept apart from.
     virtual bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const = 0;
+    virtual bool writesLinearSyntax() const { return false; }
+
+    // Errors other than those of reading and layout, which Boxes/BoxErrors.h keeps.
+    virtual bool hasOwnErrors() const { return false; }
+    bool hasErrors() const;
 
 protected:
-    Box(BoxTypeNumber number, BoxMetaclassRef metaclass);
-    // The fields and the option holder; children are the derived class's business.
+    // The fields, the option holder and the errors.
     Box(Box const& other);
+
+    void gatherMarks(Box const& child) { marks |= child.marks & BoxSummaryMarks; }
 
 private:
     BoxMetaclassRef holder;
     std::uint16_t marks = std::uint16_t(BoxMark::BreaksLines) | std::uint16_t(BoxMark::NeedsFormat);
     BoxTypeNumber const number;
+};
+
+// What a class that boxes are made of would write the same way each time.
+template <class Self, class Kind>
+class ConcreteBox : public Kind
+{
+public:
+    using Kind::Kind;
+
+    BoxSlot cloneWithoutChildren() const override
+    {
+        return std::make_unique<Self>(static_cast<Self const&>(*this));
+    }
+    std::size_t ownBytes() const override { return sizeof(Self); }
 };

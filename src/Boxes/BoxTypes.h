@@ -79,6 +79,11 @@ private:
 
 #include "Boxes/BoxTypeNumbers.h"
 
+constexpr int OptionCountOf(BoxTypeNumber number)
+{
+    return BoxOptionCounts[std::size_t(number)];
+}
+
 // Child counts below zero.
 enum ChildCountCode : std::int8_t
 {

@@ -1,9 +1,9 @@
-# The numbers and the table of box types.
+# The numbers and the tables of box types.
 set(box_tables ${CMAKE_BINARY_DIR}/generated/Boxes)
+set(box_table_files ${box_tables}/BoxTypeNumbers.h ${box_tables}/BoxTypeTable.cpp ${box_tables}/BoxClassTable.cpp)
 add_custom_command(
-    OUTPUT ${box_tables}/BoxTypeNumbers.h ${box_tables}/BoxTypeTable.cpp
-    COMMAND ${CMAKE_SOURCE_DIR}/tools/make-box-types ${CMAKE_SOURCE_DIR}/resources/boxes.tsv
-            ${box_tables}/BoxTypeNumbers.h ${box_tables}/BoxTypeTable.cpp
+    OUTPUT ${box_table_files}
+    COMMAND ${CMAKE_SOURCE_DIR}/tools/make-box-types ${CMAKE_SOURCE_DIR}/resources/boxes.tsv ${box_table_files}
     DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-box-types ${CMAKE_SOURCE_DIR}/resources/boxes.tsv)
-target_sources(${floor} PRIVATE ${box_tables}/BoxTypeNumbers.h ${box_tables}/BoxTypeTable.cpp)
+target_sources(${floor} PRIVATE ${box_table_files})
 target_include_directories(${floor} PUBLIC ${CMAKE_BINARY_DIR}/generated)

@@ -1,0 +1,42 @@
+// Copies of the administrative wrappers around an edited box, outermost first. Edits take wrappers off, work
+// on what is in them and put such copies around the result; a selection keeps them to know the style of what
+// is typed there.
+#pragma once
+
+#include "Boxes/Box.h"
+
+#include <vector>
+
+class AdminBoxStack
+{
+public:
+    AdminBoxStack() = default;
+    AdminBoxStack(AdminBoxStack const& other) { copyFrom(other); }
+    AdminBoxStack(AdminBoxStack&&) = default;
+    AdminBoxStack& operator=(AdminBoxStack const& other)
+    {
+        copyFrom(other);
+        return *this;
+    }
+    AdminBoxStack& operator=(AdminBoxStack&&) = default;
+
+    void clear() { wrappers.clear(); }
+    bool isEmpty() const { return wrappers.empty(); }
+    void copyFrom(AdminBoxStack const& other);
+    // The box and what it wraps, as far down as there are wrappers.
+    void setFromBox(Box const* box);
+    // Ignores everything that is no administrative wrapper. The style is the one that joined style boxes are
+    // laid out with.
+    void push(Box const* box, sCellStyle* style);
+
+    // Copies of all of them around the box.
+    void rewrap(BoxSlot& slot) const;
+    Box const* innermostStyleBox() const;
+    void markStylesInUse() const;
+
+private:
+    // Style boxes go outward and join, and of adjustments in a row the inner one stays.
+    void normalize(sCellStyle* style);
+
+    std::vector<BoxSlot> wrappers;
+};

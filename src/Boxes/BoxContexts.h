@@ -1,0 +1,16 @@
+// Boxes belong to contexts: text and formulas, graphics, the place of a whole graphic. One that turns up in
+// another context is put into the boxes that lead from its own to that one, or taken out of them.
+#pragma once
+
+#include "Boxes/Box.h"
+
+class EvaluationContext;
+
+// The context of what the box holds, through neutral wrappers.
+BoxContext OwnContext(Box const& box);
+
+// Converts a box that is laid out for another context. Whether it was converted; with the target Any the
+// box's context becomes the target.
+bool BoxConvertToFormatContext(BoxSlot& slot, sCellStyle* style, FormatInfo& info);
+// For edits that move boxes between contexts.
+BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target, EvaluationContext& context, sCellStyle* style);

@@ -1,0 +1,125 @@
+// The kinds of typeset boxes: how they hold their children, and how they answer what every box is asked.
+#pragma once
+
+#include "Boxes/Box.h"
+
+#include <vector>
+
+// Every typeset box.
+class QuorEditBox : public Box
+{
+public:
+    using Box::Box;
+
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    LexicalInfo const* getLexInfo() const override;
+
+    // The name of the type around its children and its options.
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                         BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+};
+
+// With a fixed number of children.
+template <std::size_t Count>
+class FixedChildrenBox : public QuorEditBox
+{
+public:
+    using QuorEditBox::QuorEditBox;
+
+    std::span<BoxSlot> children() override { return slots; }
+    using Box::children;
+
+protected:
+    BoxSlots<Count> slots;
+};
+
+// A wrapper with one child.
+class ChildedBox : public FixedChildrenBox<1>
+{
+public:
+    using FixedChildrenBox::FixedChildrenBox;
+
+    Box* child() const { return slots[0].get(); }
+    using Box::child;
+
+    bool containsStretchableSpan() const override { return child() && child()->containsStretchableSpan(); }
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
+    LexicalInfo const* getLexInfo() const override;
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool adjustSelection(Selection& selection, int position) const override;
+    bool selectionAllowed(Selection const& selection, int position) const override;
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    bool isEmpty() const override;
+    bool sameExtentAsChild() const;
+};
+
+// No characters of its own: edits, selections and writing go to the child.
+class AdminBox : public ChildedBox
+{
+public:
+    using ChildedBox::ChildedBox;
+
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+};
+
+// What it holds stays apart from the row around it.
+class IsolationBox : public ChildedBox
+{
+public:
+    using ChildedBox::ChildedBox;
+
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool adjustSelection(Selection& selection, int position) const override;
+    bool selectionAllowed(Selection const& selection, int position) const override;
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
+    void recomputeFlags() override;
+};
+
+// Any number of children.
+class NaryBox : public QuorEditBox
+{
+public:
+    using QuorEditBox::QuorEditBox;
+
+    std::span<BoxSlot> children() override { return {slots.get(), std::size_t(count)}; }
+    using Box::children;
+    void takeChildren(std::span<BoxSlot> boxes) override;
+    std::size_t ownSlotBytes() const { return std::size_t(count) * sizeof(BoxSlot); }
+
+protected:
+    NaryBox(NaryBox const& other);
+
+private:
+    std::unique_ptr<BoxSlot[]> slots;
+    int count = 0;
+};
+
+// No children.
+class LeafBox : public QuorEditBox
+{
+public:
+    using QuorEditBox::QuorEditBox;
+
+    Box const* boxAtPoint(NPoint) const override { return this; }
+    bool adjustSelection(Selection& selection, int position) const override;
+    bool selectionAllowed(Selection const& selection, int position) const override;
+    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
+    bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
+
+    // Its characters.
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                         BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+};

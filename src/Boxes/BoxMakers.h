@@ -1,0 +1,78 @@
+// Making boxes by type. Each class of boxes stands in the row of its type (resources/boxes.tsv, column
+// "header"), from which the build makes the table of makers; a type without a class yet is made as an
+// ExpressionBox, which keeps the expression.
+#pragma once
+
+#include "Boxes/Box.h"
+
+// A box of the type around the children, which are moved out of the span. Missing and null ones become
+// placeholders and surplus ones go. Without an option holder it gets the type's own. With a style it is laid
+// out, and what stands there then is the answer.
+BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxMetaclassRef metaclass = {},
+                  sCellStyle* style = nullptr);
+template <class... Children>
+BoxSlot CreateBoxAround(BoxTypeNumber type, Children... children)
+{
+    BoxSlot slots[] = {std::move(children)...};
+    return CreateBox(type, slots);
+}
+
+// The options of a type as long as nobody sets any.
+BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type);
+
+// The type with this name in a context; null when there is none. With Any the contexts are asked in turn,
+// typeset content first.
+BoxType const* FindBoxType(char const* name, BoxContext context);
+// Its default options, by the name that readers use.
+BoxMetaclass const* BoxNameToMetaclass(char const* name, BoxContext context);
+BoxContext BoxContextFromName(char const* name);
+
+// What the table holds of a type.
+struct BoxClass
+{
+    // The children are as many as the type takes, none of them null.
+    BoxSlot (*make)(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    std::unique_ptr<BoxMetaclass> (*makeMetaclass)(BoxMetaclassShared const* type);
+};
+BoxClass const& BoxClassOf(BoxTypeNumber type);
+
+// The options of a type whose boxes read them through no accessors of their own.
+template <int OptionCount>
+class PlainBoxMetaclass : public BoxMetaclassWith<OptionCount>
+{
+public:
+    using BoxMetaclassWith<OptionCount>::BoxMetaclassWith;
+    std::unique_ptr<BoxMetaclass> clone() const override
+    {
+        return std::make_unique<PlainBoxMetaclass>(*this);
+    }
+};
+
+// A class may make its boxes itself, by a static `create` with the arguments of BoxClass::make, and have a
+// class of option holders, by a nested type `Metaclass`.
+template <class BoxOfType, BoxTypeNumber Type>
+constexpr BoxClass MakeBoxClass()
+{
+    return {[](std::span<BoxSlot> children, BoxMetaclassRef metaclass) -> BoxSlot {
+                if constexpr (requires { BoxOfType::create(children, metaclass); }) {
+                    return BoxOfType::create(children, std::move(metaclass));
+                } else {
+                    BoxSlot box = std::make_unique<BoxOfType>(Type, std::move(metaclass));
+                    box->takeChildren(children);
+                    box->recomputeFlags();
+                    return box;
+                }
+            },
+            [](BoxMetaclassShared const* type) -> std::unique_ptr<BoxMetaclass> {
+                if constexpr (requires { typename BoxOfType::Metaclass; })
+                    return std::make_unique<typename BoxOfType::Metaclass>(type);
+                else
+                    return std::make_unique<PlainBoxMetaclass<OptionCountOf(Type)>>(type);
+            }};
+}
+
+// Registers every type with its options, then the names. Called once at start-up.
+void InitBoxModule();
+
+// A copy of the token that stands wherever a box is required and none exists.
+BoxSlot MakePlaceholder();

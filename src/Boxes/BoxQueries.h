@@ -1,0 +1,33 @@
+// Questions that layout and editing ask of any box.
+#pragma once
+
+#include "Boxes/Box.h"
+
+// Whether they are the same. Without `isStrict` administrative wrappers do not count.
+bool BoxesEqual(Box const* a, Box const* b, bool isStrict, bool ignoresCase = false);
+// A lone operator or bracket.
+bool BoxIsSingleOperatorChar(Box const* box);
+// Something other than line breaks and space.
+bool BoxHasSignificantToken(Box const* box);
+// The empty operand U+F3AE, which stands wherever a box is required and none exists.
+bool BoxIsEmptyPlaceholderToken(Box const* box);
+// Spaces, comments and empty tokens.
+bool BoxIsLexicalOperand(Box const* box);
+
+// How tightly the content binds, as operators' precedences say.
+int BoxPrecedence(Box const* box);
+// Puts the box in parentheses when it binds less tightly than that.
+void ParenthesizeBoxIfNeeded(BoxSlot& slot, int requiredPrecedence, sCellStyle* style);
+
+// How far the last character leans out over its width.
+FixCoord BoxItalicCorrection(Box const* box);
+
+// Whether the characters [start, end) of the box may be replaced. If not it says so, `selected` becomes the
+// range, and so does what the update reports.
+bool BoxCheckEditableRange(sCellStyle const* outerStyle, Box const& box, int start, int end,
+                           CharacterRange& selected, UpdateInfo* update);
+
+// The types that keep content from being plain text.
+bool IsNonTextBoxType(BoxTypeNumber type);
+// The types whose elements a selection in a graphic steps out of.
+bool IsGraphicsContainerType(BoxTypeNumber type);

@@ -1,0 +1,61 @@
+// Ways through a tree of boxes: ancestors, neighbours in document order, places relative to an ancestor.
+#pragma once
+
+#include "Boxes/Box.h"
+
+#include <bitset>
+
+using BoxTypeSet = std::bitset<BoxTypeCount>;
+
+// Whether a walk goes on from the root of an inline cell to the box that shows it.
+enum class CrossCells : bool
+{
+    No,
+    Yes
+};
+
+// The box itself counts; null when there is none.
+Box* FindAncestorOfType(Box* box, BoxTypeNumber type, CrossCells cross = CrossCells::No);
+Box* BoxFindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
+Box* BoxFindOutermostInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
+Box* BoxFindEnclosingGraphic(Box* box);
+Box* BoxFindOutermostGraphic(Box* box);
+// True for the box itself.
+bool BoxIsDescendantOf(Box const* box, Box const* ancestor);
+// The root of the tree when it is the content of a cell.
+Box* BoxRootCellContent(Box* box);
+
+// The index of what holds the box among the children of the first ancestor that is no admin wrapper; -1 at a
+// root.
+int BoxIndexInEnclosing(Box const* box);
+int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross = CrossCells::No);
+
+// In document order; null past either end.
+Box* BoxNextInTree(Box* box);
+Box* BoxPreviousInTree(Box* box);
+Box* BoxFirstLeaf(Box* box);
+Box* BoxLastLeaf(Box* box);
+
+// Through admin wrappers, or through everything that is lexically transparent.
+Box* StripAdminBoxes(Box* box);
+Box const* StripAdminBoxes(Box const* box);
+Box* StripWrapperBoxes(Box* box);
+Box const* StripWrapperBoxes(Box const* box);
+// Through the root and the line-wrap box of a cell.
+Box* BoxShownContent(Box* box);
+
+// Relative to the ancestor, or to the root without one; 0 when some parent does not know its child.
+int ncharOffsetInAncestor(Box const* box, Box const* ancestor = nullptr);
+NPoint PointOffsetInAncestor(Box const* box, Box const* ancestor = nullptr);
+
+// The context that applies inside the box.
+BoxContext ResolvedContext(Box const* box);
+
+void SetNeedsFormatRecursive(Box& box, bool isOn = true);
+void SetNeedsReparseRecursive(Box& box, bool isOn = true);
+// For the sweep of styles.
+void MarkBoxStylesInUse(Box const& box);
+
+// Puts the replacement in the place of the box, in its parent too. Answers the box that stood there; when the
+// replacement is its child, that stays alive.
+BoxSlot SwitchOutBox(BoxSlot& slot, BoxSlot replacement);

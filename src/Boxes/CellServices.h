@@ -1,0 +1,136 @@
+// What boxes ask of the cell, notebook, window and kernel around them: this is their only way out. The floors
+// above set the services at start-up. Without any, as in tests and tools, boxes stand alone: widths are
+// unbounded, nobody redraws, no kernel answers.
+//
+// Whatever needs only the current drawing object is a plain drawing call and does not stand here.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Foundation/Geometry.h"
+#include "Options/EvaluationContext.h"
+#include "Options/TypedColor.h"
+
+#include <string>
+#include <string_view>
+
+class Box;
+class BoxDataBox;
+class MacEvent;
+class Selection;
+class SYLink;
+struct FormatInfo;
+struct cellRecord;
+struct sCellStyle;
+
+// What the kernel knows of a symbol.
+struct KernelSymbol
+{
+    char const* context = nullptr; // interned
+    bool isKnown = false;          // and not only seen by the kernel's reader
+    bool isShadowed = false;
+};
+
+struct FunctionTemplateRecord;
+
+// What the debugger says of a box that the kernel can name.
+struct DebuggerState
+{
+    bool isBreakpoint = false, isOnStack = false, isEvaluatorPosition = false;
+    sCellStyle* highlight = nullptr;
+
+    bool isFound() const { return isBreakpoint || isOnStack || isEvaluatorPosition || highlight; }
+};
+
+// When an automatic update takes place. Without a time it is as soon as possible.
+struct AutoUpdateTime
+{
+    double seconds = 0;    // since 1900
+    bool coalesces = true; // an earlier one replaces a later one
+};
+
+class CellServices
+{
+public:
+    virtual ~CellServices() = default;
+
+    // Cells.
+    virtual bool isInline(cellRecord const*) const { return false; }
+    virtual cellRecord* parentCell(cellRecord const*) const { return nullptr; }
+    // The box of the cell around it that shows an inline cell.
+    virtual Box* boxOfInlineCell(cellRecord const*) const { return nullptr; }
+    virtual char const* cellStyleName(NotebookEnvStruct const&) const { return nullptr; }
+    // The cell's style, without a cell the notebook's; without either the base style.
+    virtual sCellStyle* environmentStyle(NotebookEnvStruct const&) const;
+    // Null when the style sheet has none of this name.
+    virtual sCellStyle* namedStyle(char const*) const { return nullptr; }
+    virtual TypedColor background(NotebookEnvStruct const&) const { return {}; }
+
+    // Layout of the cells around.
+    virtual FixCoord formatWidth(NotebookEnvStruct const&) const { return UnboundedWidth; }
+    virtual void markForLayout(cellRecord*) const {}
+    // The cell needs another pass.
+    virtual void requestFormat(cellRecord*) const {}
+    virtual void beginFormat(cellRecord*, FormatInfo const&) const {}
+    virtual void endFormat(cellRecord*, FormatInfo const&) const {}
+    virtual bool isBeingFormatted(cellRecord*) const { return false; }
+    // The pass is for one cell, and this is another.
+    virtual bool isOtherCell(cellRecord*, FormatInfo const&) const { return false; }
+    virtual void contentFormatted(NotebookEnvStruct const&) const {} // kept pictures of the cell are stale
+    virtual void invalidateCellLayout(NotebookEnvStruct const&) const {}
+    virtual void flagChangedHeight(NotebookEnvStruct const&) const {}
+    virtual void refreshDuplicateOnEdit(Selection const&) const {}
+
+    // The window.
+    virtual NRect visibleContentRect(NotebookEnvStruct const&) const { return LargeNRect; }
+    virtual void invalidateRect(NotebookEnvStruct const&, NRect const&) const {}
+    virtual void drawCell(NotebookEnvStruct const&, NRect const&) const {}
+    virtual int windowFrame(NotebookEnvStruct const&) const { return 1; }
+    virtual void updateWindow(NotebookEnvStruct const&) const {}
+    virtual void flushGraphics(NotebookEnvStruct const&) const {}
+    virtual void invalidateNotebookCounters(NotebookEnvStruct const&) const {}
+
+    // The pointer, in the cell's coordinates.
+    virtual NPoint mousePosition(NotebookEnvStruct const&) const { return {}; }
+    virtual NPoint eventMousePosition(NotebookEnvStruct const&, MacEvent const&) const { return {}; }
+    virtual void setCursor(int) const {}
+
+    // Kernels.
+    virtual bool hasSameEvaluator(sCellStyle const* a, sCellStyle const* b) const { return a == b; }
+    // As text; "Null" when there is no kernel or no result.
+    virtual std::u16string evaluateToText(ExprObject const*) const { return u"Null"; }
+    virtual cellRecord* readCell(SYLink*, int /*arguments*/) const { return nullptr; }
+    virtual FunctionTemplateRecord const* functionTemplate(EvaluationContext const&, std::string_view) const
+    {
+        return nullptr;
+    }
+    virtual bool hasSymbols(EvaluationContext const&) const { return false; }
+    virtual KernelSymbol symbol(EvaluationContext const&, std::string_view) const { return {}; }
+    virtual bool isNotebookVariable(EvaluationContext const&, std::string_view) const { return false; }
+    virtual bool isDebuggerEnabled() const { return false; }
+    virtual DebuggerState debuggerState(NotebookEnvStruct const&, Box const&) const { return {}; }
+    // Words that a spelling test of text does not know.
+    virtual bool isMisspelled(std::u16string_view, sCellStyle const*) const { return false; }
+
+    // Values that change. Boxes with BoxMark::HasUpdateRequests have some.
+    virtual void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const {}
+    virtual void cancelUpdateRequests(Box&) const {}
+    virtual ExprRef counterValue(EvaluationContext const&, ExprObject const*) const { return nullptr; }
+
+    // Numbers by which the kernel names boxes; see BoxMark::HasObjectNumber.
+    virtual int objectNumber(NotebookEnvStruct const&, Box const&) const { return 0; }
+    // The box is going: nobody may remember it.
+    virtual void forgetBox(Box&) const {}
+};
+
+// Null restores the plain ones.
+void SetCellServices(CellServices const* services);
+CellServices const& GetCellServices();
+
+// The width that a cell's content is laid out for; with room kept at its right end when there is enough.
+FixCoord ContentFormatWidth(NotebookEnvStruct const& environment, bool keepsRoom);
+// The style with the sheet's style of that name laid over it; unchanged for null, None and Automatic.
+sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, char const* name);
+// Fills with the background of the window's kind.
+void FillBackgroundRect(NotebookEnvStruct const& environment, NRect const& rect, TypedColor const& color);
+// Fills the rectangle, in whole points, and draws the cell's content there.
+void QuorEditBoxRedraw(BoxDataBox& box, NRect const& rect, NotebookEnvStruct& environment);

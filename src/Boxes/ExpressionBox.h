@@ -1,0 +1,34 @@
+// Stands for an expression that no class of boxes reads. It shows the expression as text and is written back
+// as it came, so nothing is lost.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+#include "Expressions/ExprObject.h"
+
+class ExpressionBox : public ConcreteBox<ExpressionBox, LeafBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    // Keeps the name of its type around their expressions.
+    void takeChildren(std::span<BoxSlot> boxes) override;
+
+    ExprObject const* expression() const { return expr.get(); }
+    void setExpression(ExprRef expression);
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    std::u16string_view characters() const override { return text; }
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    void recomputeFlags() override;
+
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+
+private:
+    ExprRef expr;
+    std::u16string text;
+};
+
+// The type is that of the expression's head.
+BoxSlot MakeExpressionBox(BoxTypeNumber type, ExprRef expression);

@@ -1,0 +1,84 @@
+// What every layout begins and ends with, so that a box's `format` is its typography and nothing else:
+//
+//     void FractionBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+//     {
+//         FormatFrame frame(slot, style, offset, info);
+//         if (!frame.needsFormat())
+//             return;
+//         frame.formatChildren();
+//         ... places the children, from frame.metrics() ...
+//         setMetrics(width, ascent, descent);
+//         WrapLinesIfNeeded(slot, info);
+//     }
+//
+// Making the frame converts the box when it belongs to another context, stops nesting without end, defers
+// what waits for a later pass, resolves the style from the box's BaseStyle options, merges its option holder
+// into the style's, and records what the box is laid out for. The errors reported while the frame lives are
+// the box's. At its end everything in FormatInfo::handed is as it was.
+#pragma once
+
+#include "Boxes/BoxErrors.h"
+#include "Boxes/FormatInfo.h"
+#include "Drawing/Fonts/FontMetrics.h"
+
+class FormatFrame
+{
+public:
+    FormatFrame(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info);
+    ~FormatFrame();
+    FormatFrame(FormatFrame const&) = delete;
+    FormatFrame& operator=(FormatFrame const&) = delete;
+
+    // Nothing is left to do: another box stands here, laid out, or this one waits.
+    bool isDone() const { return state == State::Done; }
+    // Whether the children must be laid out. When they need not and the frame is not done, they are as
+    // before.
+    bool needsFormat() const { return state == State::NeedsFormat; }
+
+    // The resolved style, which is the box's cstyle from now on.
+    sCellStyle* style() const { return box.cstyle; }
+    sNoteFont* font() const;
+    NoteFontMetrics const& metrics() const { return GetNoteFontMetrics(font()); }
+    int offset() const { return boxOffset; }
+    FormatInfo& info() const { return *formatInfo; }
+
+    // Lays out one child at its place in the sequence of characters, within childFormatExtent and with
+    // childStyle, or the style given.
+    void formatChild(int index);
+    void formatChild(int index, sCellStyle* style);
+    // All of them, then recomputeFlags.
+    void formatChildren();
+
+private:
+    enum class State : std::uint8_t
+    {
+        Done,
+        Unchanged,
+        NeedsFormat
+    };
+    State begin(BoxSlot& slot, sCellStyle* style);
+    sCellStyle* resolveStyle(sCellStyle* style);
+
+    Box& box;
+    FormatInfo* const formatInfo;
+    int const boxOffset;
+    State state = State::Done;
+    FormatInfo::Handed const handedIn;
+    BoxErrorScope errors;
+};
+
+// How many layouts are nested at present. The limit keeps the stack from running out.
+constexpr int FormatDepthLimit = 768;
+class FormatDepth
+{
+public:
+    FormatDepth() { ++depth; }
+    ~FormatDepth() { --depth; }
+    FormatDepth(FormatDepth const&) = delete;
+    FormatDepth& operator=(FormatDepth const&) = delete;
+
+    static bool isExceeded() { return depth > FormatDepthLimit; }
+
+private:
+    static inline int depth = 0;
+};

@@ -1,0 +1,109 @@
+// The state of one pass of layout, and the ways to start one. Boxes hand it down; what a box changes for its
+// children it puts back (FormatFrame does that for the part in Handed).
+#pragma once
+
+#include "Boxes/Box.h"
+#include "Options/NotebookEnvironment.h"
+#include "Options/TypedColor.h"
+
+#include <vector>
+
+class CodeStructureContext;
+class DrawingWorld;
+struct MissingArguments;
+
+// What a parent asks a stretchable box to cover.
+struct StretchRequest
+{
+    FixCoord width = 0, ascent = 0, descent = 0;
+};
+
+// What the rows around a token know of the code it stands in.
+struct CodeHints
+{
+    bool inSyntaxError = false; // also a lone operator that is a whole script or item
+    bool inScopingList = false;
+    bool checksGraphics = false;            // problems of graphics compatibility are highlighted
+    bool recordsReasons = false;            // every automatic style says why it was applied
+    int assignmentDepth = 0;                // above 0 while the target of an assignment is laid out
+    CodeStructureContext* scopes = nullptr; // the innermost
+    MissingArguments const* missing = nullptr;
+};
+
+struct FormatInfo
+{
+    // The operation in progress, or the environment given.
+    FormatInfo();
+    explicit FormatInfo(NotebookEnvStruct const& environment);
+    // For an edit; null is the same as none.
+    explicit FormatInfo(UpdateInfo const* update);
+    // The same operation, extent and context for a layout of its own, with hints and boxes of its own.
+    static FormatInfo outlineOf(FormatInfo const& other);
+    FormatInfo(FormatInfo const&) = delete;
+    FormatInfo& operator=(FormatInfo const&) = delete;
+    ~FormatInfo();
+
+    NotebookEnvStruct env;
+    // The selection that is kept in step when boxes are replaced, or null.
+    Selection* selection = nullptr;
+
+    bool forceAll = false;              // every box is laid out again
+    bool honoursMarks = true;           // so is a marked one
+    bool defersDynamic = false;         // boxes with dynamic options wait for a pass of their own
+    bool reresolvesMetaclasses = false; // evaluates every option holder again
+    bool isUpdate = false;              // the pass follows an edit
+    int layoutHint = 0;                 // of the edit
+    bool inGrid = false;
+    bool isInOuterCell = false; // not within an inline cell
+
+    // The context that boxes are laid out for. With Any the first box that has one fixes it.
+    BoxContext targetContext = BoxContext::Typeset;
+
+    // What a box may change for the boxes in it.
+    struct Handed
+    {
+        FormatExtent extent;
+        TypedColor backgroundColor; // what backgrounds are compared with and blended over
+        StretchRequest stretch;
+        CodeHints code;
+    };
+    Handed handed;
+
+    // What a box tells its parent: it was stretched to this by something in it.
+    struct StretchReport
+    {
+        bool isSet = false;
+        FixCoord ascent = 0, descent = 0;
+    };
+    StretchReport stretched;
+
+    // The characters whose style changed in this pass.
+    int changedStart = 0x00FFFFFF, changedEnd = 0;
+
+    // Boxes taken out of the tree; somebody may still look at them until the pass is over.
+    std::vector<BoxSlot> replacedBoxes;
+
+    // Clamped to what can be laid out, unless exactly this is wanted.
+    void setFormatWidth(FixCoord width, bool isExact = false);
+    void setHeightLimit(FixCoord height, bool isExact = false);
+    void setFormatExtent(FormatExtent const& extent, bool isExact = false);
+
+    // Made when somebody asks.
+    DrawingWorld& drawingWorld();
+
+private:
+    std::unique_ptr<DrawingWorld> world;
+};
+
+// Lays the box out and leaves in the slot what stands there from then on. Without a style nothing happens.
+void FormatBox(BoxSlot& slot, sCellStyle* style, BoxContext context = BoxContext::Any);
+void FormatBoxInEnvironment(BoxSlot& slot, NotebookEnvStruct const& environment, BoxContext context,
+                            sCellStyle* style, Selection* selection);
+// For an edit, whose character marks move with the length of the box.
+void FormatBoxInContext(BoxSlot& slot, sCellStyle* style, BoxContext context, UpdateInfo* update);
+// After an edit inside the box: lays it out again and reports what must be redrawn. `selected` is where the
+// selection lies.
+void BoxFormatIncrementally(BoxSlot& slot, CharacterRange& selected, UpdateInfo* update);
+
+// Puts another box in the place of this one, which is kept until the pass is over.
+void ReplaceFormattedBox(BoxSlot& slot, BoxSlot replacement, FormatInfo& info);

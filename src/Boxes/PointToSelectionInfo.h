@@ -1,0 +1,33 @@
+// One test of what the pointer hits, handed down from the root.
+#pragma once
+
+#include "Boxes/Box.h"
+#include "Boxes/DrawingWorld.h"
+
+#include <vector>
+
+enum class PointerCursor : std::uint8_t
+{
+    None, // the test has no wish
+    BoxSelection
+};
+
+struct PointToSelectionInfo
+{
+    PointToSelectionInfo(NPoint point, Box const* root) : point(point), root(root) {}
+
+    NPoint point;
+    Box const* root;
+    DrawingWorld world;
+    // Boxes that are clicked as a whole are selected so.
+    bool selectsUnits = false;
+    // The point is that of a pointer that may be anywhere: every box hands it to its nearest child.
+    bool isAbsolute = false;
+
+    // The boxes visited, outermost first.
+    std::vector<Box const*> boxPath;
+    // The outermost of them that follows the pointer, and the point in it.
+    NRect frameRect;
+    NPoint framePoint;
+    PointerCursor cursor = PointerCursor::None;
+};

@@ -1,0 +1,94 @@
+// Boxes side by side on one baseline: every line of a formula and every list in it.
+//
+// Operators keep the distances that their lexical classes say, in eighteenths of an em, as long as the text
+// is not too small for them. What can stretch grows to the height of its neighbours.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+
+struct LexicalInfo;
+
+enum class RowKind : std::uint8_t
+{
+    HoldsLineBreak = 0, // or a row that does
+    Plain = 1,
+    Text = 2,
+    OneToken = 3, // one lexical unit of several pieces
+    Comment = 4,
+    OpenComment = 5 // without its end
+};
+
+class RowBoxMetaclass : public BoxMetaclassWith<0>
+{
+public:
+    explicit RowBoxMetaclass(BoxMetaclassShared const* type);
+
+    std::unique_ptr<BoxMetaclass> clone() const override;
+
+    RowKind rowKind = RowKind::Plain;
+    // The class that the row presents to its parent; a plain row works it out from its children.
+    LexicalInfo const* rowLexInfo;
+};
+
+class RowBox : public ConcreteBox<RowBox, NaryBox>
+{
+public:
+    using Metaclass = RowBoxMetaclass;
+    using ConcreteBox::ConcreteBox;
+
+    // What stands for the children: one alone stands for itself, none is an empty operand. Children that
+    // share a wrapper come back as one wrapper around the row.
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+
+    RowKind rowKind() const { return options().rowKind; }
+
+    NPoint xyOffsetToChild(int index) const override;
+    void childOffsets(std::span<ChildOffsets> offsets) const override;
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void reparse(BoxSlot& slot) override;
+    bool needsFormat(sCellStyle const* style, FormatInfo const* info) const override;
+    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
+
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
+    bool adjustSelection(Selection& selection, int position) const override;
+    bool selectionAllowed(Selection const& selection, int position) const override;
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
+
+    LexicalInfo const* getLexInfo() const override;
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                         BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+
+private:
+    RowBoxMetaclass const& options() const { return static_cast<RowBoxMetaclass const&>(*metaclass()); }
+};
+
+// A row that presents the class to its parent; a comment when it begins as one.
+BoxSlot MakeRowBoxWithLexInfo(std::span<BoxSlot> children, LexicalInfo const* lexInfo, sCellStyle* style);
+
+// The space that lexical classes ask for between two neighbours.
+class LexicalSpacing
+{
+public:
+    LexicalSpacing(RowKind kind, sCellStyle const* style);
+
+    // Before this child, which is the next one of the row.
+    FixCoord before(Box const& child);
+
+private:
+    FixCoord emWidth = 0; // 0 when nothing is spaced
+    LexicalInfo const* previous;
+};
+
+// Where the child that holds the character begins; the width of the row past the last.
+FixCoord XOffsetOfCharacter(RowBox const& row, int character);
+// Where the character first occurs in the box; false when it does not.
+bool FindCharacterX(Box const& box, Unicode character, FixCoord& x);
+// The precedence of the row's operator; 1000 when brackets decide and `isGrouping` is asked for.
+int RowPrecedence(Box const* box, bool isGrouping);

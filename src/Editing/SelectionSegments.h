@@ -1,0 +1,122 @@
+// The ranges of characters of a selection, in increasing order and apart from each other, and the map that
+// moves them when the text around them changes.
+#pragma once
+
+#include <span>
+#include <vector>
+
+struct SelectionSegment
+{
+    int left = -1, right = -1;
+
+    int length() const { return right - left; }
+    friend bool operator==(SelectionSegment const&, SelectionSegment const&) = default;
+};
+
+struct SelectionMap;
+
+class SelectionSegments
+{
+public:
+    // One segment, of no place.
+    SelectionSegments() : segments{{}} {}
+    SelectionSegments(int left, int right) : segments{{left, right}} {}
+
+    int nSegments() const { return int(segments.size()); }
+    std::span<SelectionSegment const> all() const { return segments; }
+    // Of the whole; -1 without segments.
+    int first() const { return segments.empty() ? -1 : segments.front().left; }
+    int last() const { return segments.empty() ? -1 : segments.back().right; }
+
+    void set(int left, int right) { segments.assign(1, {left, right}); }
+    void clear() { segments.clear(); }
+    void insertAt(int index, int left, int right)
+    {
+        segments.insert(segments.begin() + index, {left, right});
+    }
+
+    // One segment holds the range, ends included.
+    bool contains(int left, int right) const
+    {
+        for (const SelectionSegment& segment : segments)
+            if (segment.left <= left && right <= segment.right)
+                return true;
+        return false;
+    }
+    // One segment and the range have more than an end in common.
+    bool intersects(int left, int right) const
+    {
+        for (const SelectionSegment& segment : segments)
+            if (segment.left < right && segment.right > left)
+                return true;
+        return false;
+    }
+    bool isWithin(int left, int right) const { return left <= first() && last() <= right; }
+    // And is not all of it; a caret at an end is not.
+    bool isStrictlyWithin(int left, int right) const;
+    bool containsAll(SelectionSegments const& other) const;
+    // How the range lies among the segments.
+    enum class Place
+    {
+        Behind = 0,
+        Before = 1,
+        Between = 2,
+        Inside = 3,
+        Overlapping = 4
+    };
+    Place classifyRange(int left, int right) const;
+
+    void clampTo(int low, int high);
+    // Each segment goes through the first entry that matches it.
+    void adjust(std::span<SelectionMap const> map);
+    // What is in one of the two only.
+    void toggle(SelectionSegments const& other);
+
+    friend bool operator==(SelectionSegments const&, SelectionSegments const&) = default;
+
+private:
+    friend class Selection;
+
+    std::vector<SelectionSegment> segments;
+};
+
+// One entry of the map that a box makes after it has rebuilt its children.
+struct SelectionMap
+{
+    // Which segments it applies to; `left` and `right` are the entry's range.
+    enum class Match
+    {
+        Inside,      // lie in the range
+        StartsAt,    // begin where it begins and lie in it
+        EndsAt,      // end where it ends and lie in it
+        LeftInside,  // have only the left end in it
+        RightInside, // have only the right end in it
+        Contains,    // hold the range
+        Collapse     // have an end in it: the range has shrunk to its start; later entries still apply
+    };
+    // How a new end follows from the value given and the old segment.
+    enum class Rule
+    {
+        Value,
+        FromLeft,  // the old left end moved by the value
+        FromRight, // the old right end
+        FromRangeLeft,
+        FromRangeRight,
+        LeastOfLeft,
+        LeastOfRight,
+        MostOfLeft,
+        MostOfRight
+    };
+
+    // Everything from `start` on moves by `shift`.
+    SelectionMap(int start, int shift) : left(start), newLeft(shift), newRight(shift) {}
+    SelectionMap(int left, int right, int newLeft, int newRight, Rule leftRule, Rule rightRule, Match match)
+        : left(left), right(right), newLeft(newLeft), newRight(newRight), leftRule(leftRule),
+          rightRule(rightRule), match(match)
+    {}
+
+    int left = 0, right = 0xFFFFFF;
+    int newLeft = 0, newRight = 0;
+    Rule leftRule = Rule::FromLeft, rightRule = Rule::FromRight;
+    Match match = Match::Inside;
+};

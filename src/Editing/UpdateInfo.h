@@ -1,0 +1,71 @@
+// What an edit changed. It goes with one edit through every `replace`, split and line break; boxes fill it,
+// and the editor redraws and moves by it.
+#pragma once
+
+#include "Boxes/Box.h"
+#include "Options/NotebookEnvironment.h"
+
+class DrawingWorld;
+class Selection;
+
+enum UpdateValid : std::uint8_t
+{
+    eRectInvalid,           // nothing was reported
+    eRectContentsUnchanged, // the content stayed as it was
+    eRectMoved,             // `rect` must be redrawn; the line kept its size
+    eRectWidthChanged,      // and the line's width changed by `dx`
+    eRectHeightChanged,     // and its height by `dy`
+    eRectSizeChanged        // both
+};
+
+// Where a split goes.
+struct SplitInfo
+{
+    SplitInfo() = default;
+    explicit SplitInfo(int keepBare) : keepBare(keepBare) {}
+    explicit SplitInfo(UpdateInfo const* update);
+
+    int keepBare = 0;       // the new box is not put into copies of the wrappers around the split one
+    int reflattenMark = -1; // of a row that is taken apart once the split is done
+};
+
+struct UpdateInfo
+{
+    UpdateInfo(NotebookEnvStruct const& environment, Selection* selection);
+    UpdateInfo(UpdateInfo const& other);
+    UpdateInfo& operator=(UpdateInfo const& other);
+    ~UpdateInfo();
+
+    // The characters that a refused edit leaves.
+    void setRange(int start, int end);
+
+    NotebookEnvStruct environment;
+    std::unique_ptr<Selection> oldSelection; // as it was before the edit
+    Selection* selection = nullptr;          // boxes may move its segments
+
+    NRect rect; // in the drawing coordinates of the cell's root box
+    FixCoord dx = 0, dy = 0;
+    UpdateValid valid = eRectInvalid;
+    bool redrawAll = false;
+    bool widenRect = false;
+
+    int replacedStart = 0, replacedLength = 0;
+    bool editAnyway = false;
+    bool moreSegments = false;
+    bool autoReplace = true;
+    bool inCodeStructure = false; // a row around the edit holds a scope open
+    bool retryWithSplit = false;  // a text asks the caller to split it
+    int layoutHint = 0;
+    bool forceAll = false;
+    bool honoursMarks = true;
+    SplitInfo splitInfo;
+    // Added to the ends of the selection that `replace` reports; a box that places it itself clears them.
+    int leftOffset = 0, rightOffset = 0;
+    int segmentStart = 0;
+    bool fromUpdate = false;
+
+    DrawingWorld& drawingWorld();
+
+private:
+    std::unique_ptr<DrawingWorld> world;
+};
