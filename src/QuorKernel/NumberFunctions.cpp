@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 
 namespace {
 
@@ -33,6 +34,27 @@ ExprRef makeNumber(double value, bool isInteger)
 {
     const bool fits = value >= std::numeric_limits<int>::min() && value <= std::numeric_limits<int>::max();
     return isInteger && fits ? MakeIntegerExpr(int(value)) : MakeRealExpr(value);
+}
+
+// A quotient of integers that is whole is an integer too, so divisors are kept apart to the end.
+ExprRef multiply(ExprObject const* call, Data& data)
+{
+    double product = 1, divisor = 1;
+    bool areNumbers = true, areIntegers = true;
+    std::vector<ExprRef> factors = ArgumentsOf(call);
+    for (ExprRef& factor : factors) {
+        const bool isDivisor = factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
+                               factor->partInteger(2) == -1;
+        const ExprRef value = EvaluateInFrontEnd(isDivisor ? factor->part(1) : factor.get(), data);
+        factor = isDivisor ? MakeFunctionExpr(Symbol::Power, value, factor->part(2)) : value;
+        areNumbers = areNumbers && (value->isMachineInteger() || value->isMachineReal());
+        areIntegers = areIntegers && value->isMachineInteger();
+        (isDivisor ? divisor : product) *= value->realValue();
+    }
+    if (!areNumbers || divisor == 0)
+        return MakeFunctionExpr(Symbol::Times, std::span(factors));
+    const double quotient = product / divisor;
+    return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
 }
 
 double modulo(double a, double b)
@@ -119,6 +141,7 @@ ExprRef isFree(ExprObject const* call, Data&)
 }
 
 constexpr FunctionRow rows[] = {
+    {"Times", multiply, true},
     {"Mod", mod},
     {"Abs", applyToNumber<std::fabs, false>},
     {"Round", applyToNumber<std::nearbyint, true>},

@@ -1,0 +1,189 @@
+#include "KernelProcess.h"
+#include "Support/Fuzz.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+using test::KernelProcess;
+
+namespace {
+
+struct RunningKernel : testing::Test
+{
+    KernelProcess kernel;
+
+    void SetUp() override { EXPECT_EQ(kernel.receiveText(), "InputNamePacket[\"In[1]:= \"]"); }
+    void sendText(char const* text) const
+    {
+        SYPutString(kernel.link, text);
+        SYEndPacket(kernel.link);
+        SYFlush(kernel.link);
+    }
+    void sendMessage(int code) const { SYPutMessage(kernel.link, code); }
+    // Long enough that a message meets it running.
+    void startEndlessLoop() const
+    {
+        kernel.enter("Print[1]; Do[x = i, {i, 10^9}]");
+        EXPECT_EQ(kernel.receiveText(), "TextPacket[\"1\n\"]");
+    }
+};
+
+}
+
+TEST_F(RunningKernel, CanBeAborted)
+{
+    startEndlessLoop();
+    sendMessage(SYMessageAbort);
+    EXPECT_EQ(kernel.receiveUntil("InputNamePacket"),
+              "OutputNamePacket[\"Out[1]= \"]\nReturnExpressionPacket[BoxData[\"$Aborted\", StandardForm]]\n"
+              "InputNamePacket[\"In[2]:= \"]\n");
+    sendMessage(SYMessageAbort);
+    kernel.enter("2 + 2");
+    EXPECT_EQ(kernel.receiveText(), "OutputNamePacket[\"Out[2]= \"]")
+        << "between evaluations it means nothing";
+}
+
+TEST_F(RunningKernel, ShowsAMenuWhenInterrupted)
+{
+    startEndlessLoop();
+    sendMessage(SYMessageInterrupt);
+    EXPECT_EQ(kernel.receiveText(), "MenuPacket[1, \"Interrupt> \"]");
+    sendText("c");
+    sendMessage(SYMessageInterrupt);
+    EXPECT_EQ(kernel.receiveText(), "MenuPacket[1, \"Interrupt> \"]");
+    sendText("i");
+    EXPECT_EQ(kernel.receiveUntil("InputNamePacket"),
+              "BeginDialogPacket[1]\nInputNamePacket[\"In[1]:= \"]\n");
+    kernel.enter("x > 0");
+    EXPECT_EQ(kernel.receiveUntil("InputNamePacket"),
+              "OutputNamePacket[\"Out[1]= \"]\nReturnExpressionPacket[BoxData[\"True\", StandardForm]]\n"
+              "InputNamePacket[\"In[2]:= \"]\n");
+    kernel.enter("Return[]\n");
+    EXPECT_EQ(kernel.receiveText(), "EndDialogPacket[1]");
+    sendMessage(SYMessageInterrupt);
+    EXPECT_EQ(kernel.receiveText(), "MenuPacket[1, \"Interrupt> \"]");
+    sendText("a");
+    EXPECT_EQ(kernel.receiveText(), "OutputNamePacket[\"Out[2]= \"]");
+}
+
+TEST_F(RunningKernel, AsksTheFrontEnd)
+{
+    kernel.enter("Input[\"number? \"] + 1");
+    EXPECT_EQ(kernel.receiveText(), "InputPacket[\"number? \"]");
+    kernel.enter("2*3");
+    EXPECT_EQ(kernel.receiveUntil("InputNamePacket"),
+              "OutputNamePacket[\"Out[1]= \"]\nReturnExpressionPacket[BoxData[\"7\", StandardForm]]\n"
+              "InputNamePacket[\"In[2]:= \"]\n");
+
+    kernel.enter("x = 5; FrontEndExecute[NotebookWrite[1 + 1, x]]");
+    EXPECT_EQ(kernel.receiveText(), "CallPacket[NotebookWrite[2, 5]]");
+    kernel.send("EvaluatePacket[x]");
+    EXPECT_EQ(kernel.receiveText(), "ReturnPacket[5]") << "others are served meanwhile";
+    kernel.send("ReturnPacket[Null]");
+    EXPECT_EQ(kernel.receiveText(), "InputNamePacket[\"In[3]:= \"]");
+}
+
+TEST_F(RunningKernel, EvaluatesUrgentThingsInBetween)
+{
+    kernel.send("EvaluatePacket[ToExpression[\"System`$InterfaceEnvironment = \\\"Macintosh\\\"\"]]");
+    const ExprRef call = kernel.receive();
+    ASSERT_TRUE(call && call->hasHead("CallPacket"));
+    ExprObject const* const names = call->part(1, 1);
+    ASSERT_TRUE(names->isListOf(3));
+
+    SYLink* links[2];
+    char const* const symbols[] = {"Synaptor`$SlaveLink", "Synaptor`$PreemptiveLink"};
+    for (int i = 0; i < 2; ++i) {
+        char const* const words[] = {"-LinkMode", "Connect", "-LinkName", names->text(i + 1)};
+        int error;
+        links[i] = SYOpenInEnv(kernel.environment, 4, words, &error);
+        ASSERT_TRUE(links[i]) << error;
+        kernel.send("EvaluatePacket[CompoundExpression[LinkConnect[" + std::string(symbols[i]) + "], Null]]");
+        EXPECT_TRUE(SYConnect(links[i]));
+        EXPECT_EQ(kernel.receiveText(), "ReturnPacket[Null]");
+    }
+    kernel.send("ReturnPacket[Null]");
+    EXPECT_EQ(kernel.receiveText(), "ReturnPacket[\"Macintosh\"]");
+
+    startEndlessLoop();
+    SYLink* const preemptive = links[1];
+    ParseStringToExpr("EvaluatePacket[x > 0]")->putToLink(preemptive);
+    SYEndPacket(preemptive);
+    const ExprRef answer = ReadExprFromLink(preemptive);
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->debugPrint(), "ReturnPacket[True]");
+    EXPECT_FALSE(SYReady(kernel.link)) << "the loop goes on";
+    sendMessage(SYMessageAbort);
+    kernel.receiveUntil("InputNamePacket");
+
+    // An object that wants another look after a while is reported on the service link.
+    ParseStringToExpr(
+        "EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[Refresh[x, RuleDelayed[UpdateInterval, "
+        "0.01]], 17, 5.0, 0.0]]")
+        ->putToLink(preemptive);
+    SYEndPacket(preemptive);
+    EXPECT_TRUE(ReadExprFromLink(preemptive));
+    const ExprRef update = ReadExprFromLink(links[0]);
+    ASSERT_TRUE(update);
+    EXPECT_EQ(update->debugPrint(), "FrontEnd`UpdateDynamicObjects[List[17]]");
+}
+
+TEST_F(RunningKernel, EndsWithItsLink)
+{
+    kernel.enter("Quit[]");
+    EXPECT_FALSE(kernel.receive());
+    EXPECT_EQ(SYError(kernel.link), SYErrorClosed);
+
+    KernelProcess other;
+    SYPutMessage(other.link, SYMessageTerminate);
+    EXPECT_TRUE(other.receive());
+    EXPECT_FALSE(other.receive());
+    EXPECT_EQ(SYError(other.link), SYErrorDead);
+}
+
+TEST_F(RunningKernel, EndsInTheMiddleWhenTheFrontEndIsGone)
+{
+    startEndlessLoop();
+    SYClose(kernel.link);
+    int waited = 0;
+    while (waitpid(-1, nullptr, WNOHANG) == 0 && ++waited < 1000)
+        usleep(10'000);
+    EXPECT_LT(waited, 1000);
+}
+
+TEST_F(RunningKernel, SurvivesDeepAndStrangePackets)
+{
+    std::string deep = "1";
+    for (int i = 0; i < 3000; ++i)
+        deep = "{" + deep + "}";
+    kernel.send("EvaluatePacket[Length[" + deep + "]]");
+    EXPECT_EQ(kernel.receiveText(), "ReturnPacket[1]");
+    kernel.enter(deep);
+    EXPECT_EQ(kernel.receiveText(), "OutputNamePacket[\"Out[1]= \"]");
+    kernel.receiveUntil("InputNamePacket");
+    kernel.send("StrangePacket[1]");
+    sendText("a string");
+    kernel.send("EvaluatePacket[]");
+    kernel.send("EvaluatePacket[1 + 1]");
+    EXPECT_EQ(kernel.receiveText(), "ReturnPacket[2]");
+}
+
+TEST_F(RunningKernel, ReadsDamagedInput)
+{
+    const std::vector<std::string> samples = {
+        "f[x, {1, 2.5`3*^2, \"a\\nb\"}] + #1^2 & /@ (a -> b) && !c; x[[1]]",
+        "EvaluatePacket[x]; 16^^ff <> \"\\[Alpha]\" // g (* comment *) == %3",
+    };
+    const auto held = [this](ExprRef const& boxes) {
+        kernel.send(MakeFunctionExpr(
+            "EvaluatePacket", MakeFunctionExpr("FrontEnd`Private`InputFieldBoxToHeldExpression", boxes)));
+        const ExprRef answer = kernel.receive();
+        ASSERT_TRUE(answer && answer->hasHead("ReturnPacket"));
+    };
+    test::fuzz(samples, 2000, [&](std::string const& text) {
+        const ExprRef input =
+            MakeStringExprFromBytes({reinterpret_cast<std::uint8_t const*>(text.data()), text.size()});
+        held(input);
+        held(MakeFunctionExpr("FractionBox", MakeFunctionExpr("RowBox", MakeListExpr(input, input)), input));
+    });
+}

@@ -1,0 +1,2 @@
+# The tests drive the program itself.
+add_dependencies(QuorKernel-tests QuorKernel)
