@@ -19,18 +19,13 @@ NArray<NPoint> absolutePoints(NGraphics& graphics, std::span<NPoint const> offse
 void drawOvalUnder(NGraphics& graphics, Transform2D const& transform, NRect const& oval, double start,
                    double end, bool stroke)
 {
-    const bool isWhole = (start == 0 && end == 0) || end - start >= 360;
     graphics.gsave();
     graphics.concatTransform(transform);
-    graphics.newPath({});
-    if (isWhole)
-        graphics.addOval(oval);
-    else if (stroke)
-        graphics.addArc(oval, start, end);
-    else
-        graphics.addWedge(oval, start, end);
+    const bool isThere = graphics.newOvalPath(oval, start, end,
+                                              stroke ? NGraphics::OvalPart::Arc : NGraphics::OvalPart::Wedge);
     graphics.grestore();
-    graphics.drawPath(stroke, !stroke);
+    if (isThere)
+        graphics.drawPath(stroke, !stroke);
 }
 
 }

@@ -89,17 +89,27 @@ NPoint NGConcretePath::toDevice(FloatPoint const& point) const
     return {PointsToFixCoord(mapped.x), PointsToFixCoord(mapped.y)};
 }
 
-// A move that nothing was drawn from gives way to the next.
+// Every contour begins with a move; one that nothing was drawn from gives way to the next.
 void NGConcretePath::append(OperationKind kind, NPoint const& end)
 {
     const int last = operations.getSize() - 1;
-    if (kind == OperationKind::Move && last >= 0 && operations[last].kind == OperationKind::Move)
+    if (kind != OperationKind::Move)
+        continueContour();
+    else if (last >= 0 && operations[last].kind == OperationKind::Move)
         operations.removeIndex(last);
     operations.add({kind, {devicePosition(), end}});
 }
 
+void NGConcretePath::continueContour()
+{
+    const int last = operations.getSize() - 1;
+    if (last < 0 || operations[last].kind == OperationKind::Close)
+        append(OperationKind::Move, contourStart = devicePosition());
+}
+
 void NGConcretePath::appendCurve(NPoint const& control1, NPoint const& control2, NPoint const& end)
 {
+    continueContour();
     operations.add({OperationKind::Curve, {devicePosition(), control1, control2, end}});
 }
 
@@ -193,7 +203,8 @@ void NGConcretePath::addOval(NRect const& oval)
 
 void NGConcretePath::closePath()
 {
-    if (!operations.isEmpty())
+    const int last = operations.getSize() - 1;
+    if (last >= 0 && operations[last].kind != OperationKind::Close)
         append(OperationKind::Close, contourStart);
 }
 
@@ -271,13 +282,28 @@ FERef<NGConcretePath> NGConcretePath::reversed() const
     return back;
 }
 
+// Measured from the start of each contour, the edge that closes it adds nothing.
 bool NGConcretePath::isPositive() const
 {
     double area = 0;
+    NPoint origin;
+    const auto addEdge = [&](NPoint const& from, NPoint const& to) {
+        area += (double(from.x) - origin.x) * (double(to.y) - origin.y) -
+                (double(to.x) - origin.x) * (double(from.y) - origin.y);
+    };
     for (Operation const& operation : operations) {
-        const NPoint start = operation.points[0], end = operation.end();
-        if (operation.kind != OperationKind::Move)
-            area += double(start.x) * end.y - double(end.x) * start.y;
+        switch (operation.kind) {
+        case OperationKind::Move:
+            origin = operation.end();
+            break;
+        case OperationKind::Line:
+        case OperationKind::Close:
+            addEdge(operation.points[0], operation.end());
+            break;
+        case OperationKind::Curve:
+            for (int i = 0; i < 3; ++i)
+                addEdge(operation.points[i], operation.points[i + 1]);
+        }
     }
     return area > 0;
 }

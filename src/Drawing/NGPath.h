@@ -60,7 +60,6 @@ public:
 
     void clear() { operations.removeAll(); }
 
-    NGraphics* getOwner() const { return owner; }
     NArray<Operation> const& getOperations() const { return operations; }
     bool isEmpty() const { return operations.isEmpty(); }
 
@@ -88,7 +87,6 @@ public:
         });
     }
 
-    // New paths, each with one reference that belongs to the caller.
     FERef<NGConcretePath> reversed() const;
     FERef<NGConcretePath> translated(FixCoord dx, FixCoord dy) const;
 
@@ -105,6 +103,7 @@ private:
         return operations.isEmpty() ? NPoint{} : operations[operations.getSize() - 1].end();
     }
     void append(OperationKind kind, NPoint const& end);
+    void continueContour();
     void appendCurve(NPoint const& control1, NPoint const& control2, NPoint const& end);
     void appendArc(FloatPoint const& center, double halfWidth, double halfHeight, double start, double span);
 

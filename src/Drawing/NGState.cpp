@@ -45,14 +45,6 @@ double NGState::lengthScale() const
     return std::max(std::sqrt(std::abs(determinant)), least);
 }
 
-void NGState::getDashing(NArray<double>& lengths) const
-{
-    lengths.removeAll();
-    const double scale = lengthScale();
-    for (double length : dashing)
-        lengths.add(length / scale);
-}
-
 Transform2D const& NGState::inverseTransform() const
 {
     if (inverseIsStale) {

@@ -50,18 +50,14 @@ public:
     NGState(NGState const&) = delete;
     NGState& operator=(NGState const&) = delete;
 
-    // The level below; null at the bottom.
-    NGState* getSaved() const { return saved; }
     // What this level changed.
     unsigned getWhich() const { return which; }
 
-    // In user space. Lengths are kept in device units, so a later change of the transform leaves the pen as
-    // it looks; the exact ones are in points.
-    FixCoord getLineWidth() const { return PointsToFixCoord(getExactLineWidth()); }
-    double getExactLineWidth() const { return lineWidth / lengthScale(); }
-    bool isDashed() const { return !dashing.isEmpty(); }
-    void getDashing(NArray<double>& lengths) const;
+    // In user space. Lengths are kept in device points, so a later change of the transform leaves the pen as
+    // it looks.
+    FixCoord getLineWidth() const { return PointsToFixCoord(lineWidth / lengthScale()); }
     double getDeviceLineWidth() const { return lineWidth; }
+    bool isDashed() const { return !dashing.isEmpty(); }
     NArray<double> const& getDeviceDashing() const { return dashing; }
 
     sNoteFont* getFont() const { return font; }

@@ -88,12 +88,11 @@ public:
     void concatTransform(Transform2D const& transform);
     void setTransform(Transform2D const& transform);
 
-    // Text in the state's font. The codes are of the font's encoding, the characters beside them what they
-    // show. The answer is the point where the text ends.
+    // Text in the state's font: its characters, or codes of the font's encoding where these are not given.
+    // The answer is the point where the text ends.
     NPoint drawText(std::string_view codes, std::u16string_view characters);
     NPoint drawUnicodeText(std::u16string_view characters);
-    virtual NPoint drawTextAtPoint(std::string_view codes, std::u16string_view characters,
-                                   NPoint const& point);
+    NPoint drawTextAtPoint(std::string_view codes, std::u16string_view characters, NPoint const& point);
     NPoint drawUnicodeTextAtPoint(std::u16string_view characters, NPoint const& point);
     // The point moved by the text's width along the font's direction.
     NPoint textAdvance(std::u16string_view characters, NPoint const& point) const;
@@ -115,6 +114,14 @@ public:
     void addWedge(NRect const& oval, double start, double end);
     void addOval(NRect const& oval);
     void closePath();
+    // Begins a path with an oval, or a part of one: an arc, or the wedge under it. False when it spans
+    // nothing.
+    enum class OvalPart : uint8_t
+    {
+        Arc,
+        Wedge
+    };
+    bool newOvalPath(NRect const& oval, double start, double end, OvalPart part);
     void drawPath(bool stroke, bool fill);
     // Whether outlines of glyphs may be filled as paths.
     virtual bool supportsPaths() const { return true; }
@@ -198,7 +205,7 @@ protected:
     // Strokes and fills a path. By default its flattened outline goes to `fillPolygon`, its lines to
     // `drawLine_`.
     virtual void drawPath_(NGConcretePath const& path, bool stroke, bool fill);
-    // In device coordinates.
+    // In device coordinates; by default a polygon as wide as the pen.
     virtual void drawLine_(NPoint const& start, NPoint const& end);
     // Inverts the bits of the mask in the pixels of the polygon; false where there are no pixels.
     virtual bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask);

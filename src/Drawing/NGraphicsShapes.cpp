@@ -149,19 +149,6 @@ void appendRoundedCorners(NArray<NPoint>& points, NRect const& rect, bool roundT
     add(roundBottom, {rect.right, rect.bottom}, -1, -1, 270);
 }
 
-// Angles as shapes take them: 0 and 0 is the whole oval, and so is a span of a whole turn.
-struct OvalSpan
-{
-    OvalSpan(double start, double end) : start(start), end(start > end ? end + 360 : end)
-    {
-        isWhole = (start == 0 && end == 0) || this->end - start >= 360;
-        isNothing = !isWhole && !(this->end > start);
-    }
-
-    double start, end;
-    bool isWhole, isNothing;
-};
-
 }
 
 NGConcretePath& NGraphics::currentPath()
@@ -287,9 +274,20 @@ void NGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
     }
 }
 
-void NGraphics::drawLine_(NPoint const&, NPoint const&)
+void NGraphics::drawLine_(NPoint const& start, NPoint const& end)
 {
-    FEAssertionFailed("false");
+    const double length = PointDistance(start, end), half = state->lineWidth / 2;
+    if (length == 0)
+        return;
+    const FixCoord alongX = PointsToFixCoord(FixCoordToPoints(end.x - start.x) / length * half);
+    const FixCoord alongY = PointsToFixCoord(FixCoordToPoints(end.y - start.y) / length * half);
+    std::array<NPoint, 4> corners{{{start.x - alongY, start.y + alongX},
+                                   {end.x - alongY, end.y + alongX},
+                                   {end.x + alongY, end.y - alongX},
+                                   {start.x + alongY, start.y - alongX}}};
+    for (NPoint& corner : corners)
+        corner = state->inverseTransform().mapFixPoint(corner);
+    fillPolygon(corners, nullptr);
 }
 
 void NGraphics::polyLine(std::span<NPoint const> points)
@@ -343,31 +341,35 @@ void NGraphics::paintRectF(FloatRect const& rect)
     fillPolygon(cornersOf(FloatRectToNRect(rect)), nullptr);
 }
 
+bool NGraphics::newOvalPath(NRect const& oval, double start, double end, OvalPart part)
+{
+    if (start > end)
+        end += 360;
+    const bool isWhole = (start == 0 && end == 0) || end - start >= 360;
+    if (!isWhole && !(end > start))
+        return false;
+    // An arc on an empty path begins it.
+    newPath({});
+    path->clear();
+    if (isWhole)
+        addOval(oval);
+    else if (part == OvalPart::Arc)
+        addArc(oval, start, end);
+    else
+        addWedge(oval, start, end);
+    return true;
+}
+
 void NGraphics::frameOval(NRect const& oval, double start, double end)
 {
-    const OvalSpan span(start, end);
-    if (span.isNothing)
-        return;
-    // A new path without its first point, which would draw a dot of its own.
-    currentPath().clear();
-    if (span.isWhole)
-        addOval(oval);
-    else
-        addArc(oval, span.start, span.end);
-    drawPath(true, false);
+    if (newOvalPath(oval, start, end, OvalPart::Arc))
+        drawPath(true, false);
 }
 
 void NGraphics::paintOval(NRect const& oval, double start, double end)
 {
-    const OvalSpan span(start, end);
-    if (span.isNothing)
-        return;
-    currentPath().clear();
-    if (span.isWhole)
-        addOval(oval);
-    else
-        addWedge(oval, span.start, span.end);
-    drawPath(false, true);
+    if (newOvalPath(oval, start, end, OvalPart::Wedge))
+        drawPath(false, true);
 }
 
 void NGraphics::frameAndFillPolygon(std::span<NPoint const> points, RGBColor const* color)

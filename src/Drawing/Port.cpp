@@ -197,7 +197,7 @@ std::unique_ptr<NGraphics> CreateGraphics(MacWindow* window, DrawingSurface* sur
     if (!surface && window)
         surface = window->surface();
     if (!FEAssert(surface != nullptr))
-        return nullptr;
+        return std::make_unique<NullGraphics>(window);
     return std::make_unique<QuartzGraphics>(window, *surface, !useStyle || keepsToWholePoints(window));
 }
 

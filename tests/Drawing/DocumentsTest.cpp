@@ -227,3 +227,32 @@ TEST_F(Documents, postScriptOfOthersIsHeldInCheck)
     int asked = 0;
     EXPECT_EQ(convert("{ 1 pop } loop", [&] { return ++asked > 3; }).pdf, "");
 }
+
+// A page that does not begin at the origin of the coordinates.
+TEST_F(Documents, placeDrawingOnTheirPage)
+{
+    constexpr NRect away{100 * pt, 50 * pt, 300 * pt, 150 * pt};
+    const auto draw = [&](ConversionGraphics& graphics) {
+        graphics.startDocument();
+        graphics.startPage(away, 1);
+        graphics.gsave();
+        graphics.clipToRect({110 * pt, 60 * pt, 120 * pt, 70 * pt}, true);
+        graphics.setForeground({0xFFFF, 0, 0});
+        graphics.paintRect(away);
+        graphics.grestore();
+        graphics.endPage(1);
+        graphics.endDocument(1);
+        return std::string(graphics.getStreamData()->text());
+    };
+    PDFGraphics pdf(nullptr);
+    PostScriptGraphics postScript(nullptr, PostScriptOutput::Picture);
+    for (std::string const& document : {draw(pdf), ConvertPostScriptToPDF(draw(postScript)).pdf}) {
+        const std::unique_ptr<PDFPages> pages = PDFPages::open(document);
+        ASSERT_TRUE(pages);
+        const FERef<NBitmap> picture = pages->render(0, 200, 100);
+        EXPECT_EQ(GetBitmapPixel(picture.get(), 15, 15), 0xFFFF0000);
+        EXPECT_EQ(GetBitmapPixel(picture.get(), 15, 25), 0u);
+        EXPECT_EQ(GetBitmapPixel(picture.get(), 5, 15), 0u);
+    }
+    EXPECT_EQ(pdf.drawnBounds(), (NRect{110 * pt, 60 * pt, 120 * pt, 70 * pt}));
+}

@@ -116,7 +116,7 @@ TEST(GraphicsState, hidesWhatHasNoPlace)
     graphics.concatTransform({0, 0, 0, 0, 5, 5});
     graphics.frameOval(points(0, 0, 10, 10), 0, 0);
     graphics.setLineWidth(16);
-    EXPECT_TRUE(std::isfinite(graphics.getState()->getExactLineWidth()));
+    EXPECT_TRUE(std::isfinite(graphics.getState()->getDeviceLineWidth()));
     EXPECT_LE(graphics.getBounds().right, CoordinateLimit * 16);
 }
 

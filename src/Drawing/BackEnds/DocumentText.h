@@ -8,6 +8,8 @@
 #include <string_view>
 #include <utility>
 
+class NGConcretePath;
+
 class DocumentText
 {
 public:
@@ -18,6 +20,9 @@ public:
         (putPiece(pieces), ...);
         return *this;
     }
+
+    // M 0,0 L 10,0 C 10,5 5,10 0,10 Z
+    DocumentText& putPath(NGConcretePath const& path);
 
     std::string const& view() const { return text; }
     std::string take() { return std::exchange(text, {}); }

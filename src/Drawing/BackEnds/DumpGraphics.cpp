@@ -262,23 +262,8 @@ bool DumpGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor const
 
 void DumpGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
 {
-    using Kind = NGConcretePath::OperationKind;
-    begin(stroke && fill ? "fill and stroke path" : stroke ? "stroke path" : "fill path");
-    for (NGConcretePath::Operation const& operation : path.getOperations()) {
-        switch (operation.kind) {
-        case Kind::Move:
-            output.put(" M ", operation.end());
-            break;
-        case Kind::Line:
-            output.put(" L ", operation.end());
-            break;
-        case Kind::Curve:
-            output.put(" C ", operation.points[1], ' ', operation.points[2], ' ', operation.end());
-            break;
-        case Kind::Close:
-            output.put(" Z");
-        }
-    }
+    begin(stroke && fill ? "fill and stroke path " : stroke ? "stroke path " : "fill path ");
+    output.putPath(path);
     stroke ? endStroked() : endFilled();
 }
 

@@ -110,42 +110,38 @@ void PDFGraphics::endPostScript()
     grestore();
 }
 
+SurfacePainter& PDFGraphics::readyPainter()
+{
+    document->painter.update(*getState(), takeStateChanges());
+    return document->painter;
+}
+
 void PDFGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 {
-    if (!beginText(characters, point))
-        return;
-    document->painter.update(*getState(), takeStateChanges());
-    document->painter.drawText(*getState(), characters, point);
+    if (beginText(characters, point))
+        readyPainter().drawText(*getState(), characters, point);
 }
 
 void PDFGraphics::paintRectF(FloatRect const& rect)
 {
-    if (!beginElement(FloatRectToNRect(rect)))
-        return;
-    document->painter.update(*getState(), takeStateChanges());
-    document->painter.fillRect(*getState(), rect);
+    if (beginElement(FloatRectToNRect(rect)))
+        readyPainter().fillRect(*getState(), rect);
 }
 
 void PDFGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
 {
-    if (!beginElement(points))
-        return;
-    document->painter.update(*getState(), takeStateChanges());
-    document->painter.fillPolygon(*getState(), points, color);
+    if (beginElement(points))
+        readyPainter().fillPolygon(*getState(), points, color);
 }
 
 void PDFGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
 {
-    if (!bitmap || !beginElement(FloatRectToNRect(rect)))
-        return;
-    document->painter.update(*getState(), takeStateChanges());
-    document->painter.drawBitmap(*getState(), *bitmap, rect);
+    if (bitmap && beginElement(FloatRectToNRect(rect)))
+        readyPainter().drawBitmap(*getState(), *bitmap, rect);
 }
 
 void PDFGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
 {
-    if (!beginElement(path, stroke))
-        return;
-    document->painter.update(*getState(), takeStateChanges());
-    document->painter.drawPath(path, stroke, fill);
+    if (beginElement(path, stroke))
+        readyPainter().drawPath(path, stroke, fill);
 }

@@ -6,6 +6,8 @@
 
 #include <string>
 
+class SurfacePainter;
+
 class PDFGraphics final : public ConversionGraphics
 {
 public:
@@ -31,6 +33,9 @@ protected:
 
 private:
     struct Document;
+
+    // With the present state.
+    SurfacePainter& readyPainter();
 
     std::unique_ptr<Document> document;
     std::string program;

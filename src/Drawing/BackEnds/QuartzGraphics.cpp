@@ -54,24 +54,32 @@ void QuartzGraphics::flush()
         getWindow()->showSurface(area);
 }
 
-SurfacePainter* QuartzGraphics::beginElement(NRect const& rect, bool stroked)
+SurfacePainter* QuartzGraphics::readyPainter()
 {
     if (getState()->isClippedAway())
         return nullptr;
-    if (getWindow())
-        touched.add(*getState(), rect, stroked);
     painter->update(*getState(), takeStateChanges());
     return painter.get();
 }
 
+SurfacePainter* QuartzGraphics::beginElement(NRect const& rect, bool stroked)
+{
+    touched.add(*getState(), rect, stroked);
+    return readyPainter();
+}
+
 void QuartzGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 {
-    if (getState()->isClippedAway())
-        return;
-    if (getWindow())
-        touched.addText(*getState(), roughInk(getState()->getFont(), characters), textPlacement(point));
-    painter->update(*getState(), takeStateChanges());
-    painter->drawText(*getState(), characters, point);
+    touched.addText(*getState(), roughInk(getState()->getFont(), characters), textPlacement(point));
+    if (SurfacePainter* ready = readyPainter())
+        ready->drawText(*getState(), characters, point);
+}
+
+void QuartzGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
+{
+    touched.addDeviceRect(*getState(), path.getBounds(), stroke);
+    if (SurfacePainter* ready = readyPainter())
+        ready->drawPath(path, stroke, fill);
 }
 
 void QuartzGraphics::polyLine(std::span<NPoint const> points)
@@ -102,16 +110,6 @@ void QuartzGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const*
         return;
     if (SurfacePainter* ready = beginElement(BoundsOfPoints(points)))
         ready->fillPolygon(*getState(), points, color);
-}
-
-void QuartzGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
-{
-    if (getState()->isClippedAway())
-        return;
-    if (getWindow())
-        touched.addDeviceRect(*getState(), path.getBounds(), stroke);
-    painter->update(*getState(), takeStateChanges());
-    painter->drawPath(path, stroke, fill);
 }
 
 void QuartzGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
@@ -162,7 +160,6 @@ bool QuartzGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor con
     if (getState()->isClippedAway())
         return true;
     touched.add(*getState(), points);
-    surface.flush();
     const QRgb bits = qRgba(mask.red >> 8, mask.green >> 8, mask.blue >> 8, 0);
     for (QRect const& run : pixelsOf(*getState(), points, surface.scale()) & QRegion(image->rect()))
         for (int y = run.top(); y <= run.bottom(); ++y) {
@@ -173,46 +170,62 @@ bool QuartzGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor con
     return true;
 }
 
-// Moves pixels when the way is one of whole pixels; else all of the rectangle has to be drawn anew.
+namespace {
+
+// Moves what stays inside the area. Rows go from the side to which they move, so that none is overwritten
+// before it was read.
+void movePixels(QImage& image, QRect const& area, QPoint const& way)
+{
+    const QRect target = area.translated(way) & area;
+    if (target.isEmpty())
+        return;
+    for (int i = 0; i < target.height(); ++i) {
+        const int y = way.y() > 0 ? target.bottom() - i : target.top() + i;
+        uchar const* source = image.constScanLine(y - way.y()) + (target.left() - way.x()) * 4;
+        std::memmove(image.scanLine(y) + target.left() * 4, source, std::size_t(target.width()) * 4);
+    }
+}
+
+// The strip that a move along one axis uncovers.
+NRect uncoveredStrip(NRect const& rect, FixCoord dx, FixCoord dy)
+{
+    NRect strip = rect;
+    if (dx > 0)
+        strip.right = std::min(rect.right, rect.left + dx);
+    else if (dx < 0)
+        strip.left = std::max(rect.left, rect.right + dx);
+    else if (dy > 0)
+        strip.bottom = std::min(rect.bottom, rect.top + dy);
+    else
+        strip.top = std::max(rect.top, rect.bottom + dy);
+    return strip;
+}
+
+}
+
+// Pixels move when the way is one of whole pixels; else all has to be drawn anew.
 NRect QuartzGraphics::scrollRect(NRect const& rect, FixCoord dx, FixCoord dy)
 {
     DrawingSurface& surface = painter->getSurface();
     QImage* image = surface.image();
-    NRect device;
-    Transform2D::mapRect(device, getState()->transform(), rect);
-    NRect moved = rect;
-    OffsetNRect(moved, dx, dy);
-    moved.unionWith(rect);
     const double wayX = FixCoordToPoints(dx) * surface.scale(), wayY = FixCoordToPoints(dy) * surface.scale();
     const bool isWhole = wayX == std::floor(wayX) && wayY == std::floor(wayY);
-    if (!getWindow() || !image || !isWhole || getState()->transform().hasLinearPart())
-        return moved;
-
-    SectNRect(device, getState()->getClipBounds(), device);
-    const QRect area = pixelRect(device, surface.scale()) & image->rect();
-    const QPoint way{int(wayX), int(wayY)};
-    const QRect target = area.translated(way) & area;
-    surface.flush();
-    touched.addDeviceRect(*getState(), device);
-    const std::size_t bytes = std::size_t(target.width()) * 4;
-    for (int i = 0; i < target.height(); ++i) {
-        // From the side to which the pixels move, so that none is overwritten before it was read.
-        const int y = way.y() > 0 ? target.bottom() - i : target.top() + i;
-        uchar const* source = image->constScanLine(y - way.y()) + (target.left() - way.x()) * 4;
-        std::memmove(image->scanLine(y) + target.left() * 4, source, bytes);
-    }
-    if (dx != 0 && dy != 0)
-        return rect;
-    NRect uncovered = rect;
-    if (dx > 0)
-        uncovered.right = std::min(rect.right, rect.left + dx);
-    else if (dx < 0)
-        uncovered.left = std::max(rect.left, rect.right + dx);
-    else if (dy > 0)
-        uncovered.bottom = std::min(rect.bottom, rect.top + dy);
-    else if (dy < 0)
-        uncovered.top = std::max(rect.top, rect.bottom + dy);
-    else
+    const bool isMovable = image && image->depth() == 32 && !getState()->transform().hasLinearPart();
+    if (!getWindow() || !isWhole || !isMovable)
+        return NGraphics::scrollRect(rect, dx, dy);
+    if (dx == 0 && dy == 0)
         return EmptyRect;
-    return uncovered;
+
+    NRect device;
+    Transform2D::mapRect(device, getState()->transform(), rect);
+    SectNRect(device, getState()->getClipBounds(), device);
+    movePixels(*image, pixelRect(device, surface.scale()) & image->rect(), {int(wayX), int(wayY)});
+    touched.addDeviceRect(*getState(), device);
+    // What still has to be drawn moves along.
+    NRect stale;
+    if (SectNRect(getWindow()->invalidBounds(), device, stale)) {
+        OffsetNRect(stale, dx, dy);
+        getWindow()->invalidate(stale);
+    }
+    return dx != 0 && dy != 0 ? rect : uncoveredStrip(rect, dx, dy);
 }

@@ -45,8 +45,9 @@ protected:
     void drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy) override;
 
 private:
-    // The painter with the present state, for an element with these bounds; null when nothing of it can be
-    // seen.
+    // The painter with the present state; null when nothing can be seen.
+    SurfacePainter* readyPainter();
+    // The same for an element with these bounds.
     SurfacePainter* beginElement(NRect const& rect, bool stroked = false);
 
     // Calls draw(style, painter); false when the control has to be drawn with the interface's own shapes.

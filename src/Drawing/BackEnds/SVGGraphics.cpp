@@ -134,6 +134,7 @@ void SVGGraphics::openClipGroup()
     if (!(takeStateChanges() & StateClip) || (state.isClipRect() && state.getClipBounds() == groupClip))
         return;
     closeClipGroup();
+    takeStateChanges();
     if (state.isClipRect() && state.getClipBounds() == LargeNRect)
         return;
     ++clipCount;
@@ -256,38 +257,18 @@ void SVGGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* co
 
 void SVGGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
 {
-    using Kind = NGConcretePath::OperationKind;
     if (!beginElement(path, stroke))
         return;
     openClipGroup();
-    const auto putShape = [&] {
-        output.put(" d='");
-        for (NGConcretePath::Operation const& operation : path.getOperations()) {
-            switch (operation.kind) {
-            case Kind::Move:
-                output.put("M ", operation.end(), ' ');
-                break;
-            case Kind::Line:
-                output.put("L ", operation.end(), ' ');
-                break;
-            case Kind::Curve:
-                output.put("C ", operation.points[1], ' ', operation.points[2], ' ', operation.end(), ' ');
-                break;
-            case Kind::Close:
-                output.put("Z ");
-            }
-        }
-        output.put("' />\n");
-    };
     if (fill) {
         output.put("<path fill-rule='evenodd'");
         putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
-        putShape();
+        output.put(" d='").putPath(path).put("' />\n");
     }
     if (stroke) {
         output.put("<path");
         putStroke();
-        putShape();
+        output.put(" d='").putPath(path).put("' />\n");
     }
 }
 

@@ -99,17 +99,18 @@ void SurfacePainter::updateClip(NGState const& state)
 {
     QPainter& painter = this->painter();
     if (state.isClipRect()) {
-        const double scale = surface->scale();
-        const auto toDevice = [&](FixCoord coordinate) {
-            constexpr double farOff = 1 << 20;
-            return int(std::lround(std::clamp(FixCoordToPoints(coordinate) * scale, -farOff, farOff)));
-        };
-        NRect const& clip = state.getClipBounds();
-        const QPoint corner(toDevice(clip.left), toDevice(clip.top));
-        const QPoint end(toDevice(clip.right), toDevice(clip.bottom));
+        NRect const& bounds = state.getClipBounds();
+        if (bounds == LargeNRect) {
+            painter.setClipping(false);
+            return;
+        }
         const QTransform transform = painter.worldTransform();
+        const QRectF device = transform.mapRect(
+            QRectF(toQt(NPoint{bounds.left, bounds.top}), toQt(NPoint{bounds.right, bounds.bottom})));
+        constexpr double farOff = 1 << 24;
+        const QRectF everything(-farOff, -farOff, 2 * farOff, 2 * farOff);
         painter.resetTransform();
-        painter.setClipRect(QRect(corner, QSize(end.x() - corner.x(), end.y() - corner.y())));
+        painter.setClipRect((device & everything).toRect());
         painter.setWorldTransform(transform);
         return;
     }
