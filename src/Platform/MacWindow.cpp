@@ -162,6 +162,13 @@ MacWindow::MacWindow(WindowClass windowClass, unsigned attributes, NRect const& 
 MacWindow::~MacWindow()
 {
     WindowOrder::remove(*this);
+    // The toolkit would take the windows that belong to this one along.
+    for (MacWindow* const window : WindowOrder::all()) {
+        if (window->parentWindow() == this)
+            window->setParent(nullptr);
+        if (window->attachedDialog() == this)
+            window->setAttachedDialog(nullptr);
+    }
     QuitModalLoop(this);
     toolkit_->root->leaveWindow();
     toolkit_->widget->detach();

@@ -202,6 +202,20 @@ TEST_F(WindowTest, MayCloseInItsOwnHandler)
     runFor(10);
 }
 
+TEST_F(WindowTest, ASheetOutlivesItsWindow)
+{
+    show();
+    const auto sheet = FERef<MacDialog>::make(WindowClass::Sheet, 0, Place);
+    sheet->setParent(window.get());
+    window->setAttachedDialog(sheet.get());
+    sheet->setVisible(true);
+    window = nullptr;
+    runFor(10);
+    EXPECT_EQ(nullptr, sheet->parentWindow());
+    EXPECT_TRUE(sheet->isVisible());
+    sheet->setTitle(u"alone");
+}
+
 TEST_F(WindowTest, KeepsOrderAndPlaces)
 {
     show();

@@ -175,38 +175,32 @@ sNoteFont* GetCurrentNoteFont()
     return graphics ? graphics->getState()->getFont() : nullptr;
 }
 
-// Each stretch of one component is drawn with that component's font, from where measuring puts it.
+// Each stretch of one component is drawn with that component's font, from where the one before ends.
 void UnicodeDrawText(sNoteFont* font, std::u16string_view text)
 {
     NGraphics* const graphics = GetCurrentGraphics();
     if (!FEAssert(graphics != nullptr))
         return;
     sNoteFont* const composite = GetCompositeNoteFont(font);
-    const NPoint start = graphics->currentPoint();
-    FixCoord x = 0, stretchX = 0;
-    std::size_t at = 0, stretchBegin = 0;
-    int component = -1;
-    const auto finishStretch = [&] {
-        if (at > stretchBegin) {
-            graphics->setFont(GetComponentNoteFont(composite, component));
-            graphics->moveTo(start.x + stretchX, start.y);
-            graphics->drawUnicodeText(text.substr(stretchBegin, at - stretchBegin));
-        }
-        stretchBegin = at;
-        stretchX = x;
-    };
     MeasuredFont& measured = MeasurementsOf(composite);
+    std::size_t begin = 0, at = 0;
+    int component = -1;
+    const auto drawStretch = [&] {
+        if (at == begin)
+            return;
+        graphics->setFont(GetComponentNoteFont(composite, component));
+        graphics->moveTo(graphics->drawUnicodeText(text.substr(begin, at - begin)));
+        begin = at;
+    };
     ForEachCharacter(text, [&](char32_t character, int units) {
-        const CharacterEntry entry = measured.entry(character);
-        if (entry.component() != component)
-            finishStretch();
-        component = entry.component();
-        x += entry.advance();
+        const int next = measured.entry(character).component();
+        if (next != component)
+            drawStretch();
+        component = next;
         at += std::size_t(units);
     });
-    finishStretch();
+    drawStretch();
     graphics->setFont(font);
-    graphics->moveTo(start.x + x, start.y);
 }
 
 FixCoord DrawTextRun(FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above, FixCoord below,

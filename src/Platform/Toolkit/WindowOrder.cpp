@@ -58,6 +58,11 @@ void WindowOrder::sendBehind(MacWindow& window, const MacWindow* other)
     windows.insert(place == windows.end() ? place : place + 1, &window);
 }
 
+std::vector<MacWindow*> WindowOrder::all()
+{
+    return windows;
+}
+
 std::vector<MacWindow*> WindowOrder::inFrontOf(MacWindow const& window)
 {
     std::vector<MacWindow*> front(windows.begin(), std::ranges::find(windows, &window));

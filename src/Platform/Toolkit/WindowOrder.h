@@ -17,6 +17,7 @@ bool holds(const MacWindow* window);
 void bringToFront(MacWindow& window);
 // Behind all without another one.
 void sendBehind(MacWindow& window, const MacWindow* other);
+std::vector<MacWindow*> all();
 // The rearmost first.
 std::vector<MacWindow*> inFrontOf(MacWindow const& window);
 
