@@ -61,27 +61,54 @@ OptionObjects const& GetOptionObjects()
     return *optionObjects;
 }
 
-sCellStyle* OptionObjects::styleInForce(EvaluationContext& context, ExprObject const*) const
+void RegisterDependency(FullFormEvaluationData& data, int* trigger)
 {
-    GetOptionTriggers().registerContext(context, FrontEndOptionTrigger());
-    return context.resolvedStyle ? context.resolvedStyle : GetGlobalCellStyle();
+    data.constantResult = false;
+    if (data.dependencyCallback)
+        data.dependencyCallback(data, trigger);
+}
+
+sCellStyle* OptionObjects::styleInForce(FullFormEvaluationData& data, ExprObject const*) const
+{
+    RegisterDependency(data, FrontEndOptionTrigger());
+    sCellStyle* const own = data.context ? data.context->resolvedStyle : nullptr;
+    return own ? own : GetGlobalCellStyle();
 }
 
 namespace {
 
-// What is asked for: an item of the table, an option, or what stands under keys in an option's rules.
-struct Request
+// CurrentValue[item] or CurrentValue[object, item]. An item is a name, or a list of a name and what belongs
+// to it: it names a value of the table or an option, with the keys of a value among the option's rules.
+class Request
 {
-    ExprObject const* object = nullptr;
-    ExprObject const* item = nullptr;
+public:
+    // Names stay as written, since many of them have a value themselves.
+    Request(ExprObject const* call, FullFormEvaluationData& data)
+    {
+        if (call->isAtom() || call->length() < 1 || call->length() > 2)
+            return;
+        item = call->part(call->length());
+        if (item->isList() && item->length() > 0) {
+            std::vector<ExprRef> parts = {item->part(1)};
+            for (int i = 2; i <= item->length(); ++i)
+                parts.push_back(EvaluateInFrontEnd(item->part(i), data));
+            item = MakeListExpr(std::span(parts));
+        } else if (!item->isSymbolOrString()) {
+            item = EvaluateInFrontEnd(item.get(), data);
+        }
+        if (call->length() == 2)
+            object = EvaluateInFrontEnd(call->part(1), data);
+        complete =
+            object ? MakeFunctionExpr(call->head(), object, item) : MakeFunctionExpr(call->head(), item);
+    }
 
-    explicit Request(ExprObject const* call)
-        : object(call->length() > 1 ? call->part(1) : nullptr), item(call->part(call->length()))
-    {}
+    ExprRef object, item, complete;
 
+    bool isValid() const { return complete != nullptr; }
+    // Null for what names nothing.
     char const* name() const
     {
-        ExprObject const* const first = item->isList() && item->length() > 0 ? item->part(1) : item;
+        ExprObject const* const first = item->isList() && item->length() > 0 ? item->part(1) : item.get();
         return first->isSymbolOrString() ? first->text() : nullptr;
     }
     char const* key(int place) const { return item->isList() ? item->text(place) : nullptr; }
@@ -92,10 +119,7 @@ ExprRef optionValue(Request const& request, FullFormEvaluationData& data, bool i
     const NMenuCommand option = OptionNumberFromName(request.name());
     if (option == NMenuCommand::None)
         return Symbol::Failed;
-    EvaluationContext plain;
-    sCellStyle const* const style =
-        optionObjects->styleInForce(data.context ? *data.context : plain, request.object);
-    data.constantResult = false;
+    sCellStyle const* const style = optionObjects->styleInForce(data, request.object.get());
     if (!style)
         return Symbol::Failed;
     if (char const* const key = request.key(2))
@@ -108,13 +132,13 @@ ExprRef optionValue(Request const& request, FullFormEvaluationData& data, bool i
 
 ExprRef currentValue(ExprObject const* call, FullFormEvaluationData& data, bool isAbsolute)
 {
-    if (call->isAtom() || call->length() < 1 || call->length() > 2)
-        return {};
-    const Request request(call);
+    const Request request(call, data);
+    if (!request.isValid())
+        return nullptr;
     if (!request.name())
         return Symbol::Failed;
     if (FrontEndValueHandler const* const handler = FindFrontEndValue(request.name()))
-        return handler->get(call, data);
+        return handler->get(request.complete.get(), data);
     return optionValue(request, data, isAbsolute);
 }
 
@@ -130,26 +154,15 @@ ExprRef getAbsoluteCurrentValue(ExprObject const* call, FullFormEvaluationData& 
 
 ExprRef setCurrentValue(ExprObject const* call, ExprObject const* value, FullFormEvaluationData& data)
 {
-    if (call->isAtom() || call->length() < 1 || call->length() > 2)
-        return {};
-    const Request request(call);
-    if (!request.name())
-        return {};
+    const Request request(call, data);
+    if (!request.isValid() || !request.name())
+        return nullptr;
     if (FrontEndValueHandler const* const handler = FindFrontEndValue(request.name()))
-        return handler->set ? handler->set(call, value, data) : ExprRef();
-    EvaluationContext plain;
+        return handler->set ? handler->set(request.complete.get(), value, data) : nullptr;
     const NMenuCommand option = OptionNumberFromName(request.name());
     const bool isSet =
-        option != NMenuCommand::None &&
-        optionObjects->setOption(data.context ? *data.context : plain, request.object, option, value);
-    return isSet ? ExprRef(value) : ExprRef();
-}
-
-void registerContext(FullFormEvaluationData& data, int* trigger)
-{
-    data.constantResult = false;
-    if (data.context)
-        GetOptionTriggers().registerContext(*data.context, trigger);
+        option != NMenuCommand::None && optionObjects->setOption(data, request.object.get(), option, value);
+    return isSet ? value : nullptr;
 }
 
 ExprRef truthValue(bool value)
@@ -159,7 +172,7 @@ ExprRef truthValue(bool value)
 
 ExprRef getControlActive(ExprObject const*, FullFormEvaluationData& data)
 {
-    registerContext(data, ControlActiveTrigger());
+    RegisterDependency(data, ControlActiveTrigger());
     return truthValue(ControlActiveState());
 }
 
@@ -170,7 +183,7 @@ ExprRef getSelectionOver(ExprObject const*, FullFormEvaluationData& data)
     EvaluationContext& context = *data.context;
     SelectionOverListElement& object =
         AddSelectionOverObject({context.window(), context.notebook(), context.cell(), context.box()});
-    registerContext(data, &object.trigger);
+    RegisterDependency(data, &object.trigger);
     return truthValue(object.isOver);
 }
 
@@ -186,11 +199,23 @@ void RegisterFrontEndValueSymbols()
     RegisterFrontEndValue("$ControlActive", getControlActive);
     RegisterFrontEndValue("SelectionOver", getSelectionOver);
     RegisterFrontEndValue("$VersionNumber", getVersionNumber);
-    RegisterFrontEndValue("FrontEndValue", getCurrentValue);
-    for (char const* name : {"CurrentValue", "FrontEnd`CurrentValue"})
-        RegisterFrontEndValue(name, getCurrentValue, setCurrentValue);
-    for (char const* name : {"AbsoluteCurrentValue", "FrontEnd`AbsoluteCurrentValue"})
-        RegisterFrontEndValue(name, getAbsoluteCurrentValue);
+    struct Reader
+    {
+        char const* name;
+        FrontEndValueGetter get;
+        FrontEndValueSetter set;
+    };
+    static constexpr Reader readers[] = {
+        {"FrontEndValue", getCurrentValue, nullptr},
+        {"CurrentValue", getCurrentValue, setCurrentValue},
+        {"FrontEnd`CurrentValue", getCurrentValue, setCurrentValue},
+        {"AbsoluteCurrentValue", getAbsoluteCurrentValue, setCurrentValue},
+        {"FrontEnd`AbsoluteCurrentValue", getAbsoluteCurrentValue, setCurrentValue},
+    };
+    for (Reader const& reader : readers) {
+        RegisterFrontEndValue(reader.name, reader.get, reader.set);
+        RegisterEvaluatorFunction(reader.name, reader.get, true);
+    }
 }
 
 FrontEndValueHandler const* OptionFrontEndServices::valueHandler(ExprObject const* symbol) const
@@ -201,4 +226,12 @@ FrontEndValueHandler const* OptionFrontEndServices::valueHandler(ExprObject cons
 bool OptionFrontEndServices::isKnownName(char const* name) const
 {
     return IsCommandTableName(name);
+}
+
+FullFormEvaluationData::DependencyCallback OptionFrontEndServices::dependencyCallback() const
+{
+    return [](FullFormEvaluationData& data, int* trigger) {
+        if (data.context)
+            GetOptionTriggers().registerContext(*data.context, trigger);
+    };
 }

@@ -13,6 +13,8 @@ using FrontEndValueSetter = ExprRef (*)(ExprObject const* request, ExprObject co
                                         FullFormEvaluationData& data);
 void RegisterFrontEndValue(char const* name, FrontEndValueGetter getter,
                            FrontEndValueSetter setter = nullptr);
+// What a getter calls for each thing that it reads and that can change.
+void RegisterDependency(FullFormEvaluationData& data, int* trigger);
 // With or without a leading "FrontEnd`"; null when nobody has entered it.
 FrontEndValueHandler const* FindFrontEndValue(std::string_view name);
 
@@ -27,11 +29,11 @@ class OptionObjects
 public:
     virtual ~OptionObjects() = default;
 
-    // The style in force at the object; null for the object means the context's innermost one. The context's
-    // object is registered on the options' trigger.
-    virtual sCellStyle* styleInForce(EvaluationContext& context, ExprObject const* object) const;
+    // The style in force at the object; null for the object means the context's innermost one. Registers the
+    // dependency on the object's options.
+    virtual sCellStyle* styleInForce(FullFormEvaluationData& data, ExprObject const* object) const;
     // Changes the option at the object's own scope.
-    virtual bool setOption(EvaluationContext&, ExprObject const* /*object*/, NMenuCommand,
+    virtual bool setOption(FullFormEvaluationData&, ExprObject const* /*object*/, NMenuCommand,
                            ExprObject const* /*value*/) const
     {
         return false;
@@ -47,4 +49,5 @@ class OptionFrontEndServices : public FrontEndServices
 public:
     FrontEndValueHandler const* valueHandler(ExprObject const* symbol) const override;
     bool isKnownName(char const* name) const override;
+    FullFormEvaluationData::DependencyCallback dependencyCallback() const override;
 };

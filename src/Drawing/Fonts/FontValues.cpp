@@ -2,7 +2,6 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/CellStyle.h"
-#include "Options/EvaluationContext.h"
 #include "Options/FrontEndValues.h"
 
 namespace {
@@ -10,10 +9,7 @@ namespace {
 template <FixCoord (*measure)(NoteFontMetrics const& metrics)>
 ExprRef fontValue(ExprObject const*, FullFormEvaluationData& data)
 {
-    EvaluationContext plain;
-    const sCellStyle* const style =
-        GetOptionObjects().styleInForce(data.context ? *data.context : plain, nullptr);
-    data.constantResult = false;
+    const sCellStyle* const style = GetOptionObjects().styleInForce(data, nullptr);
     sNoteFont* const font = style && style->font ? style->font : GetDefaultNoteFont();
     return MakeRealExpr(FixCoordToPoints(measure(GetNoteFontMetrics(font))));
 }
