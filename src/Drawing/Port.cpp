@@ -3,9 +3,9 @@
 #include "Containers/NDeque.h"
 #include "Drawing/BackEnds/NotebookInvalidationGraphics.h"
 #include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/WindowArea.h"
 #include "Foundation/Assertions.h"
 #include "Options/GlobalStyles.h"
-#include "Platform/MacWindow.h"
 
 class PortStackFrame final : public FERefCountedObject
 {
@@ -106,7 +106,7 @@ void PushPort(MacWindow* window, NGraphics* theGraphics, MacWindow* portWindow, 
     }
     pushFrame(std::move(frame));
     if (clip && isOnScreen)
-        PushClipRect(window->contentBounds(), true);
+        PushClipRect(FromWindowArea(*window, window->contentBounds()), true);
 }
 
 void PushPortForWindow(PortStackFrame* frame)

@@ -1,6 +1,6 @@
 #include "Drawing/BackEnds/NotebookInvalidationGraphics.h"
 
-#include "Platform/MacWindow.h"
+#include "Drawing/WindowArea.h"
 
 NotebookInvalidationGraphics::NotebookInvalidationGraphics(MacWindow* window, NGraphics* measuring)
     : RectangleGraphics(window), measuring(*measuring)
@@ -16,7 +16,7 @@ void NotebookInvalidationGraphics::invalidate()
     const NRect touched = getBounds();
     resetBounds();
     if (touched != EmptyRect)
-        getWindow()->invalidate(touched);
+        getWindow()->invalidate(ToWindowArea(*getWindow(), touched));
 }
 
 void NotebookInvalidationGraphics::flush()

@@ -4,8 +4,8 @@
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/WindowArea.h"
 #include "Foundation/NPolygon.h"
-#include "Platform/MacWindow.h"
 
 #include <cmath>
 #include <cstring>
@@ -51,7 +51,7 @@ void QuartzGraphics::flush()
     const NRect area = touched.bounds();
     touched.reset();
     if (getWindow() && area != EmptyRect)
-        getWindow()->showSurface(area);
+        getWindow()->showSurface(ToWindowArea(*getWindow(), area));
 }
 
 SurfacePainter* QuartzGraphics::readyPainter()
@@ -223,9 +223,9 @@ NRect QuartzGraphics::scrollRect(NRect const& rect, FixCoord dx, FixCoord dy)
     touched.addDeviceRect(*getState(), device);
     // What still has to be drawn moves along.
     NRect stale;
-    if (SectNRect(getWindow()->invalidBounds(), device, stale)) {
+    if (SectNRect(FromWindowArea(*getWindow(), getWindow()->invalidBounds()), device, stale)) {
         OffsetNRect(stale, dx, dy);
-        getWindow()->invalidate(stale);
+        getWindow()->invalidate(ToWindowArea(*getWindow(), stale));
     }
     return dx != 0 && dy != 0 ? rect : uncoveredStrip(rect, dx, dy);
 }

@@ -1,0 +1,91 @@
+// Drawing in windows outside their updates.
+#include "Drawing/BackEnds/NotebookInvalidationGraphics.h"
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/Port.h"
+#include "Platform/MacWindow.h"
+#include "Support/Desktop.h"
+
+#include <gtest/gtest.h>
+#include <QImage>
+
+namespace {
+
+constexpr FixCoord pt = FixCoordsPerPoint;
+
+constexpr NRect points(int left, int top, int right, int bottom)
+{
+    return {left * pt, top * pt, right * pt, bottom * pt};
+}
+
+// A window that shows its content twice as large, and can put its drawing off.
+class LargeWindow final : public MacWindow
+{
+public:
+    LargeWindow() : MacWindow(WindowClass::Document, StandardWindowAttributes, points(50, 50, 250, 150)) {}
+
+    bool defersRedrawing() const override { return isDeferring; }
+    double magnification() const override { return 2; }
+
+    QRgb pixel(int x, int y) { return surface()->image()->pixel(x, y) & 0xFFFFFF; }
+
+    bool isDeferring = false;
+};
+
+class Windows : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        test::loadFonts();
+        window = FERef<LargeWindow>::make();
+        window->setVisible(true);
+        window->surface();
+        window->validate(points(0, 0, 200, 100));
+    }
+    void TearDown() override { window->setVisible(false); }
+
+    static constexpr RGBColor red{0xFFFF, 0, 0};
+    FERef<LargeWindow> window;
+};
+
+}
+
+TEST_F(Windows, areDrawnInAtAnyTime)
+{
+    {
+        const PortScope port(window.get(), nullptr, nullptr, true);
+        EXPECT_EQ(GetCurrentGraphics()->getState()->getClipBounds(), points(0, 0, 100, 50));
+        GetCurrentGraphics()->setForeground(red);
+        GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
+    }
+    FlushScreenGraphicsIfAllowed(window.get());
+    EXPECT_EQ(window->pixel(21, 21), 0xFF0000u);
+    EXPECT_EQ(window->pixel(41, 21), 0xFFFFFFu);
+}
+
+TEST_F(Windows, scrollTheirPixels)
+{
+    const PortScope port(window.get());
+    NGraphics& graphics = *GetCurrentGraphics();
+    graphics.setForeground(red);
+    graphics.paintRect(points(10, 10, 20, 20));
+    window->invalidate(points(20, 20, 30, 30));
+    EXPECT_EQ(graphics.scrollRect(points(0, 0, 100, 50), 0, 5 * pt), points(0, 0, 100, 5));
+    EXPECT_EQ(window->pixel(21, 21), 0xFFFFFFu);
+    EXPECT_EQ(window->pixel(21, 49), 0xFF0000u);
+    EXPECT_EQ(window->invalidBounds(), points(20, 20, 30, 40)) << "what is stale moves along";
+    EXPECT_EQ(graphics.scrollRect(points(0, 0, 100, 50), 0, 1), (NRect{0, 0, 100 * pt, 50 * pt + 1}))
+        << "an eighth of a pixel cannot be moved";
+}
+
+TEST_F(Windows, putDrawingOff)
+{
+    window->isDeferring = true;
+    {
+        const PortScope port(window.get());
+        GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
+        EXPECT_EQ(window->invalidBounds(), EmptyRect);
+    }
+    EXPECT_EQ(window->invalidBounds(), points(20, 20, 40, 40));
+    EXPECT_EQ(window->pixel(21, 21), 0xFFFFFFu);
+}
