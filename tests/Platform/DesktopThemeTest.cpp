@@ -1,5 +1,6 @@
 #include "Platform/DesktopTheme.h"
 
+#include "Expressions/WriteExpr.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Desktop.h"
 
@@ -16,7 +17,7 @@ TEST(DesktopTheme, TellsTheOptionsOfTheScreens)
     ExprObject const* const screens =
         GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ScreenInformation);
     ASSERT_EQ(screens->length(), 1);
-    EXPECT_EQ(screens->part(1, 2)->debugPrint(), "FullScreenArea -> {{0, 800}, {0, 800}}");
+    EXPECT_EQ(ExprToString(screens->part(1, 2)), "FullScreenArea->{{0, 800}, {0, 800}}");
 }
 
 TEST(DesktopTheme, KnowsFontsAndDelays)
