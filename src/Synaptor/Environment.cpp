@@ -114,8 +114,10 @@ WaitEnd SYEnvironment::wait(std::span<SYLink* const> waiting, Clock::time_point 
         const Clock::time_point now = Clock::now();
         if (now >= deadline)
             return WaitEnd::TimeOver;
-        if (now - start < AwakeTime && HasOtherProcessors())
+        if (now - start < AwakeTime && HasOtherProcessors()) {
+            std::this_thread::yield(); // the peer may need this processor
             continue;
+        }
 
         const bool hasMoved = serveAll();
         if (now >= nextYield) {
