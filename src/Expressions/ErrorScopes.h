@@ -3,16 +3,7 @@
 // the console.
 #pragma once
 
-#include "Expressions/ExprObject.h"
-
-// A message as an expression, a string or box content, and its number.
-struct ErrorMessage
-{
-    ExprRef expression;
-    int number = 0;
-
-    friend bool operator==(ErrorMessage const&, ErrorMessage const&) = default;
-};
+#include "Expressions/ErrorMessages.h"
 
 // An object that keeps the messages about itself.
 class ErrorReceiver
@@ -43,5 +34,8 @@ private:
 bool IsInErrorScope();
 void DispatchErrorMessage(ErrorMessage const& message);
 
-// The message of an expression, without the context that belongs to the current cell alone.
-ErrorMessage MakeMessageExpr(ExprRef expression, int number);
+// Puts a message, a cell or the content of one, into the Messages window; false when there is none.
+bool InsertMessageCell(ExprRef message, bool withTime);
+// Set at start-up by whoever has that window.
+using MessageCellWriter = void (*)(ExprRef message, bool withTime);
+void SetMessageCellWriter(MessageCellWriter writer);

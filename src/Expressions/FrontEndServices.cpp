@@ -1,5 +1,7 @@
 #include "Expressions/FrontEndServices.h"
 
+#include "Expressions/MakeExpr.h"
+
 namespace {
 
 const FrontEndServices noServices;
@@ -56,6 +58,11 @@ bool FrontEndServices::mayRun(FullFormEvaluationData&, ExprObject const*) const
 ExprRef FrontEndServices::evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const
 {
     return expression;
+}
+
+ExprRef FrontEndServices::cellContext() const
+{
+    return MakeStringExpr("Global`");
 }
 
 FullFormEvaluationData::DependencyCallback FrontEndServices::dependencyCallback() const

@@ -33,6 +33,8 @@ public:
     // Whether an expression that changes something may do so here.
     virtual bool mayRun(FullFormEvaluationData& data, ExprObject const* expression) const;
     virtual ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const;
+    // The context whose symbols belong to the current cell alone, as a string.
+    virtual ExprRef cellContext() const;
     // What new evaluation data get.
     virtual FullFormEvaluationData::DependencyCallback dependencyCallback() const;
 };

@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
@@ -10,6 +11,7 @@
 #include "Resources/CacheFiles.h"
 #include "Resources/Dates.h"
 #include "Resources/InterfaceLanguage.h"
+#include "Resources/InternalErrorReport.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 #include "Resources/ResourceExpressions.h"
@@ -60,8 +62,10 @@ bool InitTextResources()
                                     InterfaceLanguage(),
                                     AppendPathComponent(CacheDirectory(), "ResourceMap.pbf")};
     MakeDirectories(CacheDirectory());
-    if (LoadTextResourceIndex(places, CleanStartFlag))
+    if (LoadTextResourceIndex(places, CleanStartFlag)) {
+        FESetAssertionReporter(ReportAssertionFailure);
         return true;
+    }
     ReportStartupError(TextResource::noTextResources);
     return false;
 }

@@ -8,7 +8,8 @@
 #include "Foundation/Errors/Messages.h"
 #include "Synaptor/Synaptor.h"
 
-#include <optional>
+#include <initializer_list>
+#include <string>
 #include <vector>
 
 class SYParseStream
@@ -60,7 +61,7 @@ public:
 
     // Says nothing while an outer reader reports the failures of nested reads.
     template <class... Arguments>
-    void reportError(int message, Arguments const&... arguments)
+    void reportError(MessageNumber message, Arguments const&... arguments)
     {
         if (!isQuiet())
             ReportErrorToKernel(message, arguments...);
@@ -93,6 +94,9 @@ public:
     };
 
 private:
+    // A List of exactly these.
+    bool readNumbers(std::initializer_list<double*> numbers);
+
     SYLink* link_;
     int tokenType_ = SYTypeError;
     char const* tokenText_ = nullptr;
@@ -100,7 +104,7 @@ private:
     int argCount_ = -1;
     int quietDepth_ = 0;
     std::vector<SYMark*> markStack_; // null separates the frames
-    char description_[32] = {};
+    std::string description_;
 };
 
 // Whether a box has the right number of arguments. With report they say what is wrong, by the box's name.
@@ -113,7 +117,7 @@ class SYParseException
 {
 public:
     template <class... Arguments>
-    SYParseException(SYParseStream& stream, int message, Arguments const&... arguments)
+    SYParseException(SYParseStream& stream, MessageNumber message, Arguments const&... arguments)
     {
         stream.reportError(message, arguments...);
     }

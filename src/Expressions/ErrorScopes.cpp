@@ -1,0 +1,51 @@
+#include "Expressions/ErrorScopes.h"
+
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Errors/ErrorRecords.h"
+
+namespace {
+
+ErrorReceiver* innermostReceiver = nullptr;
+bool hasObject = false;
+MessageCellWriter messageCellWriter = nullptr;
+
+}
+
+ErrorContextSave::ErrorContextSave(ErrorReceiver* receiver)
+    : outerReceiver(innermostReceiver), outerHasObject(hasObject)
+{
+    innermostReceiver = receiver;
+    hasObject = hasObject || receiver;
+}
+
+ErrorContextSave::~ErrorContextSave()
+{
+    innermostReceiver = outerReceiver;
+    hasObject = outerHasObject;
+}
+
+bool IsInErrorScope()
+{
+    return hasObject;
+}
+
+void DispatchErrorMessage(ErrorMessage const& message)
+{
+    if (innermostReceiver)
+        return innermostReceiver->receiveError(message);
+    ExprObject const* const expression = message.expression.get();
+    if (expression->isString() || !InsertMessageCell(MessageContent(expression), false))
+        ReportConsoleError(ExprToNoteString(expression), message.number);
+}
+
+bool InsertMessageCell(ExprRef message, bool withTime)
+{
+    if (messageCellWriter)
+        messageCellWriter(std::move(message), withTime);
+    return messageCellWriter != nullptr;
+}
+
+void SetMessageCellWriter(MessageCellWriter writer)
+{
+    messageCellWriter = writer;
+}

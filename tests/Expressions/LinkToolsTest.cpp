@@ -1,0 +1,217 @@
+#include "Expressions/ErrorScopes.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/Links/FileLinks.h"
+#include "Expressions/Links/LinkDump.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/Links/SYParseStream.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Synaptor/Handles.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+ExprRef parsed(std::string_view text)
+{
+    return ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+}
+
+SYLinkHandle linkWith(std::initializer_list<std::string_view> expressions)
+{
+    SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    for (std::string_view text : expressions)
+        parsed(text)->putToLink(link.get());
+    return link;
+}
+
+std::string nextOn(SYLink* link)
+{
+    const ExprRef expression = ReadExprFromLink(link);
+    return expression ? ExprToString(expression.get()) : "(nothing)";
+}
+
+struct Receiver : ErrorReceiver
+{
+    void receiveError(ErrorMessage const& message) override { numbers.push_back(message.number); }
+    std::vector<int> numbers;
+};
+
+TEST(LinkStrings, TextsBetweenTheirForms)
+{
+    EXPECT_EQ(SYStringToUnicode("a\\:03b1\\:005C"), u"a\u03b1\\");
+    EXPECT_EQ(UnicodeToSYString(u"a\u03b1\\"), "a\\:03B1\\:005C");
+    EXPECT_EQ(SYStringToNativeString("\\:03b1"), "\u03b1");
+    EXPECT_EQ(NativeStringToSYString("\u03b1"), "\\:03B1");
+    EXPECT_EQ(SYStringToUnicodeCached("x\\:00e4").data(), SYStringToUnicodeCached("x\\:00e4").data());
+    EXPECT_EQ(CStringToUnicodeString("\\:03b1\\.41", true), u"\u03b1A");
+    EXPECT_EQ(CStringToUnicodeString("\\:03b1", false), u"\\:03b1");
+    EXPECT_EQ(SYStringToUnicode(nullptr), u"");
+    EXPECT_EQ(NativeStringToSYStringInterned(nullptr), nullptr);
+}
+
+TEST(LinkStrings, NumbersAndPointsAsTheKernelExpectsThem)
+{
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    SYPutClampedInteger(link.get(), 67108861);
+    SYPutClampedInteger(link.get(), 67108862);
+    SYPutClampedInteger(link.get(), -67108862);
+    SYPutIntegerRect(link.get(), 1, 2, 3, 4);
+    SYPutRealRect(link.get(), 1.5, 2, 3, 4);
+    for (char const* expected : {"67108861", "System`DirectedInfinity[1]", "System`DirectedInfinity[-1]",
+                                 "{{1, 3}, {2, 4}}", "{{1.5, 2.}, {4., 3.}}"})
+        EXPECT_EQ(nextOn(link.get()), expected);
+}
+
+TEST(LinkStrings, ProbesReadNothing)
+{
+    const SYLinkHandle link = linkWith({"f[x]", "\"f\"", "f"});
+    int count = 0;
+    EXPECT_TRUE(SYPeekHead(link.get(), "f", &count));
+    EXPECT_EQ(count, 1);
+    EXPECT_FALSE(SYPeekHead(link.get(), "g", &count));
+    EXPECT_FALSE(SYPeekSymbolEquals(link.get(), "f"));
+    EXPECT_TRUE(SYDiscardArgs(link.get(), 1));
+    EXPECT_TRUE(SYPeekStringEquals(link.get(), "f"));
+    EXPECT_FALSE(SYPeekSymbolEquals(link.get(), "f"));
+    EXPECT_TRUE(SYReadStringEquals(link.get(), "f"));
+    EXPECT_TRUE(SYPeekSymbolEquals(link.get(), "f"));
+
+    SYSetError(link.get(), SYErrorAborted);
+    EXPECT_FALSE(SYPeekSymbolEquals(link.get(), "f"));
+    EXPECT_EQ(SYError(link.get()), SYErrorAborted);
+}
+
+TEST(LinkStrings, TextsBecomeNotebooks)
+{
+    const auto notebook = [](char const* text) {
+        const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+        TextToInputNotebook(text, link.get());
+        return nextOn(link.get());
+    };
+    EXPECT_EQ(notebook("a +"), "Notebook[{Cell[\"a +\", \"Input\"]}]");
+    EXPECT_EQ(notebook("Cell[x]"), "Notebook[{Cell[x]}]");
+    EXPECT_EQ(notebook("RowBox[{}]"), "Notebook[{Cell[BoxData[RowBox[{}]], \"Input\"]}]");
+    EXPECT_EQ(notebook("CounterBox[x]"), "Notebook[{Cell[TextData[{CounterBox[x]}], \"Input\"]}]");
+}
+
+TEST(SYParseStreamTest, TokensAndMarks)
+{
+    const SYLinkHandle link = linkWith({"f[12, \"a\"]", "f[a][x]", "g[a][x]", "y"});
+    SYParseStream stream(link.get());
+    {
+        const SYParseStream::Frame frame(stream);
+        stream.pushMark();
+        EXPECT_EQ(stream.advanceToken(), SYTypeFunction);
+        EXPECT_STREQ(stream.tokenText(), "f");
+        EXPECT_EQ(stream.argCount(), 2);
+        stream.pushMark(); // the frame removes it
+        EXPECT_EQ(stream.advanceToken(), SYTypeInteger);
+        EXPECT_EQ(stream.tokenNumber(), 12);
+        stream.popMark();
+        stream.rewindToMark();
+        EXPECT_TRUE(stream.isFunctionNamed("f"));
+        EXPECT_FALSE(stream.isRuleNext());
+        stream.advanceToken();
+        stream.skipArgs();
+        stream.pushMark();
+    }
+    EXPECT_EQ(stream.advanceToken(), SYTypeError); // the head f[a] is gone, x follows
+    EXPECT_EQ(stream.advanceToken(), SYTypeSymbol);
+    EXPECT_STREQ(stream.tokenText(), "x");
+    stream.skipExpression(); // with both heads
+    EXPECT_EQ(nextOn(link.get()), "y");
+}
+
+TEST(SYParseStreamTest, PairsAndWhatIsNone)
+{
+    const SYLinkHandle link = linkWith({"{1, 2.5}", "{1, x}", "{1, 2, 3}", "{1, 2}", "{a}"});
+    SYParseStream stream(link.get());
+    Receiver receiver;
+    const ErrorContextSave scope(&receiver);
+    const SYParseStream::Frame frame(stream);
+    double x = 0, y = 0, z = 0;
+    EXPECT_TRUE(stream.readPair(&x, &y));
+    EXPECT_EQ(y, 2.5);
+    EXPECT_FALSE(stream.readPair(&x, &y));
+    EXPECT_TRUE(stream.readTriple(&x, &y, &z));
+    EXPECT_EQ(z, 3);
+    const SYParseStream::Quiet quiet(stream);
+    EXPECT_TRUE(stream.readPair(&x, &y));
+    EXPECT_FALSE(stream.readPair(&x, &y));
+}
+
+TEST(SYParseStreamTest, DescribesTheBeginning)
+{
+    const SYLinkHandle link =
+        linkWith({"f[x, {1, \"a\"}]", "{}", "f[][x]", "aVeryLongSymbolName[anotherLongSymbolName, x]",
+                  "{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}", "end"});
+    SYParseStream stream(link.get());
+    for (char const* expected : {"f[x, {1, a}]", "{}", "f[][x]", "aVeryLongSymbolName[anotherL...",
+                                 "{1, 2, 3, 4, 5, 6, 7, 8, 9, ...", "end", "<Synaptor error!>"})
+        EXPECT_STREQ(stream.describeExpression(), expected);
+}
+
+TEST(SYParseStreamTest, ArgumentCounts)
+{
+    Receiver receiver;
+    const ErrorContextSave scope(&receiver);
+    EXPECT_TRUE(CheckArgCountExact(2, "f", 2, true));
+    EXPECT_TRUE(CheckArgCountRange(3, "f", 2, 3, true));
+    EXPECT_TRUE(CheckArgCountAtLeast(3, "f", 2, true));
+    EXPECT_FALSE(CheckArgCountAtLeast(1, "f", 2, false));
+    EXPECT_TRUE(receiver.numbers.empty());
+}
+
+TEST(FileLinks, GiveBackWhatWasWritten)
+{
+    std::FILE* const file = std::tmpfile();
+    ASSERT_TRUE(file);
+    const ExprRef expression = parsed("f[{1, 2., \"a\"}, x]");
+    std::FILE* const copy = fdopen(dup(fileno(file)), "wb");
+    {
+        const SYLinkHandle link(OpenFileLinkForWriting(ExprLinkEnvironment(), copy));
+        for (int i = 0; i < 1000; ++i)
+            expression->putToLink(link.get());
+        EXPECT_TRUE(SYFlush(link.get()));
+    }
+    std::rewind(file);
+    const SYLinkHandle link(OpenFileLinkForReading(ExprLinkEnvironment(), file));
+    ASSERT_TRUE(link);
+    for (int i = 0; i < 1000; ++i)
+        ASSERT_EQ(ReadExprFromLink(link.get()), expression);
+    EXPECT_FALSE(ReadExprFromLink(link.get()));
+}
+
+TEST(FileLinks, TellWhenTheDiskIsFull)
+{
+    std::FILE* const full = std::fopen("/dev/full", "wb");
+    ASSERT_TRUE(full);
+    const SYLinkHandle link(OpenFileLinkForWriting(ExprLinkEnvironment(), full));
+    ASSERT_TRUE(link);
+    SYPutInteger(link.get(), 1);
+    EXPECT_FALSE(SYFlush(link.get()));
+    EXPECT_NE(SYError(link.get()), SYErrorNone);
+}
+
+TEST(FileLinks, LeaveOtherFilesToTheCaller)
+{
+    EXPECT_FALSE(OpenFileLinkForReading(ExprLinkEnvironment(), nullptr));
+    std::FILE* const empty = std::tmpfile();
+    EXPECT_FALSE(OpenFileLinkForReading(ExprLinkEnvironment(), empty));
+    EXPECT_EQ(std::fclose(empty), 0);
+}
+
+TEST(LinkDumpTest, PrintsOneExpression)
+{
+    const SYLinkHandle link = linkWith({"f[x, 2, g[\"a\"]]", "a", "b", "c"});
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(SkipLinkExpr(link.get(), true));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "\n   f [x , 2 , \n      g [\"a\" ]]");
+    SkipLinkExprs(link.get(), 2, false);
+    SkipLinkExprs(link.get(), 0, false);
+    EXPECT_EQ(nextOn(link.get()), "c");
+}
+
+}
