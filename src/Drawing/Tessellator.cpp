@@ -1,5 +1,6 @@
 #include "Drawing/Tessellator.h"
 
+#include <algorithm>
 #include <array>
 #include <deque>
 #include <GL/glu.h>

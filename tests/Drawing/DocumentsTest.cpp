@@ -9,9 +9,12 @@
 #include "Foundation/NData.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Support/Desktop.h"
 #include "Support/Fixtures.h"
+#include "Support/Fuzz.h"
 
 #include <cstdio>
 
@@ -108,18 +111,52 @@ TEST_F(Documents, postScriptRunsWhateverTheNames)
             graphics.drawUnicodeTextAtPoint(u"(a) \\ é ⊗ )", corner);
             graphics.setDashing(std::array{0, 0});
             graphics.frameRect({pt, pt, 20 * pt, 20 * pt});
-            graphics.includeCommentText("Cell[1]\nquit", "QuorvellineCell");
+            graphics.includeCommentText("Cell[1]\nquit\rquit", "QuorvellineCell");
         },
         2);
     EXPECT_TRUE(contains(program, "%%Title: (a file (1) showpage quit %!)\n")) << program.substr(0, 600);
     EXPECT_TRUE(contains(program, "(\\(a\\) \\\\ \\216 ) N"));
     EXPECT_TRUE(contains(program, "/SomeFontquit-QISO Qsf"));
-    EXPECT_TRUE(contains(program, "\n%%QuorvellineCell\n%Cell[1]\n%quit\n%%EndQuorvellineCell\n"));
+    EXPECT_TRUE(contains(program, "\n%%QuorvellineCell\n%Cell[1]\n%quit\r%quit\n%%EndQuorvellineCell\n"));
     EXPECT_TRUE(contains(program, "%%PageFonts: SomeFontquit\n%%+ SomeFontquit-QISO\n"));
     EXPECT_TRUE(program.ends_with("%%EOF\n"));
     const std::string pages = asked("gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=bbox %", program);
     EXPECT_FALSE(contains(pages, "rror")) << pages;
     EXPECT_NE(pages.find("%%BoundingBox"), pages.rfind("%%BoundingBox")) << "two pages";
+}
+
+TEST_F(Documents, postScriptTakesFontFilesIn)
+{
+    const std::string directory = std::getenv("HOME");
+    std::ofstream(directory + "/Supplied.pfa") << "%!PS-AdobeFont-1.0: Supplied\n";
+    PostScriptDocumentInfo info;
+    info.fontDirectories = {directory};
+    PostScriptGraphics graphics(nullptr, PostScriptOutput::Document, info);
+    const std::string program = written(graphics, [&] {
+        for (char const* name : {"Supplied", "Wanted"}) {
+            graphics.setFont(SetNoteFontPostScriptName(fontOf("DejaVu Sans"), InternCString(name)));
+            graphics.drawUnicodeTextAtPoint(u"text", corner);
+        }
+    });
+    EXPECT_TRUE(contains(program, "%%BeginFont: Supplied\n%!PS-AdobeFont-1.0: Supplied\n"));
+    EXPECT_TRUE(contains(program, "%%DocumentNeededFonts: Wanted\n%%DocumentSuppliedFonts: Supplied\n"));
+    EXPECT_EQ(NPSListIncludedFonts(program + program), std::vector<std::string>{"Wanted"});
+}
+
+TEST_F(Documents, postScriptPicturesCanBeGray)
+{
+    const FERef<NBitmap> red = NBitmap::create(1, 1, false);
+    SetBitmapPixel(red.get(), 0, 0, 0xFFFF0000);
+    const auto hasLine = [&](char const* line) {
+        PostScriptGraphics graphics(nullptr, PostScriptOutput::Fragment);
+        return contains(written(graphics, [&] { graphics.drawBitmapF(red.get(), {0, 1, 1, 0}); }), line);
+    };
+    EXPECT_TRUE(hasLine("\nFF0000\n"));
+    InitCellStyles();
+    ApplyGlobalOptionChanges(SetCellStyleBool(
+        GetGlobalCellStyle(), CellStyleCommand::ToPostScriptOptionsRemoveColorFromBitmaps, true));
+    EXPECT_TRUE(hasLine("\n4D\n"));
+    ApplyGlobalOptionChanges(GetBaseCellStyle());
 }
 
 TEST_F(Documents, postScriptFragmentsStandAlone)
@@ -208,6 +245,10 @@ TEST_F(Documents, pdfPagesOfOthersAreDrawn)
     EXPECT_FALSE(pages->render(1, 10, 10));
     EXPECT_FALSE(PDFPages::open(pdf.substr(0, 100)));
     EXPECT_FALSE(PDFPages::open(""));
+    test::fuzz({pdf}, 200, [](std::string const& damaged) {
+        if (const std::unique_ptr<PDFPages> opened = PDFPages::open(damaged))
+            opened->render(0, 20, 10);
+    });
 }
 
 TEST_F(Documents, postScriptOfOthersIsHeldInCheck)

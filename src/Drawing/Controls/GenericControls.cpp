@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace {
 
@@ -333,7 +334,8 @@ void NGraphics::drawSlider(SliderInfo const& info)
 void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double value, bool vertical)
 {
     constexpr double tolerance = 0.000001;
-    const bool isBelow = value<-tolerance, isAbove = value> 1 + tolerance;
+    const bool isAbove = value > 1 + tolerance;
+    const bool isBelow = value < -tolerance;
     if (!isBelow && !isAbove)
         return;
     constexpr FixCoord size = 4 * point;
@@ -366,7 +368,7 @@ void NGraphics::drawProgressBar(ProgressBarInfo const& info)
         return;
     if (info.value < 0) {
         // A piece of a quarter runs along while the end is unknown.
-        const double phase = info.phase - std::floor(info.phase);
+        const double phase = clampedFraction(info.phase - std::floor(info.phase));
         const FixCoord piece = bar.width() / 4;
         bar.left += FixCoord((bar.width() - piece) * phase);
         bar.right = bar.left + piece;

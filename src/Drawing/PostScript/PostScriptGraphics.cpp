@@ -3,6 +3,8 @@
 #include "Drawing/BitmapPixels.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Foundation/NPolygon.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Resources/TextResources.h"
 
@@ -42,6 +44,17 @@ std::string place(NPoint const& point)
 double pageUnits(double points)
 {
     return points * FixCoordsPerPoint;
+}
+
+bool removesColorFromBitmaps()
+{
+    sCellStyle const* global = GetGlobalCellStyle();
+    return global && GetCellStyleBool(global, CellStyleCommand::ToPostScriptOptionsRemoveColorFromBitmaps);
+}
+
+double brightness(RGBColor const& color)
+{
+    return 0.3 * color.red + 0.59 * color.green + 0.11 * color.blue;
 }
 
 }
@@ -126,10 +139,12 @@ void PostScriptGraphics::endPostScript()
 
 void PostScriptGraphics::includeCommentText(std::string_view data, char const* name)
 {
+    // A comment ends with any of these, and what followed would run as a program.
+    constexpr std::string_view lineEnds = "\n\r\f";
     output.put("\n%%", name, "\n%");
     for (char c : data) {
         output.put(c);
-        if (c == '\n')
+        if (lineEnds.find(c) != std::string_view::npos)
             output.put('%');
     }
     output.put("\n%%End", name, '\n');
@@ -293,7 +308,7 @@ void PostScriptGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
         return;
     updateState();
     const int width = bitmap->pixels->width(), height = bitmap->pixels->height();
-    const bool isGray = !bitmap->pixels->is32Bit();
+    const bool isGray = !bitmap->pixels->is32Bit() || removesColorFromBitmaps();
     output.put("p\n");
     putTransform(getState()->transform());
     output.put(pageUnits(rect.left), ' ', pageUnits(rect.top), " translate ",
@@ -314,12 +329,14 @@ void PostScriptGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
             const PixelColor pixel = PixelColor::of(*bitmap, x, y);
-            const auto overWhite = [&](std::uint16_t component) {
+            const auto overWhite = [&](double component) {
                 return std::uint32_t(std::lround(255 * (1 - pixel.opacity * (1 - component / 65535.0))));
             };
-            putByte(overWhite(pixel.color.red));
-            if (isGray)
+            if (isGray) {
+                putByte(overWhite(brightness(pixel.color)));
                 continue;
+            }
+            putByte(overWhite(pixel.color.red));
             putByte(overWhite(pixel.color.green));
             putByte(overWhite(pixel.color.blue));
         }
