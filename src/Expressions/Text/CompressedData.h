@@ -3,8 +3,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-
-#include <memory>
+#include "Foundation/Streams/ByteStream.h"
 
 class NData;
 
@@ -14,39 +13,35 @@ ExprRef UncompressExpr(std::string_view text);
 // The zlib stream alone.
 std::unique_ptr<NData> CompressBytes(void const* bytes, int length);
 
-// Without line breaks when the line length is 0.
-void WriteBase64ToNoteStream(sNoteStream* stream, void const* bytes, int length, int lineLength = 0);
-
 // Compressed bytes inside the text of a note stream, which stays the caller's.
-class CompressedDataStream
+class CompressedDataStream : public ByteStream
 {
 public:
-    // Whether the stream is read or written follows from the first operation. Width 0 means 60.
-    explicit CompressedDataStream(sNoteStream* stream, int lineWidth = 0);
-    ~CompressedDataStream();
-    CompressedDataStream(CompressedDataStream const&) = delete;
-    CompressedDataStream& operator=(CompressedDataStream const&) = delete;
+    // Whether it is written or read follows from the first operation. Width 0 means 60.
+    explicit CompressedDataStream(sNoteStream* source, int lineWidth = 0);
+    ~CompressedDataStream() override;
 
-    void putByte(int byte);
-    int getByte(); // -1 at the end
-    // As fwrite and fread: the number of whole items.
-    int write(void const* buffer, int size, int count);
-    int read(void* buffer, int size, int count);
-    bool atEnd();
-    // The data ended early or were damaged.
+    bool putByte(int byte) override;
+    int getByte() override;
+    int write(void const* buffer, int size, int count) override;
+    int read(void* buffer, int size, int count) override;
+    bool atEnd() override;
+    // Ends the compressed data.
+    void close() override;
+
+    // The data ended early, were damaged, or something stood behind them.
     bool isDamaged() const;
-    // Ends the zlib stream, and gives back the note stream.
-    sNoteStream* close();
 
 private:
     class Writer;
     class Reader;
 
-    Writer& writer();
-    Reader& reader();
+    Reader& openReader();
 
-    sNoteStream* stream;
     int lineWidth;
-    std::unique_ptr<Writer> writing;
-    std::unique_ptr<Reader> reading;
+    std::unique_ptr<Writer> writer;
+    std::unique_ptr<Reader> reader;
 };
+
+// From now on OpenByteStream knows the compressed kind.
+void InitCompressedByteStreams();

@@ -1,0 +1,224 @@
+#include "Expressions/Text/CompressedData.h"
+
+#include "Expressions/Text/Base64.h"
+#include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+#include <new>
+
+namespace {
+
+constexpr int DefaultLineWidth = 60;
+constexpr std::string_view Mark = "1:";
+using Room = std::array<std::uint8_t, 16 * 1024>;
+
+// A zlib stream being written; what comes out goes to `take` in pieces.
+class Deflater
+{
+public:
+    Deflater()
+    {
+        if (deflateInit(&stream, Z_DEFAULT_COMPRESSION) != Z_OK)
+            throw std::bad_alloc();
+    }
+    ~Deflater() { deflateEnd(&stream); }
+    Deflater(Deflater const&) = delete;
+    Deflater& operator=(Deflater const&) = delete;
+
+    template <class Take>
+    void add(std::string_view bytes, Take take, bool isLast = false)
+    {
+        Room room;
+        stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
+        stream.avail_in = uInt(bytes.size());
+        do {
+            stream.next_out = room.data();
+            stream.avail_out = uInt(room.size());
+            deflate(&stream, isLast ? Z_FINISH : Z_NO_FLUSH);
+            take(std::string_view(reinterpret_cast<char*>(room.data()), room.size() - stream.avail_out));
+        } while (stream.avail_out == 0);
+    }
+
+private:
+    z_stream stream{};
+};
+
+}
+
+class CompressedDataStream::Writer
+{
+public:
+    Writer(sNoteStream* stream, int lineWidth) : text(stream, lineWidth)
+    {
+        WriteStringToNoteStream(stream, Mark);
+    }
+
+    void write(std::string_view bytes, bool isLast = false)
+    {
+        deflater.add(
+            bytes, [this](std::string_view compressed) { text.write(compressed); }, isLast);
+    }
+    void finish()
+    {
+        write({}, true);
+        text.finish();
+    }
+
+private:
+    Deflater deflater;
+    Base64Writer text;
+};
+
+class CompressedDataStream::Reader
+{
+public:
+    explicit Reader(sNoteStream* stream) : text(stream)
+    {
+        if (inflateInit(&inflater) != Z_OK)
+            throw std::bad_alloc();
+        hasEnded = !skipMark(stream);
+    }
+    ~Reader() { inflateEnd(&inflater); }
+    Reader(Reader const&) = delete;
+    Reader& operator=(Reader const&) = delete;
+
+    std::size_t read(std::uint8_t* bytes, std::size_t size)
+    {
+        std::size_t count = 0;
+        while (count < size && hasMore()) {
+            const std::size_t taken = std::min(size - count, available - position);
+            std::copy_n(uncompressed.data() + position, taken, bytes + count);
+            position += taken;
+            count += taken;
+        }
+        return count;
+    }
+
+    bool hasMore()
+    {
+        while (position == available && !hasEnded)
+            fill();
+        return position < available;
+    }
+
+    bool isDamaged() const { return !isComplete; }
+
+private:
+    // In front of the data stand at most an opening quote and line ends.
+    static bool skipMark(sNoteStream* stream)
+    {
+        int c;
+        do
+            c = ReadNoteStreamChar(stream);
+        while (c >= 0 && Base64Value(c) < 0);
+        return c == Mark[0] && ReadNoteStreamChar(stream) == Mark[1];
+    }
+
+    void fill()
+    {
+        if (inflater.avail_in == 0) {
+            inflater.next_in = compressed.data();
+            inflater.avail_in = uInt(text.read(compressed));
+        }
+        const bool hasInput = inflater.avail_in > 0;
+        inflater.next_out = uncompressed.data();
+        inflater.avail_out = uInt(uncompressed.size());
+        const int result = inflate(&inflater, Z_NO_FLUSH);
+        position = 0;
+        available = uncompressed.size() - inflater.avail_out;
+        hasEnded = result != Z_OK || (!hasInput && available == 0);
+        if (result == Z_STREAM_END) {
+            std::uint8_t behind[1];
+            isComplete = inflater.avail_in == 0 && text.read(behind) == 0 && !text.isDamaged();
+        }
+    }
+
+    Base64Reader text;
+    z_stream inflater{};
+    Room compressed, uncompressed;
+    std::size_t position = 0, available = 0; // in the uncompressed bytes
+    bool hasEnded = false, isComplete = false;
+};
+
+CompressedDataStream::CompressedDataStream(sNoteStream* source, int lineWidth)
+    : ByteStream(source), lineWidth(lineWidth > 0 ? lineWidth : DefaultLineWidth)
+{}
+
+CompressedDataStream::~CompressedDataStream()
+{
+    close();
+}
+
+bool CompressedDataStream::putByte(int byte)
+{
+    const char c = char(byte);
+    return write(&c, 1, 1) == 1;
+}
+
+int CompressedDataStream::write(void const* bytes, int size, int count)
+{
+    if (size <= 0 || count <= 0)
+        return 0;
+    if (!writer)
+        writer = std::make_unique<Writer>(source, lineWidth);
+    writer->write({static_cast<char const*>(bytes), std::size_t(size) * std::size_t(count)});
+    return count;
+}
+
+CompressedDataStream::Reader& CompressedDataStream::openReader()
+{
+    if (!reader)
+        reader = std::make_unique<Reader>(source);
+    return *reader;
+}
+
+int CompressedDataStream::getByte()
+{
+    std::uint8_t byte;
+    return openReader().read(&byte, 1) == 1 ? byte : -1;
+}
+
+int CompressedDataStream::read(void* bytes, int size, int count)
+{
+    if (size <= 0 || count <= 0)
+        return 0;
+    const std::size_t wanted = std::size_t(size) * std::size_t(count);
+    return int(openReader().read(static_cast<std::uint8_t*>(bytes), wanted) / std::size_t(size));
+}
+
+bool CompressedDataStream::atEnd()
+{
+    return !openReader().hasMore();
+}
+
+void CompressedDataStream::close()
+{
+    if (writer)
+        writer->finish();
+    writer.reset();
+}
+
+bool CompressedDataStream::isDamaged() const
+{
+    return reader && reader->isDamaged();
+}
+
+void InitCompressedByteStreams()
+{
+    SetCompressedByteStreamMaker([](sNoteStream* source, int lineWidth) -> std::unique_ptr<ByteStream> {
+        return std::make_unique<CompressedDataStream>(source, lineWidth);
+    });
+}
+
+std::unique_ptr<NData> CompressBytes(void const* bytes, int length)
+{
+    auto data = std::make_unique<NData>();
+    Deflater().add(
+        {static_cast<char const*>(bytes), std::size_t(std::max(length, 0))},
+        [&](std::string_view compressed) { data->append(compressed); }, true);
+    return data;
+}
