@@ -1,0 +1,187 @@
+#include "OptionFixture.h"
+#include "Options/NoteFont.h"
+#include "Options/Styles/StyleEditor.h"
+#include "Options/Values/OptionStyles.h"
+
+using namespace test;
+using Option = CellStyleCommand;
+
+namespace {
+
+class CellStyleTest : public OptionsTest
+{};
+
+TEST_F(CellStyleTest, holdsEveryOptionAndSetsNone)
+{
+    sCellStyle* const base = GetBaseCellStyle();
+    EXPECT_FALSE(CellStyleHasValues(base));
+    EXPECT_TRUE(GetCellStyleBool(base, Option::Editable));
+    EXPECT_EQ(GetCellStyleRect(base, Option::CellMargins).left, 320);
+    EXPECT_STREQ(GetCellStyleString(base, Option::FormatType), "TextForm");
+    EXPECT_EQ(GetSessionCellStyle(), base);
+    for (int option = 1; option < CellStyleCommandCount; ++option)
+        if (StyleOptions[option].command != NMenuCommand::None) {
+            ASSERT_TRUE(OptionValueRead(base, CellStyleCommand(option)));
+        }
+}
+
+TEST_F(CellStyleTest, givesOneStyleForEqualValues)
+{
+    sCellStyle* const base = GetBaseCellStyle();
+    sCellStyle* const locked = SetCellStyleBool(base, Option::Editable, false);
+    EXPECT_NE(locked, base);
+    EXPECT_EQ(locked, SetCellStyleBool(base, Option::Editable, false));
+    EXPECT_EQ(locked, styleOf("{Editable -> False}"));
+    EXPECT_TRUE(GetCellStyleBool(base, Option::Editable));
+    EXPECT_TRUE(CellStyleSetsOption(locked, Option::Editable));
+    EXPECT_FALSE(CellStyleSetsOption(locked, Option::Selectable));
+    EXPECT_EQ(SetCellStyleFlag(SetCellStyleBool(locked, Option::Editable, true), Option::Editable, false),
+              base);
+}
+
+TEST_F(CellStyleTest, setsEachKindOfValue)
+{
+    sCellStyle* style = GetBaseCellStyle();
+    style = SetCellStyleInt(style, Option::PageWidth, 6400);
+    style = SetCellStyleUChar(style, Option::ShowSpecialCharacters, 4);
+    style = SetCellStyleDouble(style, Option::SpanMaxSize, OptionCode::Infinity);
+    style = SetCellStyleString(style, Option::Evaluator, nullptr);
+    style = SetCellStylePair(style, Option::ImageSize, 160, OptionCode::AutomaticSize);
+    style = SetCellStyleRectAll(style, Option::CellFrame, 8);
+    style = SetCellStyleColor(style, Option::EdgeColor, RGBColor{65535, 0, 0});
+    style = SetCellStyleGrouping(style, Option::CellGroupingRules, 3, 40);
+    style = SetCellStyleScriptLevel(style, 2, true);
+    EXPECT_EQ(GetCellStyleInteger(style, Option::PageWidth), 400);
+    EXPECT_EQ(GetCellStyleDouble(style, Option::SpanMaxSize), OptionCode::Infinity);
+    EXPECT_EQ(GetCellStyleString(style, Option::Evaluator), nullptr);
+    EXPECT_EQ(GetCellStylePoint(style, Option::ImageSize).y, OptionCode::AutomaticSize);
+    EXPECT_EQ(GetCellStyleRect(style, Option::CellFrame), (NRect{8, 8, 8, 8}));
+    EXPECT_EQ(GetCellStyleColor(style, Option::EdgeColor).type(), ColorType::RGB);
+    EXPECT_EQ(GetCellStyleGrouping(style, Option::CellGroupingRules), (GroupingValue{3, 40}));
+    EXPECT_EQ(GetCellStyleInteger(style, Option::ScriptLevel), 2);
+    EXPECT_TRUE(GetCellStyleBool(style, Option::CrampedStyle));
+}
+
+TEST_F(CellStyleTest, changesAPrivateStyleInPlace)
+{
+    sCellStyle* const own = PrivateCellStyle(GetBaseCellStyle());
+    EXPECT_EQ(SetCellStyleBool(own, Option::Editable, false), own);
+    EXPECT_FALSE(GetCellStyleBool(own, Option::Editable));
+    EXPECT_EQ(SetCellStyleBool(own, Option::Editable, true), own);
+    EXPECT_TRUE(GetCellStyleBool(GetBaseCellStyle(), Option::Editable));
+    SetCellStyleBool(own, Option::Editable, false);
+    EXPECT_EQ(InternCellStyle(own), styleOf("{Editable -> False}"));
+}
+
+// The layers of a style: which values the result has, and which of them it sets.
+TEST_F(CellStyleTest, laysStylesOverOneAnother)
+{
+    sCellStyle* const base = styleOf("{Editable -> False, FontSize -> 10, CellOpen -> False}");
+    sCellStyle* const overlay = styleOf("{FontSize -> \"Larger\", FontWeight -> \"Bold\"}");
+    struct Case
+    {
+        StyleCombination mode;
+        char const* written;
+    };
+    const Case cases[] = {
+        {StyleCombination::BaseValues, "CellOpen->False, Editable->False, FontSize->12"},
+        {StyleCombination::OverlayValues, "FontSize->12, FontWeight->\"Bold\""},
+        {StyleCombination::BothValues,
+         "CellOpen->False, Editable->False, FontSize->12, FontWeight->\"Bold\""},
+        {StyleCombination::NoValues, ""},
+    };
+    EvaluationContext context;
+    for (Case const& each : cases) {
+        sCellStyle* const combined = CombineCellStyles(&context, base, overlay, nullptr, each.mode, true);
+        EXPECT_EQ(GetNoteFontSize(combined->font), 12 * 16);
+        EXPECT_FALSE(GetCellStyleBool(combined, Option::Editable));
+        EXPECT_EQ(writtenRules(combined), each.written);
+        EXPECT_EQ(combined, CombineCellStyles(&context, base, overlay, nullptr, each.mode, true));
+    }
+    // Until the last layer, what is relative stays as written.
+    sCellStyle* const open =
+        CombineCellStyles(nullptr, base, overlay, nullptr, StyleCombination::OverlayValues, false);
+    EXPECT_EQ(writtenRules(open), "FontSize->\"Larger\", FontWeight->\"Bold\"");
+
+    EXPECT_EQ(CombineCellStyles(nullptr, nullptr, overlay, nullptr, StyleCombination::BothValues, false),
+              overlay);
+    EXPECT_EQ(CombineCellStyles(nullptr, base, nullptr, nullptr, StyleCombination::BothValues, false), base);
+    EXPECT_EQ(writtenRules(CombineCellStyles(nullptr, base, styleOf("{CellOpen -> False}"), base,
+                                             StyleCombination::BothValues, false)),
+              "Editable->False, FontSize->10");
+}
+
+TEST_F(CellStyleTest, takesStylesApart)
+{
+    sCellStyle* const style = styleOf("{Editable -> False, FontSize -> 10}");
+    sCellStyle* const other = styleOf("{FontSize -> 20, CellOpen -> False}");
+    sCellStyle* const empty = CellStyleWithoutValues(style);
+    EXPECT_FALSE(CellStyleHasValues(empty));
+    EXPECT_EQ(GetNoteFontSize(empty->font), 160);
+    EXPECT_EQ(writtenRules(StyleReduction(other, style)), "FontSize->10");
+    EXPECT_EQ(writtenRules(MergeCellStyleValues(style, other)),
+              "CellOpen->False, Editable->False, FontSize->20");
+    EXPECT_TRUE(CellStyleHasValuesNotIn(style, other));
+    EXPECT_FALSE(CellStyleHasValuesNotIn(styleOf("{FontSize -> 1}"), style));
+}
+
+TEST_F(CellStyleTest, forgetsWhatNobodyHolds)
+{
+    static sCellStyle* kept = nullptr;
+    static sCellStyle* rebuilt = nullptr;
+    const RegisterCachedStyleSlot holdsKept(kept, SlotContent::Kept), holdsRebuilt(rebuilt);
+    kept = styleOf("{CellMargins -> 77, FontSize -> 77}");
+    rebuilt = styleOf("{CellMargins -> 78}");
+    const std::size_t before = StyleTablesMemory();
+    for (int i = 0; i < 200; ++i)
+        SetCellStyleInt(kept, Option::PageWidth, 16 * i);
+    EXPECT_GT(StyleTablesMemory(), before);
+    SweepCellStyles();
+    EXPECT_LE(StyleTablesMemory(), before);
+    EXPECT_EQ(kept, styleOf("{CellMargins -> 77, FontSize -> 77}"));
+    EXPECT_EQ(GetNoteFontSize(kept->font), 77 * 16);
+    ResetCachedStyles();
+    EXPECT_TRUE(kept);
+    EXPECT_FALSE(rebuilt);
+}
+
+TEST_F(CellStyleTest, keepsTheGlobalStyleOverTheSession)
+{
+    struct Listener : GlobalStyleListener
+    {
+        std::string heard;
+        void menusChanged() override { heard += "menus "; }
+        void fontSettingsChanged() override { heard += "fonts "; }
+        void notebookOptionsChanged() override { heard += "notebooks "; }
+        void preferencesChanged(bool isLanguageChanged) override
+        {
+            heard += isLanguageChanged ? "language" : "preferences";
+            // A change made meanwhile comes afterwards.
+            if (std::exchange(changesMore, false))
+                ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), Option::CellOpen, false));
+        }
+        bool changesMore = false;
+    } listener;
+    SetGlobalStyleListener(&listener);
+    sCellStyle* const before = GetGlobalCellStyle();
+
+    ApplyGlobalOptionChanges(styleOf("{Language -> \"German\"}"));
+    EXPECT_EQ(listener.heard, "menus language");
+    listener.heard.clear();
+    SetSessionCellStyle(styleOf("{NotebooksMenuHistoryLength -> 3}"));
+    EXPECT_EQ(listener.heard, "preferences");
+    EXPECT_EQ(GetCellStyleInteger(GetGlobalCellStyle(), Option::NotebooksMenuHistoryLength), 3);
+    EXPECT_STREQ(GetCellStyleString(GetGlobalCellStyle(), Option::Language), "German");
+    EXPECT_EQ(writtenRules(GetGlobalCellStyle()), "Language->\"German\"");
+
+    listener.heard.clear();
+    listener.changesMore = true;
+    ApplyGlobalOptionChanges(styleOf("{Language -> \"French\"}"));
+    EXPECT_EQ(listener.heard, "menus languagenotebooks preferences");
+    SetSessionCellStyle(GetBaseCellStyle());
+    ApplyGlobalOptionChanges(before);
+    EXPECT_EQ(GetGlobalCellStyle(), before);
+    SetGlobalStyleListener(nullptr);
+}
+
+}

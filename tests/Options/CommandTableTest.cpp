@@ -1,0 +1,80 @@
+#include "Options/CommandTable.h"
+#include "Options/BoxMetaclass.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using enum NMenuCommand;
+
+TEST(CommandTable, findsNumbersByName)
+{
+    EXPECT_EQ(CommandNumberFromName("FontSize"), FontSize);
+    EXPECT_EQ(CommandNumberFromName("System`FontSize"), FontSize);
+    EXPECT_EQ(CommandNumberFromName("GridBoxOptionsColumnSpacings"), GridBoxOptionsColumnSpacings);
+    EXPECT_EQ(CommandNumberFromName("Nonsense"), None);
+    EXPECT_EQ(CommandNumberFromName(""), None);
+    // A command and an option of one name.
+    EXPECT_EQ(CommandNumberFromName("Magnification"), MagnificationCommand);
+    EXPECT_EQ(OptionNumberFromName("Magnification"), Magnification);
+    EXPECT_EQ(OptionNumberFromName("Paste"), None);
+    EXPECT_EQ(OptionNumberFromName(":iActive"), None);
+    EXPECT_EQ(OptionNumberFromName("Underline"), None);
+    EXPECT_EQ(OptionNumberFromName("Underline", FontVariations), FontVariationsUnderline);
+    EXPECT_STREQ(CommandOwnName(FontVariationsUnderline), "Underline");
+}
+
+TEST(CommandTable, keepsRowsTogether)
+{
+    for (int number = 1; number < NMenuCommandCount; ++number) {
+        const auto command = NMenuCommand(number);
+        const CellStyleCommand option = CommandCellStyleCommand(command);
+        if (option != CellStyleCommand::None) {
+            EXPECT_EQ(StyleOptions[int(option)].command, command) << CommandName(command);
+        }
+        if (CommandParentOption(command) != None) {
+            EXPECT_EQ(CommandValueClass(CommandParentOption(command)), OptionClass::Group)
+                << CommandName(command);
+        }
+    }
+}
+
+TEST(CommandTable, turnsKeywordsIntoCodesAndBack)
+{
+    struct Case
+    {
+        NMenuCommand command;
+        char const* keyword;
+        int code;
+    };
+    const Case cases[] = {{GridBoxOptionsRowAlignments, "Baseline", 2},
+                          {PaneBoxOptionsBaselinePosition, "Baseline", 14},
+                          {PaneBoxOptionsImageSize, "Small", -31942},
+                          {ButtonBoxOptionsFrameMargins, "Large", -32007},
+                          {ShowSpecialCharacters, "Automatic", 4},
+                          {CopySpecial, "PDF", 15},
+                          {iSelectionUnit, "Cell", 9},
+                          {mcAppearanceSizeDummy, "Medium", 4}};
+    for (Case const& each : cases) {
+        int code = 0;
+        EXPECT_TRUE(CommandValueFromKeyword(each.command, each.keyword, code)) << each.keyword;
+        EXPECT_EQ(code, each.code) << each.keyword;
+        EXPECT_STREQ(CommandKeywordFromValue(each.command, each.code), each.keyword);
+    }
+    int code = 0;
+    EXPECT_TRUE(CommandValueFromKeyword(ShowSpecialCharacters, "FrontEnd`True", code));
+    EXPECT_FALSE(CommandValueFromKeyword(PaneBoxOptionsImageSize, "Enormous", code));
+    EXPECT_EQ(code, -31946);
+    EXPECT_EQ(CommandKeywordFromValue(ShowSpecialCharacters, 2), nullptr);
+    EXPECT_EQ(CommandKeywordFromValue(ShowSpecialCharacters, 1 << 30), nullptr);
+    EXPECT_EQ(CommandTableStringList(KeywordList::RulerUnits).at(4), "Centimeters");
+}
+
+TEST(CommandTable, knowsPackets)
+{
+    EXPECT_EQ(CommandNumberFromContextName("FrontEnd`FrontEndExecute"), PacketCommand::FrontEndExecute);
+    EXPECT_EQ(CommandNumberFromContextName("Nonsense"), PacketCommand::None);
+    EXPECT_STREQ(PacketName(PacketCommand::TextPacket), "TextPacket");
+}
+
+}

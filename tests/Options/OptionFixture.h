@@ -1,0 +1,62 @@
+// What the tests of this folder share: styles are set up, and expressions come from text.
+#pragma once
+
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Options/EvaluationContext.h"
+#include "Options/FrontEndValues.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <gtest/gtest.h>
+
+namespace test {
+
+inline ExprRef expr(char const* text)
+{
+    return ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+}
+
+inline std::string text(ExprObject const* expression)
+{
+    return expression ? ExprToString(expression) : "nothing";
+}
+inline std::string text(ExprRef const& expression)
+{
+    return text(expression.get());
+}
+
+class OptionsTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        InitCellStyles();
+        RegisterFrontEndValueSymbols();
+    }
+    void SetUp() override { SetFrontEndServices(&services); }
+    void TearDown() override { SetFrontEndServices(nullptr); }
+
+    sCellStyle* styleOf(char const* rules, sCellStyle* base = nullptr)
+    {
+        const ExprRef list = expr(rules);
+        ExprObject const* const expression = list.get();
+        return ReadCellStyleFromExprs(std::span(&expression, 1), base ? base : GetBaseCellStyle());
+    }
+
+    OptionValueRef value(NMenuCommand option, char const* written)
+    {
+        EvaluationContext context;
+        OptionValueRequest request;
+        request.option = option;
+        return CreateOptionCache(context, expr(written).get(), request);
+    }
+
+private:
+    const OptionFrontEndServices services;
+};
+
+// The rules that a style sets, as they are written to a file, on one line.
+std::string writtenRules(sCellStyle const* style);
+
+}

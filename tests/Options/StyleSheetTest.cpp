@@ -1,0 +1,190 @@
+#include "Foundation/InternedStrings.h"
+#include "OptionFixture.h"
+#include "Options/NoteFont.h"
+#include "Options/Styles/NotebookStyles.h"
+
+using namespace test;
+
+namespace {
+
+struct Listener : StyleSheetUser
+{
+    void styleDefinitionsChanged(StyleSheet&) override { ++told; }
+    int told = 0;
+};
+
+class StyleSheetTest : public OptionsTest
+{
+protected:
+    StyleDefinition define(char const* name, char const* rules, char const* environment = nullptr)
+    {
+        return {InternCString(name), InternCString(environment), styleOf(rules), nullptr};
+    }
+    static StyleDefinition refer(StyleSheet& sheet) { return {nullptr, nullptr, nullptr, &sheet}; }
+    static std::string rules(StyleSheet& sheet, char const* name, char const* environment = nullptr)
+    {
+        sCellStyle* const style = sheet.namedValues(name, environment);
+        return style ? writtenRules(style) : "none";
+    }
+};
+
+TEST_F(StyleSheetTest, laysDefinitionsFromGeneralToParticular)
+{
+    StyleSheet shared("Shared.nb"), sheet("Own.nb");
+    shared.setDefinitions({define("Text", "{FontSize -> 10, Editable -> False}"),
+                           define("Section", "{FontSize -> 16}"),
+                           define("Text", "{FontSize -> 8}", "Printout")});
+    sheet.setDefinitions({refer(shared), define("Text", "{FontWeight -> \"Bold\"}"),
+                          define(nullptr, "{FontFamily -> \"Times\"}"),
+                          define(nullptr, "{FontSlant -> \"Italic\"}", "Printout")});
+
+    EXPECT_EQ(rules(sheet, "Text"),
+              "Editable->False, FontFamily->\"Times\", FontSize->10, FontWeight->\"Bold\"");
+    EXPECT_EQ(
+        rules(sheet, "Text", "Printout"),
+        "Editable->False, FontFamily->\"Times\", FontSize->8, FontWeight->\"Bold\", FontSlant->\"Italic\"");
+    EXPECT_EQ(rules(sheet, "Text", "Working"), rules(sheet, "Text"));
+    EXPECT_EQ(rules(sheet, "Section"), "FontFamily->\"Times\", FontSize->16");
+    EXPECT_EQ(rules(sheet, "Nothing"), "none");
+    EXPECT_EQ(sheet.styleNames(),
+              (std::vector<char const*>{InternCString("Text"), InternCString("Section")}));
+}
+
+TEST_F(StyleSheetTest, tellsExactlyThoseWhoDependOnAChange)
+{
+    StyleSheet shared, sheet, other;
+    sheet.setDefinitions({refer(shared)});
+    other.setDefinitions({define("Text", "{}")});
+    Listener ofShared, ofSheet, ofOther;
+    shared.addUser(ofShared);
+    sheet.addUser(ofSheet);
+    other.addUser(ofOther);
+    const std::uint64_t stamp = sheet.stampFor(nullptr), otherStamp = other.stampFor(nullptr);
+    {
+        const StyleSheetChanges command;
+        shared.setDefinitions({define("Text", "{FontSize -> 10}")});
+        shared.setDefinitions({define("Text", "{FontSize -> 11}")});
+        EXPECT_EQ(ofSheet.told, 0);
+    }
+    EXPECT_EQ(ofShared.told, 1);
+    EXPECT_EQ(ofSheet.told, 1);
+    EXPECT_EQ(ofOther.told, 0);
+    EXPECT_NE(sheet.stampFor(nullptr), stamp);
+    EXPECT_EQ(other.stampFor(nullptr), otherStamp);
+    EXPECT_EQ(rules(sheet, "Text"), "FontSize->11");
+}
+
+TEST_F(StyleSheetTest, survivesSheetsThatReferToThemselves)
+{
+    StyleSheet first("First.nb"), second("Second.nb");
+    first.setDefinitions({refer(second), define("Text", "{FontSize -> 10}")});
+    second.setDefinitions({refer(first), define("Text", "{Editable -> False}")});
+    EXPECT_EQ(rules(first, "Text"), "Editable->False, FontSize->10");
+    EXPECT_EQ(rules(second, "Text"), "Editable->False, FontSize->10");
+    {
+        StyleSheet gone;
+        gone.setDefinitions({define("Text", "{FontSize -> 1}")});
+        first.setDefinitions({refer(gone)});
+    }
+    EXPECT_EQ(rules(first, "Text"), "none");
+}
+
+TEST_F(StyleSheetTest, laysASheetThatManyReferToOnce)
+{
+    std::vector<std::unique_ptr<StyleSheet>> sheets;
+    for (int i = 0; i < 30; ++i) {
+        std::vector<StyleDefinition> definitions(i > 0 ? 2 : 0,
+                                                 i > 0 ? refer(*sheets.back()) : StyleDefinition());
+        definitions.push_back(define("Text", i == 0 ? "{FontSize -> 10}" : "{FontSize -> 1.5 Inherited}"));
+        sheets.push_back(std::make_unique<StyleSheet>());
+        sheets.back()->setDefinitions(i < 2 ? definitions : std::vector{definitions[0], definitions[1]});
+    }
+    EXPECT_EQ(rules(*sheets.back(), "Text"), "FontSize->15.");
+}
+
+TEST_F(StyleSheetTest, keepsItsStylesThroughASweep)
+{
+    StyleSheet sheet;
+    sheet.setDefinitions({define("Text", "{FontSize -> 73}")});
+    EXPECT_EQ(rules(sheet, "Text"), "FontSize->73");
+    SweepCellStyles();
+    EXPECT_EQ(rules(sheet, "Text"), "FontSize->73");
+}
+
+TEST_F(StyleSheetTest, looksForFilesOnlyInTheirDirectories)
+{
+    for (char const* name : {"../secret.nb", "a/../../secret.nb", "..", "", "missing.nb"})
+        EXPECT_EQ(FindStyleSheetFile(name), "") << name;
+    EXPECT_EQ(OpenStyleSheet("missing.nb"), nullptr);
+}
+
+class OneNotebook : public StyledNotebooks
+{
+public:
+    StyleSheet* styleSheet(MacWindow*, Notebook*) const override { return sheet; }
+    char const* styleEnvironment(MacWindow*, Notebook*) const override { return environment; }
+    sCellStyle* notebookStyle(MacWindow*, Notebook*) const override { return style; }
+    std::vector<char const*> furtherStyleNames(cellRecord*) const override { return {"Loud"}; }
+
+    StyleSheet* sheet = nullptr;
+    char const* environment = "Working";
+    sCellStyle* style = nullptr;
+};
+
+TEST_F(StyleSheetTest, answersTheNamesThatCellsAndBoxesUse)
+{
+    StyleSheet sheet;
+    sheet.setDefinitions({define("Notebook", "{PageWidth -> 300}"), define("Text", "{FontSize -> 9}"),
+                          define("Loud", "{FontWeight -> \"Bold\", FontSize -> 30}"),
+                          define("Text", "{FontSize -> 7}", "Printout")});
+    OneNotebook notebook;
+    notebook.sheet = &sheet;
+    notebook.style = styleOf("{Editable -> False}");
+    const SheetStyles styles(notebook);
+    SetNamedStyles(&styles);
+
+    NamedStyleRequest request;
+    request.name = "Text";
+    EXPECT_EQ(writtenRules(GetNamedCellStyle(request)), "FontSize->9");
+    EXPECT_TRUE(GetCellStyleBool(GetNamedCellStyle(request), CellStyleCommand::Editable));
+    request.inherit = true;
+    EXPECT_EQ(writtenRules(GetNamedCellStyle(request)), "FontSize->9");
+    EXPECT_FALSE(GetCellStyleBool(GetNamedCellStyle(request), CellStyleCommand::Editable));
+    int cell = 0;
+    request.cell = reinterpret_cast<cellRecord*>(&cell);
+    request.withFurtherNames = true;
+    EXPECT_EQ(writtenRules(GetNamedCellStyle(request)), "FontSize->30, FontWeight->\"Bold\"");
+    request.name = "InheritFromParent";
+    EXPECT_EQ(GetNamedCellStyle(request), nullptr);
+    request.name = "Notebook";
+    EXPECT_EQ(GetCellStyleInteger(GetNamedCellStyle(request), CellStyleCommand::PageWidth), 300);
+
+    // A value that names a style follows the environment and the definitions.
+    const OptionValueRef named =
+        value(NMenuCommand::FrameBoxOptionsBaseStyle, "{\"Text\", FontSlant -> \"Italic\"}");
+    const auto size = [&] { return GetNoteFontSize(StyleFromOptionCache(named.get())->font) / 16; };
+    EXPECT_EQ(size(), 9);
+    notebook.environment = "Printout";
+    EXPECT_EQ(size(), 7);
+    sheet.setDefinitions({define("Text", "{FontSize -> 5}")});
+    EXPECT_EQ(size(), 5);
+    EXPECT_EQ(StyleFromOptionCache(value(NMenuCommand::FrameBoxOptionsBaseStyle, "{}").get(), nullptr,
+                                   nullptr, notebook.style),
+              notebook.style);
+    SetNamedStyles(nullptr);
+}
+
+TEST_F(StyleSheetTest, listsStylesForMenus)
+{
+    StyleSheet sheet;
+    sheet.setDefinitions({define("Text", "{MenuPosition -> 1500, MenuCommandKey -> \"7\"}"),
+                          define("Title", "{MenuPosition -> 1000, StyleMenuListing -> \"Main Title\"}"),
+                          define("Hidden", "{StyleMenuListing -> None}"),
+                          define("Note", "{MenuPosition -> 1500}")});
+    std::string menu;
+    for (StyleMenuEntry const& entry : ListSheetStyles(sheet, nullptr, StyleMenu::Styles))
+        menu += std::string(entry.title) + (entry.key ? entry.key : "") + " ";
+    EXPECT_EQ(menu, "Main Title Text7 Note ");
+}
+
+}
