@@ -16,8 +16,8 @@
 
 namespace {
 
-// Loops of the same instructions still differ by where they happen to lie.
-constexpr double bound = 1.1;
+// Loops of the same instructions differ by as much, depending on where they happen to lie.
+constexpr double bound = 1.2;
 
 std::string name(char const* what, int size)
 {

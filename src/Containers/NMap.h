@@ -59,13 +59,16 @@ private:
     };
 
     // A place in walking order, null past either end.
-    struct Place
+    class Place
     {
-        Block* block = nullptr;
+    public:
         Node* node = nullptr;
 
+        Place() = default;
+        Place(Block* block, Node* node) : node(node), block(block), end(block->end()) {}
+
         // The entry here may have been removed since.
-        bool isFree() const { return node && (node >= block->end() || node->hash == 0); }
+        bool isFree() const { return node && node->hash == 0; }
 
         // To the next entry.
         void move(bool forward) { forward ? moveForward() : moveBackward(); }
@@ -73,30 +76,29 @@ private:
         {
             do
                 ++node;
-            while ((node < block->end() || enterNextBlock()) && node->hash == 0);
+            while ((node != end || enter(block->next, true)) && node->hash == 0);
         }
         void moveBackward()
         {
             do {
-                while (node == block->begin()) {
-                    block = block->previous;
-                    node = block ? block->end() : nullptr;
-                    if (!block)
-                        return;
-                }
+                if (node == block->begin() && !enter(block->previous, false))
+                    return;
                 --node;
             } while (node->hash == 0);
         }
 
     private:
-        bool enterNextBlock()
+        // Goes to the near end of the next block that was ever used.
+        bool enter(Block* next, bool forward)
         {
-            do {
-                block = block->next;
-                node = block ? block->begin() : nullptr;
-            } while (block && node == block->end());
-            return block != nullptr;
+            while (next && next->begin() == next->end())
+                next = forward ? next->next : next->previous;
+            *this = next ? Place(next, forward ? next->begin() : next->end()) : Place();
+            return next != nullptr;
         }
+
+        Block* block = nullptr;
+        Node* end = nullptr;
     };
 
     // What a walk shows of an entry.
@@ -473,7 +475,7 @@ private:
         if (size == 0)
             return {};
         Place place{firstBlock, firstBlock->begin()};
-        if (place.isFree())
+        if (place.node->hash == 0)
             place.moveForward();
         return place;
     }

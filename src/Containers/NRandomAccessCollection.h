@@ -123,7 +123,11 @@ public:
         const std::reverse_iterator begin(first + start + 1), end(first);
         return int(end - std::find_if(begin, end, equalTo(wanted))) - 1;
     }
-    bool contains(T const& wanted) const { return find(wanted) >= 0; }
+    bool contains(T const& wanted) const
+    {
+        const auto end = self().end();
+        return std::find_if(self().begin(), end, equalTo(wanted)) != end;
+    }
 
     bool remove(T const& wanted)
     {
