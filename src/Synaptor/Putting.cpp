@@ -5,9 +5,9 @@
 
 namespace {
 
-std::string_view Text(const char* text)
+const char* Text(const char* text)
 {
-    return text ? std::string_view(text) : std::string_view();
+    return text ? text : "";
 }
 
 // A negative length is a caller's mistake, and fails there.

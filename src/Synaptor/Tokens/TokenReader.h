@@ -131,11 +131,12 @@ inline bool TokenReader::decode(SYToken& token, TokenHead& next)
     if (position.at == end && !enterNextBlock())
         return false;
 
-    // Most tokens are short: their kind, a small number, and perhaps so many characters.
-    const char* const at = position.at;
-    const std::uint64_t number = static_cast<unsigned char>(at[1]);
-    next = {TokenKind(at[0]), 2, number, 0};
-    if (number >= 0x80) {
+    // Most tokens are short: their kind, a number of one or two bytes, and perhaps so many characters.
+    const auto* const bytes = reinterpret_cast<const unsigned char*>(position.at);
+    const bool hasOneByte = bytes[1] < 0x80;
+    const std::uint32_t number = hasOneByte ? bytes[1] : bytes[1] + (bytes[2] - 1u) * 0x80;
+    next = {TokenKind(bytes[0]), hasOneByte ? 2u : 3u, number, 0};
+    if (number >= OwnBlockSize || (!hasOneByte && bytes[2] >= 0x80)) {
         next = decodeLongToken(token);
     } else if (next.kind == TokenKind::Integer) {
         token.type = SYTypeInteger;
@@ -146,7 +147,7 @@ inline bool TokenReader::decode(SYToken& token, TokenHead& next)
         token.argumentCount = int(number);
     } else if (next.kind == TokenKind::Symbol || next.kind == TokenKind::ByteString) {
         token.type = next.kind == TokenKind::Symbol ? SYTypeSymbol : SYTypeString;
-        token.text = {at + 2, number};
+        token.text = {position.at + next.length, number};
         next.contents = number;
     } else {
         next = decodeLongToken(token);

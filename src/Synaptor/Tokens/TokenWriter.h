@@ -32,6 +32,18 @@ public:
     bool putFunction(std::int64_t argumentCount); // the head follows as an expression of its own
     bool putSymbol(std::string_view linkText);
     bool putLinkText(std::string_view linkText);
+    // The same of 0-terminated texts. Short ones cost one look at each character.
+    bool putSymbol(const char* linkText)
+    {
+        const bool isPlain = *linkText && replacements.empty();
+        return (isPlain && putShortText(SYTypeSymbol, TokenKind::Symbol, linkText)) ||
+               putSymbol(std::string_view(linkText));
+    }
+    bool putLinkText(const char* linkText)
+    {
+        return putShortText(SYTypeString, TokenKind::ByteString, linkText) ||
+               putLinkText(std::string_view(linkText));
+    }
     bool putBytes(std::string_view bytes);
     bool putCharacters(std::u16string_view characters);
     bool putNumberText(int type, std::string_view digits);
@@ -84,6 +96,20 @@ private:
         if (open.finishPart())
             store.completeExpression();
         return true;
+    }
+    // False, with nothing put, for a text that is long or has escapes.
+    bool putShortText(int type, TokenKind kind, const char* linkText)
+    {
+        constexpr std::size_t longer = 0x80;
+        char* const at = beginToken(type, 2 + longer);
+        std::size_t length = 0;
+        for (; at && length < longer && linkText[length] && linkText[length] != '\\'; ++length)
+            at[2 + length] = linkText[length];
+        if (!at || length == longer || linkText[length])
+            return false;
+        at[0] = char(kind);
+        at[1] = char(length);
+        return finishToken(at + 2 + length);
     }
     bool grow() { return !carrier || carrier->mayGrow() || fail(); }
     template <class WriteHead, class WriteContents>
