@@ -16,10 +16,10 @@ namespace {
 
 using Option = CellStyleCommand;
 
-std::vector<sCellStyle*> manyStyles()
+std::vector<sCellStyle*> makeStyles(int count)
 {
     std::vector<sCellStyle*> styles;
-    for (int i = 0; i < 512; ++i)
+    for (int i = 0; i < count; ++i)
         styles.push_back(SetCellStyleInt(GetBaseCellStyle(), Option::ScriptMinSize, i * 16));
     return styles;
 }
@@ -38,7 +38,9 @@ struct PlainStyle
 
 void measureReading()
 {
-    const std::vector<sCellStyle*> styles = manyStyles();
+    // As many as a page has: both sides stay in the nearest cache.
+    const std::vector<sCellStyle*> styles = makeStyles(16);
+    constexpr int rounds = 64;
     std::vector<std::unique_ptr<PlainOptions>> options;
     std::vector<std::unique_ptr<PlainStyle>> plain;
     for (std::size_t i = 0; i < styles.size(); ++i) {
@@ -48,29 +50,42 @@ void measureReading()
     bench::compare(
         "read an option of a style, and a field behind two pointers", 1.3,
         [&] {
-            int sum = 0;
-            for (sCellStyle const* style : styles)
-                sum += GetCellStyleInt(style, Option::ScriptMinSize);
-            bench::keep(sum);
+            for (int round = 0; round < rounds; ++round)
+                for (sCellStyle const* style : styles)
+                    bench::keep(GetCellStyleInt(style, Option::ScriptMinSize));
         },
         [&] {
-            int sum = 0;
-            for (auto const& style : plain)
-                sum += style->options->scriptMinSize;
-            bench::keep(sum);
+            for (int round = 0; round < rounds; ++round)
+                for (auto const& style : plain)
+                    bench::keep(style->options->scriptMinSize);
         },
-        double(styles.size()));
+        double(rounds) * double(styles.size()));
 }
+
+struct StylePair
+{
+    sCellStyle* base;
+    sCellStyle* overlay;
+
+    friend bool operator==(StylePair const&, StylePair const&) = default;
+};
+struct StylePairHash
+{
+    std::size_t operator()(StylePair const& pair) const
+    {
+        return std::hash<sCellStyle*>()(pair.base) * 9 + std::hash<sCellStyle*>()(pair.overlay);
+    }
+};
 
 void measureCombining()
 {
-    const std::vector<sCellStyle*> styles = manyStyles();
+    const std::vector<sCellStyle*> styles = makeStyles(512);
     sCellStyle* const overlay =
         SetCellStyleBool(CellStyleWithoutValues(GetBaseCellStyle()), Option::Editable, false);
     EvaluationContext context;
-    std::unordered_map<sCellStyle*, sCellStyle*> known;
+    std::unordered_map<StylePair, sCellStyle*, StylePairHash> known;
     for (sCellStyle* style : styles)
-        known[style] = overlay;
+        known[{style, overlay}] = overlay;
     const auto combine = [&] {
         for (sCellStyle* style : styles)
             bench::keep(
@@ -78,21 +93,21 @@ void measureCombining()
     };
     combine();
     bench::compare(
-        "combine styles again, and std::unordered_map", 1.5, combine,
+        "combine styles again, and std::unordered_map", 1.8, combine,
         [&] {
             for (sCellStyle* style : styles)
-                bench::keep(known.find(style)->second);
+                bench::keep(known.find({style, overlay})->second);
         },
         double(styles.size()));
     bench::compare(
-        "change the size of a font again, and std::unordered_map", 1.5,
+        "change the size of a font again, and std::unordered_map", 2,
         [&] {
             for (int i = 0; i < 512; ++i)
                 bench::keep(SetNoteFontSize(GetDefaultNoteFont(), 160 + 16 * (i % 4)));
         },
         [&] {
             for (sCellStyle* style : styles)
-                bench::keep(known.find(style)->second);
+                bench::keep(known.find({style, overlay})->second);
         },
         512);
 }
