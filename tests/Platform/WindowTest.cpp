@@ -113,6 +113,27 @@ TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
     EXPECT_TRUE(view->drawn.empty());
 }
 
+// Views draw in their own coordinates, whatever the magnification of the notebook and their place.
+TEST_F(WindowTest, DrawsMagnified)
+{
+    class MagnifiedWindow final : public MacWindow
+    {
+    public:
+        using MacWindow::MacWindow;
+        double magnification() const override { return 2; }
+    };
+    window = FERef<MagnifiedWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    view = FERef<RecordingView>::make(window.get(), NRect{320, 160, 1600, 960});
+    show();
+    view->invalidate({160, 160, 320, 320});
+    window->drawNow();
+    ASSERT_EQ(1u, view->drawn.size());
+    EXPECT_EQ((NRect{80, 80, 160, 160}), view->drawn[0]);
+    EXPECT_EQ(QColor(Qt::red), pixelAt({21, 11}));
+    EXPECT_EQ(QColor(Qt::red), pixelAt({99, 59}));
+    EXPECT_NE(QColor(Qt::red), pixelAt({101, 61}));
+}
+
 TEST_F(WindowTest, TakesClicksAndKeys)
 {
     show();
