@@ -1,19 +1,13 @@
 #include "Drawing/Screens.h"
 
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <QCursor>
 #include <QGuiApplication>
 #include <QScreen>
 
 namespace {
-
-NRect toPoints(QRect const& rect)
-{
-    return {rect.left() * FixCoordsPerPoint, rect.top() * FixCoordsPerPoint,
-            (rect.left() + rect.width()) * FixCoordsPerPoint,
-            (rect.top() + rect.height()) * FixCoordsPerPoint};
-}
 
 QScreen* screenAt(QPoint const& point)
 {
@@ -29,7 +23,7 @@ QScreen* screenOf(NRect const& rect)
 
 NRect usableBounds(QScreen const* screen)
 {
-    return screen ? toPoints(screen->availableGeometry()) : EmptyRect;
+    return screen ? ToNRect(screen->availableGeometry()) : EmptyRect;
 }
 
 }
@@ -39,7 +33,7 @@ NRect GetMainScreenBounds(bool available, bool whole)
     QScreen const* screen = QGuiApplication::primaryScreen();
     if (!screen)
         return EmptyRect;
-    return available && !whole ? usableBounds(screen) : toPoints(screen->geometry());
+    return available && !whole ? usableBounds(screen) : ToNRect(screen->geometry());
 }
 
 NRect GetScreenBoundsForRect(NRect const& rect)
@@ -68,7 +62,7 @@ NArray<ScreenInfo> EnumerateScreens()
     constexpr int mostScreens = 20;
     NArray<ScreenInfo> screens;
     for (QScreen const* screen : QGuiApplication::screens().mid(0, mostScreens))
-        screens.add({usableBounds(screen), toPoints(screen->geometry()), screen->depth(),
+        screens.add({usableBounds(screen), ToNRect(screen->geometry()), screen->depth(),
                      screen->logicalDotsPerInch()});
     return screens;
 }
