@@ -204,7 +204,7 @@ ExprRef Kernel::readPacket(SYLink* link)
     else if (link == main)
         throw QuitSignal();
     else
-        SYClose(std::exchange(preemptive, nullptr));
+        preemptive = nullptr; // it stays open until the end: somebody may be answering it
     return nullptr;
 }
 
@@ -214,9 +214,12 @@ ExprRef Kernel::waitForPacket()
     const Temporarily waiting(isWaiting, true);
     for (;;) {
         const int ready = SYReadyParallel(environment, &answering, 1, 0, WaitMicroseconds);
-        if (ready == 0)
+        if (ready == 0) {
             if (ExprRef packet = readPacket(answering))
                 return packet;
+            if (answering != main && answering != preemptive)
+                throw AbortSignal(); // nobody is left to answer
+        }
         serveUrgentPacket();
         stopIfAsked();
     }

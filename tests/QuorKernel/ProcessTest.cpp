@@ -126,6 +126,14 @@ TEST_F(RunningKernel, EvaluatesUrgentThingsInBetween)
     const ExprRef update = ReadExprFromLink(links[0]);
     ASSERT_TRUE(update);
     EXPECT_EQ(update->debugPrint(), "FrontEnd`UpdateDynamicObjects[List[17]]");
+
+    // Without that link the others go on.
+    ParseStringToExpr("EvaluatePacket[Input[1]]")->putToLink(preemptive);
+    SYEndPacket(preemptive);
+    EXPECT_TRUE(ReadExprFromLink(preemptive));
+    SYClose(preemptive);
+    kernel.send("EvaluatePacket[1 + 1]");
+    EXPECT_EQ(kernel.receiveText(), "ReturnPacket[2]");
 }
 
 TEST_F(RunningKernel, EndsWithItsLink)
