@@ -1,3 +1,246 @@
 #include "Boxes/Box.h"
 
-static_assert(sizeof(Box) <= 80);
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxErrors.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Foundation/Assertions.h"
+
+#include <algorithm>
+#include <vector>
+
+static_assert(sizeof(Box) <= 72);
+
+void DestroyBoxTree::operator()(Box* box) const
+{
+    // What is still to go forms a list through `parent`.
+    box->parent = nullptr;
+    for (Box* next = box; next;) {
+        Box* const current = next;
+        next = current->parent;
+        for (BoxSlot& slot : current->children()) {
+            if (Box* const child = slot.release()) {
+                child->parent = next;
+                next = child;
+            }
+        }
+        delete current;
+    }
+}
+
+Box::Box(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : holder(metaclass ? std::move(metaclass) : BoxMetaclassRef(DefaultMetaclass(number))), number(number)
+{}
+
+Box::Box(Box const& other)
+    : FEObject(), cstyle(other.cstyle), inheritedStyle(other.inheritedStyle), nChars(other.nChars),
+      formatWidth(other.formatWidth), width(other.width), ascent(other.ascent), descent(other.descent),
+      holder(other.holder), marks(other.marks), number(other.number)
+{
+    for (const BoxMark mark :
+         {BoxMark::HasReadErrors, BoxMark::HasFormatErrors, BoxMark::HasObjectNumber, BoxMark::IsRemembered})
+        set(mark, false);
+    CopyBoxErrors(other, *this);
+}
+
+Box::~Box()
+{
+    if (has(BoxMark::HasReadErrors))
+        RemoveBoxErrors(*this, BoxErrorKind::Reading);
+    if (has(BoxMark::HasFormatErrors))
+        RemoveBoxErrors(*this, BoxErrorKind::Layout);
+    if (has(BoxMark::HasObjectNumber) || has(BoxMark::IsRemembered))
+        GetCellServices().forgetBox(*this);
+}
+
+Box* Box::child(int index) const
+{
+    const std::span<BoxSlot const> slots = children();
+    return index >= 0 && std::size_t(index) < slots.size() ? slots[std::size_t(index)].get() : nullptr;
+}
+
+int Box::childIndex(Box const* box) const
+{
+    const std::span<BoxSlot const> slots = children();
+    const auto found = std::ranges::find(slots, box, &BoxSlot::get);
+    return found == slots.end() ? -1 : int(found - slots.begin());
+}
+
+BoxSlot* Box::slot() const
+{
+    if (!parent)
+        return nullptr;
+    const int index = parent->childIndex(this);
+    return index < 0 ? nullptr : &parent->children()[std::size_t(index)];
+}
+
+void Box::setChild(int index, BoxSlot box)
+{
+    if (!FEAssert(index >= 0 && index < childCount()))
+        return;
+    if (box)
+        box->parent = this;
+    children()[std::size_t(index)] = std::move(box);
+}
+
+void Box::takeChildren(std::span<BoxSlot> boxes)
+{
+    const std::size_t count = std::min(boxes.size(), children().size());
+    for (std::size_t i = 0; i < count; ++i)
+        setChild(int(i), std::move(boxes[i]));
+}
+
+int Box::ncharOffsetToChild(int index) const
+{
+    int offset = type().charactersBefore;
+    for (BoxSlot const& child : children().first(std::size_t(std::clamp(index, 0, childCount()))))
+        if (child)
+            offset += child->nChars + type().charactersBetween;
+    return offset;
+}
+
+void Box::childOffsets(std::span<ChildOffsets> offsets) const
+{
+    int characters = type().charactersBefore;
+    const std::span<BoxSlot const> slots = children();
+    for (std::size_t i = 0; i < std::min(offsets.size(), slots.size()); ++i) {
+        offsets[i] = {xyOffsetToChild(int(i)), characters};
+        if (slots[i])
+            characters += slots[i]->nChars + type().charactersBetween;
+    }
+}
+
+BoxSlot Box::clone() const
+{
+    BoxSlot copy = cloneWithoutChildren();
+    std::vector<std::pair<Box const*, Box*>> pending;
+    if (!children().empty())
+        pending.emplace_back(this, copy.get());
+    while (!pending.empty()) {
+        const auto [from, to] = pending.back();
+        pending.pop_back();
+        const std::span<BoxSlot> target = to->children();
+        for (std::size_t i = 0; i < target.size(); ++i) {
+            Box const* const child = from->children()[i].get();
+            if (!child)
+                continue;
+            target[i] = child->cloneWithoutChildren();
+            target[i]->parent = to;
+            if (!child->children().empty())
+                pending.emplace_back(child, target[i].get());
+        }
+    }
+    return copy;
+}
+
+std::size_t Box::bytes() const
+{
+    std::size_t sum = 0;
+    std::vector<Box const*> pending = {this};
+    while (!pending.empty()) {
+        Box const* const box = pending.back();
+        pending.pop_back();
+        sum += box->ownBytes();
+        for (BoxSlot const& child : box->children())
+            if (child)
+                pending.push_back(child.get());
+    }
+    return sum;
+}
+
+void Box::reparse(BoxSlot&)
+{
+    if (!has(BoxMark::NeedsReparse))
+        return;
+    for (BoxSlot& child : children()) {
+        if (!child)
+            continue;
+        child->reparse(child);
+        child->parent = this;
+    }
+    set(BoxMark::NeedsReparse, false);
+    set(BoxMark::NeedsFormat);
+}
+
+bool Box::needsFormat(sCellStyle const* style, FormatInfo const* info) const
+{
+    if (style != cstyle)
+        return true;
+    if (!info)
+        return false;
+    return info->forceAll || formatWidth != info->handed.extent.width ||
+           has(BoxMark::BreaksLines) != info->handed.extent.breaksLines ||
+           (has(BoxMark::NeedsFormat) && info->honoursMarks);
+}
+
+void Box::recomputeFlags()
+{
+    for (const BoxMark mark :
+         {BoxMark::HoldsLineBreak, BoxMark::HoldsInlineCell, BoxMark::DependsOnViewPoint})
+        set(mark, false);
+    set(BoxMark::HoldsErrors, hasErrors());
+
+    BoxType const& row = type();
+    nChars = row.charactersBefore + row.charactersAfter;
+    bool isFirst = true;
+    for (BoxSlot const& child : children()) {
+        if (!isFirst)
+            nChars += row.charactersBetween;
+        isFirst = false;
+        if (!child)
+            continue;
+        child->parent = this;
+        marks |= child->marks & BoxSummaryMarks;
+        nChars += child->nChars;
+    }
+}
+
+void Box::invalidateFormat()
+{
+    for (Box* box = this; box;) {
+        box->set(BoxMark::NeedsFormat);
+        Box* next = box->parent;
+        if (!next && box->is(BoxTypeNumber::BoxDataBox)) {
+            auto const& content = static_cast<BoxDataBox const&>(*box);
+            content.markCellsForLayout();
+            next = content.enclosingCellBox();
+        }
+        box = next;
+    }
+}
+
+TypedColor Box::backgroundOption() const
+{
+    if (!holder || !holder->shared()->hasOptions())
+        return {};
+    const NMenuCommand option = OptionNumberFromName("Background", holder->shared()->groupCommand());
+    FullFormPlusCache const* const value = holder->option(option);
+    return value ? value->colorValue() : TypedColor();
+}
+
+bool Box::equal(Box const& other, bool isStrict, bool ignoresCase) const
+{
+    const std::span<BoxSlot const> own = children(), others = other.children();
+    return std::ranges::equal(own, others, [=](BoxSlot const& a, BoxSlot const& b) {
+        return a && b ? BoxesEqual(a.get(), b.get(), isStrict, ignoresCase) : a == b;
+    });
+}
+
+std::u16string_view Box::characters() const
+{
+    Box const* const content = isWrapper() ? child(0) : nullptr;
+    return content ? content->characters() : std::u16string_view();
+}
+
+void Box::writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    rawWriteToSynaptor(link, info);
+}
+
+bool Box::hasErrors() const
+{
+    return has(BoxMark::HasReadErrors) || has(BoxMark::HasFormatErrors) || HasMetaclassErrors(*this) ||
+           hasOwnErrors();
+}

@@ -16,6 +16,7 @@
 #include <functional>
 #include <span>
 #include <string_view>
+#include <vector>
 
 class BasicTraverseData;
 class DrawingWorld;
@@ -26,12 +27,14 @@ class TraverseData;
 struct BoxToNoteStreamInfo;
 struct BoxToSynaptorInfo;
 struct DrawData;
+struct ErrorMessage;
 struct FastFlattenTreeData;
 struct FlattenTreeData;
 struct FormatInfo;
 struct LexicalInfo;
 struct PointToSelectionInfo;
 struct SplitInfo;
+struct TypedColor;
 struct UpdateInfo;
 struct sCellStyle;
 struct sNoteStream;
@@ -42,10 +45,10 @@ enum class BoxMark : std::uint16_t
     HasReadErrors = 1 << 0,
     HasFormatErrors = 1 << 1,
     DrawsBackground = 1 << 2,
-    HasObjectNumber = 1 << 3,   // the kernel can name it
-    HasUpdateRequests = 1 << 4, // waits for changes of values
-    BreaksLines = 1 << 5,       // formatted where lines may break
-    Own1 = 1 << 6,              // for the type itself
+    HasObjectNumber = 1 << 3, // the kernel can name it
+    IsRemembered = 1 << 4,    // update requests or others above hold a pointer to it
+    BreaksLines = 1 << 5,     // formatted where lines may break
+    Own1 = 1 << 6,            // for the type itself
     Own2 = 1 << 7,
     // Summaries.
     HoldsLineBreak = 1 << 8,
@@ -137,6 +140,12 @@ public:
     // Moves the boxes in; a type with a fixed number of children has as many slots as that.
     virtual void takeChildren(std::span<BoxSlot> boxes);
     virtual NPoint xyOffsetToChild(int) const { return {}; }
+    // A point of the child in this box's coordinates; a line-wrap box sends it to its line.
+    virtual NPoint pointFromChild(int index, NPoint point) const
+    {
+        const NPoint offset = xyOffsetToChild(index);
+        return {point.x + offset.x, point.y + offset.y};
+    }
     virtual int ncharOffsetToChild(int index) const;
     // The same for all children at once.
     virtual void childOffsets(std::span<ChildOffsets> offsets) const;
@@ -157,6 +166,9 @@ public:
     virtual bool needsFormat(sCellStyle const* style, FormatInfo const* info) const;
     virtual FormatExtent childFormatExtent(FormatExtent const& own) const { return own; }
     virtual sCellStyle* childStyle(sCellStyle* style, int, FormatInfo*) const { return style; }
+    // What the type itself changes in the style that it is laid out with. It depends on nothing but the style
+    // and the option holder.
+    virtual sCellStyle* ownStyle(sCellStyle* style, FormatInfo*) { return style; }
     // Covers at least this extent, if it can stretch.
     virtual void resize(BoxSlot&, FixCoord /*width*/, FixCoord /*ascent*/, FixCoord /*descent*/, FormatInfo*)
     {}
@@ -170,6 +182,9 @@ public:
     virtual void recomputeFlags();
     // With every ancestor, through inline cells up to the outermost.
     void invalidateFormat();
+
+    // Its own Background option, for the types that draw one.
+    virtual TypedColor backgroundOption() const;
 
     // Drawing and walks by place; see Boxes/Traversal.h. True ends the walk.
     virtual bool drawFunc(int x, int y, int position, DrawData& data);
@@ -198,8 +213,12 @@ public:
         descent = newDescent;
     }
     void takeMetrics(Box const& other) { setMetrics(other.width, other.ascent, other.descent); }
+    // Whether it adds nothing around its child.
+    virtual bool sameExtentAsChild() const { return false; }
     virtual void pushTransform(DrawingWorld&) const {}
     virtual Box const* boxAtPoint(NPoint point) const;
+    // The child nearest to the point, and where it stands; -1 without children.
+    virtual int closestChild(NPoint point, ChildOffsets& place) const;
 
     // Selection. Positions are counted from the root; `position` is this box's.
     // Answers the box that took the point, null when the selection is left as it was.
@@ -244,8 +263,9 @@ public:
     virtual bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const = 0;
     virtual bool writesLinearSyntax() const { return false; }
 
-    // Errors other than those of reading and layout, which Boxes/BoxErrors.h keeps.
+    // Those of values that it holds; Boxes/BoxErrors.h keeps the others.
     virtual bool hasOwnErrors() const { return false; }
+    virtual void addOwnErrors(std::vector<ErrorMessage>&) const {}
     bool hasErrors() const;
 
 protected:

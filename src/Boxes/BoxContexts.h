@@ -4,13 +4,11 @@
 
 #include "Boxes/Box.h"
 
-class EvaluationContext;
-
 // The context of what the box holds, through neutral wrappers.
 BoxContext OwnContext(Box const& box);
 
 // Converts a box that is laid out for another context. Whether it was converted; with the target Any the
 // box's context becomes the target.
-bool BoxConvertToFormatContext(BoxSlot& slot, sCellStyle* style, FormatInfo& info);
+bool BoxConvertToFormatContext(BoxSlot& slot, FormatInfo& info);
 // For edits that move boxes between contexts.
-BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target, EvaluationContext& context, sCellStyle* style);
+BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target);

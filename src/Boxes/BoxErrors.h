@@ -31,13 +31,22 @@ ErrorList BoxCollectAllErrors(Box& box);
 // What the tooltip over the box shows; null when there is nothing to show.
 ExprRef BoxErrorTooltip(Box const& box);
 
-// While this lives, reported errors are the box's. `begin` forgets those of before.
+// Readers keep the option rules that a type does not take, and what was wrong with them, in the option
+// holder:
+// {{rule, ...}, {{number, message}, ...}}.
+bool HasMetaclassErrors(Box const& box);
+
+// {{number, message}, ...}; null for an empty list, and empty from null.
+ExprRef ErrorListToExpr(std::span<ErrorMessage const> errors);
+ErrorList ErrorListFromExpr(ExprObject const* expression);
+// The cell that shows them, ten at most; null for an empty list.
+ExprRef ErrorListToMessageCellExpr(std::span<ErrorMessage const> errors);
+
+// While this lives, reported errors are the box's. Whoever begins anew removes those of before.
 class BoxErrorScope final : private ErrorReceiver
 {
 public:
     BoxErrorScope(Box& box, BoxErrorKind kind) : box(box), kind(kind), scope(this) {}
-
-    void begin() { RemoveBoxErrors(box, kind); }
 
 private:
     void receiveError(ErrorMessage const& message) override { AddBoxError(box, kind, message); }

@@ -45,6 +45,7 @@ public:
     Box* child() const { return slots[0].get(); }
     using Box::child;
 
+    NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const override;
     bool containsStretchableSpan() const override { return child() && child()->containsStretchableSpan(); }
     void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
     LexicalInfo const* getLexInfo() const override;
@@ -55,7 +56,7 @@ public:
                                     FixCoord y) const override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     bool isEmpty() const override;
-    bool sameExtentAsChild() const;
+    bool sameExtentAsChild() const override;
 };
 
 // No characters of its own: edits, selections and writing go to the child.

@@ -76,3 +76,5 @@ void InitBoxModule();
 
 // A copy of the token that stands wherever a box is required and none exists.
 BoxSlot MakePlaceholder();
+// Stands for a box's own characters in searches (Box::find).
+Box const& StructureToken();

@@ -3,6 +3,9 @@
 
 #include "Boxes/Box.h"
 
+// Content in which anything can be selected: Selectable, and neither Active nor Deployed, where clicks act.
+bool IsFreelySelectable(sCellStyle const* style);
+
 // Whether they are the same. Without `isStrict` administrative wrappers do not count.
 bool BoxesEqual(Box const* a, Box const* b, bool isStrict, bool ignoresCase = false);
 // A lone operator or bracket.

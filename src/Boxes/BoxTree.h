@@ -56,6 +56,6 @@ void SetNeedsReparseRecursive(Box& box, bool isOn = true);
 // For the sweep of styles.
 void MarkBoxStylesInUse(Box const& box);
 
-// Puts the replacement in the place of the box, in its parent too. Answers the box that stood there; when the
-// replacement is its child, that stays alive.
+// Puts the replacement in the place of the box, which comes back without a parent. Its children stay in it:
+// whoever puts a child in the place of its parent takes it out first.
 BoxSlot SwitchOutBox(BoxSlot& slot, BoxSlot replacement);

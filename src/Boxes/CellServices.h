@@ -111,14 +111,14 @@ public:
     // Words that a spelling test of text does not know.
     virtual bool isMisspelled(std::u16string_view, sCellStyle const*) const { return false; }
 
-    // Values that change. Boxes with BoxMark::HasUpdateRequests have some.
+    // Values that change. Whoever keeps a pointer to a box gives it BoxMark::IsRemembered.
     virtual void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const {}
     virtual void cancelUpdateRequests(Box&) const {}
     virtual ExprRef counterValue(EvaluationContext const&, ExprObject const*) const { return nullptr; }
 
     // Numbers by which the kernel names boxes; see BoxMark::HasObjectNumber.
     virtual int objectNumber(NotebookEnvStruct const&, Box const&) const { return 0; }
-    // The box is going: nobody may remember it.
+    // A remembered box is going.
     virtual void forgetBox(Box&) const {}
 };
 

@@ -93,7 +93,7 @@ public:
     // Rectangles of boxes.
     NRect rectToScreen(NRect const& local) const;
     bool keepsPlaces() const { return frames.empty() || frame().device.isIdentity(); }
-    void clipToRect(NRect const& local) const;
+    void clipToRect(NRect const& local, bool intersect = true) const;
     NPoint clampPointToLocalRect(NPoint point, NRect const& local) const;
 
 private:

@@ -21,6 +21,22 @@
 #include "Boxes/FormatInfo.h"
 #include "Drawing/Fonts/FontMetrics.h"
 
+// How many layouts are nested at present. The limit keeps the stack from running out.
+constexpr int FormatDepthLimit = 768;
+class FormatDepth
+{
+public:
+    FormatDepth() { ++depth; }
+    ~FormatDepth() { --depth; }
+    FormatDepth(FormatDepth const&) = delete;
+    FormatDepth& operator=(FormatDepth const&) = delete;
+
+    static bool isExceeded() { return depth > FormatDepthLimit; }
+
+private:
+    static inline int depth = 0;
+};
+
 class FormatFrame
 {
 public:
@@ -59,26 +75,11 @@ private:
     State begin(BoxSlot& slot, sCellStyle* style);
     sCellStyle* resolveStyle(sCellStyle* style);
 
+    FormatDepth depth;
     Box& box;
     FormatInfo* const formatInfo;
     int const boxOffset;
-    State state = State::Done;
     FormatInfo::Handed const handedIn;
     BoxErrorScope errors;
-};
-
-// How many layouts are nested at present. The limit keeps the stack from running out.
-constexpr int FormatDepthLimit = 768;
-class FormatDepth
-{
-public:
-    FormatDepth() { ++depth; }
-    ~FormatDepth() { --depth; }
-    FormatDepth(FormatDepth const&) = delete;
-    FormatDepth& operator=(FormatDepth const&) = delete;
-
-    static bool isExceeded() { return depth > FormatDepthLimit; }
-
-private:
-    static inline int depth = 0;
+    State state;
 };

@@ -38,7 +38,9 @@ struct FormatInfo
     // For an edit; null is the same as none.
     explicit FormatInfo(UpdateInfo const* update);
     // The same operation, extent and context for a layout of its own, with hints and boxes of its own.
-    static FormatInfo outlineOf(FormatInfo const& other);
+    struct Outline
+    {};
+    FormatInfo(FormatInfo const& other, Outline);
     FormatInfo(FormatInfo const&) = delete;
     FormatInfo& operator=(FormatInfo const&) = delete;
     ~FormatInfo();

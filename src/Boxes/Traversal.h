@@ -60,6 +60,9 @@ struct DrawData : TraverseData
     Box const* outermostRoot = nullptr;
 };
 
+// Draws the tree with its root at that place, as far as it meets the rectangle.
+void DrawBox(Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment, NRect const& clip);
+
 // The characters of a tree as one text.
 struct FlattenTreeData : BasicTraverseData
 {

@@ -32,17 +32,9 @@ enum SelectionType : std::int8_t
     NoEditButtonBox = 11
 };
 
-class Selection
+// What is copied as it stands.
+struct SelectionState
 {
-public:
-    Selection();
-    Selection(Box* root, NotebookEnvStruct const* environment);
-    Selection(Selection const& other);
-    Selection(Selection&& other) noexcept;
-    Selection& operator=(Selection const& other);
-    Selection& operator=(Selection&& other) noexcept;
-    ~Selection();
-
     // Where a caret at the end of a line belongs.
     enum SideOfLine : std::int8_t
     {
@@ -52,6 +44,58 @@ public:
         eWantNextLineStart, // not yet tested against the lines
         eWantPreviousLineEnd
     };
+
+    // The box that a caret between two prefers.
+    enum CaretSide : std::int8_t
+    {
+        NoSide,
+        BeforeBox, // it stands before its box
+        BehindBox
+    };
+
+    SelectionSegments segments;
+    Box* root = nullptr;
+    Box* box = nullptr;           // as last computed
+    sCellStyle* cstyle = nullptr; // in force at the caret
+    Box* dragBox = nullptr;
+    NotebookEnvStruct environment;
+
+    SelectionType type = Phantom;
+    SideOfLine sideOfLine = eNoSide;
+    CaretSide motionSide = NoSide;
+    // A drag or a command that selects whole structures: 0 as the cell says, 1 off, 2 on.
+    std::int8_t dragWord = 0;
+    bool selectsStructures = false; // of the restructure pass in progress
+    bool isChanged = false;         // a box moved an end in the restructure pass
+    bool restructureAgain = false;  // a box asks for another step
+    std::int8_t restructureState = 0;
+    bool activeHighlight = false;
+    bool highlightSuppressed = false; // also where clicks act instead of selecting
+    bool insideLineWrap = false;
+    bool inlineContent = false;
+    bool insideInputField = false;
+    bool attachRight = false;
+
+    FixCoord goalX = -1;
+    FixCoord lineRightEdge = -1; // at least this far reach highlights over several lines
+    NPoint caretPoint;
+    bool virtualRectValid = false;
+    NRect virtualRect;
+    NPoint offset;
+    Transform2D baseTransform, transform;
+    std::array<NRect, 3> screenRects = {InvertedNRect, InvertedNRect, InvertedNRect};
+};
+
+class Selection : public SelectionState
+{
+public:
+    Selection();
+    Selection(Box* root, NotebookEnvStruct const* environment);
+    Selection(Selection const& other);
+    Selection(Selection&& other) noexcept;
+    Selection& operator=(Selection const& other);
+    Selection& operator=(Selection&& other) noexcept;
+    ~Selection();
 
     void reset(Box* root, NotebookEnvStruct const* environment);
 
@@ -70,44 +114,13 @@ public:
     Box* computeSelectedBox();
 
     // Geometry, which boxes give in computeSelectionParameters.
-    // The caret beside a box, on a line of that height.
-    void setSelectionParametersForCursor(FixCoord x, FixCoord y, FixCoord ascent, FixCoord descent);
-    // True when the box is selected whole, with what is in it, and has been added.
+    // The caret at or beside the box, on a line of that height.
+    void setSelectionParametersForCursor(Box const& box, FixCoord x, FixCoord y, FixCoord ascent,
+                                         FixCoord descent);
+    // Adds a box that is selected with all that is in it. True when nothing in the box needs to be looked at:
+    // it was added, or the selection ends where it begins or begins where it ends.
     bool addBoxToVirRectIfSelected(Box const& box, int position, FixCoord x, FixCoord y);
     void addBoundingBoxToVirRect(Box const& box, FixCoord x, FixCoord y);
 
-    SelectionSegments segments;
-    Box* root = nullptr;
-    Box* box = nullptr; // as last computed
     std::unique_ptr<AdminBoxStack> styleWrappers;
-    sCellStyle* cstyle = nullptr; // in force at the caret
-    Box* dragBox = nullptr;
-    NotebookEnvStruct environment;
-
-    SelectionType type = Phantom;
-    SideOfLine sideOfLine = eNoSide;
-    // Which side of a token a caret prefers: 0 none, 1 before the box behind it, 2 behind the one before.
-    std::int8_t motionSide = 0;
-    // A drag or a command that selects whole structures: 0 as the cell says, 1 off, 2 on.
-    std::int8_t dragWord = 0;
-    bool selectsStructures = false; // of the restructure pass in progress
-    bool isChanged = false;         // a box moved an end in the restructure pass
-    bool restructureAgain = false;  // a box asks for another step
-    std::int8_t restructureState = 0;
-    bool activeHighlight = false;
-    bool isInactiveContent = false; // what is selected is content that is only selected as a unit
-    bool highlightSuppressed = false;
-    bool insideLineWrap = false;
-    bool inlineContent = false;
-    bool insideInputField = false;
-    bool attachRight = false;
-
-    FixCoord goalX = -1;
-    FixCoord lineRightEdge = -1; // at least this far reach highlights over several lines
-    NPoint caretPoint;
-    bool virtualRectValid = false;
-    NRect virtualRect;
-    NPoint offset;
-    Transform2D baseTransform, transform;
-    std::array<NRect, 3> screenRects = {InvertedNRect, InvertedNRect, InvertedNRect};
 };

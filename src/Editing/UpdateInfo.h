@@ -32,8 +32,8 @@ struct SplitInfo
 struct UpdateInfo
 {
     UpdateInfo(NotebookEnvStruct const& environment, Selection* selection);
-    UpdateInfo(UpdateInfo const& other);
-    UpdateInfo& operator=(UpdateInfo const& other);
+    UpdateInfo(UpdateInfo const&) = delete;
+    UpdateInfo& operator=(UpdateInfo const&) = delete;
     ~UpdateInfo();
 
     // The characters that a refused edit leaves.

@@ -53,6 +53,18 @@ void BoxMetaclass::setPresent(NMenuCommand option, bool isPresent)
     present = isPresent ? present | bit : present & ~bit;
 }
 
+FullFormPlusCache const* BoxMetaclass::styleOption(BoxStyleOption which) const
+{
+    const NMenuCommand command = type->styleCommand(which);
+    return command == NMenuCommand::None ? nullptr : option(command);
+}
+
+bool BoxMetaclass::hasStyleOption(BoxStyleOption which) const
+{
+    const NMenuCommand command = type->styleCommand(which);
+    return command != NMenuCommand::None && hasOption(command);
+}
+
 void BoxMetaclass::release() const
 {
     if (--refCount > 0)
@@ -150,7 +162,13 @@ BoxMetaclassShared::BoxMetaclassShared(char const* name, int typeNumber, NMenuCo
                                        NMenuCommand lastOption, NMenuCommand argumentOption)
     : name(name), typeNumber(typeNumber), firstCommand(firstOption), lastCommand(lastOption),
       argumentOption(argumentOption)
-{}
+{
+    constexpr std::string_view names[] = {"DefaultBaseStyle", "BaseStyle", "DefaultLabelStyle", "LabelStyle"};
+    for (int index = 0; index < optionCount(); ++index)
+        for (std::size_t which = 0; which < std::size(names); ++which)
+            if (CommandOwnName(firstOption + index) == names[which])
+                styleCommands[which] = firstOption + index;
+}
 
 BoxMetaclassShared::~BoxMetaclassShared() = default;
 

@@ -25,6 +25,15 @@ constexpr int BoxTypeCount = 99;
 
 using BoxMetaclassRef = FERef<BoxMetaclass const>;
 
+// The options by which types style what they hold. Those named "Default" go below the others.
+enum class BoxStyleOption
+{
+    DefaultBaseStyle,
+    BaseStyle,
+    DefaultLabelStyle,
+    LabelStyle
+};
+
 // What a derived holder works out from its options once, when it is interned, takes no part in comparisons.
 class BoxMetaclass : public FEObject, public MapLink
 {
@@ -75,15 +84,9 @@ public:
     virtual ExprRef exportOptionValue(NMenuCommand option, ExprObject const* value) const;
     virtual bool isWrapperType() const { return false; }
 
-    // The styles that options of these names spell out, for the types that have them.
-    virtual bool hasBaseStyle() const { return false; }
-    virtual bool hasDefaultBaseStyle() const { return false; }
-    virtual bool hasLabelStyle() const { return false; }
-    virtual bool hasDefaultLabelStyle() const { return false; }
-    virtual sCellStyle* baseStyle() const { return nullptr; }
-    virtual sCellStyle* defaultBaseStyle() const { return nullptr; }
-    virtual sCellStyle* labelStyle() const { return nullptr; }
-    virtual sCellStyle* defaultLabelStyle() const { return nullptr; }
+    // The option that styles the box, or the text on it; null where the type has none.
+    FullFormPlusCache const* styleOption(BoxStyleOption which) const;
+    bool hasStyleOption(BoxStyleOption which) const;
 
     void retain() const { ++refCount; }
     void release() const;
@@ -139,6 +142,8 @@ public:
     bool hasOptions() const { return firstCommand != NMenuCommand::None; }
     int optionCount() const { return hasOptions() ? lastCommand - firstCommand + 1 : 0; }
     NMenuCommand groupCommand() const { return CommandParentOption(firstCommand); }
+    // None where the type has none.
+    NMenuCommand styleCommand(BoxStyleOption which) const { return styleCommands[std::size_t(which)]; }
 
     // The base with the rules applied. The first rule for an option counts, and one whose value is Inherited
     // changes nothing.
@@ -160,6 +165,7 @@ public:
 
 private:
     friend class BoxMetaclass;
+    std::array<NMenuCommand, 4> styleCommands = {};
     mutable InternTable<BoxMetaclass> interned;
 };
 

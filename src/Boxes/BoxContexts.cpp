@@ -1,0 +1,103 @@
+#include "Boxes/BoxContexts.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/FormatInfo.h"
+
+#include <initializer_list>
+#include <utility>
+
+namespace {
+
+constexpr int TrueContexts = 4; // Typeset to GraphicsRoot
+
+constexpr bool isTrueContext(BoxContext context)
+{
+    return int(context) < TrueContexts;
+}
+
+// What leads from one context to another, inside out.
+std::initializer_list<BoxTypeNumber> wrappersBetween(BoxContext from, BoxContext to)
+{
+    using enum BoxTypeNumber;
+    using Path = std::initializer_list<BoxTypeNumber>;
+    static constexpr Path none = {};
+    static constexpr Path inset = {InsetBox}, text3D = {Text3DBox}, inlineGraphic = {InlineGraphicBox};
+    static constexpr Path graphic = {GraphicsBox}, graphic3D = {Graphics3DBox};
+    static constexpr Path insetInGraphic = {InsetBox, GraphicsBox};
+    static constexpr Path graphicInline = {GraphicsBox, InlineGraphicBox};
+    static constexpr Path graphicInlineInText3D = {GraphicsBox, InlineGraphicBox, Text3DBox};
+    static constexpr Path graphic3DInline = {Graphics3DBox, InlineGraphicBox};
+    static constexpr Path graphic3DInset = {Graphics3DBox, InsetBox};
+    static constexpr Path inlineInText3D = {InlineGraphicBox, Text3DBox};
+    static constexpr Path paths[TrueContexts][TrueContexts] = {
+        {none, inset, text3D, insetInGraphic},
+        {graphicInline, none, graphicInlineInText3D, graphic},
+        {graphic3DInline, graphic3DInset, none, graphic3D},
+        {inlineGraphic, inset, inlineInText3D, none},
+    };
+    return paths[int(from)][int(to)];
+}
+
+// What an inset shows, when it is no graphic that needs it.
+BoxSlot unwrapInset(BoxSlot inset)
+{
+    BoxSlot content = std::move(inset->children()[0]);
+    if (content && content->is(BoxTypeNumber::BoxDataBox))
+        content = std::move(content->children()[0]);
+    if (content)
+        content->parent = nullptr;
+    return content ? std::move(content) : MakePlaceholder();
+}
+
+BoxSlot convert(BoxSlot box, BoxContext from, BoxContext to)
+{
+    if (from == to || !isTrueContext(from) || !isTrueContext(to))
+        return box;
+    if (from == BoxContext::Graphics2D && to != BoxContext::GraphicsRoot &&
+        box->is(BoxTypeNumber::InsetBox)) {
+        BoxSlot content = unwrapInset(std::move(box));
+        const BoxContext inside = OwnContext(*content);
+        return convert(std::move(content), inside, to);
+    }
+    for (const BoxTypeNumber wrapper : wrappersBetween(from, to))
+        box = CreateBoxAround(wrapper, std::move(box));
+    return box;
+}
+
+}
+
+BoxContext OwnContext(Box const& box)
+{
+    Box const* holder = &box;
+    while (holder->type().ownContext == BoxContext::Any && !holder->is(BoxFlag::Dynamic)) {
+        Box const* const child = holder->child(0);
+        if (!child)
+            break;
+        holder = child;
+    }
+    return holder->type().ownContext;
+}
+
+bool BoxConvertToFormatContext(BoxSlot& slot, FormatInfo& info)
+{
+    if (slot->type().ownContext == info.targetContext)
+        return false;
+    const BoxContext own = OwnContext(*slot);
+    if (info.targetContext == BoxContext::Any) {
+        if (own != BoxContext::Nowhere)
+            info.targetContext = own;
+        return false;
+    }
+    if (!isTrueContext(own) || own == info.targetContext)
+        return false;
+    Box* const parent = slot->parent;
+    slot = convert(std::move(slot), own, info.targetContext);
+    slot->parent = parent;
+    return true;
+}
+
+BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target)
+{
+    const BoxContext own = OwnContext(*box);
+    return convert(std::move(box), own, target);
+}

@@ -1,0 +1,291 @@
+#include "Boxes/BoxDataBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Port.h"
+#include "Editing/Selection.h"
+#include "Editing/UpdateInfo.h"
+#include "Foundation/InternedStrings.h"
+#include "Layout/BoxOrnaments.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+using namespace std::string_view_literals;
+
+constexpr NMenuCommand FormatTypeOption = NMenuCommand::BoxDataFormatType;
+
+// Counts the pass in the cell's books for as long as it lasts.
+class CellPass
+{
+public:
+    CellPass(cellRecord* cell, FormatInfo const& info) : cell(cell), info(info)
+    {
+        GetCellServices().beginFormat(cell, info);
+    }
+    ~CellPass() { GetCellServices().endFormat(cell, info); }
+    CellPass(CellPass const&) = delete;
+    CellPass& operator=(CellPass const&) = delete;
+
+private:
+    cellRecord* cell;
+    FormatInfo const& info;
+};
+
+// The form of a FormBox; null for Automatic and for every other box.
+char const* formOf(Box const& box)
+{
+    if (!box.is(BoxTypeNumber::FormBox) || !box.metaclass() || !box.child(0))
+        return nullptr;
+    FullFormPlusCache const* const form = box.metaclass()->option(box.type().argumentOption);
+    char const* const name = form && form->value() ? form->value()->text() : nullptr;
+    return name && name != "Automatic"sv ? InternCString(name) : nullptr;
+}
+
+BoxSlot takeChild(BoxSlot box)
+{
+    BoxSlot child = std::move(box->children()[0]);
+    child->parent = nullptr;
+    return child;
+}
+
+// The box whose extent the root shows, when nothing around it adds to it.
+Box const& shownBox(BoxDataBox const& root)
+{
+    Box const* box = &root;
+    while (!box->is(BoxTypeNumber::InlineGraphicBox) && box->child(0) &&
+           (box->isWrapper() || box->sameExtentAsChild()))
+        box = box->child(0);
+    return *box;
+}
+
+}
+
+BoxDataBox::BoxDataBox(BoxDataBox const& other) : ConcreteBox(other), position(other.position)
+{}
+
+BoxSlot BoxDataBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+{
+    auto root = std::make_unique<BoxDataBox>(BoxTypeNumber::BoxDataBox, std::move(metaclass));
+    BoxSlot content = std::move(children[0]);
+    if (content->is(BoxTypeNumber::FormBox) && content->child(0)) {
+        if (char const* const form = formOf(*content))
+            root->setFormatType(form);
+        content = takeChild(std::move(content));
+    }
+    root->setChild(0, std::move(content));
+    root->recomputeFlags();
+    return root;
+}
+
+char const* BoxDataBox::formatType() const
+{
+    FullFormPlusCache const* const form = metaclass() ? metaclass()->option(FormatTypeOption) : nullptr;
+    return form ? form->textValue() : InternCString("StandardForm");
+}
+
+bool BoxDataBox::hasFormatType() const
+{
+    return metaclass() && metaclass()->hasOption(FormatTypeOption);
+}
+
+void BoxDataBox::setFormatType(char const* form)
+{
+    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+    EvaluationContext context(this);
+    SetCacheFromString(context, changed->slot(FormatTypeOption), FormatTypeOption, form);
+    changed->setPresent(FormatTypeOption);
+    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+}
+
+Box* BoxDataBox::content() const
+{
+    Box* const wrapper = child();
+    return wrapper && wrapper->is(BoxTypeNumber::LineWrapBox) ? wrapper->child(0) : wrapper;
+}
+
+Box* BoxDataBox::enclosingCellBox() const
+{
+    CellServices const& services = GetCellServices();
+    for (cellRecord* inner = cell; inner && services.isInline(inner); inner = services.parentCell(inner))
+        if (Box* const box = services.boxOfInlineCell(inner))
+            return box;
+    return nullptr;
+}
+
+void BoxDataBox::markCellsForLayout() const
+{
+    CellServices const& services = GetCellServices();
+    for (cellRecord* each = cell; each; each = services.parentCell(each))
+        services.markForLayout(each);
+}
+
+sCellStyle* BoxDataBox::ownStyle(sCellStyle* style, FormatInfo* info)
+{
+    char const* const form = formatType();
+    if (hasFormatType() && parent) {
+        EvaluationContext context(this, &info->env);
+        style = CombineNamedStyle(context, style, form);
+    }
+    style = SetCellStyleString(style, CellStyleCommand::FormatType, form);
+    sNoteFont* const font = style->font;
+    const OperatorSource operators =
+        font->substitutesOperators ? OperatorSource::ProgramFonts : OperatorSource::OwnCharacters;
+    style = CellStyleWithNoteFont(style, GetCompositeNoteFont(SetNoteFontFirstKey(font, operators)));
+    return SetCellStyleBool(style, CellStyleCommand::CrampedStyle, false);
+}
+
+void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    CellServices const& services = GetCellServices();
+    cellRecord* const passCell = info->env.cell;
+    if (services.isOtherCell(passCell, *info)) {
+        services.requestFormat(passCell);
+        return;
+    }
+    const CellPass pass(passCell, *info);
+    isInline = isInline || services.isInline(passCell);
+    const bool wasInOuterCell = info->isInOuterCell;
+    info->isInOuterCell = wasInOuterCell || (passCell && !isInline);
+    {
+        FormatFrame frame(slot, style, offset, info);
+        if (frame.needsFormat()) {
+            frame.formatChildren();
+            services.contentFormatted(info->env);
+            takeContentExtent();
+        }
+    }
+    info->isInOuterCell = wasInOuterCell;
+    if (slot.get() == this && has(BoxMark::NeedsFormat))
+        services.requestFormat(passCell);
+}
+
+// A line is at least as high as its font. What reaches further gets a point of room.
+void BoxDataBox::takeContentExtent()
+{
+    takeMetrics(*child());
+    Box const* const text = StripWrapperBoxes(child());
+    sNoteFont* const font = text->cstyle ? text->cstyle->font : GetDefaultNoteFont();
+    const bool isGraphic = shownBox(*this).is(BoxTypeNumber::InlineGraphicBox);
+    if (!parent || !isGraphic) {
+        const FixCoord room = isGraphic ? 0 : FixCoordsPerPoint;
+        const auto atLeast = [room](FixCoord extent, FixCoord least) {
+            return extent <= least ? least : extent + room;
+        };
+        ascent = atLeast(ascent, GetNoteFontAscent(font));
+        descent = atLeast(descent, GetNoteFontDescent(font));
+    }
+    if (font->hasIntegerLineHeights)
+        setMetrics(CeilToPoint(width), CeilToPoint(ascent), CeilToPoint(descent));
+}
+
+bool BoxDataBox::drawFunc(int x, int y, int offset, DrawData& data)
+{
+    if (!data.outermostRoot)
+        data.outermostRoot = this;
+    if (data.env && GetCellServices().isBeingFormatted(data.env->cell))
+        return false;
+    if (has(BoxMark::DrawsBackground))
+        DrawBoxOrnamentation(*this, offset, x, y, BoxOrnament::Background, data);
+    const bool isStopped = traverseChildren(x, y, offset, data);
+    if (data.clip && GetDrawingPurpose() == DrawingPurpose::Screen)
+        addRedrawnRect(*data.clip);
+    return isStopped;
+}
+
+Box const* BoxDataBox::boxAtPoint(NPoint point) const
+{
+    const NPoint inside = toChild(point);
+    return child()->containsPoint(inside) ? child()->boxAtPoint(inside) : this;
+}
+
+Box const* BoxDataBox::pointToSelection(NPoint point, int offset, Selection& selection,
+                                        PointToSelectionInfo& info) const
+{
+    const NPoint outerPoint = std::exchange(info.point, point);
+    const NPoint inside = toChild(point);
+    Box const* const answer = child()->pointToSelection(inside, offset, selection, info);
+    info.point = outerPoint;
+    if (selection.type != SelectNone)
+        return answer;
+    const bool isBehind = inside.x >= width / 2;
+    const int place = offset + (isBehind ? nChars : 0);
+    selection.type = CursorRight;
+    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    selection.segments.set(place, place);
+    selection.motionSide = isBehind ? Selection::BehindBox : Selection::BeforeBox;
+    return this;
+}
+
+void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, FixCoord x, FixCoord y) const
+{
+    const int first = selection.segments.first(), last = selection.segments.last();
+    if (first != last && (last == offset || first == offset + nChars))
+        return;
+    const bool hasEdge = selection.lineRightEdge >= 0;
+    if (!hasEdge)
+        selection.lineRightEdge = ContentFormatWidth(selection.environment, true);
+    selection.cstyle = cstyle;
+    selection.inlineContent = isInline && parent;
+    AdminBox::computeSelectionParameters(selection, offset, x, y);
+    if (!hasEdge)
+        selection.lineRightEdge = -1;
+    if (selection.nSegments() == 1 && selection.left() == offset && selection.right() == offset + nChars &&
+        selection.type >= CursorLeft)
+        selection.type = Rectangle;
+
+    // Lines meet at whole points.
+    auto& [top, middle, bottom] = selection.screenRects;
+    constexpr FixCoord room = FixCoordsPerPoint;
+    if (selection.type < Rectangle || selection.type > Rectangle3)
+        return;
+    InsetNRect(top, -room, -room);
+    if (selection.type == Rectangle)
+        return;
+    InsetNRect(bottom, -room, -room);
+    top.bottom = FloorToPoint(top.bottom);
+    if (selection.type == Rectangle2) {
+        bottom.top = top.bottom;
+    } else {
+        bottom.top = FloorToPoint(bottom.top);
+        middle = {bottom.left, top.bottom, top.right, bottom.top};
+    }
+}
+
+bool BoxDataBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                         UpdateInfo* update)
+{
+    const bool isWhole = left == 0 && right == nChars;
+    if (char const* const form = replacement ? formOf(*replacement) : nullptr) {
+        if (isWhole && !BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
+            return true;
+        if (isWhole)
+            setFormatType(form);
+        if (isWhole || ((left == nChars || right == 0) && form == formatType()))
+            replacement = takeChild(std::move(replacement));
+    }
+    if (!AdminBox::replace(slot, left, right, replacement, selected, update))
+        return false;
+    if (update && update->valid != eRectContentsUnchanged)
+        OffsetNRect(update->rect, position.x, position.y + ascent);
+    return true;
+}
+
+BoxSlot MakeBoxDataBox(BoxSlot content, char const* form, sCellStyle* style)
+{
+    BoxSlot children[] = {std::move(content)};
+    BoxSlot root = CreateBox(BoxTypeNumber::BoxDataBox, children);
+    if (form && form != "StandardForm"sv)
+        static_cast<BoxDataBox&>(*root).setFormatType(InternCString(form));
+    FormatBox(root, style);
+    return root;
+}

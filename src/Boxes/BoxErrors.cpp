@@ -1,0 +1,160 @@
+#include "Boxes/BoxErrors.h"
+
+#include "Boxes/Traversal.h"
+#include "Containers/NMap.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Everlasting.h"
+#include "Options/CellStyle.h"
+
+#include <utility>
+
+namespace {
+
+constexpr int MostMessagesShown = 10;
+
+struct ErrorTables
+{
+    NMap<Box const*, ErrorList> byKind[2];
+};
+
+NMap<Box const*, ErrorList>& errorsOf(BoxErrorKind kind)
+{
+    return Everlasting<ErrorTables>().byKind[int(kind)];
+}
+
+constexpr BoxMark markOf(BoxErrorKind kind)
+{
+    return kind == BoxErrorKind::Reading ? BoxMark::HasReadErrors : BoxMark::HasFormatErrors;
+}
+
+void append(ErrorList& list, std::span<ErrorMessage const> more)
+{
+    list.insert(list.end(), more.begin(), more.end());
+}
+
+class CollectAllBoxErrorsData : public BasicTraverseData
+{
+public:
+    bool visit(Box& box, int position) override
+    {
+        append(errors, BoxFullErrorList(box));
+        return box.traverseChildPositions(position, *this);
+    }
+
+    ErrorList errors;
+};
+
+}
+
+void AddBoxErrors(Box& box, BoxErrorKind kind, std::span<ErrorMessage const> messages)
+{
+    if (messages.empty())
+        return;
+    append(errorsOf(kind).put(&box, {}, false)->value, messages);
+    box.set(markOf(kind));
+    box.set(BoxMark::HoldsErrors);
+}
+
+void AddBoxError(Box& box, BoxErrorKind kind, ErrorMessage const& message)
+{
+    AddBoxErrors(box, kind, {&message, 1});
+}
+
+std::span<ErrorMessage const> BoxErrors(Box const& box, BoxErrorKind kind)
+{
+    if (!box.has(markOf(kind)))
+        return {};
+    return errorsOf(kind).get(&box);
+}
+
+ErrorList RemoveBoxErrors(Box& box, BoxErrorKind kind)
+{
+    if (!box.has(markOf(kind)))
+        return {};
+    box.set(markOf(kind), false);
+    ErrorList removed;
+    if (auto* const entry = errorsOf(kind).findNode(&box))
+        removed = std::move(entry->value);
+    errorsOf(kind).remove(&box);
+    return removed;
+}
+
+void CopyBoxErrors(Box const& from, Box& to)
+{
+    for (const BoxErrorKind kind : {BoxErrorKind::Reading, BoxErrorKind::Layout})
+        if (from.has(markOf(kind)))
+            AddBoxErrors(to, kind, ErrorList(errorsOf(kind).get(&from)));
+}
+
+bool HasMetaclassErrors(Box const& box)
+{
+    ExprObject const* const extra = box.metaclass() ? box.metaclass()->extraOptions() : nullptr;
+    return extra && extra->length() == 2;
+}
+
+ErrorList BoxFullErrorList(Box const& box)
+{
+    ErrorList errors;
+    append(errors, BoxErrors(box, BoxErrorKind::Reading));
+    append(errors, BoxErrors(box, BoxErrorKind::Layout));
+    if (HasMetaclassErrors(box))
+        append(errors, ErrorListFromExpr(box.metaclass()->extraOptions()->part(2)));
+    box.addOwnErrors(errors);
+    return errors;
+}
+
+ErrorList BoxCollectAllErrors(Box& box)
+{
+    CollectAllBoxErrorsData data;
+    data.visit(box, 0);
+    return std::move(data.errors);
+}
+
+ExprRef BoxErrorTooltip(Box const& box)
+{
+    if (!box.cstyle || !box.hasErrors() ||
+        !GetCellStyleBool(box.cstyle, CellStyleCommand::AutoStyleOptionsFormattingErrorTooltips))
+        return nullptr;
+    return ErrorListToMessageCellExpr(BoxFullErrorList(box));
+}
+
+ExprRef ErrorListToExpr(std::span<ErrorMessage const> errors)
+{
+    if (errors.empty())
+        return nullptr;
+    std::vector<ExprRef> pairs;
+    for (ErrorMessage const& error : errors)
+        pairs.push_back(MakeListExpr(MakeIntegerExpr(error.number), error.expression));
+    return MakeListExpr(std::span(pairs));
+}
+
+ErrorList ErrorListFromExpr(ExprObject const* expression)
+{
+    ErrorList errors;
+    const int count = expression && !expression->isAtom() ? expression->length() : 0;
+    for (int i = 1; i <= count; ++i)
+        if (ExprObject const* const message = expression->part(i, 2))
+            errors.push_back(MakeMessageExpr(message, expression->partInteger(i, 1)));
+    return errors;
+}
+
+ExprRef ErrorListToMessageCellExpr(std::span<ErrorMessage const> errors)
+{
+    if (errors.empty())
+        return nullptr;
+    std::vector<ExprRef> content;
+    for (ErrorMessage const& error : errors.first(std::min<std::size_t>(errors.size(), MostMessagesShown))) {
+        if (!content.empty())
+            content.push_back(MakeStringExpr("\n"));
+        ExprObject const* const message = error.expression.get();
+        content.push_back(message->isCallOf(Symbol::BoxData) ? message->part(1) : message);
+    }
+    if (errors.size() > MostMessagesShown) {
+        content.push_back(MakeStringExpr("\n"));
+        content.push_back(MakeStringExprFromUnicode(u"\u2026"));
+    }
+    return MakeFunctionExpr(Symbol::Cell, MakeFunctionExpr(Symbol::BoxData, MakeListExpr(std::span(content))),
+                            MakeStringExpr("Output"),
+                            MakeRuleExpr(Symbol::Background, MakeRGBColorExpr(0.87, 0.66, 0.89)));
+}

@@ -1,0 +1,226 @@
+#include "Boxes/BoxKinds.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxWriters.h"
+#include "Editing/UpdateInfo.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Synaptor/Synaptor.h"
+
+#include <algorithm>
+
+// Every typeset box.
+
+bool QuorEditBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected,
+                          UpdateInfo* update)
+{
+    return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
+}
+
+LexicalInfo const* QuorEditBox::getLexInfo() const
+{
+    return SymbolLexInfo;
+}
+
+void QuorEditBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    const std::span<BoxSlot const> slots = children();
+    const int count = int(std::ranges::count_if(slots, [](BoxSlot const& child) { return bool(child); }));
+    SYPutFunction(link, type().name, count + CountOptionsToWrite(*this));
+    for (BoxSlot const& child : slots)
+        if (child)
+            child->writeToSynaptor(link, info);
+    PutBoxOptions(*this, link);
+}
+
+void QuorEditBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                                  BoxToSynaptorInfo const& info) const
+{
+    struct Piece
+    {
+        Box const* box;
+        int start, end;
+    };
+    std::vector<Piece> pieces;
+    int place = type().charactersBefore;
+    for (BoxSlot const& child : children()) {
+        if (!child)
+            continue;
+        const int childEnd = place + child->nChars;
+        if (childEnd > start && (place < end || pieces.empty()))
+            pieces.push_back({child.get(), std::max(start - place, 0), std::min(end, childEnd) - place});
+        place = childEnd + type().charactersBetween;
+    }
+    SYPutFunction(link, type().name, int(pieces.size()) + CountOptionsToWrite(*this));
+    for (Piece const& piece : pieces)
+        piece.box->writeMarkedUpFragmentToSynaptor(link, piece.start, piece.end, info);
+    PutBoxOptions(*this, link);
+}
+
+bool QuorEditBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+{
+    return WriteBoxExpressionToNoteStream(*this, stream, info);
+}
+
+// With one child.
+
+NRect ChildedBox::boundingRect(FixCoord x, FixCoord y) const
+{
+    return type().ownContext == BoxContext::Any && child() ? child()->boundingRect(x, y)
+                                                           : QuorEditBox::boundingRect(x, y);
+}
+
+void ChildedBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent,
+                        FormatInfo* info)
+{
+    if (!child())
+        return;
+    child()->resize(slots[0], newWidth, newAscent, newDescent, info);
+    child()->parent = this;
+    takeMetrics(*child());
+}
+
+LexicalInfo const* ChildedBox::getLexInfo() const
+{
+    return child() ? child()->getLexInfo() : ImplicitOperandLexInfo;
+}
+
+bool ChildedBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+{
+    if (!isStrict && typeNumber() != other.typeNumber())
+        return BoxesEqual(child(), &other, false, ignoresCase);
+    if (isStrict && is(BoxTypeNumber::StyleBox) && cstyle != other.cstyle)
+        return false;
+    return BoxesEqual(child(), other.child(0), isStrict, ignoresCase);
+}
+
+void ChildedBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    if (info.isInput && child())
+        child()->writeToSynaptor(link, info);
+    else
+        QuorEditBox::rawWriteToSynaptor(link, info);
+}
+
+bool ChildedBox::isEmpty() const
+{
+    return !child() || BoxIsEmptyPlaceholderToken(child());
+}
+
+bool ChildedBox::sameExtentAsChild() const
+{
+    return child() && width == child()->width && ascent + descent == child()->ascent + child()->descent;
+}
+
+// Without characters of its own.
+
+bool AdminBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                       UpdateInfo* update)
+{
+    const bool isWhole = left == 0 && right == nChars;
+    if (isWhole && !BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
+        return true;
+    if (!child() || !child()->replace(slots[0], left, right, replacement, selected, update))
+        return false;
+    child()->parent = this;
+    if (!update || update->valid == eRectInvalid)
+        invalidateFormat();
+    takeMetrics(*child());
+    recomputeFlags();
+    return true;
+}
+
+// Apart from the row around it.
+
+bool IsolationBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                           UpdateInfo* update)
+{
+    const int before = type().charactersBefore;
+    const int end = nChars - type().charactersAfter;
+    if (left < before || right > end)
+        return false;
+    if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
+        return true;
+    if (!child() || !child()->replace(slots[0], left - before, right - before, replacement, selected, update))
+        return false;
+    child()->parent = this;
+    selected.start += before;
+    recomputeFlags();
+    invalidateFormat();
+    return true;
+}
+
+bool IsolationBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+{
+    return typeNumber() == other.typeNumber() ? BoxesEqual(child(), other.child(0), isStrict, ignoresCase)
+                                              : !isStrict && BoxesEqual(child(), &other, false, ignoresCase);
+}
+
+void IsolationBox::recomputeFlags()
+{
+    ChildedBox::recomputeFlags();
+    set(BoxMark::HoldsLineBreak, false);
+}
+
+// With any number of children.
+
+NaryBox::NaryBox(NaryBox const& other)
+    : QuorEditBox(other), slots(std::make_unique<BoxSlot[]>(std::size_t(other.count))), count(other.count)
+{}
+
+void NaryBox::takeChildren(std::span<BoxSlot> boxes)
+{
+    std::unique_ptr<BoxSlot[]> taken = std::make_unique<BoxSlot[]>(boxes.size());
+    std::ranges::move(boxes, taken.get());
+    slots = std::move(taken);
+    count = int(boxes.size());
+    for (BoxSlot const& child : children())
+        if (child)
+            child->parent = this;
+}
+
+// Without children.
+
+bool LeafBox::flattenTreeFunc(int position, FlattenTreeData& data)
+{
+    data.padTo(position);
+    data.append(characters());
+    return false;
+}
+
+bool LeafBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+{
+    if (getLexInfo() == LineStartLexInfo) {
+        data.isStopped = true;
+        return true;
+    }
+    return flattenTreeFunc(position, data);
+}
+
+void LeafBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+{
+    const std::u16string_view text = getLexInfo()->implicit ? std::u16string_view() : characters();
+    SYPutUnicodeString(link, text.data(), int(text.size()));
+}
+
+void LeafBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                              BoxToSynaptorInfo const&) const
+{
+    const std::u16string_view text = characters();
+    const std::size_t from = std::size_t(std::clamp(start, 0, int(text.size())));
+    const std::size_t to = std::size_t(std::clamp(end, int(from), int(text.size())));
+    SYPutUnicodeString(link, text.data() + from, int(to - from));
+}
+
+bool LeafBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+{
+    if (info.mode <= BoxTextMode::ExpressionOrFragment)
+        WriteQuotedUnicodeToNoteStream(stream, characters());
+    else
+        WriteUnicodeToNoteStream(stream, characters());
+    return getLexInfo()->type() == eOperand;
+}

@@ -1,0 +1,141 @@
+#include "Boxes/BoxMakers.h"
+
+#include "Boxes/ExpressionBox.h"
+#include "Boxes/FormatInfo.h"
+#include "Containers/NMap.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/Everlasting.h"
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+constexpr int NameContexts = 4; // Typeset to GraphicsRoot
+
+struct BoxRegistry
+{
+    std::vector<std::unique_ptr<BoxMetaclassShared>> types;
+    NMap<char const*, BoxType const*> names[NameContexts];
+};
+
+BoxRegistry& registry()
+{
+    return Everlasting<BoxRegistry>();
+}
+
+// Whether an expression of this name is read as the type there. The others are made by other means.
+bool hasNameIn(BoxType const& type, BoxContext context)
+{
+    using enum BoxTypeNumber;
+    const bool isRoot = type.has(BoxFlag::Graphics2DRoot) || type.has(BoxFlag::Graphics3DRoot);
+    const bool isAny = type.ownContext == BoxContext::Any;
+    switch (context) {
+    case BoxContext::Graphics2D:
+        return isAny || type.has(BoxFlag::InGraphics2D);
+    case BoxContext::Graphics3D:
+        return isAny || type.has(BoxFlag::InGraphics3D);
+    case BoxContext::GraphicsRoot:
+        return isAny || isRoot;
+    default:
+        return isRoot ||
+               !(type.has(BoxFlag::StringLeaf) || type.has(BoxFlag::GraphEdit) || type.number == BoxDataBox ||
+                 type.number == ErrorBox || type.number == LineWrapBox || type.number == TextBox);
+    }
+}
+
+void addNames()
+{
+    for (BoxType const& type : BoxTypes)
+        for (int context = 0; context < NameContexts; ++context)
+            if (hasNameIn(type, BoxContext(context)))
+                registry().names[context].put(type.name, &type, true);
+    BoxType const& pane = BoxTypeOf(BoxTypeNumber::LocatorPaneBox);
+    for (char const* const alias : {"SliderPaneBox", "ChildedSlider2DBox"})
+        registry().names[int(BoxContext::Typeset)].put(alias, &pane, true);
+}
+
+// Missing and null children become placeholders, and surplus ones go.
+std::vector<BoxSlot> completed(std::span<BoxSlot> children, std::size_t count)
+{
+    std::vector<BoxSlot> complete(count);
+    std::ranges::move(children.first(std::min(count, children.size())), complete.begin());
+    for (BoxSlot& child : complete)
+        if (!child)
+            child = MakePlaceholder();
+    return complete;
+}
+
+}
+
+void InitBoxModule()
+{
+    if (!registry().types.empty())
+        return;
+    for (BoxType const& type : BoxTypes) {
+        registry().types.push_back(std::make_unique<BoxMetaclassShared>(
+            type.name, int(type.number), type.firstOption, type.lastOption, type.argumentOption));
+        RegisterBoxMetaclass(BoxClassOf(type.number).makeMetaclass(registry().types.back().get()));
+    }
+    FinishBoxMetaclasses();
+    addNames();
+}
+
+BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type)
+{
+    return BoxNumberToMetaclassTable()[std::size_t(type)].get();
+}
+
+BoxType const* FindBoxType(char const* name, BoxContext context)
+{
+    if (!FEAssert(name != nullptr))
+        return nullptr;
+    if (int(context) < NameContexts)
+        return registry().names[int(context)].get(name);
+    for (auto const& names : registry().names)
+        if (BoxType const* const type = names.get(name))
+            return type;
+    return nullptr;
+}
+
+BoxMetaclass const* BoxNameToMetaclass(char const* name, BoxContext context)
+{
+    BoxType const* const type = FindBoxType(name, context);
+    return type ? DefaultMetaclass(type->number) : nullptr;
+}
+
+BoxContext BoxContextFromName(char const* name)
+{
+    constexpr std::string_view names[] = {"QuorEdit", "GraphEdit2D", "GraphEdit3D", "GraphEditRoot"};
+    const auto found = std::ranges::find(names, std::string_view(name));
+    return found == std::end(names) ? BoxContext::Any : BoxContext(found - names);
+}
+
+BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxMetaclassRef metaclass,
+                  sCellStyle* style)
+{
+    if (!metaclass)
+        metaclass = BoxMetaclassRef(DefaultMetaclass(type));
+    const int fixedCount = BoxTypeOf(type).childCount;
+    std::vector<BoxSlot> complete;
+    if (fixedCount >= 0) {
+        FEAssert(int(children.size()) == fixedCount);
+        complete = completed(children, std::size_t(fixedCount));
+        children = complete;
+    }
+    BoxSlot box = BoxClassOf(type).make(children, std::move(metaclass));
+    FormatBox(box, style);
+    return box;
+}
+
+BoxSlot MakePlaceholder()
+{
+    return StructureToken().clone();
+}
+
+Box const& StructureToken()
+{
+    static BoxSlot const token = std::make_unique<ExpressionBox>(BoxTypeNumber::CharBox, nullptr);
+    return *token;
+}

@@ -1,0 +1,257 @@
+#include "Boxes/BoxTree.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Foundation/Assertions.h"
+#include "Options/CellStyle.h"
+
+namespace {
+
+// The parent, or from the root of an inline cell the box that shows it.
+Box* boxAround(Box const* box, CrossCells cross)
+{
+    if (box->parent || cross == CrossCells::No || !box->is(BoxTypeNumber::BoxDataBox))
+        return box->parent;
+    return static_cast<BoxDataBox const*>(box)->enclosingCellBox();
+}
+
+// The neighbour in that direction that shares an ancestor with the box.
+Box* neighbour(Box* box, int step)
+{
+    for (; box->parent; box = box->parent) {
+        Box* const parent = box->parent;
+        for (int i = parent->childIndex(box) + step; i >= 0 && i < parent->childCount(); i += step)
+            if (Box* const next = parent->child(i))
+                return next;
+    }
+    return nullptr;
+}
+
+Box* outermostChild(Box* box, bool isLast)
+{
+    const std::span<BoxSlot> slots = box->children();
+    for (std::size_t i = 0; i < slots.size(); ++i)
+        if (Box* const child = slots[isLast ? slots.size() - 1 - i : i].get())
+            return child;
+    return nullptr;
+}
+
+Box* leafAt(Box* box, bool isLast)
+{
+    while (Box* const child = outermostChild(box, isLast))
+        box = child;
+    return box;
+}
+
+template <class Test>
+Box const* descendWhile(Box const* box, Test test)
+{
+    while (box && test(*box)) {
+        Box const* const child = box->child(0);
+        if (!child)
+            break;
+        box = child;
+    }
+    return box;
+}
+
+template <class Change>
+void forEachBox(Box& root, Change change)
+{
+    std::vector<Box*> pending = {&root};
+    while (!pending.empty()) {
+        Box* const box = pending.back();
+        pending.pop_back();
+        change(*box);
+        for (BoxSlot& child : box->children())
+            if (child)
+                pending.push_back(child.get());
+    }
+}
+
+BoxTypeSet const& graphicsRoots()
+{
+    static BoxTypeSet const types = [] {
+        BoxTypeSet set;
+        set.set(std::size_t(BoxTypeNumber::GraphicsBox));
+        set.set(std::size_t(BoxTypeNumber::Graphics3DBox));
+        return set;
+    }();
+    return types;
+}
+
+}
+
+Box* FindAncestorOfType(Box* box, BoxTypeNumber type, CrossCells cross)
+{
+    while (box && !box->is(type))
+        box = boxAround(box, cross);
+    return box;
+}
+
+Box* BoxFindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross)
+{
+    while (box && !types[std::size_t(box->typeNumber())])
+        box = boxAround(box, cross);
+    return box;
+}
+
+Box* BoxFindOutermostInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross)
+{
+    Box* outermost = nullptr;
+    for (; box; box = boxAround(box, cross))
+        if (types[std::size_t(box->typeNumber())])
+            outermost = box;
+    return outermost;
+}
+
+Box* BoxFindEnclosingGraphic(Box* box)
+{
+    return BoxFindAncestorInTypeSet(box, graphicsRoots());
+}
+
+Box* BoxFindOutermostGraphic(Box* box)
+{
+    return BoxFindOutermostInTypeSet(box, graphicsRoots());
+}
+
+bool BoxIsDescendantOf(Box const* box, Box const* ancestor)
+{
+    while (box && box != ancestor)
+        box = box->parent;
+    return box != nullptr;
+}
+
+Box* BoxRootCellContent(Box* box)
+{
+    while (box && box->parent)
+        box = box->parent;
+    return box && box->is(BoxTypeNumber::BoxDataBox) ? box : nullptr;
+}
+
+int BoxIndexInEnclosing(Box const* box)
+{
+    while (box->parent && box->parent->is(BoxFlag::Admin))
+        box = box->parent;
+    return box->parent ? box->parent->childIndex(box) : -1;
+}
+
+int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross)
+{
+    while (Box* const around = boxAround(box, cross)) {
+        if (around->is(type))
+            return box->parent ? around->childIndex(box) : 0;
+        box = around;
+    }
+    return -1;
+}
+
+Box* BoxNextInTree(Box* box)
+{
+    Box* const child = outermostChild(box, false);
+    return child ? child : neighbour(box, 1);
+}
+
+Box* BoxPreviousInTree(Box* box)
+{
+    Box* const child = outermostChild(box, true);
+    return child ? child : neighbour(box, -1);
+}
+
+Box* BoxFirstLeaf(Box* box)
+{
+    return leafAt(box, false);
+}
+
+Box* BoxLastLeaf(Box* box)
+{
+    return leafAt(box, true);
+}
+
+Box const* StripAdminBoxes(Box const* box)
+{
+    return descendWhile(box, [](Box const& each) { return each.is(BoxFlag::Admin); });
+}
+
+Box* StripAdminBoxes(Box* box)
+{
+    return const_cast<Box*>(StripAdminBoxes(const_cast<Box const*>(box)));
+}
+
+Box const* StripWrapperBoxes(Box const* box)
+{
+    return descendWhile(box, [](Box const& each) { return each.isWrapper(); });
+}
+
+Box* StripWrapperBoxes(Box* box)
+{
+    return const_cast<Box*>(StripWrapperBoxes(const_cast<Box const*>(box)));
+}
+
+Box* BoxShownContent(Box* box)
+{
+    return const_cast<Box*>(descendWhile(const_cast<Box const*>(box), [](Box const& each) {
+        return each.is(BoxTypeNumber::BoxDataBox) || each.is(BoxTypeNumber::LineWrapBox);
+    }));
+}
+
+int ncharOffsetInAncestor(Box const* box, Box const* ancestor)
+{
+    int offset = 0;
+    for (; box != ancestor && box->parent; box = box->parent) {
+        const int index = box->parent->childIndex(box);
+        if (index < 0)
+            return 0;
+        offset += box->parent->ncharOffsetToChild(index);
+    }
+    return offset;
+}
+
+NPoint PointOffsetInAncestor(Box const* box, Box const* ancestor)
+{
+    NPoint offset;
+    for (; box != ancestor && box->parent; box = box->parent) {
+        const int index = box->parent->childIndex(box);
+        if (index < 0)
+            return {};
+        offset = box->parent->pointFromChild(index, offset);
+    }
+    return offset;
+}
+
+BoxContext ResolvedContext(Box const* box)
+{
+    for (; box; box = box->parent)
+        if (box->type().childContext != BoxContext::Any)
+            return box->type().childContext;
+    FEAssertionFailed("No box wrappers with a true context.");
+    return BoxContext::Typeset;
+}
+
+void SetNeedsFormatRecursive(Box& box, bool isOn)
+{
+    forEachBox(box, [isOn](Box& each) { each.set(BoxMark::NeedsFormat, isOn); });
+}
+
+void SetNeedsReparseRecursive(Box& box, bool isOn)
+{
+    forEachBox(box, [isOn](Box& each) { each.set(BoxMark::NeedsReparse, isOn); });
+}
+
+void MarkBoxStylesInUse(Box const& box)
+{
+    forEachBox(const_cast<Box&>(box), [](Box const& each) {
+        MarkCellStyleInUse(each.cstyle);
+        MarkCellStyleInUse(each.inheritedStyle);
+    });
+}
+
+BoxSlot SwitchOutBox(BoxSlot& slot, BoxSlot replacement)
+{
+    Box* const parent = slot ? slot->parent : nullptr;
+    if (replacement)
+        replacement->parent = parent;
+    std::swap(slot, replacement);
+    if (replacement)
+        replacement->parent = nullptr;
+    return replacement;
+}

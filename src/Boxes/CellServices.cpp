@@ -1,0 +1,73 @@
+#include "Boxes/CellServices.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/InternedStrings.h"
+#include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
+
+#include <string_view>
+
+namespace {
+
+constexpr FixCoord RoomAtRightEnd = 4 * FixCoordsPerPoint;
+
+CellServices const& plainServices()
+{
+    static CellServices const plain;
+    return plain;
+}
+
+CellServices const* services = nullptr;
+
+}
+
+sCellStyle* CellServices::environmentStyle(NotebookEnvStruct const&) const
+{
+    return GetBaseCellStyle();
+}
+
+void SetCellServices(CellServices const* newServices)
+{
+    services = newServices;
+}
+
+CellServices const& GetCellServices()
+{
+    return services ? *services : plainServices();
+}
+
+FixCoord ContentFormatWidth(NotebookEnvStruct const& environment, bool keepsRoom)
+{
+    const FixCoord width = GetCellServices().formatWidth(environment);
+    return keepsRoom && width > RoomAtRightEnd ? width - RoomAtRightEnd : width;
+}
+
+sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, char const* name)
+{
+    using namespace std::string_view_literals;
+    if (!name || name == "None"sv || name == "Automatic"sv)
+        return style;
+    sCellStyle* const named = GetCellServices().namedStyle(name);
+    return named ? CombineCellStyles(&context, style, named, nullptr, StyleCombination::BothValues, true)
+                 : style;
+}
+
+void FillBackgroundRect(NotebookEnvStruct const& environment, NRect const& rect, TypedColor const& color)
+{
+    GFXFillBackgroundRect(GetCurrentGraphics(), rect, color, GetCellServices().windowFrame(environment));
+}
+
+void QuorEditBoxRedraw(BoxDataBox& box, NRect const& rect, NotebookEnvStruct& environment)
+{
+    const ClipScope clip(rect);
+    const NRect whole = {FloorToPoint(rect.left), FloorToPoint(rect.top), CeilToPoint(rect.right),
+                         CeilToPoint(rect.bottom)};
+    sNoteFont const* const font = box.cstyle ? box.cstyle->font : GetDefaultNoteFont();
+    FillBackgroundRect(environment, whole, font->background);
+    DrawBox(box, 0, 0, environment, whole);
+    box.addRedrawnRect(whole);
+}

@@ -1,0 +1,314 @@
+#include "Boxes/DrawingWorld.h"
+
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Foundation/NPolygon.h"
+#include "Options/OptionValue.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+// `last` after `first`.
+Transform2D compose(Transform2D const& last, Transform2D const& first)
+{
+    return Transform2D::multiply(last, first);
+}
+
+void updateDeviceUnits(DrawingWorldFrame& frame)
+{
+    Transform2D const& device = frame.device;
+    frame.deviceUnitX = frame.deviceUnitY = 1;
+    if (!device.hasLinearPart())
+        return;
+    const double x = std::hypot(device.a, device.b), y = std::hypot(device.c, device.d);
+    if (x == 0 || y == 0)
+        return;
+    const double sine = std::abs((device.a * device.d - device.b * device.c) / (x * y));
+    const double skew = sine == 0 ? 1 : sine;
+    frame.deviceUnitX = 1 / (x * skew);
+    frame.deviceUnitY = 1 / (y * skew);
+}
+
+void updateInverses(DrawingWorldFrame& frame)
+{
+    std::ranges::transform(frame.kinds, frame.inverseKinds.begin(), &Transform2D::inverse);
+    frame.plainLocal = compose(frame.device.inverse(), frame.kind(CoordinateKind::Plain));
+}
+
+DrawingWorldFrame frameOf(GraphicPlacement const& graphic, Transform2D const& outer)
+{
+    const double descent = FixCoordToPoints(graphic.descent);
+    const double magnification = graphic.magnification;
+
+    DrawingWorldFrame frame;
+    frame.device = outer;
+    frame.device.translate(FixCoordToPoints(graphic.x), FixCoordToPoints(graphic.y));
+    updateDeviceUnits(frame);
+    Transform2D const& device = frame.device;
+    const double xLength = std::hypot(device.a, device.b), yLength = std::hypot(device.c, device.d);
+    const auto setKind = [&](CoordinateKind kind, Transform2D const& transform) {
+        frame.kinds[std::size_t(kind)] = transform;
+    };
+
+    // Offsets keep their size where the surroundings are scaled, and turn with them.
+    setKind(CoordinateKind::Offset,
+            compose(device, {magnification / xLength, 0, 0, -magnification / yLength, 0, descent}));
+    const auto& plot = graphic.plot;
+    const Transform2D plainLocal = {magnification * graphic.xScale,
+                                    0,
+                                    0,
+                                    -magnification * graphic.yScale,
+                                    plot.left + magnification * graphic.xOffset,
+                                    plot.bottom - magnification * graphic.yOffset};
+    const Transform2D plain = compose(device, plainLocal);
+    setKind(CoordinateKind::Plain, plain);
+    setKind(CoordinateKind::Scaled,
+            compose(plain, {graphic.xMax - graphic.xMin, 0, 0, graphic.yMax - graphic.yMin, graphic.xMin,
+                            graphic.yMin}));
+    setKind(CoordinateKind::ImageScaled,
+            compose(device, {plot.right - plot.left, 0, 0, plot.top - plot.bottom, plot.left, plot.bottom}));
+    updateInverses(frame);
+    return frame;
+}
+
+FloatPoint sum(FloatPoint a, FloatPoint b)
+{
+    return {a.x + b.x, a.y + b.y};
+}
+
+FloatPoint mapped(Transform2D const& transform, double x, double y)
+{
+    FloatPoint out;
+    transform.mapXY(x, y, out.x, out.y);
+    return out;
+}
+
+FloatPoint mappedVector(Transform2D const& transform, double const vector[])
+{
+    FloatPoint out;
+    transform.mapVector(vector[0], vector[1], out.x, out.y);
+    return out;
+}
+
+NPoint rounded(FloatPoint point)
+{
+    return {PointsToFixCoord(point.x), PointsToFixCoord(point.y)};
+}
+
+CoordinateKind scaledKind(GraphCoordinate const& coordinate)
+{
+    return coordinate.has(CoordinatePart::ImageScaled) ? CoordinateKind::ImageScaled : CoordinateKind::Scaled;
+}
+
+// The point whose x is given in the first's coordinates and whose y in the second's.
+FloatPoint mixedPoint(double x, Transform2D const& a, double y, Transform2D const& b)
+{
+    // a (x, u) and b (v, y) are the same point.
+    const double denominator = a.c * b.b - a.d * b.a;
+    const double dx = b.c * y + b.tx - a.a * x - a.tx, dy = b.d * y + b.ty - a.b * x - a.ty;
+    const double u = denominator == 0 ? 0 : (dx * b.b - dy * b.a) / denominator;
+    return mapped(a, x, u);
+}
+
+}
+
+DrawingWorldFrame const& DrawingWorld::frame() const
+{
+    static DrawingWorldFrame const identity;
+    return frames.empty() ? identity : frames.back();
+}
+
+void DrawingWorld::addFrame(DrawingWorldFrame frame)
+{
+    frames.push_back(std::move(frame));
+    applyTransformToGraphics();
+}
+
+void DrawingWorld::pushGraphic(GraphicPlacement const& graphic)
+{
+    addFrame(frameOf(graphic, frame().device));
+}
+
+void DrawingWorld::pushUserTransform(Transform2D const& transform)
+{
+    DrawingWorldFrame inner = frame();
+    Transform2D const& plain = inner.kind(CoordinateKind::Plain);
+    const Transform2D onSurface = compose(plain, compose(transform, plain.inverse()));
+    inner.device = compose(onSurface, inner.device);
+    updateDeviceUnits(inner);
+    for (const CoordinateKind kind :
+         {CoordinateKind::Plain, CoordinateKind::Scaled, CoordinateKind::ImageScaled})
+        inner.kinds[std::size_t(kind)] = compose(onSurface, inner.kind(kind));
+    Transform2D turned = onSurface;
+    turned.normalizeAxes();
+    Transform2D& offset = inner.kinds[std::size_t(CoordinateKind::Offset)];
+    offset = compose(turned, offset);
+    updateInverses(inner);
+    addFrame(std::move(inner));
+}
+
+void DrawingWorld::pushTransform(Transform2D const& transform)
+{
+    pushTransformPair(transform, {});
+}
+
+void DrawingWorld::pushTransformPair(Transform2D const& first, Transform2D const& last)
+{
+    DrawingWorldFrame inner = frame();
+    inner.device = compose(last, compose(inner.device, first));
+    updateDeviceUnits(inner);
+    addFrame(std::move(inner));
+}
+
+void DrawingWorld::popFrame()
+{
+    frames.pop_back();
+    applyTransformToGraphics();
+}
+
+void DrawingWorld::captureGraphicsTransform(bool newActive)
+{
+    isActive = newActive;
+    refreshGraphicsTransform();
+}
+
+void DrawingWorld::refreshGraphicsTransform()
+{
+    if (NGraphics* const graphics = GetCurrentGraphics())
+        baseTransform = graphics->getState()->transform();
+}
+
+void DrawingWorld::pushTransformUse(bool followsFrame)
+{
+    transformUses.push_back(followsFrame);
+    applyTransformToGraphics();
+}
+
+void DrawingWorld::popFrameTransform()
+{
+    transformUses.pop_back();
+    applyTransformToGraphics();
+}
+
+void DrawingWorld::applyTransformToGraphics() const
+{
+    if (!isActive)
+        return;
+    const bool followsFrame = transformUses.empty() || transformUses.back();
+    GFXSetTransform(GetCurrentGraphics(),
+                    followsFrame ? compose(baseTransform, frame().device) : baseTransform);
+}
+
+FloatPoint DrawingWorld::pointToScreen(GraphCoordinate const& coordinate) const
+{
+    DrawingWorldFrame const& here = frame();
+    FloatPoint point;
+    const bool isOffsetAlone = coordinate.parts == std::uint8_t(CoordinatePart::Offset);
+    const bool hasPlain = coordinate.parts == 0 || coordinate.has(CoordinatePart::Plain) || isOffsetAlone;
+    if (hasPlain)
+        point = mapped(here.kind(CoordinateKind::Plain), coordinate.plain[0], coordinate.plain[1]);
+    if (coordinate.has(CoordinatePart::Scaled)) {
+        Transform2D const& scaled = here.kind(scaledKind(coordinate));
+        point = hasPlain ? sum(point, mappedVector(scaled, coordinate.scaled))
+                         : mapped(scaled, coordinate.scaled[0], coordinate.scaled[1]);
+    }
+    if (coordinate.has(CoordinatePart::Offset))
+        point = sum(point, mappedVector(here.kind(CoordinateKind::Offset), coordinate.offset));
+    return point;
+}
+
+FloatPoint DrawingWorld::vectorToScreen(GraphCoordinate const& coordinate) const
+{
+    DrawingWorldFrame const& here = frame();
+    FloatPoint vector;
+    if (coordinate.parts == 0 || coordinate.has(CoordinatePart::Plain))
+        vector = mappedVector(here.kind(CoordinateKind::Plain), coordinate.plain);
+    if (coordinate.has(CoordinatePart::Scaled))
+        vector = sum(vector, mappedVector(here.kind(scaledKind(coordinate)), coordinate.scaled));
+    if (coordinate.has(CoordinatePart::Offset))
+        vector = sum(vector, mappedVector(here.kind(CoordinateKind::Offset), coordinate.offset));
+    return vector;
+}
+
+FloatPoint DrawingWorld::plainEquivalent(GraphCoordinate const& coordinate) const
+{
+    if (coordinate.parts <= std::uint8_t(CoordinatePart::Plain))
+        return {coordinate.plain[0], coordinate.plain[1]};
+    const FloatPoint point = pointToScreen(coordinate);
+    return mapped(frame().inverseKind(CoordinateKind::Plain), point.x, point.y);
+}
+
+NPoint DrawingWorld::userToScreen(double x, double y) const
+{
+    return rounded(mapped(frame().kind(CoordinateKind::Plain), x, y));
+}
+
+NPoint DrawingWorld::userToLocal(double x, double y) const
+{
+    return rounded(mapped(frame().plainLocal, x, y));
+}
+
+FloatPoint DrawingWorld::screenToUser(NPoint point) const
+{
+    return mapped(frame().inverseKind(CoordinateKind::Plain), FixCoordToPoints(point.x),
+                  FixCoordToPoints(point.y));
+}
+
+FloatPoint DrawingWorld::localToUser(NPoint point) const
+{
+    return mapped(compose(frame().inverseKind(CoordinateKind::Plain), frame().device),
+                  FixCoordToPoints(point.x), FixCoordToPoints(point.y));
+}
+
+Transform2D DrawingWorld::localTransformForKind(CoordinateKind kind) const
+{
+    return kind == CoordinateKind::Plain ? frame().plainLocal
+                                         : compose(frame().device.inverse(), frame().kind(kind));
+}
+
+FloatPoint DrawingWorld::mixedPointToScreen(double x, CoordinateKind xKind, double y,
+                                            CoordinateKind yKind) const
+{
+    return xKind == yKind ? mapped(frame().kind(xKind), x, y)
+                          : mixedPoint(x, frame().kind(xKind), y, frame().kind(yKind));
+}
+
+FloatPoint DrawingWorld::mixedPointToLocal(double x, CoordinateKind xKind, double y,
+                                           CoordinateKind yKind) const
+{
+    return xKind == yKind ? mapped(localTransformForKind(xKind), x, y)
+                          : mixedPoint(x, localTransformForKind(xKind), y, localTransformForKind(yKind));
+}
+
+NRect DrawingWorld::rectToScreen(NRect const& local) const
+{
+    if (keepsPlaces())
+        return local;
+    NRect mappedRect;
+    Transform2D::mapRect(mappedRect, frame().device, local);
+    return mappedRect;
+}
+
+void DrawingWorld::clipToRect(NRect const& local, bool intersect) const
+{
+    Transform2D const& device = frame().device;
+    NGraphics* const graphics = GetCurrentGraphics();
+    if (device.keepsAxes()) {
+        GFXClipRect(graphics, rectToScreen(local), intersect);
+        return;
+    }
+    NPolygon outline;
+    outline.setRect(local, device);
+    GFXClipToConvexPolygon(graphics, outline, intersect);
+}
+
+NPoint DrawingWorld::clampPointToLocalRect(NPoint point, NRect const& local) const
+{
+    const NPoint inside = frame().device.inverseMapFixPoint(point);
+    const auto [left, right] = std::minmax(local.left, local.right);
+    const auto [top, bottom] = std::minmax(local.top, local.bottom);
+    return frame().device.mapFixPoint({std::clamp(inside.x, left, right), std::clamp(inside.y, top, bottom)});
+}

@@ -1,0 +1,199 @@
+#include "Boxes/ErrorBox.h"
+
+#include "Boxes/BoxErrors.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxWriters.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Editing/Selection.h"
+#include "Editing/UpdateInfo.h"
+#include "Expressions/LexicalInfo.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/Synaptor.h"
+
+namespace {
+
+constexpr int Characters = 3;
+constexpr std::u16string_view TooDeepText = u"MaxFormatDepthExceeded";
+constexpr RGBColor ErrorColor = {0xFFFF, 0, 0};
+
+// It binds as tightly as a symbol.
+constexpr LexicalInfo ErrorLexInfo = {
+    .lexicalType = eOperand, .precedence = 820, .breakBefore = true, .breakAfter = true};
+
+}
+
+void ErrorBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    recomputeFlags();
+    NoteFontMetrics const& metrics = frame.metrics();
+    setMetrics(Characters * (metrics.descenderDepth + metrics.digitHeight), metrics.digitHeight,
+               2 * metrics.thickness + FixCoordsPerPoint / 4);
+}
+
+bool ErrorBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, UpdateInfo* update)
+{
+    if (left == right && (left == 0 || left == Characters))
+        return false;
+    if (left == 0 && right == Characters)
+        return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
+    // Nothing inside can be edited.
+    selected = {left, 0};
+    if (update)
+        update->valid = eRectContentsUnchanged;
+    return true;
+}
+
+bool ErrorBox::find(int position, bool isForward, FindPredicate const& predicate) const
+{
+    return predicate(StructureToken(), position, isForward);
+}
+
+bool ErrorBox::flattenTreeFunc(int position, FlattenTreeData& data)
+{
+    data.padTo(position);
+    data.append(u" \uFFFF ");
+    return false;
+}
+
+bool ErrorBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+{
+    data.hasPlaceholder = true;
+    data.padTo(position + Characters);
+    return false;
+}
+
+void ErrorBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
+{
+    constexpr FixCoord distance = FixCoordsPerPoint / 2;
+    const int place = selection.left();
+    if (selection.right() == place && (place == position || place == position + nChars))
+        selection.setSelectionParametersForCursor(
+            *this, place == position ? x - distance : x + width + distance, y, ascent, descent);
+    else
+        selection.addBoxToVirRectIfSelected(*this, position, x, y);
+}
+
+void ErrorBox::recomputeFlags()
+{
+    LeafBox::recomputeFlags();
+    nChars = Characters;
+    set(BoxMark::HoldsErrors);
+}
+
+std::u16string_view ErrorBox::characters() const
+{
+    return u"\uF3AE\uF3AE\uF3AE";
+}
+
+LexicalInfo const* ErrorBox::getLexInfo() const
+{
+    return &ErrorLexInfo;
+}
+
+bool ErrorBox::equal(Box const& other, bool, bool) const
+{
+    return other.is(BoxTypeNumber::ErrorBox) && static_cast<ErrorBox const&>(other).expr == expr;
+}
+
+void ErrorBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+{
+    if (expr)
+        expr->putToLink(link);
+    else
+        SYPutFunction(link, type().name, 0);
+}
+
+bool ErrorBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+{
+    WriteStringToNoteStream(stream, "\n");
+    if (expr)
+        FullFormToNoteStream(expr.get(), stream, info.precedence);
+    else
+        WriteStringToNoteStream(stream, "ErrorBox[]");
+    return false;
+}
+
+BoxSlot MakeErrorBox(ExprRef expression, ErrorMessage const& message)
+{
+    auto box = std::make_unique<ErrorBox>(BoxTypeNumber::ErrorBox, nullptr);
+    box->setExpression(std::move(expression));
+    AddBoxError(*box, BoxErrorKind::Reading, message);
+    box->recomputeFlags();
+    return box;
+}
+
+TooDeepBox::TooDeepBox(TooDeepBox const& other)
+    : ConcreteBox(other), content(other.content ? other.content->clone() : nullptr)
+{}
+
+void TooDeepBox::measure(sCellStyle* style)
+{
+    cstyle = inheritedStyle = style;
+    const NRect ink = GetUnicodeTextBounds(style->font, TooDeepText);
+    setMetrics(ink.right - ink.left, -ink.top, ink.bottom);
+    set(BoxMark::NeedsFormat, false);
+}
+
+void TooDeepBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    const FormatDepth depth;
+    if (!content || FormatDepth::isExceeded()) {
+        measure(style);
+        return;
+    }
+    BoxSlot restored = std::move(content);
+    restored->parent = parent;
+    ReplaceFormattedBox(slot, std::move(restored), *info);
+    slot->format(slot, style, offset, info);
+}
+
+bool TooDeepBox::drawFunc(int x, int y, int, DrawData&)
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    GFXMoveTo(graphics, x, y, false);
+    UnicodeDrawText(SetNoteFontColor(cstyle->font, ErrorColor), TooDeepText);
+    return false;
+}
+
+void TooDeepBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    if (content)
+        content->rawWriteToSynaptor(link, info);
+    else
+        ErrorBox::rawWriteToSynaptor(link, info);
+}
+
+bool TooDeepBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+{
+    return content ? content->writeToNoteStream(stream, info) : ErrorBox::writeToNoteStream(stream, info);
+}
+
+void ReplaceWithMaxFormatDepthErrorBox(BoxSlot& slot, sCellStyle* style)
+{
+    ReportError(TextResource::MEExceededMaximumFormatDepth);
+    auto notice = std::make_unique<TooDeepBox>(BoxTypeNumber::ErrorBox, nullptr);
+    notice->parent = slot->parent;
+    notice->recomputeFlags();
+    notice->measure(style);
+    notice->setContent(std::move(slot));
+    slot = std::move(notice);
+}
+
+BoxSlot MakeMaxFormatDepthBox(ExprRef expression)
+{
+    auto notice = std::make_unique<TooDeepBox>(BoxTypeNumber::ErrorBox, nullptr);
+    notice->setExpression(std::move(expression));
+    notice->recomputeFlags();
+    return notice;
+}

@@ -1,0 +1,198 @@
+#include "Boxes/Traversal.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/FormatInfo.h"
+#include "Foundation/Assertions.h"
+#include "Layout/BoxOrnaments.h"
+#include "Options/GlobalStyles.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr Unicode StructureCharacter = 0xF3A1;
+constexpr Unicode EndCharacter = 0xFFFF;
+
+bool showsContents(Box const& box)
+{
+    return box.cstyle && GetCellStyleBool(box.cstyle, CellStyleCommand::ShowContents);
+}
+
+DebuggerState debuggerStateOf(Box const& box, DrawData const& data)
+{
+    if (!box.has(BoxMark::HasObjectNumber) || !data.env)
+        return {};
+    return GetCellServices().debuggerState(*data.env, box);
+}
+
+}
+
+bool Box::traverseChildPositions(int position, BasicTraverseData& data)
+{
+    position += type().charactersBefore;
+    for (BoxSlot& child : children()) {
+        if (!child)
+            continue;
+        const int end = position + child->nChars;
+        if ((!data.segments || data.segments->intersects(position, end)) && data.visit(*child, position))
+            return true;
+        position = end + type().charactersBetween;
+    }
+    return false;
+}
+
+bool Box::traverseChildren(int x, int y, int position, TraverseData& data)
+{
+    position += type().charactersBefore;
+    const std::span<BoxSlot> slots = children();
+    for (std::size_t i = 0; i < slots.size(); ++i) {
+        Box* const child = slots[i].get();
+        if (!child)
+            continue;
+        const int end = position + child->nChars;
+        if (data.concerns(position, end)) {
+            const NPoint place = xyOffsetToChild(int(i));
+            if (data.visit(*child, x + place.x, y + place.y, position))
+                return true;
+        }
+        position = end + type().charactersBetween;
+    }
+    return false;
+}
+
+bool Box::find(int position, bool isForward, FindPredicate const& predicate) const
+{
+    const std::span<BoxSlot const> slots = children();
+    if (slots.empty()) {
+        if (nChars != 1)
+            FEAssertionFailed("missing find() for leaf box");
+        return false;
+    }
+    BoxType const& row = type();
+    const auto passStructure = [&](int characters) {
+        if (characters == 0)
+            return false;
+        if (predicate(StructureToken(), position, isForward))
+            return true;
+        position += isForward ? characters : -characters;
+        return false;
+    };
+    if (passStructure(isForward ? row.charactersBefore : row.charactersAfter))
+        return true;
+    for (std::size_t i = 0; i < slots.size(); ++i) {
+        if (i > 0 && passStructure(row.charactersBetween))
+            return true;
+        Box const* const child = slots[isForward ? i : slots.size() - 1 - i].get();
+        if (!child)
+            continue;
+        if (predicate(*child, position, isForward))
+            return true;
+        position += isForward ? child->nChars : -child->nChars;
+    }
+    return passStructure(isForward ? row.charactersAfter : row.charactersBefore);
+}
+
+bool Box::drawFunc(int x, int y, int position, DrawData& data)
+{
+    const bool isDecorated = showsContents(*this);
+    if (isDecorated)
+        drawUnderlay(x, y, position, data);
+    const bool isStopped = traverseChildren(x, y, position, data);
+    if (isDecorated)
+        drawOverlay(x, y, position, data);
+    return isStopped;
+}
+
+void Box::drawUnderlay(int x, int y, int position, DrawData& data) const
+{
+    const DebuggerState debugger = debuggerStateOf(*this, data);
+    const bool isHighlighted = debugger.highlight && !debugger.isBreakpoint && !debugger.isOnStack &&
+                               !debugger.isEvaluatorPosition &&
+                               CellStyleSetsOption(debugger.highlight, NMenuCommand::Background);
+    if (isHighlighted || (has(BoxMark::DrawsBackground) && showsContents(*this)))
+        DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::Background, data);
+}
+
+void Box::drawOverlay(int x, int y, int position, DrawData& data) const
+{
+    const DebuggerState debugger = debuggerStateOf(*this, data);
+    if (debugger.isBreakpoint)
+        DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::Breakpoint, data);
+    if (debugger.isEvaluatorPosition)
+        DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::EvaluatorPosition, data);
+    else if (debugger.isOnStack)
+        DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::StackPosition, data);
+
+    const bool isGraphic = is(BoxFlag::Graphics2DRoot) || is(BoxFlag::Graphics3DRoot);
+    if (hasErrors() || (isGraphic && has(BoxMark::HoldsErrors)))
+        DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::FormattingError, data);
+}
+
+void DrawBox(Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment, NRect const& clip)
+{
+    if (!FEAssert(box.cstyle != nullptr)) {
+        BoxSlot* const slot = box.slot();
+        if (!slot)
+            return;
+        FormatBox(*slot, GetBaseCellStyle());
+        return DrawBox(**slot, x, y, environment, clip);
+    }
+    DrawingWorld world;
+    world.captureGraphicsTransform();
+    DrawData data(&environment, &world, &clip);
+    data.visit(box, x, y, 0);
+}
+
+bool Box::flattenTreeFunc(int position, FlattenTreeData& data)
+{
+    data.padTo(position);
+    traverseChildPositions(position, data);
+    data.padTo(position + nChars);
+    return false;
+}
+
+bool Box::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+{
+    data.padTo(position);
+    const bool isStopped = traverseChildPositions(position, data);
+    if (!isStopped)
+        data.padTo(position + nChars);
+    return isStopped;
+}
+
+void FlattenTreeData::padTo(int position)
+{
+    if (position > int(text.size()))
+        text.resize(std::size_t(position), StructureCharacter);
+}
+
+std::u16string FlattenTree(Box const* box)
+{
+    if (!box)
+        return {};
+    FlattenTreeData data;
+    data.text.reserve(std::size_t(box->nChars) + 1);
+    const_cast<Box*>(box)->flattenTreeFunc(0, data);
+    if (!FEAssert(box->nChars == int(data.text.size())))
+        return {};
+    // Spaces of the parser's own read as plain ones.
+    for (Unicode& character : data.text)
+        if (character == 0xF39F || character == 0xF3B0)
+            character = u' ';
+    data.text.push_back(EndCharacter);
+    return std::move(data.text);
+}
+
+bool FindBoxesData::visit(Box& box, int position)
+{
+    if (accepts(box, position)) {
+        boxes.push_back(&box);
+        positions.push_back(position);
+        if (stopsAtFirst || !looksIntoMatches)
+            return stopsAtFirst;
+    }
+    return box.traverseChildPositions(position, *this);
+}

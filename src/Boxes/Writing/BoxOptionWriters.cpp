@@ -1,0 +1,97 @@
+#include "Boxes/Writing/BoxWriters.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Options/NoteCommandData.h"
+
+#include <bit>
+
+namespace {
+
+// The rules that the reader kept because the type does not take them.
+ExprObject const* refusedRules(Box const& box)
+{
+    ExprObject const* const extra = box.metaclass() ? box.metaclass()->extraOptions() : nullptr;
+    ExprObject const* const rules = extra && !extra->isAtom() ? extra->part(1) : nullptr;
+    return rules && rules->isList() ? rules : nullptr;
+}
+
+NoteCommandDataArray optionRules(Box const& box)
+{
+    NoteCommandDataArray rules;
+    BoxMetaclass const* const holder = box.metaclass();
+    if (!holder || holder->optionsPresent() == 0)
+        return rules;
+    holder->shared()->metaGet(holder, NMenuCommand::None, rules, nullptr);
+    // This one is an argument of the expression.
+    for (int i = rules.getSize(); i-- > 0;)
+        if (rules[i].command == box.type().argumentOption)
+            rules.removeIndex(i);
+    rules.sort();
+    return rules;
+}
+
+}
+
+int CountOptionsToWrite(Box const& box)
+{
+    if (!box.metaclass())
+        return 0;
+    ExprObject const* const refused = refusedRules(box);
+    return optionRules(box).getSize() + (refused ? refused->length() : 0);
+}
+
+void PutBoxOptions(Box const& box, SYLink* link)
+{
+    if (ExprObject const* const refused = refusedRules(box))
+        for (int i = 1; i <= refused->length(); ++i)
+            refused->part(i)->putToLink(link);
+    bool needComma = false;
+    for (NoteCommandData const& rule : optionRules(box))
+        WriteNoteCommandData(rule, {nullptr, link}, needComma, RuleName::OfBox);
+}
+
+void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo& info)
+{
+    const NoteCommandDataArray rules = optionRules(box);
+    ExprObject const* const refused = refusedRules(box);
+    if (!refused && rules.getSize() == 0)
+        return;
+    bool unicodeCharacters = false, wideInput = false;
+    GetNoteStreamCharWidths(stream, &unicodeCharacters, &wideInput);
+    SetNoteStreamCharWidths(stream, false, false);
+    const int depth = GetNoteStreamStringDepth(stream);
+    SetNoteStreamIndent(stream, true, std::bit_width(unsigned(std::max(info.optionLevel, 1))) - 1);
+    for (int i = 1; refused && i <= refused->length(); ++i) {
+        WriteStringToNoteStream(stream, ",\n");
+        FullFormToNoteStream(refused->part(i), stream, info.precedence);
+    }
+    bool needComma = true;
+    for (NoteCommandData const& rule : rules)
+        WriteNoteCommandData(rule, {stream, nullptr}, needComma, RuleName::OfBox);
+    SetNoteStreamIndent(stream, false, depth);
+    SetNoteStreamCharWidths(stream, unicodeCharacters, wideInput);
+}
+
+bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo& info)
+{
+    if (!info.noNewline)
+        WriteStringToNoteStream(stream, "\n");
+    AdvanceNoteStreamPosition(stream, 1);
+    WriteStringToNoteStream(stream, box.type().name);
+    WriteStringToNoteStream(stream, "[");
+    bool isFirst = true;
+    for (BoxSlot const& child : box.children()) {
+        if (!child)
+            continue;
+        if (!isFirst)
+            WriteStringToNoteStream(stream, ", ");
+        isFirst = false;
+        child->writeToNoteStream(stream, info);
+    }
+    WriteBoxOptions(box, stream, info);
+    const bool brokeLines = SetNoteStreamLineBreakMode(stream, false);
+    WriteStringToNoteStream(stream, "]");
+    SetNoteStreamLineBreakMode(stream, brokeLines);
+    AdvanceNoteStreamPosition(stream, -1);
+    return false;
+}
