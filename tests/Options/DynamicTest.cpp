@@ -1,4 +1,3 @@
-#include "../Support/PlainMainLoop.h"
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Ticks.h"
@@ -8,6 +7,7 @@
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/Dynamic/SelectionOver.h"
 #include "Options/FrontEndValues.h"
+#include "Support/PlainMainLoop.h"
 
 using namespace test;
 

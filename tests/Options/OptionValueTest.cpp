@@ -1,3 +1,4 @@
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/MessageServices.h"
@@ -290,6 +291,33 @@ TEST_F(OptionValueTest, evaluatesDynamicValuesOnlyWhereSomethingShowsThem)
     EXPECT_EQ(text(slot->written()), "2");
     EXPECT_TRUE(slot->isConstant());
     SetFrontEndServices(nullptr);
+}
+
+TEST_F(OptionValueTest, keepsItsOldFormWhileTheKernelHasNoAnswer)
+{
+    struct AbsentKernel : FrontEndServices
+    {
+        ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const override
+        {
+            data.constantResult = false;
+            return data.updateMode == 2 ? ExprRef(Symbol::Null) : ExprRef(expression);
+        }
+    } const kernel;
+    SetFrontEndServices(&kernel);
+    int place = 0;
+    EvaluationContext inBox(reinterpret_cast<Box*>(&place));
+    for (const NMenuCommand option : {FontSize, FEFullForm}) {
+        OptionValueRef slot = value(option, "Dynamic[size]");
+        RefreshOptionCache(inBox, 0, slot, option);
+        EXPECT_FALSE(slot->hasValue());
+        RefreshOptionCache(inBox, 0, slot, option, NoteCommandDataRHSType::Nothing,
+                           RefreshMode::Asynchronous);
+        EXPECT_FALSE(slot->hasValue());
+        SetCacheEvaluatedValue(slot, expr("7").get(), false);
+        slot->markStale();
+        RefreshOptionCache(inBox, 0, slot, option);
+        EXPECT_EQ(text(slot->value()), "7");
+    }
 }
 
 TEST_F(OptionValueTest, hasAValidDefaultForEveryOption)

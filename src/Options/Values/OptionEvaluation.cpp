@@ -55,6 +55,15 @@ bool isFrontEndValue(ExprObject const* expression)
     return expression->isSymbol() && GetFrontEndServices().valueHandler(expression);
 }
 
+// Without a kernel the expression itself comes back, while nothing may update $Aborted, and Null when the
+// answer comes later.
+bool isWithoutAnswer(ExprRef const& value, ExprObject const* expression, FullFormEvaluationData const& data)
+{
+    constexpr int synchronous = 1;
+    return (value == expression && !data.constantResult) || value == Symbol::Aborted ||
+           (value == Symbol::Null && data.updateMode != synchronous);
+}
+
 // What stands as it is, whoever shows it: styles and groups, whose rules are values of their own, most atoms,
 // and what holds a Dynamic for its reader.
 bool isComplete(ExprObject const* expression, Type type)
@@ -107,7 +116,8 @@ WorkedOutOption WorkOutOptionValue(EvaluationContext& context, NMenuCommand opti
         return result;
     data.kernel = true;
     const ExprRef value = EvaluateOptionExpression(expression, data);
-    read(value, data.constantResult && !canChange);
+    if (!isWithoutAnswer(value, expression, data))
+        read(value, data.constantResult && !canChange);
     return result;
 }
 
