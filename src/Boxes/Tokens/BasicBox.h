@@ -1,0 +1,67 @@
+// A token: one word of the input language with its lexical class. It is the leaf of every formula and every
+// piece of code, so it is small: its characters stand in the box (Boxes/Tokens/TokenText.h), and it has no
+// options.
+//
+// While it is laid out a token finds its automatic style (Boxes/Tokens/AutoStyles.h), and gives way to
+// another box when its content or style asks for one: to a number without its marks, to a stretched
+// character, to a row when it holds text that nobody has tokenized yet.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+#include "Boxes/Tokens/TokenText.h"
+
+class BasicBox : public ConcreteBox<BasicBox, LeafBox>
+{
+public:
+    // How everyone makes a token; what comes out may be another box, as above. Without a style it is measured
+    // when it is laid out.
+    static BoxSlot create(std::u16string_view characters, LexicalInfo const* lexInfo,
+                          sCellStyle* style = nullptr);
+    static BoxSlot create(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style = nullptr)
+    {
+        return create({&character, 1}, lexInfo, style);
+    }
+    // For readers that know only the type.
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+
+    BasicBox(std::u16string_view characters, LexicalInfo const* lexInfo);
+    BasicBox(BasicBox const& other);
+    ~BasicBox() override;
+
+    std::u16string_view characters() const final { return text.view(nChars); }
+    LexicalInfo const* getLexInfo() const final { return lexInfo; }
+    void setCharacters(std::u16string_view characters);
+    void setLexInfo(LexicalInfo const* info);
+    bool isPlaceholder() const override;
+
+    // The left edge of the ink, from where the pen stands.
+    FixCoord leftOffset() const { return inkOffset; }
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    bool needsFormat(sCellStyle const* style, FormatInfo const* info) const override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool find(int position, bool isForward, FindPredicate const& predicate) const override;
+    Box const* pointToSelection(NPoint point, int position, Selection& selection,
+                                PointToSelectionInfo& info) const override;
+    bool adjustSelection(Selection& selection, int position) const override;
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
+    bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
+    void recomputeFlags() override;
+
+private:
+    std::int32_t inkOffset = 0;
+    LexicalInfo const* lexInfo;
+    TokenText text;
+};
+
+// The class of any box; for a token without a virtual call.
+inline LexicalInfo const* LexInfoOf(Box const& box)
+{
+    return box.is(BoxTypeNumber::BasicBox) ? static_cast<BasicBox const&>(box).getLexInfo()
+                                           : box.getLexInfo();
+}

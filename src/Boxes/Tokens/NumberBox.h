@@ -1,0 +1,38 @@
+// A number without its marks: 1.5`10*^3 is shown as the digits that it is precise to, times a power of ten.
+// Its characters are kept as they were written. A style that shows NumberMarks turns it back into a token.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+
+#include <string>
+
+class NumberBox : public ConcreteBox<NumberBox, ChildedBox>
+{
+public:
+    // Laid out; it may be another box.
+    static BoxSlot create(std::u16string_view characters, sCellStyle* style);
+    // For readers that know only the type.
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+
+    explicit NumberBox(std::u16string_view characters);
+
+    // As written.
+    std::u16string_view characters() const override { return source; }
+    LexicalInfo const* getLexInfo() const override;
+    // The token of the digits; null before the first layout.
+    Box const* mantissa() const;
+    // No power of ten.
+    bool isPlainToken() const;
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                         BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+
+private:
+    std::u16string source;
+};

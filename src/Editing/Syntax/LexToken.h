@@ -1,0 +1,46 @@
+// The scanner: which token begins a text, how long it is, and of which lexical class.
+#pragma once
+
+#include "Expressions/LexicalInfo.h"
+
+#include <string_view>
+
+struct sCellStyle;
+
+struct LexedToken
+{
+    LexicalInfo const* info = nullptr; // null for an empty text
+    int length = 0;
+};
+
+// `previous` is the class of the last token that was no white space, LineStartLexInfo at the start of a line.
+// The style says whether f(x) is a call; without one it is.
+LexedToken LexToken(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style = nullptr);
+
+// Behind a token with a scan mode: a file name, the rest of the line, an alias. The class is null when none
+// begins there, and undefinedLexInfo when `hasMore` and the length wanted is needed to say.
+LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasMore);
+
+// The form of a token with two that fits where it stands.
+inline LexicalInfo const* LexicalFormBehind(LexicalInfo const* previous, LexicalInfo const* info)
+{
+    if (!info->next)
+        return info;
+    const bool startsOperand = info->type() <= eOpenQE;
+    return startsOperand == (previous->type() < ePostfix) ? info : info->next;
+}
+
+// A character named in text, and the length of its name with the bracket; 0 for an unlisted one.
+struct NamedCharacter
+{
+    Unicode character = 0;
+    int length = 0;
+    bool isTerminated = false;
+};
+// `text` begins behind "\[".
+NamedCharacter LookupNamedCharacter(std::u16string_view text);
+
+// Where the symbol begins that ends the text.
+int TrailingSymbolStart(std::u16string_view text);
+// An even number of backslashes stands before the place.
+bool IsUnescaped(std::u16string_view text, std::size_t position);

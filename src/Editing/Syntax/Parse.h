@@ -1,0 +1,55 @@
+// The parser: a line of tokens becomes nested rows, each operator with its operands in one, by precedence. No
+// character is lost or moved; where an operator or operand is missing that must be there, an invisible one is
+// put in. Boxes of linear syntax are built on the way.
+#pragma once
+
+#include "Editing/LineDEQueue.h"
+#include "Expressions/LexicalInfo.h"
+
+struct sCellStyle;
+
+// Where the operators of linear syntax build boxes: nowhere, behind "\!\(", or everywhere, as within a group.
+enum class LinearSyntax : std::int8_t
+{
+    Inert = -3,
+    InText = -2,
+    InGroup = 0
+};
+
+struct ParseSettings
+{
+    // Those of the style; without one calls are written with square brackets and any bracket closes any
+    // other.
+    explicit ParseSettings(sCellStyle* style = nullptr);
+
+    sCellStyle* style;
+    bool traditionalCalls = false;
+    bool matchesDelimiters = false;
+    bool indentsNewlines = false;
+    LinearSyntax linearSyntax = LinearSyntax::InText;
+    bool collapsesWhitespace = false;
+    bool keepsRows = false; // rows that hold line breaks are as they should be
+};
+
+// Everything on the line, left part and right, becomes one box. The ends of the line need no tokens of their
+// own. `cursor` counts characters from the start of the line and goes on pointing at the same one.
+BoxSlot Parse(LineDEQueue& line, ParseSettings const& settings, int* cursor = nullptr);
+
+// Line maintenance.
+// Deletes the tokens that the parser put in.
+void RemoveImplicitTokens(LineDEQueue& line);
+// Rows of the right part that begin with a comma, a sign or "^" become their children.
+void FlattenOperatorRows(LineDEQueue& line);
+
+// Gives the token that the box is, holds or begins with another class. The box may be replaced.
+void SetLexicalClass(BoxSlot& slot, LexicalInfo const* info);
+// The same with the other form of its class, when that one has the type.
+void SetLexicalClassToPartner(BoxSlot& slot, LexicalType type);
+// What stands between two operands that nothing connects. White space between them is made an operator; null
+// when there is nothing to put in.
+BoxSlot JuxtapositionOperator(Box const* leftOperand, LexicalInfo const* left, BoxSlot& between,
+                              Box const& rightOperand, LexicalInfo const* right, bool allowsNewline);
+
+// For the line breaker.
+int RowIndentIncrement(int level, Box const* row);
+int TrailingIndent(Box const* box, int& opens, int level);

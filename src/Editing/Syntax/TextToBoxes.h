@@ -1,0 +1,48 @@
+// Text becomes boxes: it is scanned into tokens, strings and groups of linear syntax into boxes of their own,
+// and the line is parsed.
+#pragma once
+
+#include "Boxes/Box.h"
+#include "Expressions/LexicalInfo.h"
+
+#include <string>
+#include <string_view>
+
+struct TextReading
+{
+    bool resolvesEscapes = false; // \[Alpha] is the character, given a style
+    bool isGroup = false;         // the inside of \( and \)
+    // Blanks collapse, and ImportAutoReplacements apply, given a style.
+    bool isImport = false;
+    bool keepsRows = false;
+    // Without a style.
+    bool traditionalCalls = false;
+    bool matchesDelimiters = false;
+};
+
+// Never null. Boxes are laid out as far as the style is given. `endsInString` says whether a string is left
+// open.
+BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style = nullptr,
+                          TextReading const& reading = {}, LexicalInfo const* previous = LineStartLexInfo,
+                          bool* endsInString = nullptr);
+
+// The same for text that may be written as \!\( … \) as a whole. `isBoxText` says that it is.
+BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style = nullptr, bool isBoxText = false,
+                             bool isImport = false);
+// Of ISO 8859-1.
+BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style = nullptr, bool isBoxText = false,
+                             bool isImport = false);
+
+// Linear syntax with its escapes as single characters (RawBoxCharacter). False when it is malformed: the text
+// stays.
+bool LinearSyntaxToRaw(std::u16string& text, bool isBoxText);
+// From a raw "\!\(" up to its "\)"; longer than the text when there is none.
+int LinearSyntaxLength(std::u16string_view text);
+void RemoveLineContinuations(std::u16string& text);
+
+// The box that an expression behind "\*" stands for. `consumed` is its length; null when there is none.
+BoxSlot ParseBoxExpressionText(std::u16string_view text, sCellStyle* style, int& consumed);
+
+// By way of the kernel; null without one.
+BoxSlot PasteMathML(std::u16string_view text);
+BoxSlot PasteTeX(std::u16string_view text);
