@@ -6,6 +6,7 @@
 #include "Expressions/Objects/ExprClasses.h"
 #include "Expressions/SymbolContexts.h"
 #include "Expressions/Text/OperatorForms.h"
+#include "Expressions/Text/TextGatherer.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/NData.h"
 #include "Foundation/NString.h"
@@ -28,21 +29,21 @@ enum class Side
 class ExprWriter
 {
 public:
-    explicit ExprWriter(sNoteStream* stream) : stream(stream), contexts(GetNoteStreamContexts(stream)) {}
+    explicit ExprWriter(sNoteStream* stream) : text(stream), contexts(GetNoteStreamContexts(stream)) {}
 
     // In parentheses when it binds less tightly than this.
     void write(ExprObject const* expression, int leastPrecedence = 0, Side side = Side::Left);
 
 private:
-    void put(std::string_view text) { WriteStringToNoteStream(stream, text); }
-    void writeSymbol(char const* name);
+    void writeSymbol(TextExpr const* symbol);
+    void writeString(TextExpr const* string);
     void writeUnit(std::string_view number);
 
     void writeFunction(FunctionExpr const* function, int leastPrecedence);
     bool writeSpecialForm(FunctionExpr const* function, int leastPrecedence);
     void writeCall(FunctionExpr const* function);
     void writeOperator(FunctionExpr const* function, OperatorForm const& form);
-    void writePrefix(std::string_view text, int precedence, ExprObject const* operand);
+    void writePrefix(std::string_view spelling, int precedence, ExprObject const* operand);
     void writePostfix(OperatorForm const& form, ExprObject const* operand);
     void writeInfix(std::span<ExprObject const* const> operands, OperatorForm const& form);
     void writeNextTerm(ExprObject const* term, int leastPrecedence);
@@ -54,23 +55,27 @@ private:
     template <class WriteContent>
     void inBrackets(std::string_view opening, std::string_view closing, WriteContent writeContent)
     {
-        put(opening);
-        AdvanceNoteStreamPosition(stream, 1);
+        text.put(opening);
+        text.advance(1);
         writeContent();
-        AdvanceNoteStreamPosition(stream, -1);
-        put(closing);
+        text.advance(-1);
+        text.put(closing);
     }
     void writeArguments(std::span<ExprObject const* const> arguments)
     {
         for (std::size_t i = 0; i < arguments.size(); ++i) {
             if (i > 0)
-                put(", ");
+                text.put(", ");
             write(arguments[i]);
         }
     }
 
-    sNoteStream* const stream;
+    bool isWrittenAsCall(ExprObject const* head);
+
+    TextGatherer text;
     ExprObject const* const contexts;
+    // The symbol that was last found to have no operator.
+    ExprObject const* lastCalled = nullptr;
 };
 
 // What a Times[-1, x] takes the sign of. A number would keep the sign for itself.
@@ -103,10 +108,10 @@ void ExprWriter::write(ExprObject const* expression, int leastPrecedence, Side s
 {
     switch (expression->kind()) {
     case ExprKind::Symbol:
-        writeSymbol(expression->text());
+        writeSymbol(AsText(expression));
         break;
     case ExprKind::String:
-        WriteQuotedStringToNoteStream(stream, expression->text(), false, false, true);
+        writeString(AsText(expression));
         break;
     case ExprKind::Function:
         writeFunction(AsFunction(expression), leastPrecedence);
@@ -129,15 +134,19 @@ void ExprWriter::write(ExprObject const* expression, int leastPrecedence, Side s
     }
 }
 
-void ExprWriter::writeSymbol(char const* name)
+void ExprWriter::writeSymbol(TextExpr const* symbol)
 {
-    if (contexts)
-        name = StripContextPrefix(contexts, name);
-    const std::string_view text = name;
-    if (std::ranges::all_of(text, [](char c) { return c > 0 && c != '\\'; }))
-        put(text);
+    char const* const name = contexts ? StripContextPrefix(contexts, symbol->text()) : symbol->text();
+    if (symbol->isPlain())
+        text.put(symbol->view().substr(std::size_t(name - symbol->text())));
     else
-        WriteLinkStringToNoteStream(stream, name);
+        WriteLinkStringToNoteStream(text.flushed(), name);
+}
+
+void ExprWriter::writeString(TextExpr const* string)
+{
+    if (!string->isPlain() || !text.putQuoted(string->view()))
+        WriteQuotedStringToNoteStream(text.flushed(), string->text(), false, false, true);
 }
 
 // A line may be broken inside a long number, but not inside a short one.
@@ -145,16 +154,19 @@ void ExprWriter::writeUnit(std::string_view number)
 {
     constexpr std::size_t longestUnit = 40;
     if (number.size() <= longestUnit) {
-        WriteEscapedBytesToNoteStream(stream, number.data(), int(number.size()));
+        text.putUnit(number);
         return;
     }
+    sNoteStream* const stream = text.flushed();
     const bool mode = SetNoteStreamEscapeMode(stream, true);
-    put(number);
+    WriteStringToNoteStream(stream, number);
     SetNoteStreamEscapeMode(stream, mode);
 }
 
 void ExprWriter::writeFunction(FunctionExpr const* function, int leastPrecedence)
 {
+    if (isWrittenAsCall(function->parts()[0]))
+        return writeCall(function);
     if (writeSpecialForm(function, leastPrecedence))
         return;
     const OperatorForm form = FindOperatorForm(function->parts()[0], function->count());
@@ -164,6 +176,18 @@ void ExprWriter::writeFunction(FunctionExpr const* function, int leastPrecedence
         inBrackets("(", ")", [&] { writeOperator(function, form); });
     else
         writeOperator(function, form);
+}
+
+// Most heads that come one after the other are the same few names.
+bool ExprWriter::isWrittenAsCall(ExprObject const* head)
+{
+    if (head == lastCalled)
+        return true;
+    if (!head->isSymbol() || head == BuiltinSymbol(Symbol::List) || head == BuiltinSymbol(Symbol::Slot) ||
+        head == BuiltinSymbol(Symbol::Part) || HasOperatorForm(head))
+        return false;
+    lastCalled = head;
+    return true;
 }
 
 // Lists, slots, parts and signs.
@@ -179,11 +203,11 @@ bool ExprWriter::writeSpecialForm(FunctionExpr const* function, int leastPrecede
         arguments.size() == 1 && arguments[0]->isMachineInteger() && arguments[0]->integerValue() >= 0;
     if (head == BuiltinSymbol(Symbol::Slot) && isNumbered) {
         const int slot = arguments[0]->integerValue();
-        put(slot == 1 ? "#" : "#" + std::to_string(slot));
+        text.put(slot == 1 ? "#" : "#" + std::to_string(slot));
         return true;
     }
     if ((isNumbered || arguments.empty()) && head->isString() && std::string_view(head->text()) == "##") {
-        put(isNumbered ? "##" + std::to_string(arguments[0]->integerValue()) : "##");
+        text.put(isNumbered ? "##" + std::to_string(arguments[0]->integerValue()) : "##");
         return true;
     }
     if (head == BuiltinSymbol(Symbol::Part) && arguments.size() >= 2) {
@@ -217,11 +241,11 @@ void ExprWriter::writeOperator(FunctionExpr const* function, OperatorForm const&
         writeInfix(function->arguments(), form);
 }
 
-void ExprWriter::writePrefix(std::string_view text, int precedence, ExprObject const* operand)
+void ExprWriter::writePrefix(std::string_view spelling, int precedence, ExprObject const* operand)
 {
-    put(text);
+    text.put(spelling);
     if (beginsWithOperator(operand, precedence + 1))
-        put(" ");
+        text.put(" ");
     write(operand, precedence + 1, Side::Right);
 }
 
@@ -230,8 +254,8 @@ void ExprWriter::writePostfix(OperatorForm const& form, ExprObject const* operan
     write(operand, form.precedence + 1);
     // A point belongs to the number before it.
     if (operand->isNumber())
-        put(" ");
-    put(form.text);
+        text.put(" ");
+    text.put(form.text);
 }
 
 void ExprWriter::writeInfix(std::span<ExprObject const* const> operands, OperatorForm const& form)
@@ -245,12 +269,12 @@ void ExprWriter::writeInfix(std::span<ExprObject const* const> operands, Operato
             continue;
         }
         if (form.hasSpaceBefore)
-            put(" ");
-        put(form.text);
+            text.put(" ");
+        text.put(form.text);
         if (form.text == ";" && operand == operands.back() && operand == BuiltinSymbol(Symbol::Null))
             return;
         if (form.hasSpaceAfter)
-            put(" ");
+            text.put(" ");
         write(operand, form.precedence + !groupsRight, Side::Right);
     }
 }
@@ -260,13 +284,13 @@ void ExprWriter::writeNextTerm(ExprObject const* term, int leastPrecedence)
     char buffer[LongestMachineNumber];
     const std::string_view number = term->isNumber() ? WriteNumber(term, buffer) : std::string_view();
     if (number.starts_with('-')) {
-        put(" - ");
+        text.put(" - ");
         writeUnit(number.substr(1));
     } else if (ExprObject const* const operand = negatedOperand(term)) {
-        put(" - ");
+        text.put(" - ");
         write(operand, leastPrecedence, Side::Right);
     } else {
-        put(" + ");
+        text.put(" + ");
         write(term, leastPrecedence, Side::Right);
     }
 }
@@ -276,7 +300,7 @@ void ExprWriter::writePacked(PackedArrayExpr const* array, std::size_t level, st
     inBrackets("{", "}", [&] {
         for (int i = 0; i < array->dimensions()[level]; ++i) {
             if (i > 0)
-                put(", ");
+                text.put(", ");
             if (level + 1 < array->dimensions().size()) {
                 writePacked(array, level + 1, element);
                 continue;
@@ -299,19 +323,19 @@ void ExprWriter::writeSparse(ExprObject const* array)
     const auto writeEntries = [&] {
         for (std::size_t i = 0; i * rank < positions.size(); ++i) {
             if (i > 0)
-                put(", ");
+                text.put(", ");
             writeIntegers(std::span(positions).subspan(i * rank, rank));
-            put("->");
+            text.put("->");
             write(OwnedPart(values, int(i) + 1).get(), rulePrecedence, Side::Right);
         }
     };
-    put("SparseArray");
+    text.put("SparseArray");
     inBrackets("[", "]", [&] {
-        put("Automatic, ");
+        text.put("Automatic, ");
         writeIntegers(array->dimensions());
-        put(", ");
+        text.put(", ");
         write(array->defaultValue());
-        put(", ");
+        text.put(", ");
         inBrackets("{", "}", writeEntries);
     });
 }
@@ -322,7 +346,7 @@ void ExprWriter::writeIntegers(std::span<int const> values)
         char buffer[LongestMachineNumber];
         for (std::size_t i = 0; i < values.size(); ++i) {
             if (i > 0)
-                put(", ");
+                text.put(", ");
             writeUnit(WriteMachineInteger(values[i], buffer));
         }
     });

@@ -6,10 +6,10 @@
 
 #include <cstddef>
 
-// What the parts of a function have told it.
 struct ExprFlag
 {
-    static constexpr std::uint8_t ContainsDynamic = 1;
+    static constexpr std::uint8_t ContainsDynamic = 1; // what the parts of a function have told it
+    static constexpr std::uint8_t PlainText = 2;       // a text of printable ASCII without quotes and escapes
 };
 
 // The fields of any expression, for the code beside the classes.
@@ -53,6 +53,7 @@ public:
 
     char const* text() const { return characters; }
     std::string_view view() const { return {characters, std::size_t(unsigned(number))}; }
+    bool isPlain() const { return detail == ExprFlag::PlainText; }
     std::size_t size() const { return sizeFor(kind(), view().size()); }
 
 private:

@@ -11,8 +11,18 @@
 #include <memory>
 #include <new>
 
+namespace {
+
+bool isPlainText(std::string_view text)
+{
+    return std::ranges::all_of(text, [](char c) { return c >= ' ' && c < 0x7F && c != '"' && c != '\\'; });
+}
+
+}
+
 TextExpr::TextExpr(ExprKind kind, std::uint32_t hash, std::string_view text, char const* interned)
-    : ExprAccess(kind, 0, 0, hash, int(text.size())), characters(interned)
+    : ExprAccess(kind, isPlainText(text) ? ExprFlag::PlainText : std::uint8_t(0), 0, hash, int(text.size())),
+      characters(interned)
 {
     if (interned)
         return;

@@ -105,3 +105,8 @@ OperatorForm FindOperatorForm(ExprObject const* head, int argumentCount)
     const OperatorForm form = head->isSymbol() ? symbolForms().get(head) : stringForm(head->text());
     return takes(form, argumentCount) ? form : OperatorForm();
 }
+
+bool HasOperatorForm(ExprObject const* symbol)
+{
+    return symbolForms().containsKey(symbol);
+}

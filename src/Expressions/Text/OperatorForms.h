@@ -26,3 +26,5 @@ struct OperatorForm
 
 // The form of a function with so many arguments.
 OperatorForm FindOperatorForm(ExprObject const* head, int argumentCount);
+// Whether the symbol has such a form with any number of arguments.
+bool HasOperatorForm(ExprObject const* symbol);

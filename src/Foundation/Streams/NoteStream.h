@@ -107,6 +107,8 @@ int GetNoteStreamError(const sNoteStream* stream);
 
 // Writing. Null data are ignored.
 
+// Whether printable ASCII arrives as it stands, whatever pieces it comes in: then it can be gathered first.
+bool KeepsPlainText(const sNoteStream* stream);
 // The one writer that all others use; the data are what SetNoteStreamCharWidths says.
 void WriteDataToNoteStream(sNoteStream* stream, const void* data, int byteLength);
 void WriteNDataToNoteStream(sNoteStream* stream, const NData* data);

@@ -140,6 +140,12 @@ void writeQuoted(sNoteStream* stream, bool boxString, bool wrap, WriteContent wr
 
 }
 
+bool KeepsPlainText(const sNoteStream* stream)
+{
+    return stream->copiesPlainText && !stream->sourceFont && stream->modes.stringDepth == 0 &&
+           stream->lineWidth < 0;
+}
+
 void WriteDataToNoteStream(sNoteStream* stream, const void* data, int byteLength)
 {
     if (!data || byteLength <= 0)

@@ -1,0 +1,80 @@
+// Text on its way into a note stream. Where the stream leaves printable ASCII as it is, such text is gathered
+// and handed over in large pieces.
+#pragma once
+
+#include "Foundation/Streams/NoteStream.h"
+
+#include <cstring>
+
+class TextGatherer
+{
+public:
+    explicit TextGatherer(sNoteStream* target)
+        : stream(target), level(GetNoteStreamIndentLevel(target)),
+          limit(KeepsPlainText(target) ? buffer + sizeof buffer : buffer)
+    {}
+    ~TextGatherer() { flush(); }
+    TextGatherer(TextGatherer const&) = delete;
+    TextGatherer& operator=(TextGatherer const&) = delete;
+
+    // Printable ASCII.
+    void put(std::string_view text)
+    {
+        if (text.size() > std::size_t(limit - end))
+            return putLong(text);
+        std::memcpy(end, text.data(), text.size());
+        end += text.size();
+    }
+    void put(char c) { put(std::string_view(&c, 1)); }
+    // Printable ASCII without quotes and escapes, as a string. False when there is no room for it here.
+    bool putQuoted(std::string_view text)
+    {
+        if (text.size() + 2 > std::size_t(limit - end))
+            return false;
+        end[0] = '"';
+        std::memcpy(end + 1, text.data(), text.size());
+        end[text.size() + 1] = '"';
+        end += text.size() + 2;
+        return true;
+    }
+
+    // The same, but no line is broken inside.
+    void putUnit(std::string_view text)
+    {
+        if (isGathering())
+            put(text);
+        else
+            WriteEscapedBytesToNoteStream(stream, text.data(), int(text.size()));
+    }
+
+    // Goes one level deeper, or back.
+    void advance(int step)
+    {
+        level += step;
+        if (!isGathering())
+            SetNoteStreamPosition(stream, level);
+    }
+
+    // For whoever writes anything else.
+    sNoteStream* flushed()
+    {
+        flush();
+        return stream;
+    }
+
+private:
+    bool isGathering() const { return limit != buffer; }
+    void flush()
+    {
+        SetNoteStreamPosition(stream, level);
+        WriteStringToNoteStream(stream, std::string_view(buffer, std::size_t(end - buffer)));
+        end = buffer;
+    }
+    void putLong(std::string_view text) { WriteStringToNoteStream(isGathering() ? flushed() : stream, text); }
+
+    sNoteStream* const stream;
+    int level;
+    char buffer[4096];
+    char* end = buffer;
+    char* const limit;
+};
