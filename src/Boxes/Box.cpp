@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <vector>
 
-static_assert(sizeof(Box) <= 72);
+static_assert(sizeof(Box) <= 64);
 
 void DestroyBoxTree::operator()(Box* box) const
 {
@@ -35,9 +35,9 @@ Box::Box(BoxTypeNumber number, BoxMetaclassRef metaclass)
 {}
 
 Box::Box(Box const& other)
-    : FEObject(), cstyle(other.cstyle), inheritedStyle(other.inheritedStyle), nChars(other.nChars),
-      formatWidth(other.formatWidth), width(other.width), ascent(other.ascent), descent(other.descent),
-      holder(other.holder), marks(other.marks), number(other.number)
+    : FEObject(), cstyle(other.cstyle), inheritedStyle(other.inheritedStyle), holder(other.holder),
+      nChars(other.nChars), formatWidth(other.formatWidth), width(other.width), ascent(other.ascent),
+      descent(other.descent), marks(other.marks), number(other.number)
 {
     for (const BoxMark mark :
          {BoxMark::HasReadErrors, BoxMark::HasFormatErrors, BoxMark::HasObjectNumber, BoxMark::IsRemembered})

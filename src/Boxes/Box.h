@@ -117,6 +117,10 @@ public:
     sCellStyle* inheritedStyle = nullptr;
     Box* parent = nullptr;
 
+private:
+    BoxMetaclassRef holder;
+
+public:
     int nChars = 0;
     FixCoord formatWidth = UnboundedWidth; // the limit it was last laid out for
     FixCoord width = 0, ascent = 0, descent = 0;
@@ -275,7 +279,6 @@ protected:
     void gatherMarks(Box const& child) { marks |= child.marks & BoxSummaryMarks; }
 
 private:
-    BoxMetaclassRef holder;
     std::uint16_t marks = std::uint16_t(BoxMark::BreaksLines) | std::uint16_t(BoxMark::NeedsFormat);
     BoxTypeNumber const number;
 };

@@ -18,29 +18,23 @@ enum class RowKind : std::uint8_t
     OpenComment = 5 // without its end
 };
 
-class RowBoxMetaclass : public BoxMetaclassWith<0>
-{
-public:
-    explicit RowBoxMetaclass(BoxMetaclassShared const* type);
-
-    std::unique_ptr<BoxMetaclass> clone() const override;
-
-    RowKind rowKind = RowKind::Plain;
-    // The class that the row presents to its parent; a plain row works it out from its children.
-    LexicalInfo const* rowLexInfo;
-};
-
 class RowBox : public ConcreteBox<RowBox, NaryBox>
 {
 public:
-    using Metaclass = RowBoxMetaclass;
     using ConcreteBox::ConcreteBox;
 
     // What stands for the children: one alone stands for itself, none is an empty operand. Children that
     // share a wrapper come back as one wrapper around the row.
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
 
-    RowKind rowKind() const { return options().rowKind; }
+    RowKind rowKind() const { return kind; }
+    bool isComment() const { return kind == RowKind::Comment || kind == RowKind::OpenComment; }
+    // The class that the row presents to its parent; a plain row works it out from its children.
+    void setRowKind(RowKind newKind, LexicalInfo const* newLexInfo)
+    {
+        kind = newKind;
+        lexInfo = newLexInfo;
+    }
 
     NPoint xyOffsetToChild(int index) const override;
     void childOffsets(std::span<ChildOffsets> offsets) const override;
@@ -66,7 +60,8 @@ public:
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
 
 private:
-    RowBoxMetaclass const& options() const { return static_cast<RowBoxMetaclass const&>(*metaclass()); }
+    RowKind kind = RowKind::Plain;
+    LexicalInfo const* lexInfo = nullptr;
 };
 
 // A row that presents the class to its parent; a comment when it begins as one.
