@@ -5,6 +5,8 @@
 
 #include "Boxes/Box.h"
 
+class BoxArguments;
+
 // A box of the type around the children, which are moved out of the span. Missing and null ones become
 // placeholders and surplus ones go. Without an option holder it gets the type's own. With a style it is laid
 // out, and what stands there then is the answer.
@@ -33,6 +35,8 @@ struct BoxClass
     // The children are as many as the type takes, none of them null.
     BoxSlot (*make)(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
     std::unique_ptr<BoxMetaclass> (*makeMetaclass)(BoxMetaclassShared const* type);
+    // Null for a type that is read as its children and options; see Boxes/Reading/BoxReader.h.
+    BoxSlot (*read)(BoxArguments& arguments);
 };
 BoxClass const& BoxClassOf(BoxTypeNumber type);
 
@@ -48,8 +52,17 @@ public:
     }
 };
 
-// A class may make its boxes itself, by a static `create` with the arguments of BoxClass::make, and have a
-// class of option holders, by a nested type `Metaclass`.
+template <class BoxOfType>
+constexpr auto BoxReaderOf() -> BoxSlot (*)(BoxArguments&)
+{
+    if constexpr (requires { &BoxOfType::read; })
+        return &BoxOfType::read;
+    else
+        return nullptr;
+}
+
+// A class may make its boxes itself, by a static `create` with the arguments of BoxClass::make, read them by
+// a static `read`, and have a class of option holders, by a nested type `Metaclass`.
 template <class BoxOfType, BoxTypeNumber Type>
 constexpr BoxClass MakeBoxClass()
 {
@@ -68,7 +81,8 @@ constexpr BoxClass MakeBoxClass()
                     return std::make_unique<typename BoxOfType::Metaclass>(type);
                 else
                     return std::make_unique<PlainBoxMetaclass<OptionCountOf(Type)>>(type);
-            }};
+            },
+            BoxReaderOf<BoxOfType>()};
 }
 
 // Registers every type with its options, then the names. Called once at start-up.
