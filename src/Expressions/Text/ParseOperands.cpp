@@ -127,8 +127,8 @@ TextParser::Step TextParser::readLinearSyntax(char const*& at)
         hasMetEnd = true;
         return fail(at, end());
     }
-    const std::size_t opening = characters.starts_with(char16_t(RawInterpret)) ? 1 : 0;
-    if (characters[opening] != char16_t(RawOpen))
+    const std::size_t opening = characters.starts_with(RawInterpret) ? 1 : 0;
+    if (characters[opening] != RawOpen)
         return failAt(at);
     output.putCharacters(characters);
     at = behind;

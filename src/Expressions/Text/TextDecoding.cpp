@@ -31,16 +31,25 @@ TextCharacter decodeUTF8(char const* at, char const* end)
     return {code, int(position)};
 }
 
-// What the character behind a backslash makes of both, besides the escapes that name a character.
-struct BackslashMeaning
+// What a backslash and the character behind it stand for, besides the escapes that name a character; 0 for
+// nothing.
+char16_t meaningOfBackslash(char character)
 {
-    char character;
-    char16_t code;
-};
-constexpr BackslashMeaning backslashMeanings[] = {
-    {'"', '"'},    {'\\', '\\'},  {' ', ' '},    {'n', '\n'},   {'f', '\n'},   {'r', '\n'},   {'t', '\t'},
-    {'!', 0xF7C1}, {'(', 0xF7C9}, {')', 0xF7C0}, {'*', 0xF7C8}, {'@', 0xF7C2}, {'#', 0xF7C3}, {'%', 0xF7C5},
-    {'^', 0xF7C6}, {'&', 0xF7C7}, {'_', 0xF7CA}, {'+', 0xF7CB}, {'/', 0xF7CC}, {'`', 0xF7CD}};
+    switch (character) {
+    case '"':
+    case '\\':
+    case ' ':
+        return char16_t(character);
+    case 'n':
+    case 'f':
+    case 'r':
+        return u'\n';
+    case 't':
+        return u'\t';
+    default:
+        return LinearSyntaxCharacterOf(std::uint8_t(character));
+    }
+}
 
 // Resolves the escape at a backslash, adds what it gives, and moves on.
 char const* decodeEscape(char const* at, char const* end, std::u16string& value)
@@ -53,12 +62,10 @@ char const* decodeEscape(char const* at, char const* end, std::u16string& value)
         AppendCharacter(value, character.code);
         return at + character.length;
     }
-    if (at + 1 < end)
-        for (BackslashMeaning const& meaning : backslashMeanings)
-            if (meaning.character == at[1]) {
-                value += meaning.code;
-                return at + 2;
-            }
+    if (const char16_t meaning = at + 1 < end ? meaningOfBackslash(at[1]) : u'\0') {
+        value += meaning;
+        return at + 2;
+    }
     value += u'\\';
     return at + 1;
 }
@@ -173,7 +180,7 @@ char const* DecodeLinearSyntax(char const* at, char const* end, std::u16string& 
         if (*at == ' ' || *at == '\t' || LineEndLength(at, end)) {
             while (at < end && (*at == ' ' || *at == '\t' || LineEndLength(at, end)))
                 ++at;
-            value += char16_t(RawBlank);
+            value += RawBlank;
             continue;
         }
         const std::size_t before = value.size();

@@ -1,6 +1,8 @@
 // Single characters of expression text, however they are written, and the strings that they make.
 #pragma once
 
+#include "Foundation/Text/PrivateCharacters.h"
+
 #include <string>
 #include <string_view>
 
@@ -20,12 +22,6 @@ int LineEndLength(char const* at, char const* end);
 bool IsTextBlank(char32_t character);
 // The ASCII operator for which a character stands; empty for all others.
 std::string_view OperatorOfCharacter(char32_t character);
-// The characters between which linear syntax stands, and the other box operators.
-inline constexpr char32_t RawInterpret = 0xF7C1, RawOpen = 0xF7C9, RawClose = 0xF7C0, RawBlank = 0x0001;
-constexpr bool IsLinearSyntaxCharacter(char32_t character)
-{
-    return character >= 0xF7C0 && character <= 0xF7CD;
-}
 
 // The value of a string token, from behind its opening quote to the closing one: its escapes are resolved by
 // one level. Gives the end, or null when the string never ends.

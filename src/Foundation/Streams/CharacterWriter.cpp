@@ -4,6 +4,7 @@
 
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterTable.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 
 #include <algorithm>
@@ -11,13 +12,6 @@
 #include <cstring>
 
 namespace {
-
-// The private characters U+F7C0 to U+F7CD of linear syntax, and what stands for them behind a backslash.
-constexpr Unicode FirstBoxCharacter = 0xF7C0;
-constexpr std::string_view boxCharacters(")!@#\0%^&*(_+/`", 14);
-constexpr Unicode FragmentEnd = 0xF7C0;
-constexpr Unicode FragmentStart = 0xF7C9;
-constexpr Unicode RawBlank = 1;
 
 constexpr std::string_view indentation = "                    ";
 static_assert(indentation.size() == LineBreaker::DeepestIndentation);
@@ -243,11 +237,10 @@ void CharacterWriter::writeByName(Unicode c)
         put(char(c));
         return;
     }
-    const std::size_t boxCharacter = std::size_t(c - FirstBoxCharacter);
-    if (c >= FirstBoxCharacter && boxCharacter < boxCharacters.size() && boxCharacters[boxCharacter] != 0) {
+    if (const char spelling = LinearSyntaxSpellingOf(c)) {
         put('\\');
-        put(boxCharacters[boxCharacter]);
-        enterFragment(int(c == FragmentStart) - int(c == FragmentEnd));
+        put(spelling);
+        enterFragment(int(c == RawOpen) - int(c == RawClose));
         return;
     }
     const std::string_view name = CharacterNames()[c].name;
