@@ -58,14 +58,25 @@ private:
     static int shift(std::size_t x) { return int(PerByte - 1 - x % PerByte) * depth; }
 };
 
-// Words of the machine to and from bytes that begin with the most significant one.
+// Words of the machine to and from bytes that begin with the most significant one; two at a time, which takes
+// hardly longer than one.
 inline void CopyBigEndianWords(std::uint8_t* to, const std::uint8_t* from, int count)
 {
-    for (int i = 0; i < count; ++i) {
+    if constexpr (std::endian::native == std::endian::big) {
+        std::memmove(to, from, std::size_t(count) * 4);
+        return;
+    }
+    int i = 0;
+    for (; i + 2 <= count; i += 2) {
+        std::uint64_t pair;
+        std::memcpy(&pair, from + 4 * i, 8);
+        pair = std::rotl(__builtin_bswap64(pair), 32);
+        std::memcpy(to + 4 * i, &pair, 8);
+    }
+    if (i < count) {
         std::uint32_t word;
         std::memcpy(&word, from + 4 * i, 4);
-        if constexpr (std::endian::native == std::endian::little)
-            word = __builtin_bswap32(word);
+        word = __builtin_bswap32(word);
         std::memcpy(to + 4 * i, &word, 4);
     }
 }

@@ -1,10 +1,45 @@
 #include "Images/RowEncoders.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 
 namespace {
 
 constexpr int LongestRecord = 255;
+constexpr int Stretch = 16;
+
+// Compares a stretch of 32-bit pixels, four at once.
+class Words
+{
+public:
+    static bool allSame(const std::uint8_t* a, const std::uint8_t* b)
+    {
+        Four same = at(a, 0) == at(b, 0);
+        for (int i = 4; i < Stretch; i += 4)
+            same &= at(a, i) == at(b, i);
+        const auto [low, high] = std::bit_cast<std::array<std::int64_t, 2>>(same);
+        return (low & high) == -1;
+    }
+    static bool noneSame(const std::uint8_t* a, const std::uint8_t* b)
+    {
+        Four same = at(a, 0) == at(b, 0);
+        for (int i = 4; i < Stretch; i += 4)
+            same |= at(a, i) == at(b, i);
+        const auto [low, high] = std::bit_cast<std::array<std::int64_t, 2>>(same);
+        return (low | high) == 0;
+    }
+
+private:
+    using Four [[gnu::vector_size(16)]] = std::int32_t;
+
+    static Four at(const std::uint8_t* pixels, int index)
+    {
+        Four four;
+        std::memcpy(&four, pixels + 4 * index, sizeof four);
+        return four;
+    }
+};
 
 template <class Layout>
 class RowEncoder
@@ -31,7 +66,6 @@ public:
 
 private:
     static constexpr int PerByte = Layout::PerByte;
-    static constexpr int Stretch = 16;
     static constexpr int PixelsInBlock = 512; // fills whole bytes at every depth
 
     // Whether the pixel at x is repeated by the next group of pixels; from 8 bits on a group is one pixel.
@@ -40,19 +74,30 @@ private:
         return Layout::get(row, x) == Layout::get(row, x + PerByte);
     }
 
-    // How many of the next pixels do so. Counted without a branch for each, this is what runs fastest.
-    static int repeatsInStretch(const std::uint8_t* row, int x)
+    // Whether a stretch of pixels all do so, or none of them.
+    static bool allRepeat(const std::uint8_t* row, int x)
     {
-        int count = 0;
+        if constexpr (Layout::Bytes == 4)
+            return Words::allSame(row + 4 * x, row + 4 * x + 4);
         for (int i = 0; i < Stretch; ++i)
-            count += repeats(row, x + i);
-        return count;
+            if (!repeats(row, x + i))
+                return false;
+        return true;
+    }
+    static bool noneRepeats(const std::uint8_t* row, int x)
+    {
+        if constexpr (Layout::Bytes == 4)
+            return Words::noneSame(row + 4 * x, row + 4 * x + 4);
+        for (int i = 0; i < Stretch; ++i)
+            if (repeats(row, x + i))
+                return false;
+        return true;
     }
 
     int writeRun(const std::uint8_t* row, int x)
     {
         int last = x; // of those that are repeated
-        while (last + Stretch + PerByte < width_ && repeatsInStretch(row, last) == Stretch)
+        while (last + Stretch + PerByte < width_ && allRepeat(row, last))
             last += Stretch;
         while (last + PerByte < width_ && repeats(row, last))
             ++last;
@@ -78,7 +123,7 @@ private:
     int writeLiteralStretch(const std::uint8_t* row, int x)
     {
         int end = std::min(x + 3, width_ - PerByte);
-        while (end + Stretch + PerByte < width_ && repeatsInStretch(row, end) == 0)
+        while (end + Stretch + PerByte < width_ && noneRepeats(row, end))
             end += Stretch;
         while (end + PerByte < width_ && !repeats(row, end))
             ++end;
