@@ -1,0 +1,57 @@
+// Moves what it holds against its neighbours: margins around it and a shift of its baseline, in ems. Nested
+// adjustments become one, and one that moves nothing goes.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+
+class AdjustmentBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::AdjustmentBox)>
+{
+public:
+    using BoxMetaclassWith::BoxMetaclassWith;
+
+    std::unique_ptr<BoxMetaclass> clone() const override;
+    void computeLocalValues() override;
+    bool isWrapperType() const override { return true; }
+
+    FloatRect margins;
+    double baselineShift = 0; // down
+    bool isStrippedOnInput = true;
+
+    bool movesNothing() const { return margins == FloatRect() && baselineShift == 0; }
+};
+
+class AdjustmentBox final : public ConcreteBox<AdjustmentBox, AdminBox>
+{
+public:
+    using Metaclass = AdjustmentBoxMetaclass;
+    using ConcreteBox::ConcreteBox;
+
+    // What stands for the child: itself when nothing moves it; style boxes go around the adjustment.
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+
+    NPoint xyOffsetToChild(int index) const override;
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
+    bool sameExtentAsChild() const override { return options().movesNothing(); }
+
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+
+private:
+    AdjustmentBoxMetaclass const& options() const
+    {
+        return static_cast<AdjustmentBoxMetaclass const&>(*metaclass());
+    }
+    void takeAdjustedMetrics();
+};
+
+// Moves the box by these parts of an em. Answers the whole adjustment there is now; when it has been
+// cancelled, the bare box is left.
+FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift);
+// Of the first box inside adjustments and wrappers that add nothing, when the outermost stands at this place.
+NRect AdjustedContentRect(Box const& box, FixCoord x, FixCoord y);

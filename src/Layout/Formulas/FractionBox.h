@@ -1,0 +1,65 @@
+// A numerator over a denominator with a rule between them on the axis of the formula; with `Beveled` the two
+// stand side by side and a stroke slants between them.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+
+struct NoteFontMetrics;
+
+class FractionBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::FractionBox)>
+{
+public:
+    using BoxMetaclassWith::BoxMetaclassWith;
+
+    std::unique_ptr<BoxMetaclass> clone() const override;
+    void computeLocalValues() override;
+
+    bool isBeveled = false;
+    bool hasRule = true;
+    double ruleThickness = 1; // times that of the font
+    bool changesScriptLevel = true;
+    int multilineFunction = 0;
+    double alignments[2] = {}; // of the parts: -1 is left, 0 centred, 1 right
+    double overhang = 0;
+};
+
+class FractionBox final : public ConcreteBox<FractionBox, FixedChildrenBox<2>>
+{
+public:
+    using Metaclass = FractionBoxMetaclass;
+    using ConcreteBox::ConcreteBox;
+
+    Box* numerator() const { return slots[0].get(); }
+    Box* denominator() const { return slots[1].get(); }
+
+    NPoint xyOffsetToChild(int index) const override;
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    FormatExtent childFormatExtent(FormatExtent const& own) const override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    bool hasLinearForm() const override { return true; }
+    BoxSlot toLinearForm(FixCoord lineWidth, int position, FormatInfo* info) override;
+    void recomputeFlags() override;
+
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    int closestChild(NPoint point, ChildOffsets& place) const override;
+
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
+
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    LexicalInfo const* getLexInfo() const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+
+private:
+    FractionBoxMetaclass const& options() const
+    {
+        return static_cast<FractionBoxMetaclass const&>(*metaclass());
+    }
+    FixCoord ruleThickness(NoteFontMetrics const& metrics) const;
+    void layOutStacked(NoteFontMetrics const& metrics);
+    void layOutBeveled(NoteFontMetrics const& metrics);
+    void drawRule(int x, int y) const;
+    void drawSlantedRule(int x, int y) const;
+};

@@ -1,0 +1,21 @@
+// How deep a part of a formula stands, and how small it is set. Level 0 is a formula by itself; level 1 is as
+// large, but closer, as in the parts of a fraction; from level 2 on each level is smaller than the one before
+// by the style's ScriptSizeMultipliers, down to its ScriptMinSize.
+#pragma once
+
+#include "Options/CellStyle.h"
+
+inline int ScriptLevelOf(sCellStyle const* style)
+{
+    return GetCellStyleInteger(style, CellStyleCommand::ScriptLevel);
+}
+// Of the scripts in content of that level.
+constexpr int ScriptLevelWithin(int level)
+{
+    return level < 1 ? 2 : level + 1;
+}
+
+// The style with that level and the font size that goes with it.
+sCellStyle* StyleAtScriptLevel(sCellStyle* style, int level);
+// The font size at that level to the style's own.
+double ScriptLevelSizeRatio(sCellStyle const* style, int level);

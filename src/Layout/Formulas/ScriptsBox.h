@@ -1,0 +1,111 @@
+// A base with scripts. Sub- and superscripts stand beside it, under- and overscripts centred below and above;
+// inside smaller formulas the latter move beside the base too, as the limits of a sum in a line of text do.
+// A script of one character that can stretch, an arrow or a brace, becomes as wide as the base and sits close
+// to it like an accent.
+//
+// The six types differ in the children that they have and in where these go. The base is child 0, then come
+// the lower and the upper script, as far as the type has them.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+
+struct NoteFontMetrics;
+
+class ScriptsBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::SubscriptBox)>
+{
+public:
+    using BoxMetaclassWith::BoxMetaclassWith;
+
+    std::unique_ptr<BoxMetaclass> clone() const override;
+    void computeLocalValues() override;
+
+    bool breaksBase = true; // the base may go on in the next line
+    // OptionCode::False, True or AutomaticState.
+    int limitsPositioning = 0;      // scripts move beside the base
+    int diacriticalPositioning = 0; // scripts sit close
+};
+
+class ScriptsBox : public QuorEditBox
+{
+public:
+    using Metaclass = ScriptsBoxMetaclass;
+    using QuorEditBox::QuorEditBox;
+
+    Box* base() const { return child(0); }
+    // -1 where the type has none.
+    int lowerIndex() const;
+    int upperIndex() const;
+    Box* lowerScript() const { return child(lowerIndex()); }
+    Box* upperScript() const { return child(upperIndex()); }
+    bool isLimits() const { return is(BoxFlag::UnderOverscript); }
+    // Below and above the base, and not beside it.
+    bool isLimitsMode() const;
+
+    NPoint xyOffsetToChild(int index) const override;
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    bool containsStretchableSpan() const override;
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
+    void recomputeFlags() override;
+
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
+
+    LexicalInfo const* getLexInfo() const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+
+protected:
+    // Where each child stands.
+    virtual std::span<NPoint> places() = 0;
+
+private:
+    ScriptsBoxMetaclass const& options() const
+    {
+        return static_cast<ScriptsBoxMetaclass const&>(*metaclass());
+    }
+};
+
+template <std::size_t ChildCount>
+class ScriptsBoxWith final : public ConcreteBox<ScriptsBoxWith<ChildCount>, ScriptsBox>
+{
+public:
+    using ConcreteBox<ScriptsBoxWith, ScriptsBox>::ConcreteBox;
+
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+
+    std::span<BoxSlot> children() override { return slots; }
+    using Box::children;
+
+private:
+    std::span<NPoint> places() override { return points; }
+
+    BoxSlots<ChildCount> slots;
+    std::array<NPoint, ChildCount> points;
+};
+using SubscriptBox = ScriptsBoxWith<2>;
+using SuperscriptBox = ScriptsBoxWith<2>;
+using SubsuperscriptBox = ScriptsBoxWith<3>;
+using UnderscriptBox = ScriptsBoxWith<2>;
+using OverscriptBox = ScriptsBoxWith<2>;
+using UnderoverscriptBox = ScriptsBoxWith<3>;
+
+// Taken apart for an edit or the parser: the base, and the scripts at an empty base. Null for what is not
+// there.
+struct ScriptsBoxPieces
+{
+    BoxSlot base, scripts;
+};
+ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box);
+// Gives a box with one script the other one. `selected` comes with the caret and goes with what is to be
+// selected then. A box that has both keeps them: false, and the caret goes into the one it was not in.
+bool ScriptsBoxAddScript(BoxSlot& slot, BoxSlot script, CharacterRange& selected);
+
+// For line breaking: whether the base may go on in the next line, and the box laid out with it broken.
+bool ScriptsBoxBaseMayBreak(Box const& box);
+void ScriptsBoxSetBase(BoxSlot& slot, BoxSlot base, int position, FormatInfo* info);
+
+// Whether a formula takes this as an operator with limits, as the style's LimitsPositioningTokens say.
+bool IsLimitsPositioningToken(Box const* base);
