@@ -16,6 +16,7 @@
 #include "Images/PixelAccess.h"
 #include "Support/Fixtures.h"
 
+#include <functional>
 #include <gtest/gtest.h>
 #include <sstream>
 
@@ -53,16 +54,14 @@ std::vector<TableRow> tableRows()
     return rows;
 }
 
-// The ink that a run leaves on paper, in whole pixels.
-NRect paintedInk(sNoteFont* font, std::u16string_view text, NPoint const& at)
+// The ink that drawing leaves on paper, in whole pixels.
+NRect paintedInk(std::function<void(NGraphics& graphics)> const& draw)
 {
     const FERef<NBitmap> bitmap = NBitmap::create(400, 100, false);
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
     {
         const PortScope port(*graphics);
-        graphics->moveTo(at);
-        UnicodeDrawText(font, text);
-        EXPECT_EQ(at.x + GetWidthOfString(font, text), graphics->currentPoint().x);
+        draw(*graphics);
     }
     graphics->flush();
     NRect ink = InvertedNRect;
@@ -152,13 +151,37 @@ TEST(Fonts, PaintsWhereItMeasures)
             sNoteFont* const font = fontOf(family, Size * 2);
             const NPoint at{320, 800};
             const NRect measured = movedBy(GetUnicodeTextBounds(font, text), at);
-            const NRect painted = paintedInk(font, text, at);
+            const NRect painted = paintedInk([&](NGraphics& graphics) {
+                graphics.moveTo(at);
+                UnicodeDrawText(font, text);
+                EXPECT_EQ(at.x + GetWidthOfString(font, text), graphics.currentPoint().x);
+            });
             SCOPED_TRACE(ToUTF8(text) + " in " + family);
             EXPECT_NEAR(measured.left, painted.left, 20);
             EXPECT_NEAR(measured.top, painted.top, 20);
             EXPECT_NEAR(measured.right, painted.right, 20);
             EXPECT_NEAR(measured.bottom, painted.bottom, 20);
         }
+}
+
+// Justified text ends where the line does: blanks take the extra space, or every character when there is
+// none.
+TEST(Fonts, ARunOfALineTakesExtraSpace)
+{
+    sNoteFont* const font = fontOf("TeX Gyre Pagella", Size * 2);
+    constexpr FixCoord left = 320, extra = 479;
+    for (const std::u16string_view text : {u"a bb c H", u"abbcH"}) {
+        const FixCoord width = GetWidthOfString(font, text);
+        const NRect painted = paintedInk([&](NGraphics&) {
+            EXPECT_EQ(width + extra, DrawTextRun(left, 800, font, 320, 160, text, extra, false));
+        });
+        const FixCoord lastShare = text.find(u' ') == text.npos ? extra / 5 : 0;
+        EXPECT_NEAR(left + width + extra - lastShare, painted.right, 40);
+    }
+    const NRect band = paintedInk([&](NGraphics&) {
+        DrawTextRun(left, 800, SetNoteFontBackground(font, TypedColor(RGBColor{})), 320, 160, u"x", 0, true);
+    });
+    EXPECT_EQ((NRect{left, 480, (left + GetWidthOfString(font, u"x")) / 16 * 16, 960}), band);
 }
 
 TEST(Fonts, TheHalvesOfAPairAreOneCharacter)
