@@ -1,0 +1,142 @@
+// Texts from files, in pieces, interrupted, and damaged anywhere.
+#include "Expressions/LexicalInfo.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "RandomExpr.h"
+#include "Support/Fuzz.h"
+#include "Synaptor/Handles.h"
+
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+namespace {
+
+class TextFile : public testing::Test
+{
+protected:
+    ~TextFile() override { unlink(path.c_str()); }
+
+    NoteStreamHandle open(std::string_view text)
+    {
+        std::FILE* const file = std::fopen(path.c_str(), "wb");
+        std::fwrite(text.data(), 1, text.size(), file);
+        std::fclose(file);
+        return NoteStreamHandle(OpenNoteStream(false, path.c_str(), false, "rb"));
+    }
+
+    const std::string path = testing::TempDir() + "expression-text-" + std::to_string(getpid());
+};
+
+TEST_F(TextFile, OneExpressionAfterTheOtherWhereverPiecesAreCut)
+{
+    // The second begins in the first 64 KB and ends behind them.
+    const std::string longList = "{" + std::string(60'000, ' ') + "1, \"" + std::string(200'000, 'a') + "\"}";
+    const NoteStreamHandle stream = open("f[x]\n" + longList + "\ny (* last *)");
+    for (std::string const& expected :
+         {std::string("f[x]"), "{1, \"" + std::string(200'000, 'a') + "\"}", std::string("y")}) {
+        SYLink* opened = nullptr;
+        ASSERT_EQ(ParseNoteStreamToLink(stream.get(), ParseMode::One, nullptr, nullptr, nullptr, &opened),
+                  ParserStatus::Read);
+        const SYLinkHandle link(opened);
+        EXPECT_EQ(ExprToString(ReadExprFromLink(link.get()).get()), expected);
+    }
+}
+
+TEST_F(TextFile, ProgressCanStopIt)
+{
+    const NoteStreamHandle stream =
+        open("{" + std::string(100'000, ' ') + "a" + std::string(10'000, ',') + "}");
+    struct Calls
+    {
+        int count = 0, most;
+    };
+    const auto parse = [&](Calls& calls) {
+        RewindNoteStream(stream.get());
+        const ParseProgress progress = [](void* data, long position, long length) {
+            EXPECT_LE(position, length);
+            auto& counted = *static_cast<Calls*>(data);
+            return ++counted.count == counted.most;
+        };
+        return ParseNoteStreamToLink(stream.get(), ParseMode::All | ParseMode::Progress, nullptr, progress,
+                                     &calls, nullptr);
+    };
+    Calls all{0, -1}, few{0, 3};
+    EXPECT_EQ(parse(all), ParserStatus::Read);
+    EXPECT_GT(all.count, 5);
+    EXPECT_LE(all.count, 100);
+    EXPECT_EQ(parse(few), ParserStatus::Stopped);
+    EXPECT_EQ(few.count, 3);
+}
+
+// The text of what a text gives; the same when it gives nothing.
+std::string rewritten(std::string const& text)
+{
+    const ExprRef expression = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+    return expression ? ExprToString(expression.get()) : text;
+}
+
+// Whatever is read has a text that reads and writes the same.
+TEST(DamagedText, IsReadSafely)
+{
+    std::vector<std::string> texts = {
+        "Notebook[{Cell[BoxData[RowBox[{\"a\", \"+\", \"\\[Alpha]\\:03b1\\.41\"}]], \"Input\"]}, a->b]",
+        "a_ + b__h + c_:1 /; x == y < z && !u || v^-2 /. a:>#1& @ b // c; d =. ",
+        "16^^ff + 1.5`20*^-3 + \"\\<\\\nbox\\>\" (* (* *) *) \\(x\\^2\\) [[1]] f[[2]]",
+    };
+    test::RandomExpr random(11);
+    for (int i = 0; i < 60; ++i)
+        texts.push_back(ExprToString(random.make(5).get()));
+    test::fuzz(texts, 8000, [](std::string const& text) {
+        for (ParseMode mode : {ParseMode::Everything, ParseMode::One, ParseMode::Sequence}) {
+            SYLink* link = nullptr;
+            ParserOffsets offsets;
+            const ParserStatus status = ParseTextToLink(text, mode, &offsets, &link);
+            EXPECT_TRUE(status != ParserStatus::SyntaxError || offsets.first <= long(text.size()));
+            if (link)
+                SYClose(link);
+        }
+        const std::string written = rewritten(text);
+        EXPECT_EQ(rewritten(written), written) << text;
+    });
+}
+
+TEST(DamagedText, NestingWithoutEnd)
+{
+    constexpr std::size_t levels = 300'000;
+    for (char const* opening : {"{", "(", "f[", "a[[", "-", "!", "a^", "a->", "a+b*", "(*", "a@", "\\("}) {
+        std::string text;
+        for (std::size_t i = 0; i < levels; ++i)
+            text += opening;
+        EXPECT_FALSE(ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull)) << opening;
+        text += "x";
+        ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+    }
+}
+
+TEST(LexicalInfoTest, TokensByTheirTexts)
+{
+    EXPECT_EQ(FindOperatorToken("->x")->text, "->");
+    EXPECT_EQ(FindOperatorToken("-x")->text, "-");
+    EXPECT_EQ(FindOperatorToken(u"===1")->text, "===");
+    EXPECT_FALSE(FindOperatorToken("x->"));
+    EXPECT_FALSE(FindOperatorToken(""));
+
+    LexicalInfo const& minus = *FindOperatorToken("-")->after;
+    EXPECT_EQ(minus.type(), eInfix);
+    EXPECT_LT(minus.precedence, FindOperatorToken("*")->after->precedence);
+    EXPECT_EQ(FindOperatorToken("-")->before->type(), ePrefix);
+    EXPECT_TRUE(minus.expectsOperandAfter());
+    EXPECT_FALSE(SymbolLexInfo->expectsOperandAfter());
+    EXPECT_EQ(MatchCloseLexInfo(OpenBraceLexInfo), CloseBraceLexInfo);
+    EXPECT_FALSE(MatchCloseLexInfo(SymbolLexInfo));
+
+    for (OperatorToken const& token : OperatorTokens())
+        EXPECT_EQ(FindOperatorToken(token.text), &token) << token.text;
+}
+
+}
