@@ -90,8 +90,17 @@ void FormatFrame::formatChild(int index, sCellStyle* style)
         return;
     formatInfo->handed.extent = box.childFormatExtent(handedIn.extent);
     slot->parent = &box;
-    slot->format(slot, style, boxOffset + box.ncharOffsetToChild(index), formatInfo);
+    slot->format(slot, style, boxOffset + offsetOfChild(index), formatInfo);
     slot->parent = &box;
+}
+
+int FormatFrame::offsetOfChild(int index)
+{
+    Box const* const last = lastChild >= 0 && index == lastChild + 1 ? box.child(lastChild) : nullptr;
+    lastChildOffset =
+        last ? lastChildOffset + last->nChars + box.type().charactersBetween : box.ncharOffsetToChild(index);
+    lastChild = index;
+    return lastChildOffset;
 }
 
 void FormatFrame::formatChildren()

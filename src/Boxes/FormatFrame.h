@@ -74,11 +74,14 @@ private:
     };
     State begin(BoxSlot& slot, sCellStyle* style);
     sCellStyle* resolveStyle(sCellStyle* style);
+    int offsetOfChild(int index);
 
     FormatDepth depth;
     Box& box;
     FormatInfo* const formatInfo;
     int const boxOffset;
+    // Where the child that was laid out last begins, so that the next one is found without counting again.
+    int lastChild = -1, lastChildOffset = 0;
     FormatInfo::Handed const handedIn;
     BoxErrorScope errors;
     State state;

@@ -5,7 +5,9 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Boxes/FormatInfo.h"
 
+class FormatFrame;
 struct LexicalInfo;
 
 enum class RowKind : std::uint8_t
@@ -60,6 +62,12 @@ public:
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
 
 private:
+    // A large operator in it has grown; rows around it grow no further than that.
+    static constexpr BoxMark ReportsStretch = BoxMark::Own1;
+
+    FormatInfo::StretchReport formatChildren(FormatFrame& frame);
+    void placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& info);
+
     RowKind kind = RowKind::Plain;
     LexicalInfo const* lexInfo = nullptr;
 };

@@ -8,18 +8,9 @@
 #include <memory>
 #include <string>
 
-class TextBoxMetaclass : public RowBoxMetaclass
-{
-public:
-    explicit TextBoxMetaclass(BoxMetaclassShared const* type);
-
-    std::unique_ptr<BoxMetaclass> clone() const override;
-};
-
 class TextBox : public ConcreteBox<TextBox, RowBox>
 {
 public:
-    using Metaclass = TextBoxMetaclass;
     using ConcreteBox::ConcreteBox;
 
     // Of tokens that begin with a quote; without one they are an ordinary row.

@@ -1,0 +1,108 @@
+// Edits inside rows.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/RowBox.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/Syntax/Parse.h"
+#include "Editing/UpdateInfo.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Assertions.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+
+namespace {
+
+// Where a range lies in the children.
+struct RowPlace
+{
+    int index = 0;
+    int start = 0; // of that child
+};
+
+// The first child that ends behind the character.
+RowPlace childHolding(RowBox const& row, int character)
+{
+    RowPlace place;
+    for (; place.index + 1 < row.childCount(); ++place.index) {
+        const int end = place.start + row.child(place.index)->nChars;
+        if (end > character)
+            break;
+        place.start = end;
+    }
+    return place;
+}
+
+// Puts the box in front of the right part as tokens and whole structures: rows that the parser made are
+// opened, and what it put into them goes.
+void flattenOntoLine(BoxSlot box, LineDEQueue& line)
+{
+    const bool isOpened =
+        box->is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(*box).rowKind() <= RowKind::Plain;
+    if (isOpened) {
+        const std::span<BoxSlot> parts = box->children();
+        for (std::size_t i = parts.size(); i-- > 0;)
+            flattenOntoLine(std::move(parts[i]), line);
+    } else if (!box->getLexInfo()->implicit) {
+        box->reparse(box);
+        line.pushRight(std::move(box));
+    }
+}
+
+}
+
+void RowBox::reparse(BoxSlot& slot)
+{
+    if (!has(BoxMark::NeedsReparse))
+        return;
+    if (kind > RowKind::Plain)
+        return NaryBox::reparse(slot);
+    Box* const outer = parent;
+    ParseSettings settings(cstyle);
+    settings.linearSyntax = LinearSyntax::Inert;
+    LineDEQueue line;
+    flattenOntoLine(std::move(slot), line);
+    slot = Parse(line, settings);
+    slot->parent = outer;
+    slot->set(BoxMark::NeedsFormat);
+}
+
+bool RowBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                     UpdateInfo* update)
+{
+    if (left == nChars)
+        return false;
+    if (!FEAssert(left < nChars && right <= nChars)) {
+        left = std::min(left, nChars - 1);
+        right = std::min(right, nChars);
+    }
+    const RowPlace place = childHolding(*this, left);
+    BoxSlot& slot = children()[std::size_t(place.index)];
+    if (right > place.start + slot->nChars)
+        return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
+    if (!slot->replace(slot, left - place.start, right - place.start, replacement, selected, update)) {
+        const bool isInsertion = left == right && left == place.start;
+        return isInsertion && !BoxCheckEditableRange(nullptr, *this, right, right, selected, update);
+    }
+    slot->parent = this;
+    selected.start += place.start;
+    if (update)
+        update->replacedStart += place.start;
+    // A child that says what has changed of it saves laying out the whole row.
+    const bool isPartial = update && cstyle && update->valid != eRectInvalid &&
+                           update->valid < eRectHeightChanged && !has(BoxMark::NeedsFormat) &&
+                           !has(BoxMark::NeedsReparse);
+    if (isPartial) {
+        if (update->valid != eRectContentsUnchanged) {
+            const FixCoord x = XOffsetOfCharacter(*this, place.start);
+            OffsetNRect(update->rect, x, 0);
+            if (update->valid == eRectWidthChanged)
+                width += update->dx;
+        }
+    } else {
+        invalidateFormat();
+        if (update)
+            update->valid = eRectInvalid;
+    }
+    recomputeFlags();
+    return true;
+}

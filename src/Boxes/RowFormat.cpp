@@ -1,0 +1,337 @@
+// The layout of rows: which style each child has, which sign stands for a product, and where everything goes.
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CodeStructure.h"
+#include "Boxes/Tokens/TextBox.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Foundation/TextResourceNames.h"
+#include "Options/CellStyle.h"
+#include "Options/EvaluationContext.h"
+#include "Options/Values/OptionStyles.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+bool isOn(sCellStyle const* style, CellStyleCommand option)
+{
+    return GetCellStyleBool(style, option);
+}
+
+bool showsSyntax(sCellStyle const* style)
+{
+    return isOn(style, CellStyleCommand::ShowSyntaxStyles) && isOn(style, CellStyleCommand::ShowAutoStyles);
+}
+
+bool isCode(sCellStyle const* style)
+{
+    static char const* const language = InternCString("Quorvelline");
+    return GetCellStyleString(style, CellStyleCommand::LanguageCategory) == language;
+}
+
+sCellStyle* withoutAutoStyles(sCellStyle* style)
+{
+    style = SetCellStyleBool(style, CellStyleCommand::ShowAutoStyles, false);
+    style = SetCellStyleBool(style, CellStyleCommand::ShowSyntaxStyles, false);
+    return SetCellStyleBool(style, CellStyleCommand::AutoNumberFormatting, false);
+}
+
+// Which style each child of a row is laid out with: comments, strings and the names of messages are no code.
+class ChildStyles
+{
+public:
+    ChildStyles(RowBox const& row, sCellStyle* style, FormatInfo& info)
+        : row(row), info(info), context(const_cast<RowBox*>(&row), &info.env), outer(style),
+          isString(row.is(BoxTypeNumber::TextBox)), isCodeRow(isCode(style))
+    {
+        Box const* const first = StripWrapperBoxes(row.child(0));
+        const std::u16string_view opening =
+            first->is(BoxTypeNumber::BasicBox) ? first->characters() : std::u16string_view();
+        const bool isEscape =
+            !isString && (opening.starts_with(AliasDelimiterCharacter) || opening.starts_with(u"\\["));
+        if (isString || isEscape || row.isComment())
+            style = TextBoxStyle(style, !isEscape);
+        if (isString) {
+            body = highlighted(style, CellStyleCommand::AutoStyleOptionsHighlightStrings,
+                               CellStyleCommand::AutoStyleOptionsStringStyle,
+                               TextResource::autoStyleReasonString);
+        } else if (row.isComment() && isCodeRow) {
+            body = highlighted(style, CellStyleCommand::AutoStyleOptionsHighlightComments,
+                               CellStyleCommand::AutoStyleOptionsCommentStyle,
+                               TextResource::autoStyleReasonComment);
+        } else {
+            body = isEscape && isCodeRow ? withoutAutoStyles(style) : style;
+        }
+    }
+
+    sCellStyle* of(int index)
+    {
+        Box const& child = *row.child(index);
+        if (isString)
+            return ofStringPart(index, child);
+        const std::u16string_view text =
+            child.getLexInfo()->type() == eInfix ? child.characters() : std::u16string_view();
+        const bool isMessageMark = text == u"::";
+        messageMarks += isMessageMark;
+        return messageMarks == 0 || row.isComment() ? body : ofMessageName(isMessageMark);
+    }
+
+private:
+    // Laid over the style, or without any automatic style when that highlighting is off.
+    sCellStyle* highlighted(sCellStyle* style, CellStyleCommand isHighlighted, CellStyleCommand highlight,
+                            TextResource reason)
+    {
+        return showsSyntax(style) && isOn(style, isHighlighted) ? layOver(style, highlight, reason)
+                                                                : withoutAutoStyles(style);
+    }
+
+    sCellStyle* layOver(sCellStyle* style, CellStyleCommand highlight, TextResource reason)
+    {
+        sCellStyle* const overlay = StyleFromOptionCache(OptionValueRead(style, highlight));
+        if (overlay)
+            style = CombineCellStyles(&context, style, overlay, nullptr, StyleCombination::BothValues, true);
+        if (info.handed.code.recordsReasons)
+            style =
+                SetCellStyleInt(style, CellStyleCommand::AutoStyleReason, int(reason) * FixCoordsPerPoint);
+        return style;
+    }
+
+    // Quotes are no part of the text, and boxes in a string keep the style around it.
+    sCellStyle* ofStringPart(int index, Box const& child)
+    {
+        const bool isQuote =
+            index == 0 || (index + 1 == row.childCount() && child.getLexInfo() == LexInfoDoubleQuote);
+        if (isQuote)
+            return outer;
+        if (StripWrapperBoxes(&child)->is(BoxTypeNumber::BasicBox))
+            return body;
+        if (!boxesInString)
+            boxesInString = highlighted(outer, CellStyleCommand::AutoStyleOptionsHighlightStrings,
+                                        CellStyleCommand::AutoStyleOptionsStringStyle,
+                                        TextResource::autoStyleReasonString);
+        return boxesInString;
+    }
+
+    // f::usage, f::usage::language: what follows the marks is text, and there are two marks at most.
+    sCellStyle* ofMessageName(bool isMark)
+    {
+        const bool isExcess = messageMarks > 2 && showsSyntax(body) &&
+                              isOn(body, CellStyleCommand::AutoStyleOptionsHighlightExcessArguments);
+        if (isExcess)
+            return layOver(SetCellStyleBool(body, CellStyleCommand::ShowSyntaxStyles, false),
+                           CellStyleCommand::AutoStyleOptionsExcessArgumentStyle,
+                           TextResource::autoStyleReasonExcessArgument);
+        return isMark ? body
+                      : layOver(withoutAutoStyles(body), CellStyleCommand::AutoStyleOptionsStringStyle,
+                                TextResource::autoStyleReasonString);
+    }
+
+    RowBox const& row;
+    FormatInfo& info;
+    EvaluationContext context;
+    sCellStyle* const outer;
+    bool const isString, isCodeRow;
+    sCellStyle* body = nullptr;
+    sCellStyle* boxesInString = nullptr;
+    int messageMarks = 0;
+};
+
+// Which character shows the product of two neighbours: nothing, a space, or a sign between numbers.
+class ProductSigns
+{
+public:
+    ProductSigns(RowBox& row, sCellStyle const* style)
+        : row(row), isSpaced(isOn(style, CellStyleCommand::AutoSpacing)),
+          showsSign(isOn(style, CellStyleCommand::AutoMultiplicationSymbol)),
+          isZeroWidth(isOn(style, CellStyleCommand::ZeroWidthTimes))
+    {}
+
+    void update(int index)
+    {
+        LexicalInfo const* const lexInfo = row.child(index)->getLexInfo();
+        if (lexInfo != InvisibleWhitespaceLexInfo && lexInfo != WhitespaceLexInfo &&
+            lexInfo != ImplicitTimesLexInfo)
+            return;
+        Box* const box = StripWrapperBoxes(row.child(index));
+        if (!box->is(BoxTypeNumber::BasicBox))
+            return;
+        auto& token = static_cast<BasicBox&>(*box);
+        const Unicode sign = signFor(index, lexInfo, token.nChars);
+        const auto differs = [sign](Unicode each) { return each != sign && isProductSign(each); };
+        if (std::ranges::none_of(token.characters(), differs))
+            return;
+        std::u16string text(token.characters());
+        std::ranges::replace_if(text, differs, sign);
+        token.setCharacters(text);
+    }
+
+private:
+    enum class Factor
+    {
+        Other,
+        Number,
+        NumberFraction
+    };
+
+    static bool isProductSign(Unicode character)
+    {
+        return character == u' ' || character == ZeroWidthTimesCharacter ||
+               character == SpaceTimesCharacter || character == ImplicitTimesCharacter ||
+               character == TypedSpaceCharacter;
+    }
+
+    static Factor factorOf(Box const* box)
+    {
+        while (box && (box->is(BoxFlag::Spreadable) || box->is(BoxTypeNumber::RowBox)))
+            box = box->child(0);
+        if (!box)
+            return Factor::Other;
+        if (box->is(BoxTypeNumber::FractionBox)) {
+            const bool isOfNumbers = std::ranges::all_of(box->children(), [](BoxSlot const& part) {
+                return part && !part->is(BoxTypeNumber::RowBox) && factorOf(part.get()) == Factor::Number;
+            });
+            return isOfNumbers ? Factor::NumberFraction : Factor::Other;
+        }
+        LexicalInfo const* const lexInfo = box->getLexInfo();
+        return lexInfo == NumberLexInfo || lexInfo == MarkedNumberLexInfo || lexInfo == PlaceholderLexInfo
+                   ? Factor::Number
+                   : Factor::Other;
+    }
+
+    Unicode signFor(int index, LexicalInfo const* lexInfo, int length) const
+    {
+        const bool isBetweenNumbers = showsSign && factorOf(row.child(index - 1)) == Factor::Number &&
+                                      factorOf(row.child(index + 1)) != Factor::Other;
+        if (isSpaced && isBetweenNumbers && length == 1)
+            return SpaceTimesCharacter;
+        const bool isImplicit = lexInfo == ImplicitTimesLexInfo;
+        if (isZeroWidth && (isImplicit || (isSpaced && lexInfo == InvisibleWhitespaceLexInfo)))
+            return ZeroWidthTimesCharacter;
+        return !isSpaced && !isImplicit ? u' ' : TypedSpaceCharacter;
+    }
+
+    RowBox& row;
+    bool const isSpaced, showsSign, isZeroWidth;
+};
+
+bool canStretch(Box const& child)
+{
+    return child.is(BoxFlag::StretchCarrier) && child.containsStretchableSpan();
+}
+
+// The other form of its class is a large operator.
+bool isLargeOperator(Box const& child)
+{
+    return child.getLexInfo()->marked;
+}
+
+struct Extent
+{
+    FixCoord ascent = 0, descent = 0;
+
+    void include(FixCoord otherAscent, FixCoord otherDescent)
+    {
+        ascent = std::max(ascent, otherAscent);
+        descent = std::max(descent, otherDescent);
+    }
+};
+
+}
+
+bool RowBox::needsFormat(sCellStyle const* style, FormatInfo const* info) const
+{
+    // What stretched inside is told to the parent each time.
+    return NaryBox::needsFormat(style, info) || (info && has(ReportsStretch));
+}
+
+void RowBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    const FormatInfo::StretchReport inside = formatChildren(frame);
+    recomputeFlags();
+    placeChildren(inside, *info);
+}
+
+FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
+{
+    FormatInfo& info = frame.info();
+    sCellStyle* const style = frame.style();
+    ChildStyles styles(*this, style, info);
+    ProductSigns signs(*this, style);
+    const bool isString = is(BoxTypeNumber::TextBox);
+    std::optional<RowCodeStructure> structure;
+    if (isCode(style) && showsSyntax(style))
+        structure.emplace(*this, style, info);
+
+    FormatInfo::StretchReport inside;
+    for (int i = 0; i < childCount(); ++i) {
+        if (!isString)
+            signs.update(i);
+        sCellStyle* childStyle = styles.of(i);
+        if (structure)
+            childStyle = structure->beforeChild(i, childStyle);
+        info.stretched = {};
+        frame.formatChild(i, childStyle);
+        if (info.stretched.isSet)
+            inside = info.stretched;
+        if (structure)
+            structure->afterChild(i);
+    }
+    return inside;
+}
+
+// What can stretch grows to the height of what stands beside it. A call's bracket begins a new stretch of the
+// row: what closes it is as high as the arguments, not as the function.
+void RowBox::placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& info)
+{
+    const bool isString = is(BoxTypeNumber::TextBox);
+    const std::span<BoxSlot> all = children();
+    LexicalSpacing spacing(kind, cstyle);
+    FixCoord rowWidth = 0;
+    Extent whole, segment;
+    int lastStretched = -1;
+    bool reportsStretch = false;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        Box& child = *all[i];
+        rowWidth += spacing.before(child) + child.width;
+        const LexicalType type = child.getLexInfo()->type();
+        const bool stretches = canStretch(child);
+        if (i > 0 && type == eInfixOpen && !isString) {
+            whole.include(segment.ascent, segment.descent);
+            segment = {};
+        }
+        const bool isLast = i + 1 == all.size();
+        const bool waits = stretches && !isString && (!isLast || type > eOpenQE || isLargeOperator(child));
+        if (waits) {
+            lastStretched = int(i);
+            reportsStretch = reportsStretch || isLargeOperator(child);
+        } else {
+            segment.include(child.ascent, child.descent);
+        }
+    }
+    whole.include(segment.ascent, segment.descent);
+
+    Extent target = segment;
+    if (reportsStretch && inside.isSet)
+        target = {inside.ascent, inside.descent};
+    for (int i = 0; i <= lastStretched; ++i) {
+        BoxSlot& slot = all[std::size_t(i)];
+        if (!canStretch(*slot))
+            continue;
+        rowWidth -= slot->width;
+        slot->resize(slot, slot->width, target.ascent, target.descent, &info);
+        slot->parent = this;
+        rowWidth += slot->width;
+        whole.include(slot->ascent, slot->descent);
+    }
+    setMetrics(rowWidth, whole.ascent, whole.descent);
+    set(ReportsStretch, reportsStretch);
+    info.stretched = {reportsStretch, target.ascent, target.descent};
+}

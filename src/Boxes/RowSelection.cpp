@@ -1,0 +1,174 @@
+// Walks over rows by place, and selections in them.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Editing/Selection.h"
+#include "Expressions/LexicalInfo.h"
+#include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
+
+// A token that the parser put in; nobody means to select a part of it.
+bool isInserted(Box const* box)
+{
+    Box const* const token = StripWrapperBoxes(box);
+    return token->is(BoxTypeNumber::BasicBox) && token->getLexInfo()->implicit;
+}
+
+}
+
+bool RowBox::traverseChildren(int x, int y, int position, TraverseData& data)
+{
+    NRect const* const clip = data.clip && (!data.world || data.world->keepsPlaces()) ? data.clip : nullptr;
+    LexicalSpacing spacing(kind, cstyle);
+    for (BoxSlot& slot : children()) {
+        Box& child = *slot;
+        x += spacing.before(child);
+        const int end = position + child.nChars;
+        const bool isHidden = clip && (x + child.width < clip->left || x >= clip->right);
+        if (!isHidden && data.concerns(position, end) && data.visit(child, x, y, position))
+            return true;
+        x += child.width;
+        position = end;
+    }
+    return false;
+}
+
+bool RowBox::adjustSelection(Selection& selection, int position) const
+{
+    const int first = selection.segments.first(), last = selection.segments.last();
+    const int end = position + nChars;
+    if (last < position || first > end) {
+        selection.type = Outside;
+        return false;
+    }
+    if (last == position || first == end)
+        return true;
+    if (selection.selectsStructures && (first < position || last > end)) {
+        if (first != last)
+            selection.includeRange(position, end);
+        return true;
+    }
+    const SpanningChildren in = childrenSpanningRange(first, last, position);
+    if (in.first >= 0 && in.first == in.last)
+        return child(in.first)->adjustSelection(selection, in.firstRange.start) || true;
+    if (in.first >= 0)
+        child(in.first)->adjustSelection(selection, in.firstRange.start);
+    if (in.last >= 0)
+        child(in.last)->adjustSelection(selection, in.lastRange.start);
+    if (first == last)
+        return true;
+    // An end within an inserted token moves to its edge.
+    const int left = in.first >= 0 && isInserted(child(in.first)) ? in.firstRange.start : first;
+    const int right = in.last >= 0 && isInserted(child(in.last)) ? in.lastRange.end() : last;
+    if (left != first || right != last) {
+        selection.includeRange(std::min(left, first), std::max(right, last));
+        selection.isChanged = true;
+    }
+    return true;
+}
+
+bool RowBox::selectionAllowed(Selection const& selection, int position) const
+{
+    const int first = selection.segments.first(), last = selection.segments.last();
+    const bool isFree = IsFreelySelectable(cstyle);
+    if (selection.nSegments() == 1 && first == position && last == position + nChars)
+        return isFree;
+    const SpanningChildren in = childrenSpanningRange(first, last, position);
+    const auto allows = [&](int index, CharacterRange const& range) {
+        return index < 0 || child(index)->selectionAllowed(selection, range.start);
+    };
+    const bool isCaretAtEdge =
+        first == last && in.first >= 0 && (first == in.firstRange.start || first == in.firstRange.end());
+    if (isCaretAtEdge) {
+        const int next = in.first + (first == in.firstRange.end() ? 1 : -1);
+        const int nextStart =
+            first == in.firstRange.end() ? first : first - (child(next) ? child(next)->nChars : 0);
+        return isFree || allows(in.first, in.firstRange) ||
+               (child(next) && child(next)->selectionAllowed(selection, nextStart));
+    }
+    if (in.first >= 0 && in.first == in.last)
+        return allows(in.first, in.firstRange);
+    const bool isFirstWhole = first == in.firstRange.start, isLastWhole = last == in.lastRange.end();
+    return isFree && (isFirstWhole || allows(in.first, in.firstRange)) &&
+           (isLastWhole || allows(in.last, in.lastRange));
+}
+
+void RowBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
+{
+    const int first = selection.segments.first(), last = selection.segments.last();
+    if (last < position || first > position + nChars ||
+        selection.addBoxToVirRectIfSelected(*this, position, x, y))
+        return;
+    std::vector<ChildOffsets> places(children().size());
+    childOffsets(places);
+    const auto compute = [&](int index) {
+        ChildOffsets const& place = places[std::size_t(index)];
+        child(index)->computeSelectionParameters(selection, position + place.characters, x + place.point.x,
+                                                 y + place.point.y);
+    };
+
+    const SpanningChildren in = childrenSpanningRange(first, last, position);
+    const int begin = std::max(in.first, 0), end = in.last < 0 ? childCount() - 1 : in.last;
+    if (first != last) {
+        for (int i = begin; i <= end; ++i)
+            compute(i);
+        if (begin != end)
+            selection.type = Rectangle;
+        return;
+    }
+    // Between two children the caret is as high as the one before it, or the one behind it where that one
+    // takes no caret.
+    const bool isAtEnd = first == position + places[std::size_t(begin)].characters + child(begin)->nChars;
+    const bool goesBehind =
+        isAtEnd && begin + 1 < childCount() &&
+        (selection.motionSide == Selection::BeforeBox ||
+         !child(begin)->selectionAllowed(selection, position + places[std::size_t(begin)].characters));
+    compute(goesBehind ? begin + 1 : begin);
+    if (!isAtEnd || begin + 1 >= childCount())
+        return;
+    int next = begin + 1;
+    while (next + 1 < childCount() && isInserted(child(next)))
+        ++next;
+    const FixCoord gapStart = x + places[std::size_t(begin)].point.x + child(begin)->width;
+    const FixCoord middle = (gapStart + x + places[std::size_t(next)].point.x) / 2;
+    selection.virtualRect.left = middle - CaretDistance;
+    selection.virtualRect.right = middle + CaretDistance;
+    selection.caretPoint.x = middle;
+}
+
+bool FindCharacterX(Box const& box, Unicode character, FixCoord& x)
+{
+    Box const* content = StripAdminBoxes(&box);
+    if (content->is(BoxTypeNumber::NumberBox) && content->child(0))
+        content = content->child(0);
+    if (content->is(BoxFlag::Scripts) && content->child(0))
+        return FindCharacterX(*content->child(0), character, x);
+    if (content->is(BoxFlag::Row)) {
+        auto const& row = static_cast<RowBox const&>(*content);
+        int start = 0;
+        for (BoxSlot const& child : row.children()) {
+            if (FindCharacterX(*child, character, x)) {
+                x += XOffsetOfCharacter(row, start);
+                return true;
+            }
+            start += child->nChars;
+        }
+        return false;
+    }
+    const std::u16string_view text = content->characters();
+    const std::size_t place = text.find(character);
+    if (!content->is(BoxTypeNumber::BasicBox) || place == text.npos)
+        return false;
+    sNoteFont* const font = content->cstyle ? content->cstyle->font : GetDefaultNoteFont();
+    x = GetWidthOfString(font, text.substr(0, place));
+    return true;
+}
