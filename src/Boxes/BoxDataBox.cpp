@@ -41,23 +41,6 @@ private:
     FormatInfo const& info;
 };
 
-// The form of a FormBox; null for Automatic and for every other box.
-char const* formOf(Box const& box)
-{
-    if (!box.is(BoxTypeNumber::FormBox) || !box.metaclass() || !box.child(0))
-        return nullptr;
-    FullFormPlusCache const* const form = box.metaclass()->option(box.type().argumentOption);
-    char const* const name = form && form->value() ? form->value()->text() : nullptr;
-    return name && name != "Automatic"sv ? InternCString(name) : nullptr;
-}
-
-BoxSlot takeChild(BoxSlot box)
-{
-    BoxSlot child = std::move(box->children()[0]);
-    child->parent = nullptr;
-    return child;
-}
-
 // The box whose extent the root shows, when nothing around it adds to it.
 Box const& shownBox(BoxDataBox const& root)
 {
@@ -70,6 +53,22 @@ Box const& shownBox(BoxDataBox const& root)
 
 }
 
+char const* FormBoxForm(Box const& box)
+{
+    if (!box.is(BoxTypeNumber::FormBox) || !box.metaclass() || !box.child(0))
+        return nullptr;
+    FullFormPlusCache const* const form = box.metaclass()->option(box.type().argumentOption);
+    char const* const name = form && form->value() ? form->value()->text() : nullptr;
+    return name && name != "Automatic"sv ? InternCString(name) : nullptr;
+}
+
+BoxSlot TakeOnlyChild(BoxSlot box)
+{
+    BoxSlot child = std::move(box->children()[0]);
+    child->parent = nullptr;
+    return child;
+}
+
 BoxDataBox::BoxDataBox(BoxDataBox const& other) : ConcreteBox(other), position(other.position)
 {}
 
@@ -78,9 +77,9 @@ BoxSlot BoxDataBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclas
     auto root = std::make_unique<BoxDataBox>(BoxTypeNumber::BoxDataBox, std::move(metaclass));
     BoxSlot content = std::move(children[0]);
     if (content->is(BoxTypeNumber::FormBox) && content->child(0)) {
-        if (char const* const form = formOf(*content))
+        if (char const* const form = FormBoxForm(*content))
             root->setFormatType(form);
-        content = takeChild(std::move(content));
+        content = TakeOnlyChild(std::move(content));
     }
     root->setChild(0, std::move(content));
     root->recomputeFlags();
@@ -265,13 +264,13 @@ bool BoxDataBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacemen
                          UpdateInfo* update)
 {
     const bool isWhole = left == 0 && right == nChars;
-    if (char const* const form = replacement ? formOf(*replacement) : nullptr) {
+    if (char const* const form = replacement ? FormBoxForm(*replacement) : nullptr) {
         if (isWhole && !BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
             return true;
         if (isWhole)
             setFormatType(form);
         if (isWhole || ((left == nChars || right == 0) && form == formatType()))
-            replacement = takeChild(std::move(replacement));
+            replacement = TakeOnlyChild(std::move(replacement));
     }
     if (!AdminBox::replace(slot, left, right, replacement, selected, update))
         return false;

@@ -95,6 +95,8 @@ public:
     virtual void setCursor(int) const {}
 
     // Kernels.
+    // The user or the kernel wants to stop what takes long.
+    virtual bool isInterrupted() const { return false; }
     virtual bool hasSameEvaluator(sCellStyle const* a, sCellStyle const* b) const { return a == b; }
     // As text; "Null" when there is no kernel or no result.
     virtual std::u16string evaluateToText(ExprObject const*) const { return u"Null"; }

@@ -1,6 +1,8 @@
 #include "Boxes/ExpressionBox.h"
 
+#include "Boxes/BoxExpressions.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Drawing/Fonts/TextDrawing.h"
@@ -27,11 +29,16 @@ std::u16string textOf(ExprObject const* expression)
 
 }
 
+BoxSlot ExpressionBox::read(BoxArguments& arguments)
+{
+    return MakeExpressionBox(arguments.type().number, arguments.readAll());
+}
+
 void ExpressionBox::takeChildren(std::span<BoxSlot> boxes)
 {
     std::vector<ExprRef> parts;
     for (BoxSlot const& box : boxes)
-        parts.push_back(box ? BoxToExpr(*box) : ExprRef(MakeStringExpr("")));
+        parts.push_back(box ? ReadExprThroughLoopback(*box) : ExprRef(MakeStringExpr("")));
     setExpression(MakeFunctionExpr(MakeSymbolExpr(type().name), std::span(parts)));
 }
 

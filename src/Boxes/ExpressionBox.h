@@ -5,10 +5,14 @@
 #include "Boxes/BoxKinds.h"
 #include "Expressions/ExprObject.h"
 
+class BoxArguments;
+
 class ExpressionBox : public ConcreteBox<ExpressionBox, LeafBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
+
+    static BoxSlot read(BoxArguments& arguments);
 
     // Keeps the name of its type around their expressions.
     void takeChildren(std::span<BoxSlot> boxes) override;

@@ -8,6 +8,7 @@
 #include "Boxes/FormatInfo.h"
 
 class FormatFrame;
+class BoxArguments;
 struct LexicalInfo;
 
 enum class RowKind : std::uint8_t
@@ -28,6 +29,7 @@ public:
     // What stands for the children: one alone stands for itself, none is an empty operand. Children that
     // share a wrapper come back as one wrapper around the row.
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot read(BoxArguments& arguments);
 
     RowKind rowKind() const { return kind; }
     bool isComment() const { return kind == RowKind::Comment || kind == RowKind::OpenComment; }

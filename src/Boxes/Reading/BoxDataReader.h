@@ -1,19 +1,23 @@
-// The content of a cell: BoxData[boxes] or BoxData[{line, ...}].
+// The content of a cell: BoxData[boxes] or BoxData[{line, ...}], then perhaps the name of its form, then
+// options.
 #pragma once
 
 #include "Boxes/Box.h"
 
-// That of the program itself. Older ones are read by the legacy reader.
+// That of the program itself; content of some older ones was divided into lines in another way.
 double BoxFormatVersion();
 
-// The argument of BoxData as one box: lines in a row with newlines between them, in a FormBox when they name
-// a form. Null when a line cannot be read.
-BoxSlot SynaptorReadBoxDataContent(SYLink* link, double version);
+// The next expression; an error box when it is no BoxData.
+BoxSlot SynaptorReadBoxData(SYLink* link, double version = BoxFormatVersion());
 
-// A whole BoxData expression; an error box for anything else.
-BoxSlot SynaptorReadBoxData(SYLink* link);
-// The same behind its head.
-BoxSlot SynaptorReadBoxData(SYLink* link, int argumentCount, double version);
+// The argument of BoxData as one box, lines in a row with newlines between them, and the form that a FormBox
+// around the first of them names, or null. The box is null when a line cannot be read.
+struct BoxDataContent
+{
+    BoxSlot box;
+    char const* form = nullptr;
+};
+BoxDataContent SynaptorReadBoxDataContent(SYLink* link, double version);
 
 // Whether a line begins or ends with space, or with a text that is not tokenized yet.
 bool BoxDataElementIsSpacing(Box const* box);

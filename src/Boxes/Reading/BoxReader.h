@@ -20,6 +20,7 @@
 #include "Expressions/LexicalInfo.h"
 
 class SYParseStream;
+class SYScopedMark;
 
 // How an expression is read, and everything in it.
 struct BoxReading
@@ -57,33 +58,44 @@ protected:
     ~UnknownOptionReader() = default;
 };
 
-// The arguments of the expression that is being read.
+// The arguments of the expression that is being read, or the elements of a list among them:
+//
+//     BoxArguments rows = arguments.openList(TextResource::MEGridBoxNotList);
+//     while (rows.count() > 0) {
+//         BoxArguments row = rows.openList(TextResource::MEGridBoxNotList);
+//         while (row.count() > 0)
+//             items.push_back(row.readBox());
+//     }
 class BoxArguments
 {
 public:
-    BoxArguments(SYParseStream& stream, BoxTypeNumber type, int count, BoxReading const& reading)
-        : stream_(stream), type_(type), left(count), reading_(reading)
+    // Of a function of that many, whose head has been read.
+    BoxArguments(SYParseStream& stream, SYScopedMark const& start, BoxType const& type, int count,
+                 BoxReading const& reading)
+        : stream_(stream), start(start), type_(type), reading_(reading), left(count)
     {}
 
-    BoxTypeNumber type() const { return type_; }
+    BoxType const& type() const { return type_; }
     SYParseStream& stream() const { return stream_; }
     SYLink* link() const;
     BoxReading const& reading() const { return reading_; }
-    // Still to be read. A reader that takes some from the link itself says so.
+    // Still to be read. Who takes some from the link directly says so, and then asks for its error.
     int count() const { return left; }
-    void skipped(int arguments) { left -= arguments; }
+    void skip(int arguments) { left -= arguments; }
+    void checkLink() const;
 
-    // Each throws when the expression is not as expected.
-    void require(int least, MessageNumber message = TextResource::MEArgumentCount) const;
-    BoxSlot readBox();
+    // Each throws a ParseError when the expression is not as expected.
+    void require(int least) const;
+    BoxSlot readBox() { return readBox(reading_); }
     BoxSlot readBox(BoxReading const& childReading);
     ExprRef readExpr();
-    // Whether the next argument is a rule: the arguments without a name are over.
-    bool isAtOptions() const;
+    BoxArguments openList(MessageNumber otherwise);
     // What is left as option rules over those of the type.
     BoxMetaclassRef readOptions(UnknownOptionReader* unknown = nullptr);
-    // After reading from the link directly.
-    void checkLink() const;
+    // Whether the next argument is a rule: those without a name are over.
+    bool isAtRule() const;
+    // The box's expression with its head, from its start.
+    ExprRef readAll();
 
     template <class... Arguments>
     [[noreturn]] static void fail(MessageNumber message, Arguments const&... arguments)
@@ -93,7 +105,14 @@ public:
 
 private:
     SYParseStream& stream_;
-    BoxTypeNumber const type_;
-    int left;
+    SYScopedMark const& start;
+    BoxType const& type_;
     BoxReading const& reading_;
+    int left;
 };
+
+// What stands for an expression that could not be read: an error box that holds it, read again from its
+// start.
+BoxSlot ReadErrorBoxFromLink(SYLink* link, SYScopedMark const& start, ErrorMessage const& message);
+// With what the link's error says.
+BoxSlot ReadErrorBoxFromLink(SYLink* link, SYScopedMark const& start);

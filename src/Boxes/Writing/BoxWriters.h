@@ -36,9 +36,6 @@ struct BoxToNoteStreamInfo
     bool endsInOperand = false; // what is written next must be kept apart from it
 };
 
-// What the box writes, as an expression.
-ExprRef BoxToExpr(Box const& box, BoxToSynaptorInfo const& info = {});
-
 // Option rules.
 
 int CountOptionsToWrite(Box const& box);

@@ -1,0 +1,179 @@
+#include "Boxes/Reading/BoxDataReader.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/Syntax/Parse.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/Links/SYParseStream.h"
+#include "Foundation/VersionInformation.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Synaptor/Handles.h"
+
+#include <vector>
+
+namespace {
+
+bool isOpaqueToken(Box const& box)
+{
+    return box.is(BoxTypeNumber::BasicBox) && box.getLexInfo() == DefaultLexInfo;
+}
+
+void tokenize(BoxSlot& slot, sCellStyle* style)
+{
+    if (!isOpaqueToken(*slot))
+        return;
+    BoxSlot boxes = TokenizeAndCreate(slot->characters(), style, {.resolvesEscapes = true, .isGroup = true});
+    boxes->parent = slot->parent;
+    slot = std::move(boxes);
+}
+
+void tokenizeEdges(Box& row, sCellStyle* style)
+{
+    const std::span<BoxSlot> children = row.children();
+    tokenize(children.front(), style);
+    if (children.size() > 1)
+        tokenize(children[1], style);
+    if (children.size() > 2)
+        tokenize(children.back(), style);
+    row.recomputeFlags();
+}
+
+// Lines become one row with newlines between them. Content that brings its own newlines gets no others.
+class LineJoiner
+{
+public:
+    void add(BoxSlot line);
+    BoxDataContent finish() { return {CreateBox(BoxTypeNumber::RowBox, row), form}; }
+
+private:
+    void takeForm(BoxSlot& line);
+
+    std::vector<BoxSlot> row;
+    char const* form = nullptr;
+    bool isFormKnown = false;
+    bool hasOwnNewlines = false;
+    sCellStyle* style = nullptr;
+};
+
+void LineJoiner::add(BoxSlot line)
+{
+    if (line->is(BoxTypeNumber::RowBox))
+        tokenizeEdges(*line, style);
+    if (StripWrapperBoxes(line.get())->is(BoxTypeNumber::BasicBox) && line->getLexInfo()->implicit)
+        return;
+
+    if (line->nChars == 1 && line->getLexInfo() == NewlineLexInfo) {
+        SetLexicalClass(line, InvisibleStatementLexInfo);
+        hasOwnNewlines = true;
+    } else {
+        if (!row.empty() && !hasOwnNewlines)
+            row.push_back(BasicBox::create('\n', InvisibleStatementLexInfo));
+        takeForm(line);
+    }
+    if (BoxDataElementIsSpacing(line.get()))
+        line->set(BoxMark::NeedsReparse);
+    row.push_back(std::move(line));
+}
+
+// The first line says in which form the content is.
+void LineJoiner::takeForm(BoxSlot& line)
+{
+    char const* const lineForm = FormBoxForm(*line);
+    if (!isFormKnown && lineForm) {
+        form = lineForm;
+        style = SetCellStyleString(GetBaseCellStyle(), CellStyleCommand::FormatType, form);
+    } else if (lineForm && lineForm != form) {
+        ReportErrorToKernel(TextResource::illegalFormatForBoxData);
+    }
+    isFormKnown = true;
+    if (lineForm)
+        line = TakeOnlyChild(std::move(line));
+}
+
+BoxDataContent readLines(SYLink* link, int count)
+{
+    if (count == 0)
+        return {MakeEmptyOperand()};
+    LineJoiner lines;
+    for (int i = 0; i < count; ++i) {
+        BoxSlot line = SynaptorReadBox(link);
+        if (!line)
+            return {};
+        lines.add(std::move(line));
+    }
+    return lines.finish();
+}
+
+BoxSlot readBoxData(BoxArguments& arguments, double version)
+{
+    arguments.require(1);
+    BoxDataContent content = SynaptorReadBoxDataContent(arguments.link(), version);
+    arguments.skip(1);
+    arguments.checkLink();
+    ExprRef form;
+    if (arguments.count() > 0 && !arguments.isAtRule())
+        form = arguments.readExpr();
+    BoxSlot children[] = {std::move(content.box)};
+    BoxSlot box = CreateBox(BoxTypeNumber::BoxDataBox, children, arguments.readOptions());
+    char const* const name = form ? form->text() : content.form;
+    if (name || form)
+        static_cast<BoxDataBox&>(*box).setFormatType(name ? name : "StandardForm");
+    return box;
+}
+
+}
+
+double BoxFormatVersion()
+{
+    return GetFrontEndVersionNumber();
+}
+
+BoxSlot SynaptorReadBoxData(SYLink* link, double version)
+{
+    const SYScopedMark start(link);
+    SYLentText head;
+    int count = 0;
+    if (!SYGetFunction(link, head.receive(link), &count))
+        return ReadErrorBoxFromLink(link, start,
+                                    MakeConsoleMessageExpr(TextResource::MELinkError, SYErrorMessage(link)));
+    BoxType const& type = BoxTypeOf(BoxTypeNumber::BoxDataBox);
+    if (!(head == type.name))
+        return ReadErrorBoxFromLink(link, start, MakeConsoleMessageExpr(TextResource::MENotBoxData));
+    SYParseStream stream(link);
+    const BoxReading reading;
+    BoxArguments arguments(stream, start, type, count, reading);
+    try {
+        return readBoxData(arguments, version);
+    } catch (ParseError const& error) {
+        return ReadErrorBoxFromLink(link, start, error.message);
+    }
+}
+
+BoxDataContent SynaptorReadBoxDataContent(SYLink* link, double)
+{
+    int count = 0;
+    if (SYTestHead(link, "List", &count))
+        return readLines(link, count);
+    BoxSlot box = SynaptorReadBox(link, {.context = BoxContext::Any});
+    if (box)
+        tokenize(box, nullptr);
+    return {std::move(box)};
+}
+
+bool BoxDataElementIsSpacing(Box const* box)
+{
+    if (!box)
+        return true;
+    if (!box->is(BoxTypeNumber::RowBox))
+        return BoxIsLexicalOperand(box);
+    const std::span<BoxSlot const> children = box->children();
+    return children.size() < 2 || BoxIsLexicalOperand(children.front().get()) ||
+           BoxIsLexicalOperand(children.back().get()) || isOpaqueToken(*children.front()) ||
+           isOpaqueToken(*children[1]) || isOpaqueToken(*children.back());
+}

@@ -1,0 +1,140 @@
+#include "Boxes/Reading/BoxOptionReader.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
+#include "Options/EvaluationContext.h"
+#include "Options/NoteCommandData.h"
+#include "Options/Styles/StyleRules.h"
+#include "Synaptor/Handles.h"
+
+#include <vector>
+
+namespace {
+
+class OptionRuleReader
+{
+public:
+    OptionRuleReader(BoxType const& type, SYLink* link, UnknownOptionReader* unknown)
+        : type(type), link(link), unknown(unknown)
+    {}
+
+    void read(int count)
+    {
+        // Rules may stand in lists within lists.
+        for (int left = count, length; left > 0 && !SYError(link); --left)
+            if (SYTestHead(link, "List", &length))
+                left += length;
+            else
+                readRule();
+    }
+    BoxMetaclassRef lay(BoxMetaclass const* base);
+
+private:
+    void readRule()
+    {
+        const SYScopedMark start(link);
+        try {
+            takeRule(start);
+        } catch (ParseError const& error) {
+            keepRule(start, error.message);
+        }
+    }
+    void takeRule(SYScopedMark const& start);
+    void keepRule(SYScopedMark const& start, ErrorMessage const& message);
+
+    BoxType const& type;
+    SYLink* const link;
+    UnknownOptionReader* const unknown;
+    NoteCommandDataArray rules;
+    std::vector<ExprRef> badRules;
+    ErrorList errors;
+};
+
+void OptionRuleReader::takeRule(SYScopedMark const& start)
+{
+    SYLentText head, name;
+    int count = 0;
+    if (!SYGetFunction(link, head.receive(link), &count) || count != 2)
+        BoxArguments::fail(TextResource::MEillegalOptionNotARule, type.name);
+    const bool isDelayed = head == "RuleDelayed";
+    if (!isDelayed && !(head == "Rule"))
+        BoxArguments::fail(TextResource::MEillegalOptionBadHead, head.get(), type.name);
+    if (!SYGetString(link, name.receive(link)))
+        BoxArguments::fail(TextResource::MEillegalOptionLHSIsNotToken, type.name);
+    const NMenuCommand option = BoxOptionCommand(type, name.get());
+    if (option == NMenuCommand::None) {
+        start.seek();
+        if (unknown && unknown->acceptUnknownOptionRule(link))
+            return;
+        BoxArguments::fail(TextResource::MEIllegalOptionName, name.get(), type.name);
+    }
+    ExprRef value = ReadExprFromLink(link);
+    if (!value)
+        BoxArguments::fail(TextResource::MEillegalOptionBadRHS, name.get(), type.name);
+    rules.push({option, isDelayed, std::move(value)});
+}
+
+void OptionRuleReader::keepRule(SYScopedMark const& start, ErrorMessage const& message)
+{
+    errors.push_back(message);
+    SYClearError(link);
+    start.seek();
+    if (ExprRef rule = ReadExprFromLink(link)) {
+        badRules.push_back(std::move(rule));
+        return;
+    }
+    SYClearError(link);
+    start.seek();
+    SYDiscardArgs(link, 1);
+}
+
+BoxMetaclassRef OptionRuleReader::lay(BoxMetaclass const* base)
+{
+    BoxMetaclassRef options(base);
+    if (rules.getSize() > 0) {
+        EvaluationContext context;
+        options = base->shared()->metaclassFromOptions(context, base, rules);
+    }
+    if (errors.empty())
+        return options;
+    const ExprRef refused = MakeListExpr(MakeListExpr(std::span(badRules)), ErrorListToExpr(errors));
+    return options->withExtraOptions(refused.get());
+}
+
+}
+
+BoxMetaclassRef SynaptorReadBoxOptions(BoxMetaclass const* base, SYLink* link, int count,
+                                       UnknownOptionReader* unknown)
+{
+    if (count <= 0)
+        return BoxMetaclassRef(base);
+    OptionRuleReader reader(BoxTypes[std::size_t(base->shared()->typeNumber)], link, unknown);
+    reader.read(count);
+    return reader.lay(base);
+}
+
+NMenuCommand BoxOptionCommand(BoxType const& type, char const* name)
+{
+    return type.firstOption == NMenuCommand::None
+               ? NMenuCommand::None
+               : OptionNumberFromName(name, CommandParentOption(type.firstOption));
+}
+
+BoxMetaclassRef ReadStyleBoxStyleNameArgument(SYLink* link, int count, sCellStyle*& options)
+{
+    BoxMetaclassRef metaclass(DefaultMetaclass(BoxTypeNumber::StyleBox));
+    if (count > 0 && SYGetType(link) == SYTypeString) {
+        --count;
+        if (ExprRef name = ReadExprFromLink(link)) {
+            EvaluationContext context;
+            const NoteCommandData rule{BoxTypeOf(BoxTypeNumber::StyleBox).firstOption, false,
+                                       std::move(name)};
+            metaclass = metaclass->shared()->metaclassFromOptions(context, metaclass.get(), {&rule, 1});
+        }
+    }
+    options = count > 0 ? ReadCellStyleFromLink(link, count, nullptr) : nullptr;
+    return metaclass;
+}

@@ -1,0 +1,356 @@
+#include "Boxes/Reading/BoxReader.h"
+
+#include "Boxes/BoxErrors.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/ErrorBox.h"
+#include "Boxes/ExpressionBox.h"
+#include "Boxes/Reading/BoxOptionReader.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Tokens/TextBox.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/Links/LinkReaders.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/Links/SYParseStream.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Synaptor/Handles.h"
+
+#include <array>
+#include <string>
+
+namespace {
+
+// How many reads are nested. What lies deeper is kept as an expression.
+class ReadDepth
+{
+public:
+    ReadDepth() { ++depth; }
+    ~ReadDepth() { --depth; }
+    ReadDepth(ReadDepth const&) = delete;
+    ReadDepth& operator=(ReadDepth const&) = delete;
+
+    static bool isExceeded() { return depth > limit; }
+
+private:
+    static constexpr int limit = 768;
+    static inline int depth = 0;
+};
+
+MessageNumber linkMessage(SYLink* link)
+{
+    return SYError(link) == SYErrorStackSpace ? TextResource::outOfStackSpace : TextResource::MEUnknownError;
+}
+
+bool isTypeset(BoxContext context)
+{
+    return context == BoxContext::Typeset || context == BoxContext::Any;
+}
+
+char const* graphicsName(BoxContext context)
+{
+    return context == BoxContext::Graphics2D ? "Graphics" : "Graphics3D";
+}
+
+// The context of the first box in the expression ahead that has one of its own. Neutral boxes and lists are
+// looked through; anything else that is no box ends the search.
+BoxContext contextAhead(SYLink* link)
+{
+    const SYScopedMark start(link);
+    BoxContext found = BoxContext::Any;
+    for (int left = 1; left > 0; --left) {
+        const int type = SYGetType(link);
+        if (type != SYTypeFunction) {
+            found = type == SYTypeError ? found : BoxContext::Typeset;
+            break;
+        }
+        SYLentText head;
+        int arguments = 0;
+        if (!SYGetFunction(link, head.receive(link), &arguments))
+            break;
+        if (head == "List") {
+            found = BoxContext::Nowhere;
+        } else {
+            BoxType const* const box = FindBoxType(head.get(), BoxContext::Any);
+            if (!box || box->ownContext != BoxContext::Any) {
+                found = box ? box->ownContext : found;
+                break;
+            }
+            // Its variables come first.
+            if (box->number == BoxTypeNumber::DynamicModuleBox && arguments > 0) {
+                SYDiscardArgs(link, 1);
+                --arguments;
+            }
+        }
+        left += arguments;
+    }
+    SYClearError(link);
+    start.seek();
+    return found;
+}
+
+// Children in their order, then option rules.
+BoxSlot readChildren(BoxArguments& arguments)
+{
+    constexpr int mostChildren = 3;
+    std::array<BoxSlot, mostChildren> children;
+    BoxType const& type = arguments.type();
+    const std::span own(children.data(), std::size_t(std::max<int>(type.childCount, 0)));
+    BoxReading reading = arguments.reading();
+    ++reading.depth;
+    reading.isInString = false;
+    for (BoxSlot& child : own) {
+        child = arguments.readBox(reading);
+        reading.previous = LineStartLexInfo;
+    }
+    return CreateBox(type.number, own, arguments.readOptions());
+}
+
+BoxSlot makeGraphicsError(ExprRef expression, ErrorMessage const& message)
+{
+    BoxSlot box = MakeExpressionBox(BoxTypeNumber::GraphEditErrorBox, std::move(expression));
+    AddBoxError(*box, BoxErrorKind::Reading, message);
+    return box;
+}
+
+// "$$CLTX"[position, line, box]: where the box stood in the text that it comes from.
+BoxSlot readWithPosition(SYParseStream& stream, BoxReading const& reading)
+{
+    int position = 0, line = 0;
+    SYGetInteger(stream.link(), &position);
+    SYGetInteger(stream.link(), &line);
+    SetLineNumberOfNextReport(line);
+    BoxSlot box = SynaptorReadBoxFromStream(stream, reading);
+    SetLineNumberOfNextReport(-1);
+    return box;
+}
+
+BoxSlot readUnknown(SYParseStream& stream, SYScopedMark const& start, char const* head,
+                    BoxReading const& reading)
+{
+    SYLink* const link = stream.link();
+    if (isTypeset(reading.context))
+        return ReadErrorBoxFromLink(link, start,
+                                    MakeConsoleMessageExpr(TextResource::MEUnknownQuorEditBox, head));
+    start.seek();
+    return makeGraphicsError(
+        ReadExprFromLink(link),
+        MakeConsoleMessageExpr(TextResource::GENotPrimitiveOrDirective, head, graphicsName(reading.context)));
+}
+
+BoxSlot readWithNonSymbolHead(SYLink* link, SYScopedMark const& start)
+{
+    SYClearError(link);
+    start.seek();
+    const ExprRef expression = ReadExprFromLink(link);
+    if (!expression)
+        return ReadErrorBoxFromLink(link, start);
+    char head[2048];
+    ExprToStringWithContexts(expression->head(), head, sizeof head);
+    return ReadErrorBoxFromLink(link, start,
+                                MakeConsoleMessageExpr(TextResource::MEUnknownQuorEditBox, head));
+}
+
+// A type that says how many children it has needs as many arguments, and most of the others need one.
+void checkCount(BoxType const& type, int count)
+{
+    const bool isEmpty = count == 0 && type.childCount < 0 && type.childCount != ListOfChildren;
+    if (isEmpty || count < type.childCount)
+        BoxArguments::fail(TextResource::MEArgumentCount, count, type.name);
+}
+
+BoxSlot readFunction(SYParseStream& stream, BoxReading const& reading)
+{
+    SYLink* const link = stream.link();
+    const ReadDepth depth;
+    if (ReadDepth::isExceeded()) {
+        ReportError(TextResource::MEExceededMaximumFormatDepth);
+        return MakeMaxFormatDepthBox(ReadExprFromLink(link));
+    }
+    if (GetCellServices().isInterrupted()) {
+        SYSetError(link, SYErrorInterrupted);
+        return nullptr;
+    }
+    const SYScopedMark start(link);
+    int count = 0;
+    SYLentText head;
+    if (!SYGetFunction(link, head.receive(link), &count))
+        return readWithNonSymbolHead(link, start);
+    if (head == "$$CLTX" && count == 3)
+        return readWithPosition(stream, reading);
+    BoxType const* const type = FindBoxType(head.get(), reading.context);
+    if (!type)
+        return readUnknown(stream, start, head.get(), reading);
+    try {
+        checkCount(*type, count);
+        BoxArguments arguments(stream, start, *type, count, reading);
+        auto const read = BoxClassOf(type->number).read;
+        return read ? read(arguments) : readChildren(arguments);
+    } catch (ParseError const& error) {
+        return ReadErrorBoxFromLink(link, start, error.message);
+    }
+}
+
+// The characters of the next token; false when it cannot be read.
+bool getCharacters(SYLink* link, std::u16string& text)
+{
+    int length = 0, remaining = 0;
+    if (!SYGet16BitCharacters(link, &length, nullptr, 0, nullptr))
+        return false;
+    text.resize(std::size_t(length));
+    return SYGet16BitCharacters(link, &remaining, text.data(), length, &length);
+}
+
+BoxSlot readTypesetLeaf(std::u16string_view text, BoxReading const& reading)
+{
+    const bool isFragment =
+        text.size() >= 2 && text.front() == RawOpen && text.back() == RawClose && reading.readsLinearSyntax;
+    // It is tokenized when it is laid out.
+    if (isFragment)
+        return BasicBox::create(text, DefaultLexInfo);
+    bool isInString = reading.isInString;
+    return TokenizeAndCreate(text, nullptr, {.resolvesEscapes = true}, reading.previous, &isInString);
+}
+
+// A text means nothing in a graphic, unless it spells a graphics box.
+BoxSlot readGraphicsLeaf(std::u16string_view text, int tokenType, BoxReading const& reading)
+{
+    const bool isFragment = text.size() >= 3 && text[0] == RawOpen && text[1] == RawBox &&
+                            text.back() == RawClose && reading.readsLinearSyntax;
+    if (isFragment)
+        if (BoxSlot box = ParseBoxText(text.substr(2, text.size() - 3), reading.context))
+            return box;
+    const std::string linkText = UnicodeToSYString(text);
+    char const* const graphics = graphicsName(reading.context);
+    const bool isLoneHead = tokenType == SYTypeSymbol && FindBoxType(linkText.c_str(), reading.context);
+    return makeGraphicsError(
+        tokenType == SYTypeSymbol ? MakeSymbolExpr(linkText.c_str()) : MakeStringExpr(linkText.c_str()),
+        isLoneHead ? MakeConsoleMessageExpr(TextResource::GEHeadOnly, graphics, linkText)
+                   : MakeConsoleMessageExpr(TextResource::GENotPrimitiveOrDirective, linkText, graphics));
+}
+
+BoxSlot readLeaf(SYLink* link, int tokenType, BoxReading const& reading)
+{
+    std::u16string text;
+    if (!getCharacters(link, text))
+        return nullptr;
+    if (text.size() >= 2 && text.front() == '"' && text.back() == '"')
+        return TextBox::createFromSource(std::move(text));
+    return isTypeset(reading.context) ? readTypesetLeaf(text, reading)
+                                      : readGraphicsLeaf(text, tokenType, reading);
+}
+
+}
+
+BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading)
+{
+    SYParseStream stream(link);
+    return SynaptorReadBoxFromStream(stream, reading);
+}
+
+BoxSlot SynaptorReadBoxFromStream(SYParseStream& stream, BoxReading const& reading)
+{
+    SYLink* const link = stream.link();
+    if (reading.context == BoxContext::Any) {
+        BoxReading found = reading;
+        found.context = contextAhead(link);
+        if (found.context != BoxContext::Any)
+            return SynaptorReadBoxFromStream(stream, found);
+    }
+    switch (const int type = SYGetType(link)) {
+    case SYTypeFunction:
+        return readFunction(stream, reading);
+    case SYTypeError:
+        return nullptr;
+    default:
+        return readLeaf(link, type, reading);
+    }
+}
+
+BoxSlot ReadErrorBoxFromLink(SYLink* link, SYScopedMark const& start, ErrorMessage const& message)
+{
+    if (SYError(link) == SYErrorInterrupted)
+        return BasicBox::create(u"$Aborted", SymbolLexInfo);
+    SYClearError(link);
+    start.seek();
+    if (ExprRef expression = ReadExprFromLink(link))
+        return MakeErrorBox(std::move(expression), message);
+    ReportErrorToKernel(TextResource::expressionUnreadable);
+    SYClearError(link);
+    start.seek();
+    SYDiscardArgs(link, 1);
+    return MakeEmptyOperand();
+}
+
+BoxSlot ReadErrorBoxFromLink(SYLink* link, SYScopedMark const& start)
+{
+    return ReadErrorBoxFromLink(link, start, MakeConsoleMessageExpr(linkMessage(link)));
+}
+
+SYLink* BoxArguments::link() const
+{
+    return stream_.link();
+}
+
+void BoxArguments::checkLink() const
+{
+    if (SYError(link()))
+        fail(linkMessage(link()));
+}
+
+void BoxArguments::require(int least) const
+{
+    if (left < least)
+        fail(least == 1 ? TextResource::MEArgumentRequired : TextResource::MEArgumentsRequired, type_.name,
+             left, least);
+}
+
+BoxSlot BoxArguments::readBox(BoxReading const& childReading)
+{
+    --left;
+    BoxSlot box = SynaptorReadBoxFromStream(stream_, childReading);
+    checkLink();
+    return box ? std::move(box) : MakeEmptyOperand();
+}
+
+ExprRef BoxArguments::readExpr()
+{
+    --left;
+    ExprRef expression = ReadExprFromLink(link());
+    checkLink();
+    return expression;
+}
+
+BoxArguments BoxArguments::openList(MessageNumber otherwise)
+{
+    --left;
+    int length = 0;
+    if (!SYTestHead(link(), "List", &length))
+        fail(otherwise);
+    return BoxArguments(stream_, start, type_, length, reading_);
+}
+
+BoxMetaclassRef BoxArguments::readOptions(UnknownOptionReader* unknown)
+{
+    BoxMetaclassRef options = SynaptorReadBoxOptions(DefaultMetaclass(type_.number), link(), left, unknown);
+    left = 0;
+    checkLink();
+    return options;
+}
+
+bool BoxArguments::isAtRule() const
+{
+    return ReadRuleLHSString(link(), nullptr);
+}
+
+ExprRef BoxArguments::readAll()
+{
+    left = 0;
+    start.seek();
+    ExprRef expression = ReadExprFromLink(link());
+    checkLink();
+    return expression;
+}

@@ -1,0 +1,101 @@
+// RowBox[{box, ...}]: the kernel and files hold rows already divided into operators and operands, but leave
+// out what is invisible between two operands.
+#include "Boxes/BoxMakers.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/Syntax/Parse.h"
+
+#include <vector>
+
+namespace {
+
+// A comment that stands there as one text, which is not tokenized yet.
+bool isCommentText(Box const& box)
+{
+    std::u16string_view text = box.characters();
+    if (text.size() <= 5)
+        return false;
+    text.remove_prefix(text[1] == RawBlank ? 2 : 1);
+    return text.starts_with(u"(*");
+}
+
+class RowChildren
+{
+public:
+    explicit RowChildren(BoxReading const& row) : reading(row), allowsNewline(row.depth > 0)
+    {
+        reading.previous = LineStartLexInfo;
+        reading.isInString = false;
+        ++reading.depth;
+    }
+
+    // How the next one is read.
+    BoxReading const& nextReading() const { return reading; }
+    void add(BoxSlot box);
+    BoxSlot makeRow(BoxMetaclassRef options);
+
+private:
+    void connect(Box const& next, LexicalInfo const* lexInfo);
+
+    std::vector<BoxSlot> children;
+    BoxReading reading;
+    bool const allowsNewline;
+    Box const* lastSignificant = nullptr;
+    // What the parser would divide in another way.
+    bool holdsSpecial = false;
+};
+
+void RowChildren::add(BoxSlot box)
+{
+    LexicalInfo const* lexInfo = box->getLexInfo();
+    if (lexInfo == DefaultLexInfo && isCommentText(*box))
+        lexInfo = WhitespaceLexInfo;
+    holdsSpecial |=
+        lexInfo == NewlineLexInfo || lexInfo == InvisibleNewlineLexInfo || lexInfo == ImplicitOperandLexInfo;
+    if (lastSignificant && !reading.isInString)
+        connect(*box, lexInfo);
+    if (lexInfo->type() != eWhitespace) {
+        reading.previous = lexInfo;
+        lastSignificant = box.get();
+    }
+    if (lexInfo->type() == eMatchfix)
+        reading.isInString = !reading.isInString;
+    children.push_back(std::move(box));
+}
+
+// Puts the operator between two operands that nothing connects.
+void RowChildren::connect(Box const& next, LexicalInfo const* lexInfo)
+{
+    BoxSlot nothing;
+    BoxSlot& between = children.back().get() == lastSignificant ? nothing : children.back();
+    if (BoxSlot connection =
+            JuxtapositionOperator(lastSignificant, reading.previous, between, next, lexInfo, allowsNewline))
+        children.push_back(std::move(connection));
+}
+
+BoxSlot RowChildren::makeRow(BoxMetaclassRef options)
+{
+    if (children.size() > 1) {
+        SetLexicalClassToPartner(children.front(), ePrefix);
+        SetLexicalClassToPartner(children.back(), ePostfix);
+        holdsSpecial |= children.front()->getLexInfo()->type() == eWhitespace ||
+                        children.back()->getLexInfo()->type() == eWhitespace;
+    }
+    BoxSlot row = children.empty() ? MakeEmptyOperand()
+                                   : CreateBox(BoxTypeNumber::RowBox, children, std::move(options));
+    if (children.empty() || (holdsSpecial && row->is(BoxFlag::Row)))
+        row->set(BoxMark::NeedsReparse);
+    return row;
+}
+
+}
+
+BoxSlot RowBox::read(BoxArguments& arguments)
+{
+    BoxArguments elements = arguments.openList(TextResource::MERowBoxNotList);
+    RowChildren row(arguments.reading());
+    while (elements.count() > 0)
+        row.add(elements.readBox(row.nextReading()));
+    return row.makeRow(arguments.readOptions());
+}
