@@ -32,15 +32,6 @@ PortStackFrame* topPort()
     return ports().isEmpty() ? nullptr : ports().peek();
 }
 
-// The window's drawing object, made anew when the rendering engine has changed.
-NGraphics* graphicsOfWindow(MacWindow* window)
-{
-    std::unique_ptr<NGraphics>& graphics = window->graphics();
-    if (!graphics || !GraphicsIsCompatible(window, graphics.get()))
-        graphics = CreateGraphics(window, nullptr, true);
-    return graphics.get();
-}
-
 void pushFrame(FERef<PortStackFrame> frame)
 {
     if (frame->graphics)
@@ -83,6 +74,14 @@ MacWindow* GetPortWindow()
     return port ? port->portWindow : nullptr;
 }
 
+NGraphics* GetWindowGraphics(MacWindow* window)
+{
+    std::unique_ptr<NGraphics>& graphics = window->graphics();
+    if (!graphics || !GraphicsIsCompatible(window, graphics.get()))
+        graphics = CreateGraphics(window, nullptr, true);
+    return graphics.get();
+}
+
 FERef<PortStackFrame> GetCurrentPortFrame()
 {
     return FERef<PortStackFrame>(topPort());
@@ -99,10 +98,10 @@ void PushPort(MacWindow* window, NGraphics* theGraphics, MacWindow* portWindow, 
     } else if (!window) {
         frame->graphics = GetCurrentGraphics();
     } else if (window->defersRedrawing()) {
-        frame->owned = std::make_unique<NotebookInvalidationGraphics>(window, graphicsOfWindow(window));
+        frame->owned = std::make_unique<NotebookInvalidationGraphics>(window, GetWindowGraphics(window));
         frame->graphics = frame->owned.get();
     } else {
-        frame->graphics = graphicsOfWindow(window);
+        frame->graphics = GetWindowGraphics(window);
     }
     pushFrame(std::move(frame));
     if (clip && isOnScreen)

@@ -14,6 +14,9 @@ struct PrinterResolution;
 
 // The current drawing object: the top port's; null when there is none.
 NGraphics* GetCurrentGraphics();
+// The window's own, made anew when its rendering engine has changed; it draws even while redrawing is
+// deferred.
+NGraphics* GetWindowGraphics(MacWindow* window);
 
 // Makes a drawing object current: the one given, which the caller keeps, else the window's own; without
 // either the one that was current stays. The port window is the one whose coordinates and notebook count when

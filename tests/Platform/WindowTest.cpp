@@ -134,6 +134,20 @@ TEST_F(WindowTest, DrawsMagnified)
     EXPECT_NE(QColor(Qt::red), pixelAt({101, 61}));
 }
 
+TEST_F(WindowTest, DrawsForTheDesktopWhileRedrawingIsDeferred)
+{
+    struct DeferringWindow : MacWindow
+    {
+        using MacWindow::MacWindow;
+        bool defersRedrawing() const override { return true; }
+    };
+    window = FERef<DeferringWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    view = FERef<RecordingView>::make(window.get(), window->contentBounds());
+    show();
+    EXPECT_EQ(QColor(Qt::red), pixelAt({100, 50}));
+    EXPECT_TRUE(window->invalidBounds().isEmpty());
+}
+
 TEST_F(WindowTest, TakesClicksAndKeys)
 {
     show();

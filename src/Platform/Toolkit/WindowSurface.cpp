@@ -114,10 +114,8 @@ void WindowSurface::drawInvalid(MacView& view, QRegion const& area)
     if (area.isEmpty())
         return;
     invalid_ -= area;
-    const PortScope port(&window_);
-    NGraphics* const graphics = GetCurrentGraphics();
-    if (!graphics)
-        return;
+    NGraphics* const graphics = GetWindowGraphics(&window_);
+    const PortScope port(&window_, graphics);
     const double magnification = window_.magnification();
     const QPointF origin = QPointF(view.widget()->mapTo(&root_, QPoint())) / magnification;
     const NRect dirty = ToNRect(area.boundingRect());
