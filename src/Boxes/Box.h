@@ -264,7 +264,7 @@ public:
     virtual void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
                                                  BoxToSynaptorInfo const& info) const = 0;
     // Whether an operand was written that the next one must be kept apart from.
-    virtual bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const = 0;
+    virtual bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const = 0;
     virtual bool writesLinearSyntax() const { return false; }
 
     // Those of values that it holds; Boxes/BoxErrors.h keeps the others.

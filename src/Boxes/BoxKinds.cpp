@@ -61,7 +61,7 @@ void QuorEditBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int e
     PutBoxOptions(*this, link);
 }
 
-bool QuorEditBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+bool QuorEditBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
     return WriteBoxExpressionToNoteStream(*this, stream, info);
 }
@@ -216,7 +216,7 @@ void LeafBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
     SYPutUnicodeString(link, text.data() + from, int(to - from));
 }
 
-bool LeafBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+bool LeafBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
     if (info.mode <= BoxTextMode::ExpressionOrFragment)
         WriteQuotedUnicodeToNoteStream(stream, characters());

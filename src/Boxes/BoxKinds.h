@@ -19,7 +19,7 @@ public:
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
                                          BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 };
 
 // With a fixed number of children.
@@ -122,5 +122,5 @@ public:
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
                                          BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 };

@@ -114,7 +114,7 @@ void ErrorBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
         SYPutFunction(link, type().name, 0);
 }
 
-bool ErrorBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+bool ErrorBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
     WriteStringToNoteStream(stream, "\n");
     if (expr)
@@ -174,7 +174,7 @@ void TooDeepBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info)
         ErrorBox::rawWriteToSynaptor(link, info);
 }
 
-bool TooDeepBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+bool TooDeepBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
     return content ? content->writeToNoteStream(stream, info) : ErrorBox::writeToNoteStream(stream, info);
 }

@@ -28,7 +28,7 @@ public:
     LexicalInfo const* getLexInfo() const override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
     ExprRef expr;
@@ -49,7 +49,7 @@ public:
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
     BoxSlot content; // null when it was never read

@@ -83,7 +83,7 @@ void ExpressionBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) c
     expr->putToLink(link);
 }
 
-bool ExpressionBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+bool ExpressionBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
     FullFormToNoteStream(expr.get(), stream, info.precedence);
     return false;

@@ -27,7 +27,7 @@ public:
     void recomputeFlags() override;
 
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
     ExprRef expr;

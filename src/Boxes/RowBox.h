@@ -61,7 +61,7 @@ public:
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
                                          BoxToSynaptorInfo const& info) const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
     // A large operator in it has grown; rows around it grow no further than that.

@@ -118,7 +118,7 @@ void BoxDataBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int, int, BoxToSy
     }
 }
 
-bool BoxDataBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+bool BoxDataBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
     const Statements statements = storedStatements(content());
     WriteStringToNoteStream(stream, "BoxData[");

@@ -50,7 +50,7 @@ void PutBoxOptions(Box const& box, SYLink* link)
         WriteNoteCommandData(rule, {nullptr, link}, needComma, RuleName::OfBox);
 }
 
-void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo& info)
+void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
 {
     const NoteCommandDataArray rules = optionRules(box);
     ExprObject const* const refused = refusedRules(box);
@@ -72,7 +72,7 @@ void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo& i
     SetNoteStreamCharWidths(stream, unicodeCharacters, wideInput);
 }
 
-bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo& info)
+bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
 {
     if (!info.noNewline)
         WriteStringToNoteStream(stream, "\n");

@@ -1,23 +1,18 @@
-// What the text writers of boxes have in common: the marks of linear syntax, groups, parentheses, tokens. A
-// box that has a short form in linear syntax overrides writeToNoteStream; every other is written by
-// WriteBoxExpressionToNoteStream.
+// What the text writers of boxes have in common: groups of linear syntax, parentheses, tokens. A box that has
+// a short form overrides writeToNoteStream; every other is written by WriteBoxExpressionToNoteStream. Who
+// writes its children another way hands them a changed copy of the record.
 //
 // Linear syntax stands in strings, which may stand in strings: a mark at escape depth d is written with d - 1
 // backslashes.
 #pragma once
 
 #include "Boxes/Box.h"
+#include "Foundation/Text/PrivateCharacters.h"
 
 struct BoxToNoteStreamInfo;
 enum class BoxTextMode : std::uint8_t;
 
-// Marks of linear syntax. Those of the types of boxes stand in their table (BoxType::linearCharacter).
-constexpr Unicode LinearFragmentStart = 0xF7C1;
-constexpr Unicode LinearGroupOpen = 0xF7C9;
-constexpr Unicode LinearGroupClose = 0xF7C0; // ends a fragment too
-constexpr Unicode LinearFullForm = 0xF7C8;   // a box expression follows
-constexpr Unicode LinearFormName = 0xF7CD;   // behind the name of a form
-
+// The marks (RawBoxCharacter) and others that need escapes.
 void WriteEscapedChar(sNoteStream* stream, int escapeDepth, Unicode character);
 void WriteBackslashes(sNoteStream* stream, int count);
 
@@ -41,8 +36,6 @@ private:
 // "]" and its like stay on the line of what they close.
 void WriteClosingText(sNoteStream* stream, BoxToNoteStreamInfo const& info, char const* text);
 
-// In linear syntax: says that a box expression follows, when the box cannot do without.
-void WriteStringModeMarker(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo& info);
 // Whether something in the tree is lost in linear syntax.
 bool BoxNeedsFullForm(Box const& box);
 // In plain text, for boxes that text cannot show: true when it was written another way.

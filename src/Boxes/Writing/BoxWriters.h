@@ -42,7 +42,7 @@ int CountOptionsToWrite(Box const& box);
 // What the reader could not make sense of comes first, as it was; then the others by name.
 void PutBoxOptions(Box const& box, SYLink* link);
 // Each after a comma.
-void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo& info);
+void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info);
 
 // name[child, …, option -> value, …]
-bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo& info);
+bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info);

@@ -50,7 +50,7 @@ public:
 
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     LexicalInfo const* getLexInfo() const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
     FractionBoxMetaclass const& options() const

@@ -44,7 +44,7 @@ public:
                                  int& shift, SplitInfo const& info) override;
 
     LexicalInfo const* getLexInfo() const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 protected:
     RadicalBoxMetaclass const& options() const

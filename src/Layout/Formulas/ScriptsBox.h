@@ -55,7 +55,7 @@ public:
                                     FixCoord y) const override;
 
     LexicalInfo const* getLexInfo() const override;
-    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 protected:
     // Where each child stands.
