@@ -2,16 +2,12 @@
 
 #include "Boxes/Traversal.h"
 #include "Containers/NMap.h"
-#include "Expressions/BuiltinSymbols.h"
-#include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Options/CellStyle.h"
 
 #include <utility>
 
 namespace {
-
-constexpr int MostMessagesShown = 10;
 
 struct ErrorTables
 {
@@ -117,44 +113,4 @@ ExprRef BoxErrorTooltip(Box const& box)
         !GetCellStyleBool(box.cstyle, CellStyleCommand::AutoStyleOptionsFormattingErrorTooltips))
         return nullptr;
     return ErrorListToMessageCellExpr(BoxFullErrorList(box));
-}
-
-ExprRef ErrorListToExpr(std::span<ErrorMessage const> errors)
-{
-    if (errors.empty())
-        return nullptr;
-    std::vector<ExprRef> pairs;
-    for (ErrorMessage const& error : errors)
-        pairs.push_back(MakeListExpr(MakeIntegerExpr(error.number), error.expression));
-    return MakeListExpr(std::span(pairs));
-}
-
-ErrorList ErrorListFromExpr(ExprObject const* expression)
-{
-    ErrorList errors;
-    const int count = expression && !expression->isAtom() ? expression->length() : 0;
-    for (int i = 1; i <= count; ++i)
-        if (ExprObject const* const message = expression->part(i, 2))
-            errors.push_back(MakeMessageExpr(message, expression->partInteger(i, 1)));
-    return errors;
-}
-
-ExprRef ErrorListToMessageCellExpr(std::span<ErrorMessage const> errors)
-{
-    if (errors.empty())
-        return nullptr;
-    std::vector<ExprRef> content;
-    for (ErrorMessage const& error : errors.first(std::min<std::size_t>(errors.size(), MostMessagesShown))) {
-        if (!content.empty())
-            content.push_back(MakeStringExpr("\n"));
-        ExprObject const* const message = error.expression.get();
-        content.push_back(message->isCallOf(Symbol::BoxData) ? message->part(1) : message);
-    }
-    if (errors.size() > MostMessagesShown) {
-        content.push_back(MakeStringExpr("\n"));
-        content.push_back(MakeStringExprFromUnicode(u"\u2026"));
-    }
-    return MakeFunctionExpr(Symbol::Cell, MakeFunctionExpr(Symbol::BoxData, MakeListExpr(std::span(content))),
-                            MakeStringExpr("Output"),
-                            MakeRuleExpr(Symbol::Background, MakeRGBColorExpr(0.87, 0.66, 0.89)));
 }

@@ -2,10 +2,10 @@
 // the tree, behind a mark of the box. A copy of a box has copies of them.
 #pragma once
 
+#include "Expressions/ErrorMessages.h"
 #include "Expressions/ErrorScopes.h"
 
 #include <span>
-#include <vector>
 
 class Box;
 
@@ -14,8 +14,6 @@ enum class BoxErrorKind
     Reading,
     Layout
 };
-
-using ErrorList = std::vector<ErrorMessage>;
 
 void AddBoxError(Box& box, BoxErrorKind kind, ErrorMessage const& message);
 void AddBoxErrors(Box& box, BoxErrorKind kind, std::span<ErrorMessage const> messages);
@@ -35,12 +33,6 @@ ExprRef BoxErrorTooltip(Box const& box);
 // holder:
 // {{rule, ...}, {{number, message}, ...}}.
 bool HasMetaclassErrors(Box const& box);
-
-// {{number, message}, ...}; null for an empty list, and empty from null.
-ExprRef ErrorListToExpr(std::span<ErrorMessage const> errors);
-ErrorList ErrorListFromExpr(ExprObject const* expression);
-// The cell that shows them, ten at most; null for an empty list.
-ExprRef ErrorListToMessageCellExpr(std::span<ErrorMessage const> errors);
 
 // While this lives, reported errors are the box's. Whoever begins anew removes those of before.
 class BoxErrorScope final : private ErrorReceiver

@@ -9,6 +9,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
@@ -152,6 +153,27 @@ bool IsolationBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, 
     recomputeFlags();
     invalidateFormat();
     return true;
+}
+
+BoxSlot IsolationBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                           BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    const bool isOpening = left == 0 && right == type().charactersBefore && right > 0;
+    if (isOpening && child()) {
+        // Without its beginning the wrapper goes, and what it held stays.
+        BoxSlot content = std::move(slots[0]);
+        shift = -content->nChars;
+        return content;
+    }
+    const bool isContent = child() && left == type().charactersBefore &&
+                           right == nChars - type().charactersAfter && child()->cstyle &&
+                           GetCellStyleInt(child()->cstyle, CellStyleCommand::Placeholder) != 0;
+    if (isContent) {
+        shift = -1;
+        return MakePlaceholder();
+    }
+    return ChildedBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement), shift,
+                                            info);
 }
 
 bool IsolationBox::equal(Box const& other, bool isStrict, bool ignoresCase) const

@@ -106,3 +106,35 @@ bool RowBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Charac
     recomputeFlags();
     return true;
 }
+
+BoxSlot RowBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                     BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    const bool isWhole = left == 0 && right == nChars;
+    if (isWhole || right <= 0 || left >= nChars || childCount() == 0)
+        return BoxSplitLeftAndRightFinalizer(std::move(self), left, right, line, std::move(replacement),
+                                             shift, info);
+    const std::span<BoxSlot> all = children();
+    const RowPlace begin = childHolding(*this, left), end = childHolding(*this, right - 1);
+    const auto first = std::size_t(begin.index), last = std::size_t(end.index);
+    line.pushLeft(all.first(first));
+
+    SplitInfo inner = info;
+    const bool cutsComment = kind == RowKind::Comment && childCount() > 2 && right < nChars - 3;
+    if (inner.reflattenMark < 0 && cutsComment && first + 1 < all.size())
+        inner.reflattenMark = line.rightCount() + 1;
+    line.pushRight(all.subspan(last + 1));
+
+    if (first == last) {
+        BoxSlot child = std::move(all[first]);
+        child->parent = nullptr;
+        Box& split = *child;
+        return split.boxSplitLeftAndRight(std::move(child), left - begin.start, right - begin.start, line,
+                                          std::move(replacement), shift, inner);
+    }
+    replacement =
+        BoxSplitLeft(std::move(all[first]), left - begin.start, line, std::move(replacement), inner);
+    replacement = BoxSplitRight(std::move(all[last]), right - end.start, line, std::move(replacement), true,
+                                false, inner);
+    return BoxSplitLeftAndRightFinalizer(nullptr, left, right, line, std::move(replacement), shift, inner);
+}

@@ -15,3 +15,10 @@ BoxSlot BoxSplitLeftAndRightFinalizer(BoxSlot box, int left, int right, LineDEQu
     line.pushLeft(std::move(box));
     return replacement;
 }
+
+BoxSlot Box::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                  int& shift, SplitInfo const& info)
+{
+    return BoxSplitLeftAndRightFinalizer(std::move(self), left, right, line, std::move(replacement), shift,
+                                         info);
+}

@@ -6,6 +6,14 @@
 #include "Editing/LineDEQueue.h"
 #include "Editing/UpdateInfo.h"
 
+// Puts what lies before the character onto the left part of the line, and what lies behind it onto the right
+// part; the rest goes. Each answers the replacement, wrapped as the box was if need be. Without a box the one
+// at the gap is taken apart at the gap.
+BoxSlot BoxSplitLeft(BoxSlot box, int character, LineDEQueue& line, BoxSlot replacement,
+                     SplitInfo const& info);
+BoxSlot BoxSplitRight(BoxSlot box, int character, LineDEQueue& line, BoxSlot replacement, bool splitsTexts,
+                      bool splitsQuotedTexts, SplitInfo const& info);
+
 // The common end of boxSplitLeftAndRight.
 BoxSlot BoxSplitLeftAndRightFinalizer(BoxSlot box, int left, int right, LineDEQueue& line,
                                       BoxSlot replacement, int& shift, SplitInfo const& info);

@@ -1,0 +1,91 @@
+// So that tests link while these are still being built. Whoever lands one of them deletes it here.
+#include "Boxes/BoxMakers.h"
+#include "Boxes/ExpressionBox.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CodeStructure.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Tokens/TextBox.h"
+#include "Boxes/Writing/BoxWriters.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/Syntax/Parse.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/MakeExpr.h"
+
+BoxSlot BasicBox::create(std::u16string_view characters, LexicalInfo const*, sCellStyle* style)
+{
+    BoxSlot box = MakeExpressionBox(BoxTypeNumber::CharBox, MakeStringExprFromUnicode(characters));
+    FormatBox(box, style);
+    return box;
+}
+void BasicBox::setCharacters(std::u16string_view)
+{}
+BoxSlot MakeEmptyOperand()
+{
+    return MakePlaceholder();
+}
+BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReading const&,
+                          LexicalInfo const* previous, bool*)
+{
+    return BasicBox::create(text, previous, style);
+}
+BoxSlot TextBox::createFromSource(std::u16string source)
+{
+    return BasicBox::create(source, nullptr);
+}
+BoxSlot JuxtapositionOperator(Box const*, LexicalInfo const*, BoxSlot&, Box const&, LexicalInfo const*, bool)
+{
+    return nullptr;
+}
+void SetLexicalClassToPartner(BoxSlot&, LexicalType)
+{}
+
+sCellStyle* TextBoxStyle(sCellStyle* style, bool)
+{
+    return style;
+}
+
+class CodeStructureContext
+{};
+RowCodeStructure::RowCodeStructure(RowBox const& row, sCellStyle*, FormatInfo& info) : row(row), info(info)
+{
+    (void)this->row;
+    (void)this->info;
+}
+RowCodeStructure::~RowCodeStructure() = default;
+sCellStyle* RowCodeStructure::beforeChild(int, sCellStyle* style)
+{
+    return style;
+}
+void RowCodeStructure::afterChild(int)
+{}
+
+ParseSettings::ParseSettings(sCellStyle* style) : style(style)
+{}
+BoxSlot Parse(LineDEQueue& line, ParseSettings const&, int*)
+{
+    return line.popRight();
+}
+
+BoxSlot BoxSplitLeft(BoxSlot, int, LineDEQueue&, BoxSlot replacement, SplitInfo const&)
+{
+    return replacement;
+}
+BoxSlot BoxSplitRight(BoxSlot, int, LineDEQueue&, BoxSlot replacement, bool, bool, SplitInfo const&)
+{
+    return replacement;
+}
+
+void RowBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    QuorEditBox::rawWriteToSynaptor(link, info);
+}
+void RowBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                             BoxToSynaptorInfo const& info) const
+{
+    QuorEditBox::writeMarkedUpFragmentToSynaptor(link, start, end, info);
+}
+bool RowBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+{
+    return QuorEditBox::writeToNoteStream(stream, info);
+}

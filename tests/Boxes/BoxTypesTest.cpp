@@ -1,0 +1,74 @@
+#include "Boxes/BoxMakers.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+class BoxTypesTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+
+    static std::string typeNamed(char const* name, BoxContext context)
+    {
+        BoxType const* const type = FindBoxType(name, context);
+        return type ? std::to_string(int(type->number)) : "";
+    }
+};
+
+TEST_F(BoxTypesTest, FindsTypesByNameAndContext)
+{
+    using enum BoxContext;
+    struct Case
+    {
+        char const* name;
+        BoxContext context;
+        char const* number;
+    };
+    constexpr Case cases[] = {
+        {"List", Typeset, ""},
+        {"List", Graphics2D, "82"},
+        {"List", Graphics3D, "90"},
+        {"List", Any, "82"},
+        {"RowBox", Typeset, "78"},
+        {"RowBox", Graphics2D, ""},
+        {"StyleBox", Typeset, "4"},
+        {"StyleBox", GraphicsRoot, "4"},
+        {"GraphicsBox", Typeset, "81"},
+        {"GraphicsBox", Graphics2D, ""},
+        {"GraphicsBox", GraphicsRoot, "81"},
+        {"SliderPaneBox", Typeset, "54"},
+        {"SliderPaneBox", Graphics2D, ""},
+        {"BoxData", Any, ""},
+        {"TextBox", Any, ""},
+        {"ErrorBox", Any, ""},
+        {"AxesBox", Any, ""},
+        {"BasicBox", Any, ""},
+        {"CuboidBox", Graphics3D, "93"},
+        {"Cell", Typeset, "43"},
+        {"Unknown", Any, ""},
+    };
+    for (Case const& each : cases)
+        EXPECT_EQ(typeNamed(each.name, each.context), each.number) << each.name << ' ' << int(each.context);
+}
+
+TEST_F(BoxTypesTest, GivesEachTypeItsOptions)
+{
+    for (BoxType const& type : BoxTypes) {
+        BoxMetaclass const* const holder = DefaultMetaclass(type.number);
+        ASSERT_NE(holder, nullptr) << type.name;
+        EXPECT_EQ(holder->shared()->typeNumber, int(type.number));
+        EXPECT_EQ(holder->shared()->optionCount(), OptionCountOf(type.number)) << type.name;
+        EXPECT_EQ(holder->optionsPresent(), 0u);
+    }
+    EXPECT_EQ(BoxOptionIndex(NMenuCommand(1118)), 0);
+    EXPECT_EQ(BoxOptionIndex(NMenuCommand(1754)), 4);
+    EXPECT_EQ(BoxOptionIndex(NMenuCommand::FontSize), -1);
+    EXPECT_TRUE(DefaultMetaclass(BoxTypeNumber::GridBox)->styleOption(BoxStyleOption::DefaultBaseStyle));
+    EXPECT_FALSE(DefaultMetaclass(BoxTypeNumber::RowBox)->styleOption(BoxStyleOption::BaseStyle));
+}
+
+}

@@ -1,0 +1,139 @@
+#include "Boxes/BoxStyles.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/InvalidRectList.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Options/GlobalStyles.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+constexpr GraphicPlacement Plot = {
+    .width = 1600, .ascent = 800, .plot = {0, 0, 100, 50}, .xScale = 10, .yScale = 5, .xMax = 10, .yMax = 10};
+
+GraphCoordinate coordinate(std::initializer_list<CoordinatePart> parts, double x, double y)
+{
+    GraphCoordinate point;
+    for (const CoordinatePart part : parts)
+        point.parts |= std::uint8_t(part);
+    double* const where = point.has(CoordinatePart::Scaled)   ? point.scaled
+                          : point.has(CoordinatePart::Offset) ? point.offset
+                                                              : point.plain;
+    where[0] = x;
+    where[1] = y;
+    return point;
+}
+
+void expectPoint(FloatPoint point, double x, double y)
+{
+    EXPECT_NEAR(point.x, x, 1e-9);
+    EXPECT_NEAR(point.y, y, 1e-9);
+}
+
+TEST(DrawingWorldTest, MapsEveryKindOfCoordinate)
+{
+    using enum CoordinatePart;
+    DrawingWorld world;
+    expectPoint(world.pointToScreen(coordinate({Plain}, 3, 4)), 3, 4);
+    world.pushGraphic(Plot);
+    expectPoint(world.pointToScreen(coordinate({Plain}, 0, 0)), 0, 50);
+    expectPoint(world.pointToScreen(coordinate({Plain}, 10, 10)), 100, 0);
+    expectPoint(world.pointToScreen(coordinate({Scaled}, 0.5, 0.5)), 50, 25);
+    expectPoint(world.pointToScreen(coordinate({Scaled, ImageScaled}, 1, 1)), 100, 0);
+    expectPoint(world.pointToScreen(coordinate({Offset}, 2, 3)), 2, 47);
+    expectPoint(world.plainEquivalent(coordinate({Scaled}, 0.5, 0.5)), 5, 5);
+    expectPoint(world.mixedPointToScreen(5, CoordinateKind::Plain, 1, CoordinateKind::ImageScaled), 50, 0);
+    EXPECT_EQ(world.userToScreen(10, 10), (NPoint{1600, 0}));
+    expectPoint(world.screenToUser({1600, 0}), 10, 10);
+
+    // Offsets keep their size in a plot that is drawn larger.
+    world.pushUserTransform({2, 0, 0, 2, 0, 0});
+    expectPoint(world.vectorToScreen(coordinate({Offset}, 2, 3)), 2, -3);
+    expectPoint(world.pointToScreen(coordinate({Plain}, 1, 1)), 20, 40);
+    world.popFrame();
+    world.popFrame();
+    EXPECT_TRUE(world.keepsPlaces());
+}
+
+TEST(InvalidRectListTest, HoldsTheAreaWithoutOverlaps)
+{
+    constexpr int size = 40;
+    std::mt19937 random(1);
+    InvalidRectList list;
+    bool expected[size][size] = {};
+    for (int round = 0; round < 400; ++round) {
+        const auto place = [&] { return FixCoord(random() % size); };
+        const NPoint a = {place(), place()}, b = {place(), place()};
+        const NRect rect = RectFromCorners(a, b);
+        const bool isAdded = random() % 3 != 0;
+        isAdded ? list.add(rect) : list.remove(rect);
+        for (int y = rect.top; y < rect.bottom; ++y)
+            std::fill(expected[y] + rect.left, expected[y] + rect.right, isAdded);
+        int held[size][size] = {};
+        list.forEach([&held](NRect const& each) {
+            for (int y = each.top; y < each.bottom; ++y)
+                for (int x = each.left; x < each.right; ++x)
+                    ++held[y][x];
+        });
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                ASSERT_EQ(held[y][x], int(expected[y][x])) << round;
+    }
+}
+
+TEST(InvalidRectListTest, JoinsAndWaits)
+{
+    const auto rects = [](InvalidRectList& list) {
+        std::vector<NRect> all;
+        list.forEach([&all](NRect const& each) { all.push_back(each); });
+        return all;
+    };
+    InvalidRectList list;
+    list.add({0, 0, 10, 10});
+    list.add({10, 0, 20, 10});
+    EXPECT_EQ(rects(list).size(), 2u);
+    list.clear();
+    list.add({0, 0, 10, 10});
+    list.add({5, 0, 20, 10});
+    EXPECT_EQ(rects(list), (std::vector<NRect>{{0, 0, 20, 10}}));
+    int seen = 0;
+    list.forEach([&](NRect const& each) {
+        list.remove(each);
+        list.add({100, 100, 110, 110});
+        ++seen;
+    });
+    EXPECT_EQ(seen, 1);
+    EXPECT_EQ(rects(list), (std::vector<NRect>{{100, 100, 110, 110}}));
+}
+
+TEST(BoxAlignmentTest, PutsPointsOfBoxesOnPointsOfText)
+{
+    test::loadBoxes();
+    sCellStyle* const style = GetBaseCellStyle();
+    const FixCoord axis = GetNoteFontMetrics(style->font).axisOffset;
+    struct Case
+    {
+        double position, reference;
+        FixCoord ascent;
+    };
+    const Case cases[] = {
+        {BoxAlignment::Bottom, BoxAlignment::Baseline, 100},
+        {BoxAlignment::Top, BoxAlignment::Baseline, 0},
+        {BoxAlignment::Baseline, BoxAlignment::Baseline, 70},
+        {BoxAlignment::Axis, BoxAlignment::Axis, 50 + 2 * axis},
+        {BoxAlignment::Automatic, BoxAlignment::Axis, 50 + axis},
+        {BoxAlignment::Center, BoxAlignment::Baseline, 50},
+        {0.5, 0, 50 - GetNoteFontDescent(style->font)},
+    };
+    for (Case const& each : cases) {
+        FixCoord ascent = 70, descent = 30;
+        ComputeBoxAlignment(style, {each.position, each.reference}, ascent, descent);
+        EXPECT_EQ(ascent, each.ascent) << each.position;
+        EXPECT_EQ(ascent + descent, 100);
+    }
+}
+
+}
