@@ -85,7 +85,7 @@ void RowBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
 {
     QuorEditBox::writeMarkedUpFragmentToSynaptor(link, start, end, info);
 }
-bool RowBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo& info) const
+bool RowBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
     return QuorEditBox::writeToNoteStream(stream, info);
 }
