@@ -219,7 +219,8 @@ public:
     void takeMetrics(Box const& other) { setMetrics(other.width, other.ascent, other.descent); }
     // Whether it adds nothing around its child.
     virtual bool sameExtentAsChild() const { return false; }
-    virtual void pushTransform(DrawingWorld&) const {}
+    // Adds the frame of what is in the box, whose origin is given in the coordinates around it.
+    virtual void pushTransform(DrawingWorld&, NPoint /*origin*/) const {}
     virtual Box const* boxAtPoint(NPoint point) const;
     // The child nearest to the point, and where it stands; -1 without children.
     virtual int closestChild(NPoint point, ChildOffsets& place) const;

@@ -1,6 +1,8 @@
 #include "Boxes/BoxTree.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/DrawingWorld.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
 
@@ -216,6 +218,33 @@ NPoint PointOffsetInAncestor(Box const* box, Box const* ancestor)
         offset = box->parent->pointFromChild(index, offset);
     }
     return offset;
+}
+
+NPoint BoxComputeRootOffset(Box const* box, DrawingWorld& world)
+{
+    std::vector<Box const*> around;
+    for (Box const* each = box->parent; each; each = each->parent)
+        around.push_back(each);
+    for (std::size_t i = around.size(); i-- > 0;)
+        around[i]->pushTransform(world, PointOffsetInAncestor(around[i]));
+    return PointOffsetInAncestor(box);
+}
+
+Transform2D BoxRootTransform(Box const* box)
+{
+    DrawingWorld world;
+    Box const* const child = box->child(0);
+    BoxComputeRootOffset(child ? child : box, world);
+    return world.frame().device;
+}
+
+bool BoxContainsInlineCell(Box* box, cellRecord* cell)
+{
+    CellServices const& services = GetCellServices();
+    for (; cell && services.isInline(cell); cell = services.parentCell(cell))
+        if (BoxIsDescendantOf(services.boxOfInlineCell(cell), box))
+            return true;
+    return false;
 }
 
 BoxContext ResolvedContext(Box const* box)

@@ -2,8 +2,11 @@
 #pragma once
 
 #include "Boxes/Box.h"
+#include "Foundation/Transform2D.h"
 
 #include <bitset>
+
+struct cellRecord;
 
 using BoxTypeSet = std::bitset<BoxTypeCount>;
 
@@ -47,6 +50,14 @@ Box* BoxShownContent(Box* box);
 // Relative to the ancestor, or to the root without one; 0 when some parent does not know its child.
 int ncharOffsetInAncestor(Box const* box, Box const* ancestor = nullptr);
 NPoint PointOffsetInAncestor(Box const* box, Box const* ancestor = nullptr);
+
+// Where the box stands in the root's coordinates. The world gets the frames of everything around it.
+NPoint BoxComputeRootOffset(Box const* box, DrawingWorld& world);
+// From the coordinates of what the box holds to those of the root.
+Transform2D BoxRootTransform(Box const* box);
+
+// Whether it is shown by a box of this tree, directly or through others.
+bool BoxContainsInlineCell(Box* box, cellRecord* cell);
 
 // The context that applies inside the box.
 BoxContext ResolvedContext(Box const* box);

@@ -1,0 +1,124 @@
+#include "Boxes/BoxSearch.h"
+
+#include "Boxes/BoxTree.h"
+#include "Editing/Selection.h"
+
+namespace {
+
+class SpanningSearch
+{
+public:
+    SpanningSearch(int left, int right, bool allowsCharacters)
+        : found{nullptr, left, right}, allowsCharacters(allowsCharacters)
+    {}
+
+    bool visit(Box const& box, int position)
+    {
+        const int end = position + box.nChars;
+        if (found.left >= end || found.right > end)
+            return false;
+        const bool isExact = found.left == position && found.right == end;
+        if (isExact && box.is(BoxTypeNumber::CharBox) && !allowsCharacters)
+            return false;
+        if (!isExact) {
+            if (!box.is(BoxFlag::Leaf) && box.find(position, true, [this](Box const& child, int place, bool) {
+                    return visit(child, place);
+                }))
+                return true;
+            if (found.left < position)
+                return false;
+        }
+        found = {&box, position, end};
+        return true;
+    }
+
+    FoundBox found;
+
+private:
+    bool const allowsCharacters;
+};
+
+}
+
+FoundBox FindSpanningBox(Box const& root, int left, int right, bool allowsCharacters)
+{
+    SpanningSearch search(left, right, allowsCharacters);
+    search.visit(root, 0);
+    return search.found;
+}
+
+Box const* BoxBeforePosition(Box const& root, int position)
+{
+    const FoundBox found = FindSpanningBox(root, position - 1, position, true);
+    return position > 0 && found.right <= position ? found.box : nullptr;
+}
+
+Box const* BoxAfterPosition(Box const& root, int position)
+{
+    const FoundBox found = FindSpanningBox(root, position, position + 1, true);
+    return found.left >= position ? found.box : nullptr;
+}
+
+Box* SelectedBoxForRange(Box& root, int left, int right)
+{
+    Selection selection(&root, nullptr);
+    selection.segments.set(left, right);
+    return selection.computeSelectedBox();
+}
+
+FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& accepts)
+{
+    // From the box that holds the range outwards.
+    const FoundBox inner = FindSpanningBox(root, left, right);
+    for (Box const* box = inner.box; box; box = box == &root ? nullptr : box->parent) {
+        if (box->is(BoxFlag::Admin) || !accepts(*box))
+            continue;
+        const int start = ncharOffsetInAncestor(box, &root);
+        return {box, start, start + box->nChars};
+    }
+    return {};
+}
+
+FoundBox FindBoxFromEdge(Box const& root, int left, int right, bool isForward,
+                         std::function<BoxAnswer(Box const& box)> const& judge)
+{
+    FoundBox found;
+    const Box::FindPredicate visit = [&](Box const& box, int position, bool) {
+        const int start = isForward ? position : position - box.nChars;
+        const int end = start + box.nChars;
+        if (isForward ? end <= left : start >= right)
+            return false;
+        if (isForward ? start >= right : end < left)
+            return true;
+        const bool isInRange = isForward ? start >= left : end <= right;
+        const BoxAnswer answer = isInRange ? judge(box) : BoxAnswer::LookInside;
+        if (answer == BoxAnswer::Take)
+            found = {&box, start, end};
+        else if (answer == BoxAnswer::LookInside && !box.is(BoxFlag::Leaf))
+            box.find(position, isForward, visit);
+        return bool(found);
+    };
+    visit(root, isForward ? 0 : root.nChars, isForward);
+    return found;
+}
+
+FoundBox FindAdjacentBox(Box const& root, int left, int right, bool isBefore, BoxTest const& accepts)
+{
+    FoundBox found;
+    const Box::FindPredicate visit = [&](Box const& box, int position, bool) {
+        const int end = position + box.nChars;
+        if (isBefore ? end < left : end <= right)
+            return false;
+        const bool touches = isBefore ? end == left : position == right;
+        if (touches && accepts(box)) {
+            found = {&box, position, end};
+            return true;
+        }
+        // Whatever lies there lies in this one.
+        if (!box.is(BoxFlag::Leaf))
+            box.find(position, true, visit);
+        return true;
+    };
+    visit(root, 0, true);
+    return found;
+}

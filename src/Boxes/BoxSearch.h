@@ -1,0 +1,40 @@
+// Finding boxes by their place in the sequence of characters. Ranges are counted from the root's first
+// character.
+#pragma once
+
+#include "Boxes/Box.h"
+
+struct FoundBox
+{
+    Box const* box = nullptr;
+    int left = 0, right = 0; // its range
+
+    explicit operator bool() const { return box != nullptr; }
+};
+
+// The smallest box that holds the range. With `allowsCharacters` the structural characters of boxes count as
+// boxes too (StructureToken).
+FoundBox FindSpanningBox(Box const& root, int left, int right, bool allowsCharacters = false);
+// The innermost one that covers the character before or behind a position; null when there is none.
+Box const* BoxBeforePosition(Box const& root, int position);
+Box const* BoxAfterPosition(Box const& root, int position);
+// The box that a selection of the range selects.
+Box* SelectedBoxForRange(Box& root, int left, int right);
+
+using BoxTest = std::function<bool(Box const& box)>;
+
+// The innermost box around the range that passes the test. Administrative wrappers are passed over.
+FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& accepts);
+
+enum class BoxAnswer
+{
+    Skip,
+    LookInside,
+    Take
+};
+// From one end of the range to the other: the first box that is taken.
+FoundBox FindBoxFromEdge(Box const& root, int left, int right, bool isForward,
+                         std::function<BoxAnswer(Box const& box)> const& judge);
+
+// The box that ends where the range begins, or begins where it ends, and passes the test.
+FoundBox FindAdjacentBox(Box const& root, int left, int right, bool isBefore, BoxTest const& accepts);
