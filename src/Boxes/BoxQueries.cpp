@@ -3,6 +3,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"
@@ -88,6 +89,17 @@ int BoxPrecedence(Box const* box)
     default:
         return content->getLexInfo()->precedence;
     }
+}
+
+void ParenthesizeBoxIfNeeded(BoxSlot& slot, int requiredPrecedence, sCellStyle* style)
+{
+    if (requiredPrecedence <= BoxPrecedence(slot.get()))
+        return;
+    Box* const parent = slot->parent;
+    BoxSlot parts[] = {BasicBox::create(u'(', OpenParenLexInfo, style), std::move(slot),
+                       BasicBox::create(u')', CloseParenLexInfo, style)};
+    slot = CreateBox(BoxTypeNumber::RowBox, parts, {}, style);
+    slot->parent = parent;
 }
 
 FixCoord BoxItalicCorrection(Box const* box)
