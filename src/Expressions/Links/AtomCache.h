@@ -36,7 +36,7 @@ public:
 
 private:
     static constexpr std::size_t longest = 16;
-    static constexpr int indexShift = 56;
+    static constexpr int indexShift = 54;
     static constexpr int worthwhile = 64; // texts, before there is a cache
 
     struct Key

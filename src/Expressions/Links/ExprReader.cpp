@@ -30,8 +30,9 @@ ExprReader::ExprReader(SYLink* link, SubExpressionConstructor* constructor)
 
 ExprReader::~ExprReader()
 {
+    settleParts();
     while (partCount > 0)
-        functions.finish(parts[--partCount]);
+        ReleaseExpr(parts[--partCount].expression);
 }
 
 // Leaves the function that was just opened to the constructor, if it takes it.
@@ -116,13 +117,26 @@ inline void ExprReader::finishFunctions()
         finishFunction();
 }
 
+void ExprReader::settleParts()
+{
+    functions.enterWaiting();
+    for (; firstWaiting < partCount; ++firstWaiting)
+        FunctionBatch::settle(parts[firstWaiting]);
+}
+
 void ExprReader::finishFunction()
 {
     Frame const& finished = *frame;
     frame = &frames[--depth];
     if (finished.elements != Elements::Numbers) [[likely]] {
-        const Part function = functions.add({&parts[finished.firstPart], partCount - finished.firstPart});
+        const std::span ownParts(&parts[finished.firstPart], partCount - finished.firstPart);
+        Part function;
+        if (!functions.add(ownParts, function)) [[unlikely]] {
+            settleParts();
+            function = FunctionBatch::addSettled(ownParts);
+        }
         partCount = finished.firstPart;
+        firstWaiting = std::min(firstWaiting, partCount);
         place(function);
         return;
     }
@@ -258,7 +272,8 @@ ExprRef ExprReader::read()
         if (!isDone() && !readToken())
             return nullptr;
     }
-    return functions.finish(parts[--partCount]);
+    settleParts();
+    return ExprRef::adopt(parts[--partCount].expression);
 }
 
 bool ExprReader::readToken()

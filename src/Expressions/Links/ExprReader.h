@@ -61,6 +61,7 @@ private:
     void push(Part part);
     void finishFunctions();
     void finishFunction();
+    void settleParts();
 
     bool takesNumber(PackedElement type);
     void addArray(SYPackedArray const& array);
@@ -76,6 +77,7 @@ private:
     Frame* frame;            // the innermost, frames[depth]
     std::vector<Part> parts; // room for them
     std::size_t partCount = 0;
+    std::size_t firstWaiting = 0; // no function in front of it waits in the batch
     FunctionBatch functions;
     AtomCache atoms;
     std::vector<double> reals;

@@ -22,8 +22,6 @@ public:
     }
     std::uint32_t hash() const { return hashValue; }
     int levels() const { return depth; }
-    bool hasReferences() const { return referenceCount != 0; }
-    void forgetReferences() const { referenceCount = 0; }
     bool hasFlag(std::uint8_t flag) const { return exprIsFunction() && (detail & flag) != 0; }
 
 protected:

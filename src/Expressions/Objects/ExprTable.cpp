@@ -235,24 +235,6 @@ ExprRef ExprTable::real(double value)
         [&] { return make<MachineRealExpr>(sizeof(MachineRealExpr), hash, value); });
 }
 
-ExprObject const* ExprTable::findOrEnter(FunctionExpr const* function)
-{
-    const auto parts = function->parts();
-    const auto equals = [=](ExprObject const* other) {
-        if (other->exprKind != function->exprKind || other->number != function->number)
-            return false;
-        ExprObject const* const* otherPart = AsFunction(other)->parts().data();
-        for (ExprObject const* part : parts)
-            if (part != *otherPart++)
-                return false;
-        return true;
-    };
-    if (ExprObject const* const known = find(function->hashValue, equals))
-        return known;
-    insert(function);
-    return nullptr;
-}
-
 ExprRef ExprTable::function(ExprKind kind, std::span<ExprObject const* const> parts)
 {
     FunctionHash hash(parts.size());
@@ -268,18 +250,32 @@ ExprRef ExprTable::function(ExprKind kind, std::span<ExprObject const* const> pa
         std::ranges::for_each(parts, ReleaseExpr);
         return Symbol::Failed;
     }
+    return function(kind, {hash.value(kind), std::uint16_t(depth + 1), flags}, parts);
+}
+
+ExprRef ExprTable::function(ExprKind kind, FunctionTraits const& traits,
+                            std::span<ExprObject const* const> parts)
+{
     const int argumentCount = int(parts.size()) - 1;
+    const auto equals = [=](ExprObject const* other) {
+        if (other->exprKind != kind || other->number != argumentCount)
+            return false;
+        ExprObject const* const* otherPart = AsFunction(other)->parts().data();
+        for (ExprObject const* part : parts)
+            if (part != *otherPart++)
+                return false;
+        return true;
+    };
+    if (ExprObject const* const known = find(traits.hash, equals)) {
+        ExprRef shared = known;
+        std::ranges::for_each(parts, ReleaseExpr);
+        return shared;
+    }
     void* const place = FEAllocN(FunctionExpr::sizeFor(argumentCount));
     std::ranges::copy(parts, FunctionExpr::partsAt(place));
-    const FunctionTraits traits{hash.value(kind), std::uint16_t(depth + 1), flags};
     FunctionExpr const* const made = ::new (place) FunctionExpr(kind, traits, argumentCount);
-    ExprObject const* const known = findOrEnter(made);
-    if (!known)
-        return ExprRef::adopt(made);
-    ExprRef shared = known;
-    FEFreeN(place, FunctionExpr::sizeFor(argumentCount));
-    std::ranges::for_each(parts, ReleaseExpr);
-    return shared;
+    insert(made);
+    return ExprRef::adopt(made);
 }
 
 ExprRef ExprTable::packedArray(PackedElement type, std::span<int const> dimensions, void const* data)

@@ -28,13 +28,12 @@ public:
     static ExprRef real(double value);
     // Takes over the references in `parts`, whose first is the head.
     static ExprRef function(ExprKind kind, std::span<ExprObject const* const> parts);
+    static ExprRef function(ExprKind kind, FunctionTraits const& traits,
+                            std::span<ExprObject const* const> parts);
     static ExprRef packedArray(PackedElement type, std::span<int const> dimensions, void const* data);
 
     static void remove(ExprObject const* expression);
 
-    // The function that equals this one and stands in the table; null when there is none, and this one stands
-    // there from now on.
-    static ExprObject const* findOrEnter(FunctionExpr const* function);
     // An expression with this hash will be asked for soon: the second step looks at what the first one
     // fetched.
     static void prefetchPlace(std::uint32_t hash) { __builtin_prefetch(lineOf(hash)); }

@@ -1,15 +1,28 @@
 // Functions on their way into the table, for readers that make many. To look one up means to wait for memory,
 // so they are gathered until there are enough of them; then, while one is entered, the places that the table
-// has for the next ones are fetched, and the expressions that stand there already.
+// has for the next ones are fetched, and the expressions that stand there already. Only those that are new
+// become objects.
 #pragma once
 
 #include "Expressions/Objects/ExprTable.h"
 
+#include <memory>
+
 class FunctionBatch
 {
+    // A function that is not entered yet. Its parts follow.
+    struct Waiting
+    {
+        ExprObject const* entered; // the object, once there is one
+        FunctionTraits traits;
+        int partCount;
+
+        ExprObject const** parts() { return reinterpret_cast<ExprObject const**>(this + 1); }
+    };
+
 public:
-    // An expression with a reference, perhaps one that is not in the table yet, and what a function around it
-    // needs to know of it. Two words, which move in registers.
+    // An expression with a reference, perhaps one that waits, and what a function around it needs to know of
+    // it. Two words, which move in registers.
     class Part
     {
     public:
@@ -35,25 +48,34 @@ public:
     // Takes the reference over.
     static Part partOf(ExprRef expression);
 
-    FunctionBatch() = default;
+    FunctionBatch();
     FunctionBatch(FunctionBatch const&) = delete;
     FunctionBatch& operator=(FunctionBatch const&) = delete;
 
-    // The function of these parts, whose first is the head. Takes over their references.
-    Part add(std::span<Part const> parts);
-    // Enters all that waits, and gives the part's reference to the caller. Every part must come back this
-    // way, or become part of a function.
-    ExprRef finish(Part const& part);
+    // The function of these parts, whose first is the head. Takes over their references. False when it cannot
+    // wait here: then its owner enters all that waits, settles every part that it still holds, and makes the
+    // function by `addSettled`.
+    bool add(std::span<Part const> parts, Part& function);
+    void enterWaiting();
+    static void settle(Part& part) { part.expression = resolved(part.expression); }
+    static Part addSettled(std::span<Part const> parts);
 
 private:
-    static constexpr std::size_t mostWaiting = 1024;
+    static constexpr std::size_t mostWaiting = 1024, roomSize = 64 * 1024;
 
-    Part addRare(std::span<Part const> parts);
-    void enterWaiting();
-    // An equal function was there already: what waited for it finds the way through this one.
-    static void replace(FunctionExpr const* function, ExprObject const* known);
-    static ExprObject const* resolved(ExprObject const* part);
+    static std::size_t sizeFor(std::size_t partCount)
+    {
+        return sizeof(Waiting) + partCount * sizeof(ExprObject const*);
+    }
+    // Addresses of those that wait are odd.
+    static ExprObject const* resolved(ExprObject const* part)
+    {
+        const auto address = reinterpret_cast<std::uintptr_t>(part);
+        return address & 1 ? reinterpret_cast<Waiting const*>(address - 1)->entered : part;
+    }
 
-    FunctionExpr const* waiting[mostWaiting];
-    std::size_t waitingCount = 0;
+    std::unique_ptr<char[]> room;
+    char* end;
+    std::size_t count = 0;
+    Waiting* waiting[mostWaiting];
 };
