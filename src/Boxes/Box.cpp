@@ -6,7 +6,9 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/Writing/BoxWriters.h"
 #include "Foundation/Assertions.h"
+#include "Synaptor/Synaptor.h"
 
 #include <algorithm>
 #include <vector>
@@ -236,7 +238,14 @@ std::u16string_view Box::characters() const
 
 void Box::writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
+    const bool isNumbered = info.withObjectNumbers && has(BoxMark::HasObjectNumber);
+    if (isNumbered)
+        SYPutFunction(link, "TagBox", 2);
     rawWriteToSynaptor(link, info);
+    if (isNumbered) {
+        SYPutFunction(link, "DebugTag", 1);
+        SYPutInteger(link, GetCellServices().objectNumber({}, *this));
+    }
 }
 
 bool Box::hasErrors() const

@@ -222,27 +222,3 @@ bool LeafBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
     }
     return flattenTreeFunc(position, data);
 }
-
-void LeafBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
-{
-    const std::u16string_view text = getLexInfo()->implicit ? std::u16string_view() : characters();
-    SYPutUnicodeString(link, text.data(), int(text.size()));
-}
-
-void LeafBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                              BoxToSynaptorInfo const&) const
-{
-    const std::u16string_view text = characters();
-    const std::size_t from = std::size_t(std::clamp(start, 0, int(text.size())));
-    const std::size_t to = std::size_t(std::clamp(end, int(from), int(text.size())));
-    SYPutUnicodeString(link, text.data() + from, int(to - from));
-}
-
-bool LeafBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
-{
-    if (info.mode <= BoxTextMode::ExpressionOrFragment)
-        WriteQuotedUnicodeToNoteStream(stream, characters());
-    else
-        WriteUnicodeToNoteStream(stream, characters());
-    return getLexInfo()->type() == eOperand;
-}

@@ -6,7 +6,6 @@
 #include "Boxes/Tokens/CodeStructure.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Tokens/TextBox.h"
-#include "Boxes/Writing/BoxWriters.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/TextToBoxes.h"
@@ -74,18 +73,4 @@ BoxSlot BoxSplitLeft(BoxSlot, int, LineDEQueue&, BoxSlot replacement, SplitInfo 
 BoxSlot BoxSplitRight(BoxSlot, int, LineDEQueue&, BoxSlot replacement, bool, bool, SplitInfo const&)
 {
     return replacement;
-}
-
-void RowBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
-{
-    QuorEditBox::rawWriteToSynaptor(link, info);
-}
-void RowBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
-                                             BoxToSynaptorInfo const& info) const
-{
-    QuorEditBox::writeMarkedUpFragmentToSynaptor(link, start, end, info);
-}
-bool RowBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
-{
-    return QuorEditBox::writeToNoteStream(stream, info);
 }

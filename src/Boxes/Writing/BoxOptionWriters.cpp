@@ -37,7 +37,9 @@ int CountOptionsToWrite(Box const& box)
     if (!box.metaclass())
         return 0;
     ExprObject const* const refused = refusedRules(box);
-    return optionRules(box).getSize() + (refused ? refused->length() : 0);
+    const NMenuCommand argument = box.type().argumentOption;
+    const bool hasArgument = argument != NMenuCommand::None && box.metaclass()->hasOption(argument);
+    return std::popcount(box.metaclass()->optionsPresent()) - hasArgument + (refused ? refused->length() : 0);
 }
 
 void PutBoxOptions(Box const& box, SYLink* link)
@@ -52,46 +54,12 @@ void PutBoxOptions(Box const& box, SYLink* link)
 
 void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
 {
-    const NoteCommandDataArray rules = optionRules(box);
-    ExprObject const* const refused = refusedRules(box);
-    if (!refused && rules.getSize() == 0)
-        return;
-    bool unicodeCharacters = false, wideInput = false;
-    GetNoteStreamCharWidths(stream, &unicodeCharacters, &wideInput);
-    SetNoteStreamCharWidths(stream, false, false);
-    const int depth = GetNoteStreamStringDepth(stream);
-    SetNoteStreamIndent(stream, true, std::bit_width(unsigned(std::max(info.optionLevel, 1))) - 1);
-    for (int i = 1; refused && i <= refused->length(); ++i) {
-        WriteStringToNoteStream(stream, ",\n");
-        FullFormToNoteStream(refused->part(i), stream, info.precedence);
-    }
+    if (ExprObject const* const refused = refusedRules(box))
+        for (int i = 1; i <= refused->length(); ++i) {
+            WriteStringToNoteStream(stream, ",\n");
+            FullFormToNoteStream(refused->part(i), stream, info.precedence);
+        }
     bool needComma = true;
-    for (NoteCommandData const& rule : rules)
+    for (NoteCommandData const& rule : optionRules(box))
         WriteNoteCommandData(rule, {stream, nullptr}, needComma, RuleName::OfBox);
-    SetNoteStreamIndent(stream, false, depth);
-    SetNoteStreamCharWidths(stream, unicodeCharacters, wideInput);
-}
-
-bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
-{
-    if (!info.noNewline)
-        WriteStringToNoteStream(stream, "\n");
-    AdvanceNoteStreamPosition(stream, 1);
-    WriteStringToNoteStream(stream, box.type().name);
-    WriteStringToNoteStream(stream, "[");
-    bool isFirst = true;
-    for (BoxSlot const& child : box.children()) {
-        if (!child)
-            continue;
-        if (!isFirst)
-            WriteStringToNoteStream(stream, ", ");
-        isFirst = false;
-        child->writeToNoteStream(stream, info);
-    }
-    WriteBoxOptions(box, stream, info);
-    const bool brokeLines = SetNoteStreamLineBreakMode(stream, false);
-    WriteStringToNoteStream(stream, "]");
-    SetNoteStreamLineBreakMode(stream, brokeLines);
-    AdvanceNoteStreamPosition(stream, -1);
-    return false;
 }

@@ -1,5 +1,5 @@
 // Writing boxes: as expressions to a link, and as text to a stream. Each box writes itself; what their ways
-// have in common stands here.
+// have in common stands here, what only text needs in Boxes/Writing/BoxText.h.
 #pragma once
 
 #include "Boxes/Box.h"
@@ -27,14 +27,26 @@ enum class BoxTextMode : std::uint8_t
 struct BoxToNoteStreamInfo
 {
     BoxTextMode mode = BoxTextMode::Expression;
-    BoxTextMode entryMode = BoxTextMode::Expression; // the caller's
-    std::int16_t precedence = 0;                     // of the text around; 1000 inside brackets
-    bool unlimitedWidth = false;                     // brackets switch line breaks off, not their escapes
-    int optionLevel = 1; // options stand as many strings deep as its logarithm says
-    int escapeDepth = 1; // marks get one backslash less than this
-    bool noNewline = false;
-    bool endsInOperand = false; // what is written next must be kept apart from it
+    std::int16_t precedence = 0; // of the text around; 1000 inside brackets
+    bool followsOperand = false; // from which an operand must be kept apart
+    bool unlimitedWidth = false; // brackets switch line breaks off, not their escapes
+    // Expressions go on in the line, and spaced and input text keep all structure as fragments.
+    bool keepsStructure = false;
+
+    bool isExpression() const { return mode <= BoxTextMode::ExpressionOrFragment; }
+    bool isPlainText() const { return mode >= BoxTextMode::PlainText; }
+    bool isLinearSyntax() const { return !isExpression() && !isPlainText(); }
+    // Fractions, scripts and roots are written as people type them.
+    bool isReadable() const
+    {
+        return mode == BoxTextMode::PlainText || mode == BoxTextMode::RichText ||
+               (isPlainText() && !keepsStructure);
+    }
 };
+
+// The characters from `start` to `end` of a token, as a string.
+void SYPutTokenRange(std::u16string_view characters, LexicalInfo const* lexInfo, int start, int end,
+                     SYLink* link);
 
 // Option rules.
 

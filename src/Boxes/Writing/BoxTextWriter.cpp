@@ -1,0 +1,215 @@
+// Boxes as text: expressions, fragments of linear syntax in strings and plain text, and what plain text shows
+// in the place of a box.
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LexicalInfo.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Options/EvaluationContext.h"
+
+#include <string_view>
+
+namespace {
+
+using namespace std::string_view_literals;
+
+constexpr std::int16_t InBrackets = 1000;
+
+// name[child, …, option -> value, …]
+void writeExpression(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& childInfo,
+                     BoxToNoteStreamInfo const& info)
+{
+    WriteStringToNoteStream(stream, box.type().name);
+    WriteStringToNoteStream(stream, "[");
+    bool isFirst = true;
+    for (BoxSlot const& child : box.children()) {
+        if (!child)
+            continue;
+        if (!isFirst)
+            WriteStringToNoteStream(stream, ", ");
+        isFirst = false;
+        child->writeToNoteStream(stream, childInfo);
+    }
+    WriteBoxOptions(box, stream, childInfo);
+    WriteClosingText(stream, info, "]");
+}
+
+// The record for what stands in the expression: its texts are strings.
+BoxToNoteStreamInfo expressionInfo(BoxToNoteStreamInfo info)
+{
+    info.mode = BoxTextMode::Expression;
+    info.precedence = 0;
+    info.followsOperand = false;
+    return info;
+}
+
+void writeInLinearSyntax(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+{
+    const bool isFull = BoxNeedsFullForm(box);
+    BoxToNoteStreamInfo inner = isFull ? expressionInfo(info) : info;
+    inner.keepsStructure = true;
+    if (!isFull)
+        inner.precedence = InBrackets;
+    inner.followsOperand = false;
+    // Between brackets an expression is expected anyway.
+    if (info.precedence >= InBrackets) {
+        writeExpression(box, stream, inner, info);
+        return;
+    }
+    const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
+    WriteEscapedChar(stream, RawBox);
+    writeExpression(box, stream, inner, info);
+}
+
+// In plain text a box that text cannot show is a fragment.
+void writeFragment(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+{
+    BoxToNoteStreamInfo inner = expressionInfo(info);
+    inner.keepsStructure = true;
+    const bool hasParentheses = NeedsRowParentheses(box, info);
+    if (hasParentheses)
+        WriteStringToNoteStream(stream, "(");
+    WriteEscapedChar(stream, RawInterpret);
+    {
+        const LinearGroup group(stream, info, true);
+        WriteEscapedChar(stream, RawBox);
+        writeExpression(box, stream, inner, info);
+    }
+    if (hasParentheses)
+        WriteStringToNoteStream(stream, ")");
+}
+
+// Input text: what the kernel makes of the box, when it knows. Anything but a held expression is no answer.
+bool writeMeaning(Box const& box, sNoteStream* stream)
+{
+    const ExprRef call =
+        MakeFunctionExpr("MakeExpression", ReadExprThroughLoopback(box), Symbol::StandardForm);
+    EvaluationContext context(const_cast<Box*>(&box));
+    const ExprRef meaning = EvaluateFullFormForOption(context, call.get());
+    if (!meaning || !meaning->isCallOf("HoldComplete", 1))
+        return false;
+    meaning->part(1)->writeText(stream);
+    return true;
+}
+
+// A control shows its content where it has any.
+bool writeControl(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+{
+    if (info.mode == BoxTextMode::InputText)
+        return writeMeaning(box, stream);
+    Box const* const content = box.is(BoxFlag::ControlWithoutText) ? nullptr : box.child(0);
+    if (info.mode != BoxTextMode::PlainText || !content)
+        return false;
+    content->writeToNoteStream(stream, info);
+    return true;
+}
+
+// What stands for a box that only adds to its content.
+Box const* textOf(Box const& box, BoxToNoteStreamInfo const& info)
+{
+    const bool isTransparent = box.is(BoxFlag::TextOfChild) || box.is(BoxFlag::RestyledChild);
+    return info.isReadable() && isTransparent ? box.child(0) : nullptr;
+}
+
+// The root of a cell and its line breaks do not belong to the fragment; its form does.
+Box const* fragmentContent(Box const* box, std::string_view& form)
+{
+    while (box->is(BoxTypeNumber::BoxDataBox) || box->is(BoxTypeNumber::LineWrapBox)) {
+        if (box->is(BoxTypeNumber::BoxDataBox))
+            form = static_cast<BoxDataBox const*>(box)->formatType();
+        if (!box->child(0))
+            break;
+        box = box->child(0);
+    }
+    return box;
+}
+
+void writeWholeFragment(Box const& box, std::string_view form, sNoteStream* stream, BoxToNoteStreamInfo info)
+{
+    if (info.mode != BoxTextMode::GroupedLinearSyntax)
+        WriteEscapedChar(stream, RawInterpret);
+    const LinearGroup group(stream, info, true);
+    const bool hasForm = form != "StandardForm"sv;
+    const bool isExpression = info.isExpression() && BoxNeedsFullForm(box);
+    if (info.isExpression())
+        info.mode = BoxTextMode::LinearSyntax;
+    if (isExpression) {
+        info = expressionInfo(info);
+        info.keepsStructure = true;
+        WriteEscapedChar(stream, RawBox);
+        if (hasForm)
+            WriteStringToNoteStream(stream, "FormBox[");
+    } else if (hasForm) {
+        WriteStringToNoteStream(stream, form);
+        WriteEscapedChar(stream, RawForm);
+        info.precedence = std::int16_t(BoxTypePrecedence(BoxTypeNumber::FormBox));
+    }
+    box.writeToNoteStream(stream, info);
+    if (isExpression && hasForm) {
+        WriteStringToNoteStream(stream, ", ");
+        WriteStringToNoteStream(stream, form);
+        WriteClosingText(stream, info, "]");
+    }
+}
+
+// Restores the width of a stream's lines.
+class UnlimitedLines
+{
+public:
+    UnlimitedLines(sNoteStream* stream, bool isUnlimited)
+        : stream(stream), width(GetNoteStreamLineWidth(stream))
+    {
+        if (isUnlimited)
+            SetNoteStreamLineWidth(stream, -1);
+    }
+    ~UnlimitedLines() { SetNoteStreamLineWidth(stream, width); }
+    UnlimitedLines(UnlimitedLines const&) = delete;
+    UnlimitedLines& operator=(UnlimitedLines const&) = delete;
+
+private:
+    sNoteStream* const stream;
+    int const width;
+};
+
+}
+
+bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+{
+    if (info.isPlainText()) {
+        if (box.is(BoxFlag::Control) && writeControl(box, stream, info))
+            return false;
+        if (Box const* const text = textOf(box, info))
+            return text->writeToNoteStream(stream, info);
+        writeFragment(box, stream, info);
+        return false;
+    }
+    if (info.isLinearSyntax()) {
+        writeInLinearSyntax(box, stream, info);
+        return false;
+    }
+    if (!info.keepsStructure)
+        WriteStringToNoteStream(stream, "\n");
+    AdvanceNoteStreamPosition(stream, 1);
+    writeExpression(box, stream, expressionInfo(info), info);
+    AdvanceNoteStreamPosition(stream, -1);
+    return false;
+}
+
+void WriteBoxAsLinearSyntax(Box const* box, BoxTextMode mode, sNoteStream* stream, bool unlimitedWidth)
+{
+    if (!box)
+        return;
+    BoxToNoteStreamInfo info;
+    info.mode = mode;
+    info.unlimitedWidth = unlimitedWidth;
+    std::string_view form = "StandardForm";
+    box = fragmentContent(box, form);
+    if (info.isLinearSyntax() || mode == BoxTextMode::ExpressionOrFragment) {
+        const UnlimitedLines lines(stream, unlimitedWidth);
+        writeWholeFragment(*box, form, stream, info);
+    } else {
+        box->writeToNoteStream(stream, info);
+    }
+}

@@ -1,0 +1,298 @@
+// Rows as expressions and as text. What the parser put in between operands is not written: whoever reads the
+// row puts it in again.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Editing/Syntax/Parse.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Synaptor/Synaptor.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+namespace {
+
+constexpr std::int16_t InBrackets = 1000;
+// Around a row that is one token, so that it is one when it is read again.
+constexpr char const* TokenWrapper = "StyleBox";
+
+bool isImplicitToken(Box const& box)
+{
+    return box.getLexInfo()->implicit && StripWrapperBoxes(&box)->is(BoxFlag::AlmostBasic);
+}
+
+bool isType(Box const& box, std::initializer_list<BoxTypeNumber> types)
+{
+    return std::ranges::find(types, StripWrapperBoxes(&box)->typeNumber()) != types.end();
+}
+
+bool isNumber(Box const& box)
+{
+    LexicalInfo const* const lexInfo = box.getLexInfo();
+    return lexInfo == NumberLexInfo || lexInfo == MarkedNumberLexInfo;
+}
+
+using Children = std::vector<Box const*>;
+
+// For the kernel comments and space are nothing; for files only implicit tokens are. One child stays in any
+// case.
+Children childrenToWrite(RowBox const& row, bool isInput)
+{
+    Children children;
+    for (BoxSlot const& child : row.children())
+        if (!(isInput ? BoxIsLexicalOperand(child.get()) : isImplicitToken(*child)))
+            children.push_back(child.get());
+    if (children.empty() && row.childCount() > 0)
+        children.push_back(row.child(0));
+    return children;
+}
+
+// The characters of all children, when they are one token to the kernel.
+std::u16string joinedCharacters(RowBox const& row)
+{
+    std::u16string text;
+    for (BoxSlot const& child : row.children())
+        text += child->characters();
+    return text;
+}
+
+// Scripts around an operator, and limits above and below, cannot be told from operands in plain text.
+bool needsBoxSyntax(RowBox const& row)
+{
+    using enum BoxTypeNumber;
+    return isType(*row.child(0), {SubsuperscriptBox, UnderoverscriptBox}) ||
+           std::ranges::any_of(row.children(), [](BoxSlot const& child) {
+               return child->getLexInfo()->type() < eOperand && isType(*child, {SubscriptBox});
+           });
+}
+
+// Whether input text runs two operands together that a space must keep apart.
+bool needsSpaceBetween(Box const& left, Box const& right)
+{
+    using enum BoxTypeNumber;
+    if (isType(right, {FractionBox}))
+        return true;
+    if (left.is(BoxFlag::Leaf))
+        return !isNumber(left) && !left.characters().ends_with(u':');
+    if (isType(right, {RadicalBox, SqrtBox}) || StripWrapperBoxes(&right)->is(BoxFlag::Scripts))
+        return true;
+    const bool areOperands = left.getLexInfo()->type() == eOperand && right.getLexInfo()->type() == eOperand;
+    return !areOperands && isType(left, {SuperscriptBox, FractionBox});
+}
+
+void writeExpression(RowBox const& row, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+{
+    const Children written = childrenToWrite(row, false);
+    const bool isRow = written.size() != 1 || CountOptionsToWrite(row) > 0;
+    AdvanceNoteStreamPosition(stream, 1);
+    if (isRow) {
+        WriteStringToNoteStream(stream, row.type().name);
+        WriteStringToNoteStream(stream, "[{");
+    }
+    for (Box const* const each : written) {
+        if (each != written.front())
+            WriteStringToNoteStream(stream, ", ");
+        each->writeToNoteStream(stream, info);
+    }
+    if (isRow) {
+        WriteStringToNoteStream(stream, "}");
+        WriteBoxOptions(row, stream, info);
+        WriteStringToNoteStream(stream, "]");
+    }
+    AdvanceNoteStreamPosition(stream, -1);
+}
+
+// One row in a text that is no expression.
+class RowTextWriter
+{
+public:
+    RowTextWriter(RowBox const& row, sNoteStream* stream, BoxToNoteStreamInfo const& outer)
+        : row(row), stream(stream), info(outer)
+    {
+        if (row.rowKind() == RowKind::Comment && info.isPlainText())
+            info.mode = BoxTextMode::PlainText;
+    }
+
+    bool write();
+
+private:
+    bool writeChildren();
+    void writeBetween(int index);
+    BoxToNoteStreamInfo childInfo(int index) const;
+    bool needsGroup(int index) const;
+    bool isSpacedApart(Box const& child, Box const* next) const;
+
+    RowBox const& row;
+    sNoteStream* const stream;
+    BoxToNoteStreamInfo info;
+    bool endsInOperand = false; // the child before
+    std::int16_t operandPrecedence = 0;
+};
+
+bool RowTextWriter::write()
+{
+    const bool isFragment = info.isPlainText() && info.mode != BoxTextMode::PlainText && needsBoxSyntax(row);
+    const bool hasParentheses = isFragment && NeedsRowParentheses(row, info);
+    if (hasParentheses)
+        WriteStringToNoteStream(stream, "(");
+    if (isFragment) {
+        WriteEscapedChar(stream, RawInterpret);
+        info.mode = BoxTextMode::LinearSyntax;
+        info.precedence = InBrackets;
+    }
+    const RowOperator rowOperator = GetBoxPrecedence(row);
+    operandPrecedence = std::int16_t(rowOperator.operands);
+    const bool isOneOfTwo = rowOperator.lexInfo->next && rowOperator.lexInfo->type() != eInfix;
+    const bool isGroup =
+        info.mode == BoxTextMode::LinearSyntax && (rowOperator.own <= info.precedence || isOneOfTwo);
+    if (isGroup) {
+        const LinearGroup group(stream, info, true);
+        writeChildren();
+        endsInOperand = false;
+    } else {
+        writeChildren();
+    }
+    if (hasParentheses)
+        WriteStringToNoteStream(stream, ")");
+    return endsInOperand;
+}
+
+bool RowTextWriter::writeChildren()
+{
+    endsInOperand = info.followsOperand;
+    for (int i = 0; i < row.childCount(); ++i) {
+        Box const& child = *row.child(i);
+        if (isImplicitToken(child)) {
+            writeBetween(i);
+            continue;
+        }
+        endsInOperand = child.writeToNoteStream(stream, childInfo(i));
+        if (info.mode == BoxTextMode::SpacedText && isSpacedApart(child, row.child(i + 1))) {
+            WriteStringToNoteStream(stream, " ");
+            endsInOperand = false;
+        }
+    }
+    return endsInOperand;
+}
+
+// In the place of an operator that is not seen.
+void RowTextWriter::writeBetween(int index)
+{
+    Box const* const left = index > 0 ? row.child(index - 1) : nullptr;
+    Box const* const right = row.child(index + 1);
+    const bool isSpace = info.mode == BoxTextMode::InputText
+                             ? left && right && needsSpaceBetween(*left, *right)
+                             : info.mode != BoxTextMode::PlainText;
+    if (!isSpace)
+        return;
+    WriteStringToNoteStream(stream, " ");
+    endsInOperand = false;
+}
+
+BoxToNoteStreamInfo RowTextWriter::childInfo(int index) const
+{
+    BoxToNoteStreamInfo inner = info;
+    inner.followsOperand = endsInOperand;
+    inner.precedence = needsGroup(index) ? InBrackets : operandPrecedence;
+    if (info.mode == BoxTextMode::GroupedLinearSyntax)
+        inner.precedence = 0;
+    if (Box const* const next = row.child(index + 1)) {
+        LexicalInfo const* const lexInfo = next->getLexInfo();
+        inner.unlimitedWidth =
+            lexInfo == InvisibleWhitespaceLexInfo || (lexInfo->hasSpacing() && !lexInfo->breakBefore);
+    }
+    return inner;
+}
+
+// The last part of a script or fraction would take what follows for its own.
+bool RowTextWriter::needsGroup(int index) const
+{
+    Box const* const next = row.child(index + 1);
+    Box const& child = *row.child(index);
+    const bool isOpenEnded =
+        child.is(BoxFlag::Scripts) ||
+        isType(child, {BoxTypeNumber::RadicalBox, BoxTypeNumber::SqrtBox, BoxTypeNumber::FractionBox});
+    return next && isOpenEnded && info.isLinearSyntax() &&
+           (isImplicitToken(*next) || next->getLexInfo() == ColonLexInfo ||
+            next->getLexInfo()->type() == eInfixOpen);
+}
+
+bool RowTextWriter::isSpacedApart(Box const& child, Box const* next) const
+{
+    constexpr int wide = 3;
+    if (!next || child.getLexInfo()->type() == eWhitespace || next->getLexInfo()->type() == eWhitespace)
+        return false;
+    return next->getLexInfo()->leftSpace > wide || child.getLexInfo()->rightSpace > wide;
+}
+
+}
+
+void RowBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    const bool isToken = kind == RowKind::OneToken;
+    const bool isUntokenized = childCount() > 1 && (child(0)->getLexInfo() == DefaultLexInfo ||
+                                                    child(1)->getLexInfo() == DefaultLexInfo);
+    if ((isToken && info.isInput) || isUntokenized) {
+        const std::u16string text = joinedCharacters(*this);
+        SYPutUnicodeString(link, text.data(), int(text.size()));
+        return;
+    }
+    const Children written = childrenToWrite(*this, info.isInput);
+    const int options = info.isInput ? 0 : CountOptionsToWrite(*this);
+    if (isToken)
+        SYPutFunction(link, TokenWrapper, 1);
+    if (written.size() != 1 || options > 0) {
+        SYPutFunction(link, type().name, 1 + options);
+        SYPutFunction(link, "List", int(written.size()));
+    }
+    for (Box const* const each : written)
+        each->writeToSynaptor(link, info);
+    if (options > 0)
+        PutBoxOptions(*this, link);
+}
+
+void RowBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                             BoxToSynaptorInfo const& info) const
+{
+    struct Piece
+    {
+        Box const* box;
+        int start, end;
+    };
+    std::vector<Piece> pieces;
+    int place = 0;
+    for (BoxSlot const& each : children()) {
+        const int childEnd = place + each->nChars;
+        const bool isInside = childEnd > start && place < end;
+        if (isInside && place <= start && end <= childEnd) {
+            each->writeMarkedUpFragmentToSynaptor(link, start - place, end - place, info);
+            return;
+        }
+        if (isInside && !isImplicitToken(*each))
+            pieces.push_back({each.get(), std::max(start - place, 0), std::min(end, childEnd) - place});
+        place = childEnd;
+    }
+    SYPutFunction(link, type().name, 1);
+    SYPutFunction(link, "List", int(pieces.size()));
+    for (Piece const& piece : pieces)
+        piece.box->writeMarkedUpFragmentToSynaptor(link, piece.start, piece.end, info);
+}
+
+bool RowBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    if (!info.isExpression())
+        return RowTextWriter(*this, stream, info).write();
+    if (!info.keepsStructure)
+        WriteStringToNoteStream(stream, "\n");
+    if (kind == RowKind::OneToken) {
+        WriteStringToNoteStream(stream, TokenWrapper);
+        WriteStringToNoteStream(stream, "[");
+    }
+    writeExpression(*this, stream, info);
+    if (kind == RowKind::OneToken)
+        WriteClosingText(stream, info, "]");
+    return false;
+}

@@ -1,0 +1,152 @@
+// The characters of tokens, to links and as text.
+#include "Boxes/BoxKinds.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Synaptor/Synaptor.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+// Wider space on either side of an operator is shown in linear syntax, too.
+constexpr int WideSpace = 4;
+
+bool isInvisibleSpace(Unicode character)
+{
+    return character == TypedSpaceCharacter || character == ZeroWidthTimesCharacter ||
+           character == SpaceTimesCharacter;
+}
+
+// Spaces that only look different are stored as what they are.
+std::u16string withPlainSpaces(std::u16string_view characters)
+{
+    std::u16string text(characters);
+    std::ranges::replace_if(text, isInvisibleSpace, u' ');
+    return text;
+}
+
+std::u16string inPlainText(std::u16string_view characters)
+{
+    std::u16string text = withPlainSpaces(characters);
+    std::ranges::replace(text, IndentingNewlineCharacter, u'\n');
+    return text;
+}
+
+// Linear syntax drops bare blanks and has escapes of its own.
+std::u16string inLinearSyntax(std::u16string_view characters)
+{
+    std::u16string text;
+    for (const Unicode character : withPlainSpaces(characters)) {
+        switch (character) {
+        case '\t':
+            text += u"\\t";
+            break;
+        case '\n':
+        case '\f':
+        case '\r':
+            text += u"\\n";
+            break;
+        case ' ':
+        case '\\':
+            text += u'\\';
+            [[fallthrough]];
+        default:
+            text += character;
+        }
+    }
+    return text;
+}
+
+// What a scanner takes for something else when it meets the characters again.
+bool needsQuotes(LexicalInfo const* lexInfo)
+{
+    return lexInfo == DefaultLexInfo || lexInfo == FileNameLexInfo || lexInfo == RestOfLineLexInfo;
+}
+
+// No line ends inside the token; behind it one may, unless it holds on to what follows.
+void writeUnit(std::u16string_view text, LexicalInfo const* lexInfo, sNoteStream* stream,
+               BoxToNoteStreamInfo const& info)
+{
+    const bool holdsOn = info.unlimitedWidth || lexInfo == InvisibleWhitespaceLexInfo ||
+                         (lexInfo->hasSpacing() && !lexInfo->breakAfter);
+    const std::size_t together = holdsOn || text.empty() ? text.size() : text.size() - 1;
+    const bool isOperator = lexInfo->type() < eOperand && text.size() > 1;
+    const bool wasUnit = SetNoteStreamEscapeMode(stream, true);
+    const bool brokeLines = GetNoteStreamLineBreakMode(stream);
+    SetNoteStreamLineBreakMode(stream, brokeLines && !isOperator);
+    WriteUnicodeToNoteStream(stream, text.substr(0, together));
+    SetNoteStreamLineBreakMode(stream, brokeLines);
+    SetNoteStreamEscapeMode(stream, wasUnit);
+    WriteUnicodeToNoteStream(stream, text.substr(together));
+}
+
+bool writeInLinearSyntax(std::u16string_view characters, LexicalInfo const* lexInfo, sNoteStream* stream,
+                         BoxToNoteStreamInfo const& info)
+{
+    if (needsQuotes(lexInfo)) {
+        const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
+        WriteEscapedChar(stream, RawBox);
+        WriteQuotedUnicodeToNoteStream(stream, characters);
+        return false;
+    }
+    const std::u16string text = inLinearSyntax(characters);
+    if (info.precedence >= 1000) {
+        const LinearGroup group(stream, info, true);
+        writeUnit(text, lexInfo, stream, info);
+        return false;
+    }
+    const bool isOperand = lexInfo->type() == eOperand;
+    const bool isOpenLeft = lexInfo->leftSpace >= WideSpace || text.starts_with(u'.');
+    const bool isOpenRight = lexInfo->rightSpace >= WideSpace || text.ends_with(u'.');
+    if (isOpenLeft || (isOperand && info.followsOperand))
+        WriteStringToNoteStream(stream, " ");
+    writeUnit(text, lexInfo, stream, info);
+    if (isOpenRight)
+        WriteStringToNoteStream(stream, " ");
+    return isOperand && !isOpenRight;
+}
+
+}
+
+bool WriteTokenToNoteStream(std::u16string_view characters, LexicalInfo const* lexInfo, sNoteStream* stream,
+                            BoxToNoteStreamInfo const& info)
+{
+    if (lexInfo->implicit)
+        characters = {};
+    if (info.isLinearSyntax())
+        return writeInLinearSyntax(characters, lexInfo, stream, info);
+    if (info.isExpression()) {
+        WriteQuotedUnicodeToNoteStream(stream, withPlainSpaces(characters));
+        return false;
+    }
+    writeUnit(inPlainText(characters), lexInfo, stream, info);
+    return lexInfo->type() == eOperand;
+}
+
+bool LeafBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    return WriteTokenToNoteStream(characters(), getLexInfo(), stream, info);
+}
+
+void LeafBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    writeMarkedUpFragmentToSynaptor(link, 0, int(characters().size()), info);
+}
+
+void LeafBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                              BoxToSynaptorInfo const&) const
+{
+    SYPutTokenRange(characters(), getLexInfo(), start, end, link);
+}
+
+void SYPutTokenRange(std::u16string_view characters, LexicalInfo const* lexInfo, int start, int end,
+                     SYLink* link)
+{
+    const int length = lexInfo->implicit ? 0 : int(characters.size());
+    const int from = std::clamp(start, 0, length);
+    const std::u16string text = withPlainSpaces(
+        characters.substr(std::size_t(from), std::size_t(std::clamp(end, from, length) - from)));
+    SYPutUnicodeString(link, text.data(), int(text.size()));
+}
