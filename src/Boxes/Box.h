@@ -95,6 +95,13 @@ struct SpanningChildren
     CharacterRange firstRange, lastRange; // of those children
 };
 
+// Whether a walk goes on from the root of an inline cell to the box that shows it.
+enum class CrossCells : bool
+{
+    No,
+    Yes
+};
+
 class Box : public FEObject
 {
 public:
@@ -140,6 +147,13 @@ public:
     int childIndex(Box const* box) const; // -1 for a stranger
     // The slot that owns this box; null for a root.
     BoxSlot* slot() const;
+    // The box itself counts; null when there is none. Boxes/BoxTree.h knows other ways through the tree.
+    Box* findAncestorOfType(BoxTypeNumber type, CrossCells cross = CrossCells::No);
+    // Relative to the ancestor, or to the root without one; 0 when some parent does not know its child.
+    int ncharOffsetInAncestor(Box const* ancestor = nullptr) const;
+    NPoint pointOffsetInAncestor(Box const* ancestor = nullptr) const;
+    // The context that applies inside the box.
+    BoxContext resolvedContext() const;
     void setChild(int index, BoxSlot box);
     // Moves the boxes in; a type with a fixed number of children has as many slots as that.
     virtual void takeChildren(std::span<BoxSlot> boxes);
@@ -186,6 +200,8 @@ public:
     virtual void recomputeFlags();
     // With every ancestor, through inline cells up to the outermost.
     void invalidateFormat();
+    // With everything below it.
+    void setNeedsFormatRecursive(bool isOn = true);
 
     // Its own Background option, for the types that draw one.
     virtual TypedColor backgroundOption() const;

@@ -73,7 +73,7 @@ FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& 
     for (Box const* box = inner.box; box; box = box == &root ? nullptr : box->parent) {
         if (box->is(BoxFlag::Admin) || !accepts(*box))
             continue;
-        const int start = ncharOffsetInAncestor(box, &root);
+        const int start = box->ncharOffsetInAncestor(&root);
         return {box, start, start + box->nChars};
     }
     return {};

@@ -83,8 +83,9 @@ BoxTypeSet const& graphicsRoots()
 
 }
 
-Box* FindAncestorOfType(Box* box, BoxTypeNumber type, CrossCells cross)
+Box* Box::findAncestorOfType(BoxTypeNumber type, CrossCells cross)
 {
+    Box* box = this;
     while (box && !box->is(type))
         box = boxAround(box, cross);
     return box;
@@ -196,10 +197,10 @@ Box* BoxShownContent(Box* box)
     }));
 }
 
-int ncharOffsetInAncestor(Box const* box, Box const* ancestor)
+int Box::ncharOffsetInAncestor(Box const* ancestor) const
 {
     int offset = 0;
-    for (; box != ancestor && box->parent; box = box->parent) {
+    for (Box const* box = this; box != ancestor && box->parent; box = box->parent) {
         const int index = box->parent->childIndex(box);
         if (index < 0)
             return 0;
@@ -208,10 +209,10 @@ int ncharOffsetInAncestor(Box const* box, Box const* ancestor)
     return offset;
 }
 
-NPoint PointOffsetInAncestor(Box const* box, Box const* ancestor)
+NPoint Box::pointOffsetInAncestor(Box const* ancestor) const
 {
     NPoint offset;
-    for (; box != ancestor && box->parent; box = box->parent) {
+    for (Box const* box = this; box != ancestor && box->parent; box = box->parent) {
         const int index = box->parent->childIndex(box);
         if (index < 0)
             return {};
@@ -226,8 +227,8 @@ NPoint BoxComputeRootOffset(Box const* box, DrawingWorld& world)
     for (Box const* each = box->parent; each; each = each->parent)
         around.push_back(each);
     for (std::size_t i = around.size(); i-- > 0;)
-        around[i]->pushTransform(world, PointOffsetInAncestor(around[i]));
-    return PointOffsetInAncestor(box);
+        around[i]->pushTransform(world, around[i]->pointOffsetInAncestor());
+    return box->pointOffsetInAncestor();
 }
 
 Transform2D BoxRootTransform(Box const* box)
@@ -247,21 +248,21 @@ bool BoxContainsInlineCell(Box* box, cellRecord* cell)
     return false;
 }
 
-BoxContext ResolvedContext(Box const* box)
+BoxContext Box::resolvedContext() const
 {
-    for (; box; box = box->parent)
+    for (Box const* box = this; box; box = box->parent)
         if (box->type().childContext != BoxContext::Any)
             return box->type().childContext;
     FEAssertionFailed("No box wrappers with a true context.");
     return BoxContext::Typeset;
 }
 
-void SetNeedsFormatRecursive(Box& box, bool isOn)
+void Box::setNeedsFormatRecursive(bool isOn)
 {
-    forEachBox(box, [isOn](Box& each) { each.set(BoxMark::NeedsFormat, isOn); });
+    forEachBox(*this, [isOn](Box& each) { each.set(BoxMark::NeedsFormat, isOn); });
 }
 
-void SetNeedsReparseRecursive(Box& box, bool isOn)
+void BoxSetNeedsReparseRecursive(Box& box, bool isOn)
 {
     forEachBox(box, [isOn](Box& each) { each.set(BoxMark::NeedsReparse, isOn); });
 }

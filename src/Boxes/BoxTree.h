@@ -10,15 +10,7 @@ struct cellRecord;
 
 using BoxTypeSet = std::bitset<BoxTypeCount>;
 
-// Whether a walk goes on from the root of an inline cell to the box that shows it.
-enum class CrossCells : bool
-{
-    No,
-    Yes
-};
-
-// The box itself counts; null when there is none.
-Box* FindAncestorOfType(Box* box, BoxTypeNumber type, CrossCells cross = CrossCells::No);
+// The box itself counts; null when there is none. For a single type ask Box::findAncestorOfType.
 Box* BoxFindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
 Box* BoxFindOutermostInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
 Box* BoxFindEnclosingGraphic(Box* box);
@@ -47,10 +39,6 @@ Box const* StripWrapperBoxes(Box const* box);
 // Through the root and the line-wrap box of a cell.
 Box* BoxShownContent(Box* box);
 
-// Relative to the ancestor, or to the root without one; 0 when some parent does not know its child.
-int ncharOffsetInAncestor(Box const* box, Box const* ancestor = nullptr);
-NPoint PointOffsetInAncestor(Box const* box, Box const* ancestor = nullptr);
-
 // Where the box stands in the root's coordinates. The world gets the frames of everything around it.
 NPoint BoxComputeRootOffset(Box const* box, DrawingWorld& world);
 // From the coordinates of what the box holds to those of the root.
@@ -59,11 +47,7 @@ Transform2D BoxRootTransform(Box const* box);
 // Whether it is shown by a box of this tree, directly or through others.
 bool BoxContainsInlineCell(Box* box, cellRecord* cell);
 
-// The context that applies inside the box.
-BoxContext ResolvedContext(Box const* box);
-
-void SetNeedsFormatRecursive(Box& box, bool isOn = true);
-void SetNeedsReparseRecursive(Box& box, bool isOn = true);
+void BoxSetNeedsReparseRecursive(Box& box, bool isOn = true);
 // For the sweep of styles.
 void MarkBoxStylesInUse(Box const& box);
 

@@ -202,7 +202,7 @@ void DrawingWorld::applyTransformToGraphics() const
                     followsFrame ? compose(baseTransform, frame().device) : baseTransform);
 }
 
-FloatPoint DrawingWorld::pointToScreen(GraphCoordinate const& coordinate) const
+FloatPoint DrawingWorld::PointToScreen(GraphCoordinate const& coordinate) const
 {
     DrawingWorldFrame const& here = frame();
     FloatPoint point;
@@ -220,7 +220,7 @@ FloatPoint DrawingWorld::pointToScreen(GraphCoordinate const& coordinate) const
     return point;
 }
 
-FloatPoint DrawingWorld::vectorToScreen(GraphCoordinate const& coordinate) const
+FloatPoint DrawingWorld::VectorToScreen(GraphCoordinate const& coordinate) const
 {
     DrawingWorldFrame const& here = frame();
     FloatPoint vector;
@@ -237,7 +237,7 @@ FloatPoint DrawingWorld::plainEquivalent(GraphCoordinate const& coordinate) cons
 {
     if (coordinate.parts <= std::uint8_t(CoordinatePart::Plain))
         return {coordinate.plain[0], coordinate.plain[1]};
-    const FloatPoint point = pointToScreen(coordinate);
+    const FloatPoint point = PointToScreen(coordinate);
     return mapped(frame().inverseKind(CoordinateKind::Plain), point.x, point.y);
 }
 
@@ -283,7 +283,7 @@ FloatPoint DrawingWorld::mixedPointToLocal(double x, CoordinateKind xKind, doubl
                           : mixedPoint(x, localTransformForKind(xKind), y, localTransformForKind(yKind));
 }
 
-NRect DrawingWorld::rectToScreen(NRect const& local) const
+NRect DrawingWorld::RectToScreen(NRect const& local) const
 {
     if (keepsPlaces())
         return local;
@@ -297,7 +297,7 @@ void DrawingWorld::clipToRect(NRect const& local, bool intersect) const
     Transform2D const& device = frame().device;
     NGraphics* const graphics = GetCurrentGraphics();
     if (device.keepsAxes()) {
-        GFXClipRect(graphics, rectToScreen(local), intersect);
+        GFXClipRect(graphics, RectToScreen(local), intersect);
         return;
     }
     NPolygon outline;

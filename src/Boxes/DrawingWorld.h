@@ -77,8 +77,8 @@ public:
     void popFrameTransform();
 
     // Coordinates of a graphic.
-    FloatPoint pointToScreen(GraphCoordinate const& coordinate) const;
-    FloatPoint vectorToScreen(GraphCoordinate const& coordinate) const;
+    FloatPoint PointToScreen(GraphCoordinate const& coordinate) const;
+    FloatPoint VectorToScreen(GraphCoordinate const& coordinate) const;
     // The plain coordinates at which it lands.
     FloatPoint plainEquivalent(GraphCoordinate const& coordinate) const;
     NPoint userToScreen(double x, double y) const;
@@ -91,7 +91,7 @@ public:
     FloatPoint mixedPointToLocal(double x, CoordinateKind xKind, double y, CoordinateKind yKind) const;
 
     // Rectangles of boxes.
-    NRect rectToScreen(NRect const& local) const;
+    NRect RectToScreen(NRect const& local) const;
     bool keepsPlaces() const { return frames.empty() || frame().device.isIdentity(); }
     void clipToRect(NRect const& local, bool intersect = true) const;
     NPoint clampPointToLocalRect(NPoint point, NRect const& local) const;

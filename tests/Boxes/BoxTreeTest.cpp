@@ -77,8 +77,8 @@ TEST_F(BoxTreeTest, CountsCharactersAndWalks)
     EXPECT_EQ(box->nChars, 14);
     EXPECT_EQ(FlattenTree(box.get()), u"\uF3A1ab\uF3A1\uF3A1c\uF3A1d\uF3A1e\uF3A1\uF3A1f\uF3A1\uFFFF");
     Box* const e = box->child(1)->child(2);
-    EXPECT_EQ(ncharOffsetInAncestor(e), 9);
-    EXPECT_EQ(ncharOffsetInAncestor(e, box->child(1)), 5);
+    EXPECT_EQ(e->ncharOffsetInAncestor(), 9);
+    EXPECT_EQ(e->ncharOffsetInAncestor(box->child(1)), 5);
     EXPECT_EQ(BoxNextInTree(e), box->child(2));
     EXPECT_EQ(BoxPreviousInTree(box->child(2)), box->child(1));
     EXPECT_EQ(BoxLastLeaf(box.get()), box->child(2));
@@ -136,7 +136,7 @@ TEST_F(BoxTreeTest, KeepsWhatIsNestedTooDeeply)
     BoxSlot part = std::move(root->child(0)->child(0)->children()[0]);
     for (int i = 0; i < 100; ++i)
         part = std::move(part->children()[0]);
-    SetNeedsFormatRecursive(*part);
+    part->setNeedsFormatRecursive();
     FormatBox(part, GetBaseCellStyle());
     EXPECT_EQ(BoxFirstLeaf(part.get())->nChars, 1);
     EXPECT_GT(characters, part->nChars);

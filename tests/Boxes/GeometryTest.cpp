@@ -37,13 +37,13 @@ TEST(DrawingWorldTest, MapsEveryKindOfCoordinate)
 {
     using enum CoordinatePart;
     DrawingWorld world;
-    expectPoint(world.pointToScreen(coordinate({Plain}, 3, 4)), 3, 4);
+    expectPoint(world.PointToScreen(coordinate({Plain}, 3, 4)), 3, 4);
     world.pushGraphic(Plot);
-    expectPoint(world.pointToScreen(coordinate({Plain}, 0, 0)), 0, 50);
-    expectPoint(world.pointToScreen(coordinate({Plain}, 10, 10)), 100, 0);
-    expectPoint(world.pointToScreen(coordinate({Scaled}, 0.5, 0.5)), 50, 25);
-    expectPoint(world.pointToScreen(coordinate({Scaled, ImageScaled}, 1, 1)), 100, 0);
-    expectPoint(world.pointToScreen(coordinate({Offset}, 2, 3)), 2, 47);
+    expectPoint(world.PointToScreen(coordinate({Plain}, 0, 0)), 0, 50);
+    expectPoint(world.PointToScreen(coordinate({Plain}, 10, 10)), 100, 0);
+    expectPoint(world.PointToScreen(coordinate({Scaled}, 0.5, 0.5)), 50, 25);
+    expectPoint(world.PointToScreen(coordinate({Scaled, ImageScaled}, 1, 1)), 100, 0);
+    expectPoint(world.PointToScreen(coordinate({Offset}, 2, 3)), 2, 47);
     expectPoint(world.plainEquivalent(coordinate({Scaled}, 0.5, 0.5)), 5, 5);
     expectPoint(world.mixedPointToScreen(5, CoordinateKind::Plain, 1, CoordinateKind::ImageScaled), 50, 0);
     EXPECT_EQ(world.userToScreen(10, 10), (NPoint{1600, 0}));
@@ -51,8 +51,8 @@ TEST(DrawingWorldTest, MapsEveryKindOfCoordinate)
 
     // Offsets keep their size in a plot that is drawn larger.
     world.pushUserTransform({2, 0, 0, 2, 0, 0});
-    expectPoint(world.vectorToScreen(coordinate({Offset}, 2, 3)), 2, -3);
-    expectPoint(world.pointToScreen(coordinate({Plain}, 1, 1)), 20, 40);
+    expectPoint(world.VectorToScreen(coordinate({Offset}, 2, 3)), 2, -3);
+    expectPoint(world.PointToScreen(coordinate({Plain}, 1, 1)), 20, 40);
     world.popFrame();
     world.popFrame();
     EXPECT_TRUE(world.keepsPlaces());
