@@ -1,12 +1,15 @@
 #include "Boxes/BoxQueries.h"
 
+#include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"
+#include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Options/CellStyle.h"
 
@@ -150,4 +153,26 @@ bool IsGraphicsContainerType(BoxTypeNumber type)
     default:
         return false;
     }
+}
+
+ExprRef BoxCollectWarningHighlights(Box& box)
+{
+    class Highlights : public BasicTraverseData
+    {
+    public:
+        bool visit(Box& box, int position) override
+        {
+            const int reason =
+                box.cstyle ? GetCellStyleInteger(box.cstyle, CellStyleCommand::AutoStyleReason) : 0;
+            if (reason > 0 && (box.is(BoxFlag::Row) || box.is(BoxTypeNumber::BasicBox)))
+                list.push_back(
+                    MakeListExpr(ReadExprThroughLoopback(box), MakeStringExpr(TextResourceName(reason))));
+            return box.traverseChildPositions(position, *this);
+        }
+
+        std::vector<ExprRef> list;
+    };
+    Highlights highlights;
+    highlights.visit(box, 0);
+    return MakeListExpr(std::span(highlights.list));
 }
