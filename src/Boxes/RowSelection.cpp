@@ -28,18 +28,26 @@ bool isInserted(Box const* box)
 bool RowBox::traverseChildren(int x, int y, int position, TraverseData& data)
 {
     NRect const* const clip = data.clip && (!data.world || data.world->keepsPlaces()) ? data.clip : nullptr;
+    const LineCursor firstLine = data.line;
     LexicalSpacing spacing(kind, cstyle);
+    bool isStopped = false;
     for (BoxSlot& slot : children()) {
         Box& child = *slot;
         x += spacing.before(child);
         const int end = position + child.nChars;
-        const bool isHidden = clip && (x + child.width < clip->left || x >= clip->right);
-        if (!isHidden && data.concerns(position, end) && data.visit(child, x, y, position))
-            return true;
+        data.line.advanceTo(position, x, y);
+        if (clip && data.line.isBelow(*clip))
+            break;
+        const bool isHidden = clip && data.line.holds(end) &&
+                              (x + child.width < clip->left || x >= clip->right || data.line.isAbove(*clip));
+        isStopped = !isHidden && data.concerns(position, end) && data.visit(child, x, y, position);
+        if (isStopped)
+            break;
         x += child.width;
         position = end;
     }
-    return false;
+    data.line = firstLine;
+    return isStopped;
 }
 
 bool RowBox::adjustSelection(Selection& selection, int position) const

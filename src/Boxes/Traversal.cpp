@@ -47,12 +47,14 @@ bool Box::traverseChildPositions(int position, BasicTraverseData& data)
 bool Box::traverseChildren(int x, int y, int position, TraverseData& data)
 {
     position += type().charactersBefore;
+    const LineCursor firstLine = data.line;
     const std::span<BoxSlot> slots = children();
     for (std::size_t i = 0; i < slots.size(); ++i) {
         Box* const child = slots[i].get();
         if (!child)
             continue;
         const int end = position + child->nChars;
+        data.line.advanceTo(position, x, y);
         if (data.concerns(position, end)) {
             const NPoint place = xyOffsetToChild(int(i));
             if (data.visit(*child, x + place.x, y + place.y, position))
@@ -60,6 +62,7 @@ bool Box::traverseChildren(int x, int y, int position, TraverseData& data)
         }
         position = end + type().charactersBetween;
     }
+    data.line = firstLine;
     return false;
 }
 

@@ -6,6 +6,7 @@
 #include "Boxes/Box.h"
 #include "Editing/SelectionSegments.h"
 #include "Foundation/NString.h"
+#include "Layout/Lines/LineBreak.h"
 #include "Options/NotebookEnvironment.h"
 
 #include <vector>
@@ -24,8 +25,6 @@ public:
     // Only what meets them is visited, when there are any.
     SelectionSegments const* segments = nullptr;
 };
-
-struct LineRecords;
 
 // By place.
 class TraverseData
@@ -46,10 +45,7 @@ public:
     NRect const* clip;
     SelectionSegments const* segments;
     Selection* selection = nullptr;
-    // The lines of the row that is being walked, and where the present one begins; see the line-wrap box.
-    LineRecords const* lines = nullptr;
-    int line = 0;
-    int lineStart = 0;
+    LineCursor line;
 };
 
 struct DrawData : TraverseData

@@ -1,0 +1,76 @@
+// The lines of broken content. The content keeps its one tree, which is laid out as a single long line; each
+// record shows the next part of it somewhere else.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <cstddef>
+#include <span>
+
+struct LineBreak
+{
+    int nChars = 0;
+    FixCoord width = 0;           // of its part of the long line, with the space behind it
+    FixCoord left = 0, right = 0; // where its content begins and ends
+    FixCoord top = 0, bottom = 0; // from its baseline
+    FixCoord advance = 0;         // from the baseline of the line before; 0 for the first
+    FixCoord alignPos = 0;        // of the character that lines are aligned by; 0 without one
+    bool lastCharIsLineBreak = false;
+
+    friend bool operator==(LineBreak const&, LineBreak const&) = default;
+};
+
+// Where a walk by place stands among the lines. A box is visited on the line on which it begins; one that
+// goes on over further lines follows them itself:
+//
+//     const LineCursor lineOfRow = data.line;
+//     for each child:
+//         data.line.advanceTo(position, x, y);
+//         ... visit the child at x, y ...
+//     data.line = lineOfRow;
+//
+// Without lines everything stands on one.
+class LineCursor
+{
+public:
+    LineCursor() = default;
+    // The origin is the left end of the first baseline, the position that of the first character.
+    LineCursor(std::span<LineBreak const> lines, int position, NPoint origin)
+        : following(lines), start(position), origin(origin)
+    {}
+
+    bool isBroken() const { return !following.empty(); }
+    LineBreak const& line() const { return following.front(); }
+    bool isLast() const { return following.size() <= 1; }
+    // Its characters.
+    int lineStart() const { return start; }
+    int lineEnd() const { return start + line().nChars; }
+    // What begins on the line and ends there stands on it as a whole.
+    bool holds(int end) const { return following.size() <= 1 || end <= lineEnd(); }
+    bool isAbove(NRect const& clip) const { return isBroken() && origin.y + line().bottom < clip.top; }
+    bool isBelow(NRect const& clip) const { return isBroken() && origin.y + line().top >= clip.bottom; }
+    // Where the present line begins: what goes on from the line before stands there.
+    FixCoord left() const { return origin.x + line().left; }
+    FixCoord baseline() const { return origin.y; }
+
+    // Goes on to the line of the character. The point, which was given for the line before, goes with it.
+    void advanceTo(int position, int& x, int& y)
+    {
+        while (following.size() > 1 && position >= lineEnd())
+            next(x, y);
+    }
+    void next(int& x, int& y)
+    {
+        LineBreak const& before = line();
+        start += before.nChars;
+        following = following.subspan(1);
+        x += line().left - before.left - before.width;
+        y += line().advance;
+        origin.y += line().advance;
+    }
+
+private:
+    std::span<LineBreak const> following; // the present one and those behind it
+    int start = 0;
+    NPoint origin;
+};
