@@ -74,3 +74,9 @@ BoxSlot BoxSplitRight(BoxSlot, int, LineDEQueue&, BoxSlot replacement, bool, boo
 {
     return replacement;
 }
+void SetLexicalClass(BoxSlot&, LexicalInfo const*)
+{}
+BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool, bool)
+{
+    return BasicBox::create(text, nullptr, style);
+}

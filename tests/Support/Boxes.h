@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/Inspection/DefaultSheet.h"
 #include "Support/Desktop.h"
 
 namespace test {
@@ -11,6 +12,7 @@ inline void loadBoxes()
     static const bool isLoaded = [] {
         loadFonts();
         InitBoxModule();
+        UseDefaultSheet();
         return true;
     }();
     (void)isLoaded;

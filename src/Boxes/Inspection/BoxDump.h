@@ -1,0 +1,15 @@
+// A tree of boxes as text that people read and tests compare:
+//
+//     FractionBox 0,0 14.5x8.25+4 0-5
+//       BasicBox "a" 2,-6 6.5x5+0 1-2
+//       BasicBox "b" 2.5,7 5.5x7+0.25 3-4
+//
+// Each line has the type, the characters of a token, the place of the baseline's left end from that of the
+// whole, width x ascent + descent, all in points, and the characters from and to.
+#pragma once
+
+#include <string>
+
+class Box;
+
+std::string DumpBoxTree(Box const& box);

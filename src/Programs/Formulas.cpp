@@ -1,0 +1,112 @@
+// program quorvelline-boxes on boxes
+// Sets a page of formulas (Boxes/Inspection/FormulaSheet.h): in a window, as a picture or document, or as
+// text.
+#include "Boxes/BoxMakers.h"
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Boxes/Inspection/FormulaSheet.h"
+#include "Drawing/Fonts/FontTables.h"
+#include "Drawing/NGraphics.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/MacQuorvelline.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+#include "Resources/TextResources.h"
+#include "Resources/UserDirectories.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <string_view>
+
+namespace {
+
+constexpr char Usage[] = "usage: quorvelline-boxes [--dump | --to FILE.png|.pdf|.svg|.txt] [SHEET | -]\n";
+
+bool loadEverything(std::filesystem::path const& program)
+{
+    InitCellStyles();
+    const std::string texts = program.parent_path() / "SystemFiles/FrontEnd/TextResources";
+    if (!InitStartupDirectories({}) || !LoadTextResourceIndex({{texts}}, true) || !InitFontTables())
+        return false;
+    InitBoxModule();
+    UseDefaultSheet();
+    return true;
+}
+
+class SheetView : public MacCustomView
+{
+public:
+    SheetView(MacWindow* window, FormulaSheet const& sheet)
+        : MacCustomView(window, sheet.page()), sheet(sheet)
+    {}
+
+private:
+    void draw(NGraphics* graphics, NRect const& dirty) override
+    {
+        graphics->eraseRect(dirty, 0);
+        sheet.draw(*graphics);
+    }
+
+    FormulaSheet const& sheet;
+};
+
+class SheetWindow : public MacWindow
+{
+public:
+    explicit SheetWindow(FormulaSheet const& sheet)
+        : MacWindow(WindowClass::Document, CloseBox | CollapseBox, sheet.page()),
+          view(FERef<SheetView>::make(this, sheet))
+    {
+        setTitle(u"Formulas");
+        setVisible(true);
+    }
+    void closeRequested() override { MacQuorvelline::shared().quit(); }
+
+private:
+    FERef<SheetView> const view;
+};
+
+std::string readAll(std::istream& stream)
+{
+    return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+}
+
+int main(int argumentCount, char** arguments)
+{
+    bool dumps = false;
+    std::string target, source;
+    for (int i = 1; i < argumentCount; ++i) {
+        const std::string_view argument = arguments[i];
+        if (argument == "--dump")
+            dumps = true;
+        else if (argument == "--to" && i + 1 < argumentCount)
+            target = arguments[++i];
+        else if (argument.starts_with("--"))
+            return std::fputs(Usage, stderr), 2;
+        else
+            source = argument;
+    }
+    if (dumps || !target.empty())
+        setenv("QT_QPA_PLATFORM", "offscreen", 1); // no window
+    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
+    if (!loadEverything(program))
+        return 1;
+    if (source.empty())
+        source = program.parent_path() / "SystemFiles/FrontEnd/Samples/Formulas.box";
+
+    std::ifstream file(source);
+    const std::string text = source == "-" ? readAll(std::cin) : readAll(file);
+    const FormulaSheet sheet(text);
+    if (dumps)
+        return std::fputs(sheet.dump().c_str(), stdout), 0;
+    if (!target.empty())
+        return sheet.drawToFile(target) ? 0 : 1;
+    const SheetWindow window(sheet);
+    return MacQuorvelline::shared().run();
+}

@@ -1,0 +1,3 @@
+#include "Support/BoxFixtures.h"
+
+INSTANTIATE_TEST_SUITE_P(Layout, BoxFixture, test::boxFixtures("Layout"), test::fixtureName);

@@ -1,0 +1,79 @@
+// Every fixture NAME.box of a folder, a sheet of formulas (Boxes/Inspection/FormulaSheet.h), is laid out and
+// compared with NAME.dump beside it, and must read back as the same boxes. A folder's source names it:
+//
+//     INSTANTIATE_TEST_SUITE_P(Layout, BoxFixture, test::boxFixtures("Layout"), test::fixtureName);
+#pragma once
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/Inspection/BoxDump.h"
+#include "Boxes/Inspection/FormulaSheet.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Support/Boxes.h"
+#include "Support/Fixtures.h"
+
+namespace test {
+
+inline auto boxFixtures(std::string const& folder)
+{
+    return testing::ValuesIn(fixtures(folder, ".box"));
+}
+inline std::string fixtureName(testing::TestParamInfo<std::filesystem::path> const& fixture)
+{
+    std::string name = fixture.param.stem();
+    std::ranges::replace(name, '-', '_');
+    return name;
+}
+
+inline std::string boxText(Box const& box)
+{
+    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+    box.writeToNoteStream(stream.get(), {});
+    return std::string(GetNoteStreamText(stream.get()));
+}
+inline BoxSlot boxFromText(std::string_view text)
+{
+    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w+"));
+    WriteBytesToNoteStreamRaw(stream.get(), text.data(), int(text.size()));
+    long errorPosition = -1;
+    BoxSlot box = ParseBoxFromNoteStream(stream.get(), errorPosition);
+    EXPECT_EQ(errorPosition, -1) << text;
+    return box;
+}
+inline std::string expressionText(Box const& box)
+{
+    return ExprToString(ReadExprThroughLoopback(box).get());
+}
+
+}
+
+class BoxFixture : public testing::TestWithParam<std::filesystem::path>
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+
+    FormulaSheet const sheet{test::readFile(GetParam())};
+};
+
+GTEST_ALLOW_UNINSTANTIATED_PARAMETERIZED_TEST(BoxFixture);
+
+TEST_P(BoxFixture, IsLaidOutAsBefore)
+{
+    test::expectDump(GetParam(), sheet.dump());
+}
+
+TEST_P(BoxFixture, ReadsBackAsTheSameBoxes)
+{
+    for (SheetFormula const& formula : sheet.formulas()) {
+        if (!formula.box)
+            continue;
+        const std::string expression = test::expressionText(*formula.box), text = test::boxText(*formula.box);
+        const BoxSlot fromExpression = BoxFromBoxExpr(ReadExprThroughLoopback(*formula.box).get());
+        const BoxSlot fromText = test::boxFromText(text);
+        ASSERT_TRUE(fromExpression && fromText) << formula.source;
+        EXPECT_EQ(test::expressionText(*fromExpression), expression) << formula.source;
+        EXPECT_EQ(test::expressionText(*fromText), expression) << formula.source << "\nwritten as " << text;
+        EXPECT_EQ(test::boxText(*fromExpression), text) << formula.source;
+    }
+}
