@@ -14,6 +14,11 @@ void SetDirectiveFormOfOption(DirectiveFormOfOption directiveForm)
     directiveFormOfOption = directiveForm;
 }
 
+ExprRef GetDirectiveFormOfOption(NMenuCommand option, ExprObject const* value, ExprObject const* exponent)
+{
+    return directiveFormOfOption ? directiveFormOfOption(option, value, exponent) : ExprRef();
+}
+
 std::string OptionNameForMessages(NMenuCommand option)
 {
     if (option == NMenuCommand::None)
@@ -36,7 +41,7 @@ std::string OptionNameForMessages(NMenuCommand option)
 
 void ReportInvalidOptionValue(NMenuCommand option, ExprObject const* value)
 {
-    const ExprRef directive = directiveFormOfOption ? directiveFormOfOption(option, value) : ExprRef();
+    const ExprRef directive = GetDirectiveFormOfOption(option, value);
     if (!directive) {
         ReportErrorToKernel(TextResource::invalidOptionValue, OptionNameForMessages(option));
         return;

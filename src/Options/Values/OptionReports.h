@@ -10,9 +10,13 @@
 // graphic, or the option when there is no such form.
 void ReportInvalidOptionValue(NMenuCommand option, ExprObject const* value);
 
-// The directive that stands for an option with this value, or null. Set by the graphics at start-up.
-using DirectiveFormOfOption = ExprRef (*)(NMenuCommand option, ExprObject const* value);
+// The directive that stands for an option with this value, or null. Specular colours have an exponent too.
+// Set by the graphics at start-up.
+using DirectiveFormOfOption = ExprRef (*)(NMenuCommand option, ExprObject const* value,
+                                          ExprObject const* exponent);
 void SetDirectiveFormOfOption(DirectiveFormOfOption directiveForm);
+ExprRef GetDirectiveFormOfOption(NMenuCommand option, ExprObject const* value,
+                                 ExprObject const* exponent = nullptr);
 
 // The option's name as messages show it: a sub-option's behind its group's.
 std::string OptionNameForMessages(NMenuCommand option);
