@@ -1,4 +1,4 @@
-#The files that the program reads at run time, beside it.
+# The files that the program reads at run time, beside it.
 file(GLOB_RECURSE resource_sources CONFIGURE_DEPENDS
     ${CMAKE_SOURCE_DIR}/resources/*.tsv ${CMAKE_SOURCE_DIR}/resources/*.tr ${CMAKE_SOURCE_DIR}/resources/*.nb
     ${CMAKE_SOURCE_DIR}/resources/*.box

@@ -13,9 +13,9 @@ BEGINS_OPERAND = {"Prefix", "Open", "Matchfix"}
 MADE_GLYPHS = {0x2500, 0x2502, 0xF3A5}
 
 
-def check(messages, characters, operators, mapping, texts):
+def check(source, messages, characters, operators, mapping, texts):
     faults = [*check_messages(messages, texts), *check_characters(characters, operators),
-              *check_mapping(characters, mapping)]
+              *check_mapping(characters, mapping), *check_names(source, characters)]
     if faults:
         raise ResourceError("\n       ".join(faults))
 
@@ -113,3 +113,13 @@ def check_mapping(characters, mapping):
             left_to_system += 1
     if left_to_system > 25:
         yield f"characters.tsv: the fonts lack {left_to_system} characters"
+
+
+def check_names(source, characters):
+    """A name that no character has would be shown as it is written."""
+    known = {character.name for character in characters}
+    for path in sorted(source.rglob("*")):
+        if path.suffix not in (".tr", ".nb", ".box"):
+            continue
+        for name in set(re.findall(r"\\\[([A-Za-z0-9]+)\]", path.read_text(encoding="utf-8"))) - known:
+            yield f"{path}: no character is called {name}"
