@@ -9,6 +9,7 @@
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/SpanGlyphs.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
 

@@ -2,6 +2,7 @@
 // its advance. Records that differ in looks alone share it.
 #pragma once
 
+#include "Foundation/FEObject.h"
 #include "Options/NoteFont.h"
 #include "Resources/CharacterPages.h"
 
@@ -11,7 +12,9 @@
 #include <vector>
 
 class MacBaseFont;
+class SpanGlyphs;
 struct MeasuredFontKey;
+struct SpanChar;
 
 // What boxes lay out by, all positive lengths.
 struct NoteFontMetrics
@@ -86,6 +89,9 @@ public:
         std::string encoding;
     };
     ComponentName componentName(int index) const;
+
+    // Of the stretched characters whose glyphs the font has; SpanGlyphs::of measures them.
+    std::unordered_map<SpanChar const*, FERef<SpanGlyphs const>> spanGlyphs;
 
 private:
     explicit MeasuredFont(MeasuredFontKey const& key);

@@ -18,7 +18,9 @@ SpanTable scriptSpanCharTable;
 const SpanChar* lookup(SpanTable const& table, Unicode character)
 {
     const auto found = table.find(character);
-    return found == table.end() ? nullptr : &found->second;
+    const bool canStretch =
+        found != table.end() && (found->second.isRule() || found->second.sizeGlyphs[0] != 0);
+    return canStretch ? &found->second : nullptr;
 }
 
 std::uint8_t pieceFlagsOf(StretchGlyphs const& glyphs)

@@ -44,6 +44,10 @@ struct SpanChar
     // The least and the largest size, in ems, for a style that leaves them open.
     double minSize = 0;
     double maxSize = Unlimited;
+
+    // Drawn as a plain line, whatever the fonts have.
+    bool isRule() const { return kind == SpanKind::HorizontalLine || kind == SpanKind::VerticalLine; }
+    bool isVertical() const { return kind == SpanKind::Vertical || kind == SpanKind::VerticalLine; }
 };
 
 // The glyphs of a stretched character; 0 for a piece that it lacks.
@@ -64,7 +68,8 @@ StretchGlyphs GetStretchGlyphs(char32_t character, bool vertical, bool isLargeOp
 void AddSpanChar(Unicode character, SpanKind kind, int fontIndex, StretchGlyphs const& glyphs, double minSize,
                  double maxSize);
 
-// Null for a character that does not stretch. Those that stand over an expression have a table of their own.
+// Null for a character that does not stretch, also where no font has its sizes. Those that stand over an
+// expression have a table of their own. A record stays where it is for the whole run.
 const SpanChar* LookupSpanChar(Unicode character);
 const SpanChar* LookupScriptSpanChar(Unicode character);
 inline bool IsSpanCharacter(Unicode character)

@@ -14,16 +14,23 @@ public:
     // The font is that of the text around the sign.
     static FERef<SpanGlyphs const> of(SpanChar const& character, sNoteFont* font);
 
-    // Relative to the origin of each glyph on its baseline, ink and the space that the font keeps beside it.
-    // The first ready size is the character as it stands in a line of text.
+    // Relative to the origin of each glyph on its baseline, with the space that the font keeps beside it. The
+    // first is the character as it stands in a line of text.
     std::array<NRect, SpanChar::MostSizes> sizes;
+    std::array<NRect, SpanChar::MostSizes> inks; // the same without that space
     int sizeCount = 1;
-    NRect top, middle, bottom, extender; // left, middle, right; empty for a piece that it lacks
-    // Of the pieces without any extender; of a character without pieces its largest size.
+    NRect const& largest() const { return sizes[std::size_t(sizeCount - 1)]; }
+
+    // Whether it has pieces that go together to any length.
+    bool canJoin = false;
+    // Empty for a piece that the character lacks.
+    NRect top, middle, bottom, extender; // or left, middle, right
+    // The pieces without any extender, as far as height and width go.
     NRect smallestJoined;
 
 private:
-    void measure(SpanChar const& character, sNoteFont* glyphFont);
+    void measure(SpanChar const& character, sNoteFont* font);
+    void measurePieces(SpanChar const& character, sNoteFont* font);
 };
 
 // The component of the font that holds the character's glyphs, with the colour of the font.

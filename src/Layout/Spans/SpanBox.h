@@ -5,73 +5,55 @@
 #include "Boxes/BoxKinds.h"
 #include "Layout/Spans/StretchedSign.h"
 
-struct MissingArguments;
-
-class SpanBox : public LeafBox
+class SpanBox final : public ConcreteBox<SpanBox, LeafBox>
 {
 public:
-    SpanBox(SpanChar const& character, LexicalInfo const* lexInfo);
-    ~SpanBox() override;
+    SpanBox(SpanChar const* character, LexicalInfo const* lexInfo);
 
+    // For those who know only the type: a plain line.
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
 
     StretchedSign const& sign() const { return stretched; }
     FixCoord italicCorrection() const;
 
-    std::u16string_view characters() const final { return {&stretched.character().character, 1}; }
-    LexicalInfo const* getLexInfo() const final { return lexInfo; }
-    void setLexInfo(LexicalInfo const* info) { lexInfo = info; }
+    std::u16string_view characters() const override { return {&stretched.character().character, 1}; }
+    LexicalInfo const* getLexInfo() const override { return lexInfo; }
+    void setLexInfo(LexicalInfo const* info);
 
-    // Takes the size that the sign has by itself; whoever lays out the boxes around it resizes it then.
+    // Takes the size that it has by itself. Whoever places it beside others resizes it then.
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool containsStretchableSpan() const override { return true; }
-    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
+    void resize(BoxSlot& slot, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent,
+                FormatInfo* info) override;
+    void recomputeFlags() override;
 
     bool drawFunc(int x, int y, int position, DrawData& data) override;
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
-    bool adjustSelection(Selection& selection, int position) const override;
-    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
-                                    FixCoord y) const override;
+    // The caret goes before or behind it, which the row around decides.
+    Box const* pointToSelection(NPoint, int, Selection&, PointToSelectionInfo&) const override
+    {
+        return nullptr;
+    }
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
                                          BoxToSynaptorInfo const& info) const override;
 
-protected:
-    SpanBox(SpanBox const& other);
-
 private:
+    SpanOptions signOptions() const;
+    void takeSignMetrics();
+
     LexicalInfo const* lexInfo;
     StretchedSign stretched;
-    // Shown before a bracket that closes a call too early; null for all others.
-    std::unique_ptr<MissingArguments> missing;
 };
+// The character decides in which direction it grows.
+using HorizontalSpanBox = SpanBox;
+using VerticalSpanBox = SpanBox;
+using HorizontalLineBox = SpanBox;
+using VerticalLineBox = SpanBox;
 
-// The types differ in the direction in which they grow, which the character decides.
-class HorizontalSpanBox final : public ConcreteBox<HorizontalSpanBox, SpanBox>
-{
-public:
-    using ConcreteBox::ConcreteBox;
-};
-class VerticalSpanBox final : public ConcreteBox<VerticalSpanBox, SpanBox>
-{
-public:
-    using ConcreteBox::ConcreteBox;
-};
-class HorizontalLineBox final : public ConcreteBox<HorizontalLineBox, SpanBox>
-{
-public:
-    using ConcreteBox::ConcreteBox;
-};
-class VerticalLineBox final : public ConcreteBox<VerticalLineBox, SpanBox>
-{
-public:
-    using ConcreteBox::ConcreteBox;
-};
+// Whether a token of this character and class is a stretched one in that style.
+bool IsShownStretched(Unicode character, LexicalInfo const* lexInfo, sCellStyle const* style);
 
 // For a character of the table of stretched ones (IsSpanCharacter). With a style the box is laid out.
 BoxSlot CreateSpanBoxForCharacter(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style = nullptr);
 // As it stands over or under an expression (IsScriptSpanCharacter).
 BoxSlot CreateScriptSpanBox(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style = nullptr);
-// Whether the style shows this character stretched, and not as a plain token.
-bool ShowsStretched(sCellStyle const* style, Unicode character);

@@ -2,9 +2,9 @@
 // pieces put together; U+2500 and U+2502 are plain rules. Brackets, arrows and large operators are boxes
 // around such a sign (Layout/Spans/SpanBox.h). A box that draws signs of its own holds them as they are:
 //
-//     StretchedSign brace(*LookupSpanChar(u'{'));
-//     brace.stretchToHeight(font, SpanOptions::of(style), ascent, descent);
-//     ... brace.width is known now ...
+//     StretchedSign brace(LookupSpanChar(u'{'));
+//     brace.stretchToHeight(style->font, SpanOptions::of(style), ascent, descent);
+//     ... its width is known now ...
 //     brace.draw(style, x, y);
 #pragma once
 
@@ -18,6 +18,8 @@ struct sCellStyle;
 struct SpanOptions
 {
     static SpanOptions of(sCellStyle const* style, bool isLargeOperator = false);
+    // At least what it shall cover, from the lower end up.
+    static SpanOptions exact();
 
     enum class Rounding : std::uint8_t
     {
@@ -29,30 +31,26 @@ struct SpanOptions
     bool isSymmetric = true; // around the axis
     bool isLargeOperator = false;
     bool isDisplayed = false; // in a formula by itself, where large operators are larger
-    // In heights of a parenthesis, across in ems. Automatic is what the character itself says.
+    // In heights of a parenthesis, or, for what grows sideways, in ems. Automatic is what the character says;
+    // below 0 there is no limit.
     double minSize = OptionCode::Automatic, maxSize = OptionCode::Automatic;
     double lineThickness = OptionCode::Automatic; // of rules, times that of the font
-    // The sign covers so much of what is asked for, or misses so much of it, whichever is more.
-    double ascentFactor = 1, descentFactor = 1;
-    double ascentOffset = 0, descentOffset = 0; // in heights of an x, across in ems
+    // It covers this part of what it shall cover, or all but so much, whichever is more. Offsets are in
+    // heights of an x, or in ems. For a width the first factor counts and both offsets.
+    double ascentFactor = OptionCode::Automatic, descentFactor = OptionCode::Automatic;
+    double ascentOffset = OptionCode::Automatic, descentOffset = OptionCode::Automatic;
 };
 
 class StretchedSign
 {
 public:
-    explicit StretchedSign(SpanChar const& character) : span(&character) {}
+    // An upright rule stands for null.
+    explicit StretchedSign(SpanChar const* character);
 
     SpanChar const& character() const { return *span; }
-    bool isVertical() const
-    {
-        return span->kind == SpanKind::Vertical || span->kind == SpanKind::VerticalLine;
-    }
-    bool isRule() const
-    {
-        return span->kind == SpanKind::HorizontalLine || span->kind == SpanKind::VerticalLine;
-    }
 
-    // As it stands in a line with nothing to cover.
+    // The font is that of the text around the sign, and of the same size each time.
+    // As it stands in a line with nothing to cover:
     void takePlainSize(sNoteFont* font, SpanOptions const& options);
     void stretchToHeight(sNoteFont* font, SpanOptions const& options, FixCoord newAscent,
                          FixCoord newDescent);
@@ -60,50 +58,58 @@ public:
 
     FixCoord width = 0, ascent = 0, descent = 0;
 
-    // The last glyph leans out so far over its advance.
+    // How far it leans out over its width.
     FixCoord italicCorrection(sNoteFont* font) const;
-    // How far the glyph that stands lowest reaches below its own baseline.
+    // From the lower end up to the baseline of the lowest glyph.
     FixCoord glyphDescent() const;
 
-    // On the current drawing object, in the colour of the style's font. What lies outside the clip, if there
-    // is one, may be left out.
+    // On the current drawing object. What lies outside the clip, if there is one, may be left out.
     void draw(sCellStyle const* style, FixCoord x, FixCoord y, NRect const* clip = nullptr) const;
-    // As one shape: the joined pieces without a seam. One end may be left open for more to be joined to it.
-    // Null when the font has no outlines that fit together.
-    FERef<NGConcretePath> outline(sNoteFont* font, FixCoord x, FixCoord y, bool hasStart = true,
-                                  bool hasEnd = true) const;
+    // As one shape, so that no seam can show; null when the font has no outlines that fit together.
+    FERef<NGConcretePath> outline(sNoteFont* font, FixCoord x, FixCoord y) const;
 
 private:
     static constexpr std::int16_t Joined = -1;
 
+    int chooseSize(FixCoord length, SpanOptions const& options) const;
+    void takeSize(int size, SpanOptions const& options);
+    // Answers the length of the joined pieces, which is all that is left to be set.
+    FixCoord join(FixCoord length, SpanOptions::Rounding rounding);
+    void moveLowerEnd(FixCoord newDescent);
+    void centerOn(FixCoord axis);
+    void drawPieces(FixCoord x, FixCoord y, NRect const* clip) const;
+
+    FixCoord lengthOf(NRect const& rect) const { return span->isVertical() ? rect.height() : rect.width(); }
+
     SpanChar const* span;
-    FERef<SpanGlyphs const> glyphs;
-    FixCoord glyphShift = 0;    // of the glyph's baseline, downward
-    std::int16_t sizeIndex = 0; // or Joined
+    FERef<SpanGlyphs const> glyphs; // null for a rule
+    FixCoord left = 0;              // of what is drawn, from the origin of its glyphs
+    FixCoord glyphShift = 0;        // of a ready size's baseline, downward
+    std::int16_t sizeIndex = 0;
 };
 
-// The sign of a root with the bar over what stands under it, drawn as one shape.
+// The sign of a root and the bar over what stands under it, drawn as one shape.
 class RadicalSign
 {
 public:
-    // Whether there is a font that has it.
-    static bool isAvailable();
+    RadicalSign();
 
-    // At least this high. The sign's own extent is around its own baseline, which may stand elsewhere than
-    // the baseline of the root.
+    // At least so high above and below the baseline of the root. What its sizes are higher stands above.
     void stretch(sNoteFont* font, FixCoord newAscent, FixCoord newDescent);
-    // Where the sign ends and the bar begins.
+
+    // To where the bar begins.
     FixCoord width() const { return sign.width; }
     FixCoord ascent() const { return sign.ascent; }
     FixCoord descent() const { return sign.descent; }
     FixCoord barThickness() const { return thickness; }
     // Where an index stands in the crook, above the sign's lower end.
-    FixCoord crookHeight() const { return sign.glyphDescent(); }
+    FixCoord crookHeight() const { return crook; }
 
-    // From the sign's left end on its baseline.
     void draw(sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const;
 
 private:
-    StretchedSign sign{*LookupSpanChar(0xF3A6)};
-    FixCoord thickness = 0;
+    void drawLines(sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const;
+
+    StretchedSign sign;
+    FixCoord thickness = 0, crook = 0;
 };

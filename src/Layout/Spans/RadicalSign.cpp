@@ -1,0 +1,76 @@
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/GlyphMetrics.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Layout/Spans/GlyphOutlines.h"
+#include "Layout/Spans/StretchedSign.h"
+#include "Options/CellStyle.h"
+
+namespace {
+
+constexpr Unicode SignCharacter = 0xF3A6, BarCharacter = 0xF3A7;
+
+FERef<NGConcretePath> rectangle(NRect const& rect)
+{
+    FERef<NGConcretePath> path = FERef<NGConcretePath>::make();
+    path->moveTo(rect.left, rect.top);
+    path->lineTo(rect.right, rect.top);
+    path->lineTo(rect.right, rect.bottom);
+    path->lineTo(rect.left, rect.bottom);
+    path->closePath();
+    return path;
+}
+
+}
+
+RadicalSign::RadicalSign() : sign(LookupSpanChar(SignCharacter))
+{}
+
+void RadicalSign::stretch(sNoteFont* font, FixCoord newAscent, FixCoord newDescent)
+{
+    sign.stretchToHeight(font, SpanOptions::exact(), newAscent, newDescent);
+    SpanChar const* const bar = LookupSpanChar(BarCharacter);
+    if (bar && !sign.character().isRule()) {
+        thickness = GetGlyphInkBounds(SpanGlyphFont(*bar, font), bar->extenderGlyph).height();
+        crook = sign.glyphDescent();
+        return;
+    }
+    // No font has it, so it is drawn with lines.
+    NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
+    sign.width = 9 * metrics.emWidth / 10;
+    thickness = metrics.thickness;
+    crook = metrics.xHeight;
+}
+
+void RadicalSign::draw(sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const
+{
+    if (sign.character().isRule())
+        return drawLines(style, x, y, barLength);
+    NGraphics* const graphics = GetCurrentGraphics();
+    const FixCoord left = x + width(), top = y - ascent();
+    const NRect bar{left, top, left + barLength, top + thickness};
+    const FERef<NGConcretePath> shape = sign.outline(style->font, x, y);
+    const FERef<NGConcretePath> whole = shape ? MergeOutlines(*shape, *rectangle(bar), true) : nullptr;
+    if (whole && HasGraphics(graphics)) {
+        GFXSetFont(graphics, style->font);
+        DrawNGPath(*whole, graphics, false, true);
+    } else {
+        sign.draw(style, x, y);
+        GFXPaintRect(graphics, bar);
+    }
+}
+
+void RadicalSign::drawLines(sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    const FixCoord lowerEnd = y + descent(), top = y - ascent() + thickness / 2;
+    GFXSetFont(graphics, style->font);
+    GFXSetLineWidth(graphics, thickness);
+    GFXMoveTo(graphics, x, lowerEnd - crook, false);
+    GFXLineTo(graphics, x + width() / 6, lowerEnd - crook - thickness, false);
+    GFXLineTo(graphics, x + width() / 2, lowerEnd, false);
+    GFXLineTo(graphics, x + width(), top, false);
+    GFXLineTo(graphics, x + width() + barLength, top, false);
+    GFXStrokeGraphics(graphics);
+}

@@ -1,0 +1,186 @@
+#include "Layout/Spans/SpanBox.h"
+
+#include "Boxes/BoxContexts.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxWriters.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Expressions/LexicalInfo.h"
+#include "Layout/BoxOrnaments.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/Synaptor.h"
+
+namespace {
+
+constexpr Unicode HorizontalRule = 0x2500, VerticalRule = 0x2502;
+
+BoxTypeNumber typeOf(SpanChar const* character)
+{
+    if (!character)
+        return BoxTypeNumber::VerticalLineBox;
+    return character->kind == SpanKind::Script ? BoxTypeNumber::HorizontalSpanBox
+                                               : BoxTypeNumber(character->kind);
+}
+
+// Signs that are plain text too, and the program's own, which have no names.
+constexpr bool isAlwaysShown(Unicode character)
+{
+    return character < 0x80 || (character >= 0xF3A5 && character <= 0xF3A7);
+}
+
+bool showsStretched(sCellStyle const* style, Unicode character)
+{
+    const bool showsSpecialCharacters =
+        GetCellStyleInt(style, CellStyleCommand::ShowSpecialCharacters) != OptionCode::False;
+    return NoteFontAttributeFlag(style->font) && (showsSpecialCharacters || isAlwaysShown(character));
+}
+
+BoxSlot makeSpanBox(SpanChar const* character, LexicalInfo const* lexInfo, sCellStyle* style)
+{
+    BoxSlot box = std::make_unique<SpanBox>(character, lexInfo);
+    FormatBox(box, style);
+    return box;
+}
+
+}
+
+bool IsShownStretched(Unicode character, LexicalInfo const* lexInfo, sCellStyle const* style)
+{
+    // Brackets in a text are letters like others.
+    const LexicalType type = lexInfo->type();
+    const bool isText =
+        lexInfo == DefaultLexInfo || type == eWhitespace || (type == eOperand && character < 0x80);
+    return !isText && IsSpanCharacter(character) && (!style || showsStretched(style, character));
+}
+
+BoxSlot CreateSpanBoxForCharacter(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style)
+{
+    return makeSpanBox(LookupSpanChar(character), lexInfo, style);
+}
+
+BoxSlot CreateScriptSpanBox(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style)
+{
+    return makeSpanBox(LookupScriptSpanChar(character), lexInfo, style);
+}
+
+SpanBox::SpanBox(SpanChar const* character, LexicalInfo const* lexInfo)
+    : ConcreteBox(typeOf(character), nullptr), lexInfo(lexInfo), stretched(character)
+{
+    nChars = 1;
+}
+
+BoxSlot SpanBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
+{
+    const bool isHorizontal = metaclass->shared()->typeNumber == int(BoxTypeNumber::HorizontalLineBox);
+    return CreateSpanBoxForCharacter(isHorizontal ? HorizontalRule : VerticalRule, SymbolLexInfo);
+}
+
+FixCoord SpanBox::italicCorrection() const
+{
+    return cstyle ? stretched.italicCorrection(cstyle->font) : 0;
+}
+
+void SpanBox::setLexInfo(LexicalInfo const* info)
+{
+    if (info == lexInfo)
+        return;
+    lexInfo = info;
+    set(BoxMark::NeedsFormat);
+}
+
+void SpanBox::recomputeFlags()
+{
+    nChars = 1;
+    set(BoxMark::HoldsErrors, hasErrors());
+}
+
+void SpanBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    if (BoxConvertToFormatContext(slot, *info)) {
+        slot->format(slot, style, offset, info);
+        return;
+    }
+    if (!showsStretched(style, characters().front())) {
+        ReplaceFormattedBox(slot, std::make_unique<BasicBox>(characters(), lexInfo), *info);
+        slot->format(slot, style, offset, info);
+        return;
+    }
+    inheritedStyle = style;
+    formatWidth = info->handed.extent.width;
+    set(BoxMark::NeedsFormat, false);
+    set(BoxMark::BreaksLines, info->handed.extent.breaksLines);
+    if (style != cstyle) {
+        if (has(BoxMark::IsRemembered))
+            GetCellServices().cancelUpdateRequests(*this);
+        cstyle = style;
+        info->changedStart = std::min(info->changedStart, offset);
+        info->changedEnd = std::max(info->changedEnd, offset + nChars);
+    }
+    const SpanOptions options = signOptions();
+    stretched.takePlainSize(cstyle->font, options);
+    takeSignMetrics();
+    if (options.minSize != OptionCode::Automatic)
+        resize(slot, width, ascent, descent, info);
+}
+
+SpanOptions SpanBox::signOptions() const
+{
+    return SpanOptions::of(cstyle, lexInfo->marked);
+}
+
+void SpanBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo*)
+{
+    if (!cstyle)
+        return;
+    if (stretched.character().isVertical())
+        stretched.stretchToHeight(cstyle->font, signOptions(), newAscent, newDescent);
+    else
+        stretched.stretchToWidth(cstyle->font, signOptions(), newWidth);
+    takeSignMetrics();
+}
+
+void SpanBox::takeSignMetrics()
+{
+    setMetrics(stretched.width, stretched.ascent, stretched.descent);
+}
+
+bool SpanBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    if (!cstyle || !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
+        return false;
+    drawUnderlay(x, y, position, data);
+    const bool knowsClip = data.clip && (!data.world || data.world->keepsPlaces());
+    stretched.draw(cstyle, x, y, knowsClip ? data.clip : nullptr);
+    drawOverlay(x, y, position, data);
+    return false;
+}
+
+bool SpanBox::equal(Box const& other, bool isStrict, bool) const
+{
+    if (characters() != other.characters())
+        return false;
+    const auto fontOf = [](Box const& box) { return box.cstyle ? box.cstyle->font : GetDefaultNoteFont(); };
+    return !isStrict || fontOf(*this) == fontOf(other);
+}
+
+// With its size, as the other part of it is not there to give it.
+void SpanBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                              BoxToSynaptorInfo const& info) const
+{
+    NoteFontMetrics const& font = GetNoteFontMetrics(cstyle ? cstyle->font : GetDefaultNoteFont());
+    const auto putPair = [link](double first, double second) {
+        SYPutFunction(link, "List", 2);
+        SYPutDouble(link, first);
+        SYPutDouble(link, second);
+    };
+    SYPutFunction(link, "AdjustmentBox", 2);
+    ConcreteBox::writeMarkedUpFragmentToSynaptor(link, start, end, info);
+    SYPutFunction(link, "Rule", 2);
+    SYPutSymbol(link, "BoxDimensions");
+    SYPutFunction(link, "List", 2);
+    putPair(0, double(width) / std::max(font.emWidth, 1));
+    putPair(-double(descent) / std::max(font.xHeight, 1), double(ascent) / std::max(font.xHeight, 1));
+}

@@ -1,0 +1,277 @@
+#include "Layout/Spans/StretchedSign.h"
+
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/GlyphMetrics.h"
+#include "Options/CellStyle.h"
+
+namespace {
+
+constexpr Unicode RadicalCharacter = 0xF3A6;
+
+double orElse(double value, double automatic)
+{
+    return value == OptionCode::Automatic ? automatic : value;
+}
+
+FixCoord rounded(double sixteenths)
+{
+    return PointsToFixCoord(sixteenths / FixCoordsPerPoint);
+}
+
+FixCoord ruleThickness(NoteFontMetrics const& metrics, SpanOptions const& options)
+{
+    return options.lineThickness < 0 ? metrics.thickness : rounded(options.lineThickness * metrics.thickness);
+}
+
+// Parts of a sign keep their relation when its size is limited.
+class SizeLimits
+{
+public:
+    SizeLimits(SpanChar const& character, SpanOptions const& options)
+        : least(orElse(options.minSize, character.minSize)), most(orElse(options.maxSize, character.maxSize))
+    {}
+
+    bool areSet() const { return least > 0 || most >= 0; }
+    double apply(double length, double unit) const
+    {
+        if (most >= 0)
+            length = std::min(length, std::max(most, least) * unit);
+        return std::max(length, least * unit);
+    }
+
+private:
+    double const least, most;
+};
+
+SpanOptions::Rounding roundingOf(sCellStyle const* style)
+{
+    // The codes of the option.
+    constexpr int lineWrapParts = 8, floor = 10, ceiling = 11;
+    switch (GetCellStyleInt(style, CellStyleCommand::SpanCharacterRounding)) {
+    case lineWrapParts:
+    case ceiling:
+        return SpanOptions::Rounding::Ceiling;
+    case floor:
+        return SpanOptions::Rounding::Floor;
+    default:
+        return SpanOptions::Rounding::Round;
+    }
+}
+
+}
+
+SpanOptions SpanOptions::of(sCellStyle const* style, bool isLargeOperator)
+{
+    using enum CellStyleCommand;
+    FloatRect const& adjustments = GetCellStyleFloatRect(style, SpanAdjustments);
+    SpanOptions options;
+    options.rounding = isLargeOperator ? Rounding::Round : roundingOf(style);
+    options.isSymmetric = GetCellStyleBool(style, SpanSymmetric);
+    options.isLargeOperator = isLargeOperator;
+    options.isDisplayed = isLargeOperator && GetCellStyleInt(style, ScriptLevel) <= 0;
+    options.minSize = GetCellStyleDouble(style, SpanMinSize);
+    options.maxSize = GetCellStyleDouble(style, SpanMaxSize);
+    options.lineThickness = GetCellStyleDouble(style, SpanLineThickness);
+    options.ascentFactor = adjustments.left;
+    options.descentFactor = adjustments.right;
+    options.ascentOffset = adjustments.bottom;
+    options.descentOffset = adjustments.top;
+    return options;
+}
+
+SpanOptions SpanOptions::exact()
+{
+    SpanOptions options;
+    options.rounding = Rounding::Ceiling;
+    options.isSymmetric = false;
+    options.ascentFactor = options.descentFactor = 1;
+    options.ascentOffset = options.descentOffset = 0;
+    return options;
+}
+
+StretchedSign::StretchedSign(SpanChar const* character) : span(character)
+{
+    static constexpr SpanChar uprightRule = {.character = 0x2502, .kind = SpanKind::VerticalLine};
+    if (!span)
+        span = &uprightRule;
+}
+
+void StretchedSign::takePlainSize(sNoteFont* font, SpanOptions const& options)
+{
+    NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
+    if (span->isRule()) {
+        const FixCoord thickness = ruleThickness(metrics, options);
+        width = span->isVertical() ? thickness : 0;
+        descent = span->isVertical() ? 0 : thickness / 2;
+        ascent = span->isVertical() ? 0 : thickness - descent;
+        return;
+    }
+    glyphs = SpanGlyphs::of(*span, font);
+    takeSize(options.isDisplayed && glyphs->sizeCount > 1 ? 1 : 0, options);
+    if (options.isLargeOperator)
+        centerOn(metrics.axisOffset);
+}
+
+void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options, FixCoord newAscent,
+                                    FixCoord newDescent)
+{
+    NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
+    const bool isSymmetric = options.isSymmetric && span->character != RadicalCharacter;
+    const FixCoord axis = isSymmetric ? metrics.axisOffset : 0;
+
+    // Measured from the axis where the sign shall be symmetric around it.
+    double above = std::max(newAscent, 0) - axis, below = std::max(newDescent, 0) + axis;
+    if (isSymmetric)
+        above = below = std::max(above, below);
+    const auto adjusted = [&](double length, double factor, double offset) {
+        constexpr double usualFactor = 0.9, usualOffset = -0.25;
+        return std::max({0.0, orElse(factor, usualFactor) * length,
+                         length + orElse(offset, usualOffset) * metrics.xHeight});
+    };
+    above = adjusted(above, options.ascentFactor, options.ascentOffset);
+    below = adjusted(below, options.descentFactor, options.descentOffset);
+    if (const SizeLimits limits(*span, options); limits.areSet()) {
+        const double parenthesis = GetCharacterBounds(GetSpanNoteFont(font), u'(').height();
+        const double whole = above + below, limited = limits.apply(whole, parenthesis);
+        above = whole > 0 ? above * limited / whole : limited / 2;
+        below = limited - above;
+    }
+    const FixCoord askedAscent = rounded(above) + axis, askedDescent = rounded(below) - axis;
+    const FixCoord asked = askedAscent + askedDescent;
+
+    if (span->isRule()) {
+        width = ruleThickness(metrics, options);
+        ascent = askedAscent;
+        descent = askedDescent;
+        return;
+    }
+    glyphs = SpanGlyphs::of(*span, font);
+    const int size = chooseSize(asked, options);
+    if (size == Joined) {
+        const FixCoord length = join(asked, options.rounding);
+        descent = isSymmetric ? length / 2 - axis : askedDescent;
+        ascent = length - descent;
+    } else {
+        takeSize(size, options);
+        if (!isSymmetric)
+            moveLowerEnd(newDescent + (asked - newAscent - newDescent) / 2);
+    }
+    if (options.isLargeOperator)
+        centerOn(metrics.axisOffset);
+}
+
+void StretchedSign::stretchToWidth(sNoteFont* font, SpanOptions const& options, FixCoord newWidth)
+{
+    NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
+    const double offset = orElse(options.ascentOffset, 0) + orElse(options.descentOffset, 0);
+    const double wanted =
+        std::max(orElse(options.ascentFactor, 1) * newWidth, newWidth + offset * metrics.emWidth);
+    const FixCoord asked = rounded(std::max(SizeLimits(*span, options).apply(wanted, metrics.emWidth), 0.0));
+
+    takePlainSize(font, options);
+    if (span->isRule()) {
+        width = asked;
+        return;
+    }
+    const int size = chooseSize(asked, options);
+    if (size == Joined)
+        width = join(asked, options.rounding);
+    else
+        takeSize(size, options);
+}
+
+// The pieces take over where they come closer than the largest size.
+int StretchedSign::chooseSize(FixCoord length, SpanOptions const& options) const
+{
+    using enum SpanOptions::Rounding;
+    const int last = glyphs->sizeCount - 1;
+    const FixCoord largest = lengthOf(glyphs->largest());
+    if (glyphs->canJoin) {
+        const FixCoord joined = lengthOf(glyphs->smallestJoined) + lengthOf(glyphs->extender);
+        const bool isSmaller = joined < largest || options.rounding == Ceiling;
+        const FixCoord limit = isSmaller                   ? largest
+                               : options.rounding == Floor ? joined
+                                                           : (largest + joined) / 2;
+        if (length > limit)
+            return Joined;
+    }
+    if (options.isDisplayed && last >= 2)
+        return length > largest ? last : 1;
+
+    const auto lengthAt = [this](int size) { return lengthOf(glyphs->sizes[std::size_t(size)]); };
+    int size = 0;
+    while (size < last && lengthAt(size) < length)
+        ++size;
+    const bool isTooLarge =
+        options.rounding == Floor ||
+        (options.rounding == Round && size > 0 && length - lengthAt(size - 1) < lengthAt(size) - length);
+    return size > 0 && isTooLarge ? size - 1 : size;
+}
+
+void StretchedSign::takeSize(int size, SpanOptions const& options)
+{
+    const auto index = std::size_t(size);
+    NRect const& rect = options.isLargeOperator ? glyphs->inks[index] : glyphs->sizes[index];
+    left = rect.left;
+    width = rect.width();
+    ascent = -rect.top;
+    descent = rect.bottom;
+    glyphShift = 0;
+    sizeIndex = std::int16_t(size);
+}
+
+// Less than a whole extender more than the ends need is rounded, all other lengths are exact.
+FixCoord StretchedSign::join(FixCoord length, SpanOptions::Rounding rounding)
+{
+    using enum SpanOptions::Rounding;
+    NRect const& smallest = glyphs->smallestJoined;
+    left = smallest.left;
+    width = smallest.width();
+    ascent = -smallest.top;
+    descent = smallest.bottom;
+    glyphShift = 0;
+    sizeIndex = Joined;
+
+    const bool hasTwoRuns = span->pieceFlags & SpanChar::MiddlePiece;
+    const FixCoord step = lengthOf(glyphs->extender) * (hasTwoRuns ? 2 : 1);
+    const FixCoord excess = length - lengthOf(smallest);
+    if (excess >= step)
+        return length;
+    const bool addsOne = excess > 0 && (rounding == Ceiling || (rounding == Round && 2 * excess >= step));
+    return lengthOf(smallest) + (addsOne ? step : 0);
+}
+
+void StretchedSign::moveLowerEnd(FixCoord newDescent)
+{
+    const FixCoord shift = newDescent - descent;
+    glyphShift += shift;
+    descent += shift;
+    ascent -= shift;
+}
+
+void StretchedSign::centerOn(FixCoord axis)
+{
+    moveLowerEnd((ascent + descent) / 2 - axis);
+}
+
+FixCoord StretchedSign::italicCorrection(sNoteFont* font) const
+{
+    if (span->isRule())
+        return 0;
+    sNoteFont* const glyphFont = SpanGlyphFont(*span, font);
+    if (sizeIndex != Joined)
+        return GetGlyphOverhang(glyphFont, span->sizeGlyphs[std::size_t(sizeIndex)]);
+    FixCoord overhang = 0;
+    for (const std::uint16_t piece : {span->topGlyph, span->middleGlyph, span->bottomGlyph})
+        if (piece)
+            overhang = std::max(overhang, GetGlyphOverhang(glyphFont, piece));
+    return overhang;
+}
+
+FixCoord StretchedSign::glyphDescent() const
+{
+    if (!glyphs)
+        return 0;
+    return sizeIndex == Joined ? glyphs->bottom.bottom : glyphs->sizes[std::size_t(sizeIndex)].bottom;
+}
