@@ -33,15 +33,31 @@ bool isTakenEarly(ExprObject const* rule)
            (name.size() > 5 && (name.ends_with("Path") || name.ends_with("Paths")));
 }
 
+enum class OptionTarget
+{
+    None,
+    FrontEnd,
+    Session
+};
+
 // SetOptions[$FrontEnd, name -> value, …]
-void setOptions(ExprObject const* call, InitPass pass)
+OptionTarget targetOf(ExprObject const* expression)
+{
+    if (!expression->hasHead("SetOptions") || expression->length() == 0 || !expression->part(1)->isSymbol())
+        return OptionTarget::None;
+    const std::string_view name = expression->text(1);
+    return name.ends_with("$FrontEnd")          ? OptionTarget::FrontEnd
+           : name.ends_with("$FrontEndSession") ? OptionTarget::Session
+                                                : OptionTarget::None;
+}
+
+void setOptions(ExprObject const* call, OptionTarget target, InitPass pass)
 {
     std::vector<ExprObject const*> rules;
     for (int i = 2; i <= call->length(); ++i)
         if (pass == InitPass::Full || isTakenEarly(call->part(i)))
             rules.push_back(call->part(i));
-    const std::string_view target = call->length() > 0 && call->part(1)->isSymbol() ? call->text(1) : "";
-    const bool isForSession = target.ends_with("$FrontEndSession");
+    const bool isForSession = target == OptionTarget::Session;
     sCellStyle* const base = isForSession ? GetSessionCellStyle() : GetGlobalCellStyle();
     sCellStyle* const changed = rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, base);
     if (changed)
@@ -57,8 +73,8 @@ bool isSequence(ExprObject const* expression)
 
 void carryOut(ExprObject const* expression, InitPass pass)
 {
-    if (expression->hasHead("SetOptions")) {
-        setOptions(expression, pass);
+    if (const OptionTarget target = targetOf(expression); target != OptionTarget::None) {
+        setOptions(expression, target, pass);
     } else if (isSequence(expression) && (pass == InitPass::Early || !theEvaluator)) {
         for (int i = 1; i <= expression->length(); ++i)
             carryOut(expression->part(i), pass);

@@ -3,6 +3,7 @@
 #include "Containers/NMap.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
+#include "Resources/CacheFiles.h"
 #include "Resources/PackedValues.h"
 #include "Resources/Paths.h"
 #include "Resources/ResourceFiles.h"
@@ -22,12 +23,7 @@ namespace {
 struct SourceFile : TextResourceFile
 {
     std::int64_t size = 0;
-    std::int64_t time = 0;
-
-    bool isUnchanged(SourceFile const& saved) const
-    {
-        return path == saved.path && size == saved.size && time == saved.time;
-    }
+    std::uint32_t stamp = 0;
 };
 
 // Where a text stands; no file supplies it while `file` is negative.
@@ -95,7 +91,7 @@ std::vector<SourceFile> findFiles(TextResourcePlaces const& places)
              places.directories, {.extension = ".tr", .variants = SystemVariants(places.language)})) {
         SourceFile file;
         file.size = std::max<std::int64_t>(FileSizeOfRef(path), 0);
-        file.time = FileModificationTime(path);
+        file.stamp = CacheStamp(path);
         file.path = std::move(path);
         file.sectionCount = 0;
         files.push_back(std::move(file));
@@ -157,8 +153,7 @@ void saveIndex(ResourceIndex const& index)
     saved.number(std::int64_t(index.files.size()));
     for (SourceFile const& file : index.files) {
         saved.text(file.path);
-        saved.number(file.size);
-        saved.number(file.time);
+        saved.number(file.stamp);
         saved.number(file.sectionCount);
     }
     saved.table(index.texts);
@@ -181,11 +176,7 @@ bool readIndex(ResourceIndex& index)
         saved.countOf(1) != index.files.size())
         return false;
     for (SourceFile& file : index.files) {
-        SourceFile then;
-        then.path = saved.text();
-        then.size = saved.number();
-        then.time = saved.number();
-        if (!file.isUnchanged(then))
+        if (saved.text() != file.path || saved.number() != file.stamp)
             return false;
         file.sectionCount = int(saved.number());
     }

@@ -193,7 +193,8 @@ TEST_F(Preferences, AreLeftAsideByACleanStart)
 TEST_F(Preferences, GiveOnlyPathsAndLanguagesAtFirst)
 {
     root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, HomePage -> \"one\", "
-                                  "Language -> \"French\"]; Null");
+                                  "Language -> \"French\"]; "
+                                  "SetOptions[Other[], HomePage -> \"other\"]");
     LoadPreferences(InitPass::Early);
     EXPECT_EQ(homePage(), "");
     EXPECT_STREQ(GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Language), "French");
