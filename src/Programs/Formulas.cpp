@@ -1,17 +1,12 @@
 // program quorvelline-boxes on boxes
 // Sets a page of formulas (Boxes/Inspection/FormulaSheet.h): in a window, as a picture or document, or as
 // text.
-#include "Boxes/BoxMakers.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
-#include "Drawing/Fonts/FontTables.h"
 #include "Drawing/NGraphics.h"
-#include "Options/GlobalStyles.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
-#include "Resources/TextResources.h"
-#include "Resources/UserDirectories.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -24,17 +19,6 @@
 namespace {
 
 constexpr char Usage[] = "usage: quorvelline-boxes [--dump | --to FILE.png|.pdf|.svg|.txt] [SHEET | -]\n";
-
-bool loadEverything(std::filesystem::path const& program)
-{
-    InitCellStyles();
-    const std::string texts = program.parent_path() / "SystemFiles/FrontEnd/TextResources";
-    if (!InitStartupDirectories({}) || !LoadTextResourceIndex({{texts}}, true) || !InitFontTables())
-        return false;
-    InitBoxModule();
-    UseDefaultSheet();
-    return true;
-}
 
 class SheetView : public MacCustomView
 {
@@ -95,10 +79,11 @@ int main(int argumentCount, char** arguments)
         setenv("QT_QPA_PLATFORM", "offscreen", 1); // no window
     MacQuorvelline::shared().initialize(argumentCount, arguments);
     const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
-    if (!loadEverything(program))
+    const std::filesystem::path resources = program.parent_path() / "SystemFiles/FrontEnd";
+    if (!LoadForFormulas(resources / "TextResources"))
         return 1;
     if (source.empty())
-        source = program.parent_path() / "SystemFiles/FrontEnd/Samples/Formulas.box";
+        source = resources / "Samples/Formulas.box";
 
     std::ifstream file(source);
     const std::string text = source == "-" ? readAll(std::cin) : readAll(file);

@@ -1,6 +1,8 @@
 #include "Boxes/Inspection/DefaultSheet.h"
 
+#include "Boxes/BoxMakers.h"
 #include "Boxes/CellServices.h"
+#include "Drawing/Fonts/FontTables.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
@@ -8,6 +10,7 @@
 #include "Options/Styles/NotebookStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
+#include "Resources/UserDirectories.h"
 
 #include <string_view>
 #include <vector>
@@ -66,6 +69,16 @@ sCellStyle* laidOver(sCellStyle* style, char const* name)
                              StyleCombination::BothValues, true);
 }
 
+}
+
+bool LoadForFormulas(std::string const& resources)
+{
+    InitCellStyles();
+    if (!InitStartupDirectories({}) || !LoadTextResourceIndex({{resources}}, true) || !InitFontTables())
+        return false;
+    InitBoxModule();
+    UseDefaultSheet();
+    return true;
 }
 
 void UseDefaultSheet()
