@@ -7,6 +7,7 @@
 #include "Options/GlobalStyles.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
+#include "Support/Fuzz.h"
 
 #include <csignal>
 #include <gtest/gtest.h>
@@ -200,4 +201,16 @@ TEST_F(Preferences, GiveOnlyPathsAndLanguagesAtFirst)
     EXPECT_STREQ(GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Language), "French");
     LoadPreferences(InitPass::Full);
     EXPECT_EQ(homePage(), "one");
+}
+
+TEST_F(Preferences, SurviveAnyDamage)
+{
+    test::fuzz({"SetOptions[$FrontEnd, \nHomePage->\"one\",\nPreferencesPath->{\"~~prefs/FrontEnd\"},\n"
+                "NotebookPath->{FrontEnd`FileName[{$BaseDirectory, \"x\"}, CharacterEncoding->\"UTF-8\"]},\n"
+                "MessageOptions->{\"ErrorAction\"->{\"Beep\", \"DialogBox\"}}\n]\n"},
+               200, [this](std::string const& damaged) {
+                   root.write("FrontEnd/init.q", damaged);
+                   start();
+                   SavePreferences(true);
+               });
 }
