@@ -21,6 +21,21 @@ struct DestroyBoxTree
 
 using BoxSlot = std::unique_ptr<Box, DestroyBoxTree>;
 
+// A slot for a root that somebody else owns, for calls that want one. The same box stands there afterwards.
+class BorrowedRoot
+{
+public:
+    explicit BorrowedRoot(Box* root) : borrowed(root) {}
+    ~BorrowedRoot() { (void)borrowed.release(); }
+    BorrowedRoot(BorrowedRoot const&) = delete;
+    BorrowedRoot& operator=(BorrowedRoot const&) = delete;
+
+    BoxSlot& slot() { return borrowed; }
+
+private:
+    BoxSlot borrowed;
+};
+
 // The slots of a box with a fixed number of children. Those of a copy are empty: Box::clone fills them.
 template <std::size_t Count>
 class BoxSlots : public std::array<BoxSlot, Count>

@@ -87,6 +87,7 @@ public:
     virtual int windowFrame(NotebookEnvStruct const&) const { return 1; }
     virtual void updateWindow(NotebookEnvStruct const&) const {}
     virtual void flushGraphics(NotebookEnvStruct const&) const {}
+    virtual void restartCaretBlink() const {} // the caret was just drawn
     virtual void invalidateNotebookCounters(NotebookEnvStruct const&) const {}
 
     // The pointer, in the cell's coordinates.

@@ -1,21 +1,15 @@
 #include "Editing/Selection.h"
 
 #include "Boxes/AdminBoxStack.h"
-#include "Boxes/Box.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Editing/SelectionDrawing.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Assertions.h"
+#include "Layout/Lines/LineWrapBox.h"
 
 #include <algorithm>
-
-namespace {
-
-constexpr FixCoord HalfCaretWidth = FixCoordsPerPoint / 2;
-
-bool isGraphic(Box const& box)
-{
-    return box.type().ownContext != BoxContext::Typeset && box.type().ownContext != BoxContext::Any;
-}
-
-}
+#include <vector>
 
 Selection::Selection() = default;
 Selection::Selection(Box* root, NotebookEnvStruct const* environment)
@@ -37,37 +31,138 @@ Selection& Selection::operator=(Selection const& other)
     if (this == &other)
         return *this;
     static_cast<SelectionState&>(*this) = other;
-    styleWrappers = other.styleWrappers ? std::make_unique<AdminBoxStack>(*other.styleWrappers) : nullptr;
+    wrappers = other.wrappers ? std::make_unique<AdminBoxStack>(*other.wrappers) : nullptr;
     return *this;
 }
 
 void Selection::reset(Box* newRoot, NotebookEnvStruct const* newEnvironment)
 {
-    *this = Selection();
+    static_cast<SelectionState&>(*this) = {};
+    wrappers.reset();
     root = newRoot;
     if (newEnvironment)
         environment = *newEnvironment;
 }
 
+bool Selection::sameAs(Selection const& other) const
+{
+    return root == other.root && type == other.type && segments == other.segments;
+}
+
+void Selection::setCursor(int position, SelectionType cursor)
+{
+    segments.set(position, position);
+    type = cursor;
+}
+
+void Selection::setRange(int left, int right)
+{
+    segments.set(left, right);
+    type = Rectangle;
+}
+
+void Selection::clearSegments()
+{
+    segments.clear();
+    type = GraphicsBoxRange;
+}
+
+void Selection::setSegment(int left, int right)
+{
+    segments.set(left, right);
+    type = left == right ? GraphicsCursor : GraphicsBoxRange;
+}
+
 void Selection::includeRange(int left, int right)
 {
-    std::vector<SelectionSegment>& all = segments.segments;
-    if (type != GraphicsCursor && type != GraphicsBoxRange) {
-        if (all.empty())
-            all.push_back({left, right});
-        all.front() = {std::min(left, all.front().left), std::max(right, all.front().right)};
+    if (isGraphicsSelection() || nSegments() == 0)
+        segments.include(left, right);
+    else
+        segments.widenFirst(left, right);
+}
+
+void Selection::selectBox(Box const* selected, bool redraws, Box const* ancestor)
+{
+    if (redraws)
+        SelectionHide(*this);
+    if (!selected) {
+        segments.clear();
         return;
     }
-    const auto first =
-        std::ranges::find_if(all, [left](SelectionSegment const& each) { return each.right >= left; });
-    const auto last =
-        std::find_if(first, all.end(), [right](SelectionSegment const& each) { return each.left > right; });
-    if (first == last) {
-        all.insert(first, {left, right});
+    const int start = selected->ncharOffsetInAncestor(ancestor);
+    segments.set(start, start + selected->nChars);
+    type = selected->is(BoxFlag::GraphEdit) ? GraphicsBoxRange : Rectangle;
+    restructureAndCompute(eRetryEnclose);
+    if (redraws)
+        SelectionShow(*this);
+}
+
+namespace {
+
+// From the inside out.
+std::vector<Box*> graphicsContainersAround(Box* box)
+{
+    std::vector<Box*> containers;
+    for (; box; box = box->parent)
+        if (IsGraphicsContainerType(box->typeNumber()))
+            containers.push_back(box);
+    return containers;
+}
+
+}
+
+void Selection::toggleWith(Selection const& other)
+{
+    if (other.left() == other.last())
+        return;
+    // Both select elements of the same container: a selection further inside becomes that of the element
+    // around it.
+    Selection added = other;
+    std::vector<Box*> own = graphicsContainersAround(box), others = graphicsContainersAround(added.box);
+    while (!own.empty() && !others.empty() && own.back() == others.back()) {
+        own.pop_back();
+        others.pop_back();
+    }
+    if (!own.empty())
+        selectBox(own.back(), false);
+    if (!others.empty())
+        added.selectBox(others.back(), false);
+    segments.toggle(added.segments);
+}
+
+void Selection::normalizeCursor(SelectionType target, bool isForced)
+{
+    if (type == Phantom || (!isCursor() && !isForced))
+        return;
+    if (target != CursorLeft && target != CursorRight) {
+        FEAssertionFailed("Attempting to normalize cursor to a non cursor state.");
         return;
     }
-    *first = {std::min(left, first->left), std::max(right, first->right)};
-    all.erase(first + 1, last);
+    if (left() != right()) {
+        if (!isForced)
+            FEAssertionFailed("Selection segments not in cursor state");
+        return;
+    }
+    if (type == target || type == GraphicsCursor)
+        return;
+    if (isCursor())
+        segments.moveBy(target == CursorLeft ? 1 : -1);
+    type = target;
+}
+
+void Selection::resolveSideOfLine(LineWrapBox const* lineWrap)
+{
+    if (!FEAssert(lineWrap != nullptr)) {
+        sideOfLine = eNoSide;
+        return;
+    }
+    if (sideOfLine != eWantNextLineStart && sideOfLine != eWantPreviousLineEnd)
+        return;
+    const int place = left() - lineWrap->ncharOffsetInAncestor(root);
+    if (!isCursor() || !lineWrap->isLineStart(place))
+        sideOfLine = eNoSide;
+    else
+        sideOfLine = sideOfLine == eWantNextLineStart ? eNextLineStart : ePreviousLineEnd;
 }
 
 Box* Selection::computeSelectedBox()
@@ -76,39 +171,199 @@ Box* Selection::computeSelectedBox()
     return box;
 }
 
-void Selection::setSelectionParametersForCursor(Box const& beside, FixCoord x, FixCoord y, FixCoord ascent,
-                                                FixCoord descent)
+Box* Selection::selectedBox()
 {
-    virtualRect = {x - HalfCaretWidth, y - ascent, x + HalfCaretWidth, y + descent};
-    virtualRectValid = true;
-    caretPoint = {x, y};
-    cstyle = beside.inheritedStyle;
-    if (type != Phantom)
-        type = isGraphic(*StripWrapperBoxes(&beside)) ? GraphicsCursor : CursorRight;
+    computeSelectedBox();
+    const bool isWhole = box && isRange() && nSegments() == 1 && right() - left() == box->nChars;
+    return isWhole ? box : nullptr;
 }
 
-void Selection::addBoundingBoxToVirRect(Box const& added, FixCoord x, FixCoord y)
+Box* Selection::enclosingBox() const
 {
-    const NRect bounds = added.boundingRect(x, y);
-    if (virtualRectValid) {
-        virtualRect.unionWith(bounds);
+    const bool isWhole = box && isRange() && right() - left() == box->nChars;
+    return isWhole ? box->parent : box;
+}
+
+Box* Selection::contentBox() const
+{
+    return root ? root->child(0) : nullptr;
+}
+
+Box* Selection::enclosingGraphicsBox()
+{
+    Box* inner = box ? box : computeSelectedBox();
+    while (inner && !inner->is(BoxTypeNumber::InlineGraphicBox) && inner->isWrapper() && inner->child(0))
+        inner = inner->child(0);
+    return BoxFindEnclosingGraphic(inner);
+}
+
+Box* Selection::parentInputField() const
+{
+    return box && box->parent ? box->parent->findAncestorOfType(BoxTypeNumber::InputFieldBox) : nullptr;
+}
+
+void Selection::selectedBoxMetrics(FixCoord& width, FixCoord& ascent, FixCoord& descent) const
+{
+    if (!box)
         return;
-    }
-    virtualRect = bounds;
-    virtualRectValid = true;
-    caretPoint = {x, y};
-    cstyle = added.inheritedStyle;
-    if (type != Phantom)
-        type = isGraphic(*StripWrapperBoxes(&added)) ? GraphicsBoxRange : Rectangle;
+    width = box->width;
+    ascent = box->ascent;
+    descent = box->descent;
 }
 
-bool Selection::addBoxToVirRectIfSelected(Box const& candidate, int position, FixCoord x, FixCoord y)
+namespace {
+
+bool isGraphicsRoot(Box const& box)
 {
-    const int end = position + candidate.nChars;
-    if (segments.contains(position, end)) {
-        addBoundingBoxToVirRect(candidate, x, y);
-        return true;
+    return box.is(BoxFlag::Graphics2DRoot) || box.is(BoxFlag::Graphics3DRoot);
+}
+
+// The characters behind the last child that stand for the markers of a graphic.
+CharacterRange markersOf(Box const& graphic, Box const* root)
+{
+    const int last = graphic.childCount() - 1;
+    const int contentEnd = last < 0 ? graphic.type().charactersBefore
+                                    : graphic.ncharOffsetToChild(last) + graphic.child(last)->nChars;
+    const int end = graphic.nChars - graphic.type().charactersAfter;
+    return {graphic.ncharOffsetInAncestor(root) + contentEnd, end - contentEnd};
+}
+
+}
+
+bool Selection::isGraphicsSelection(bool asksBox)
+{
+    if (!asksBox)
+        return type == GraphicsCursor || type == GraphicsBoxRange;
+    for (Box* around = computeSelectedBox(); around; around = around->parent)
+        if (around->is(BoxTypeNumber::BoxDataBox) || isGraphicsRoot(*around))
+            return isGraphicsRoot(*around);
+    return false;
+}
+
+bool Selection::isInsideGraphics()
+{
+    if (!isGraphicsSelection())
+        return false;
+    Box const* selected = selectedBox();
+    while (selected && selected->type().ownContext == BoxContext::Any && selected->child(0))
+        selected = selected->child(0);
+    return !selected || !isGraphicsRoot(*selected);
+}
+
+bool Selection::isGraphicsEditing()
+{
+    return graphicsEditMode == GraphicsEditing::Always ||
+           (graphicsEditMode == GraphicsEditing::InGraphics && isGraphicsSelection());
+}
+
+bool Selection::isInGraphicsOptions()
+{
+    if (!box)
+        computeSelectedBox();
+    if (!box || !isGraphicsRoot(*box))
+        return false;
+    const CharacterRange markers = markersOf(*box, root);
+    return segments.isWithin(markers.start, markers.end());
+}
+
+bool Selection::touchesGraphicsOptions()
+{
+    if (!box)
+        computeSelectedBox();
+    if (!box || !isGraphicsRoot(*box) || nSegments() == 0)
+        return false;
+    const CharacterRange markers = markersOf(*box, root);
+    const int start = box->ncharOffsetInAncestor(root);
+    return !segments.contains(start, start + box->nChars) &&
+           (segments.intersects(markers.start - 1, markers.end() + 1) ||
+            segments.isWithin(markers.start, markers.end()));
+}
+
+bool Selection::isInsideTextBox()
+{
+    if (!box)
+        computeSelectedBox();
+    Box* const around = enclosingBox();
+    Box const* const text = around ? around->findAncestorOfType(BoxTypeNumber::TextBox) : nullptr;
+    const int start = text ? text->ncharOffsetInAncestor(root) : 0;
+    if (!text || right() <= start)
+        return false;
+    const auto isQuote = [](Box const* token) { return token->getLexInfo() == LexInfoDoubleQuote; };
+    const int count = text->childCount();
+    const bool isClosed = count > 1 && isQuote(text->child(0)) && isQuote(text->child(count - 1));
+    return !isCursor() || right() != start + text->nChars || !isClosed;
+}
+
+// Motions.
+
+RetryAction RetryActionForMotion(bool isForward, bool isExtending)
+{
+    if (isExtending)
+        return isForward ? eRetryExtendForward : eRetryExtendBack;
+    return isForward ? eRetryCursorForward : eRetryCursorBack;
+}
+
+RetryAction RetryActionForCommand(NMenuCommand command)
+{
+    using enum NMenuCommand;
+    switch (command) {
+    case MovePrevious:
+    case MovePreviousWord:
+    case MovePreviousLine:
+    case MovePreviousExpression:
+    case MovePreviousGraphics:
+    case MoveGraphicsBeginning:
+    case MovePreviousGraphicsContents:
+    case MoveGraphicsContentsBeginning:
+    case MovePreviousParagraph:
+    case MovePreviousCell:
+    case MoveLineBeginning:
+    case MoveExpressionBeginning:
+    case MoveParagraphBeginning:
+    case MoveCellBeginning:
+    case MovePreviousPlaceHolder:
+        return eRetryCursorBack;
+    case MoveNext:
+    case MoveNextWord:
+    case MoveNextLine:
+    case MoveNextExpression:
+    case MoveNextGraphics:
+    case MoveGraphicsEnd:
+    case MoveNextGraphicsContents:
+    case MoveGraphicsContentsEnd:
+    case MoveNextParagraph:
+    case MoveNextCell:
+    case MoveLineEnd:
+    case MoveExpressionEnd:
+    case MoveParagraphEnd:
+    case MoveCellEnd:
+    case MoveNextPlaceHolder:
+        return eRetryCursorForward;
+    case SelectPrevious:
+    case SelectPreviousWord:
+    case SelectPreviousLine:
+    case SelectLineBeginning:
+    case SelectPreviousExpression:
+    case SelectParagraphBeginning:
+    case SelectCellBeginning:
+    case SelectPreviousCell:
+        return eRetryExtendBack;
+    case SelectNext:
+    case SelectNextWord:
+    case SelectNextLine:
+    case SelectLineEnd:
+    case SelectNextExpression:
+    case SelectParagraphEnd:
+    case SelectCellEnd:
+    case SelectNextCell:
+        return eRetryExtendForward;
+    case ExpandSelection:
+    case FirstChildOfSelection:
+    case SelectGraphics:
+    case SelectGraphicsContents:
+    case SelectAll:
+        return eRetryEnclose;
+    default:
+        return eRetryNearest;
     }
-    const int first = segments.first(), last = segments.last();
-    return first != last && (last == position || first == end);
 }

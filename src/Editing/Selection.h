@@ -1,19 +1,26 @@
 // What is selected in one tree of boxes: a caret, ranges of characters, elements of a graphic. It holds
 // places in the root's sequence of characters and no content, so it survives changes of the tree; the box
 // that it falls into is remembered only until the next change.
+//
+// Whoever moves an end calls restructureAndCompute, which lets the boxes bring the selection into a form that
+// they accept and finds out where it shows.
 #pragma once
 
+#include "Boxes/BoxSlot.h"
 #include "Editing/SelectionSegments.h"
 #include "Foundation/Geometry.h"
 #include "Foundation/Transform2D.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NotebookEnvironment.h"
 
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <span>
 
 class AdminBoxStack;
 class Box;
+class LineWrapBox;
 struct sCellStyle;
 
 enum SelectionType : std::int8_t
@@ -31,6 +38,21 @@ enum SelectionType : std::int8_t
     Rectangle3 = 10, // over more
     NoEditButtonBox = 11
 };
+
+// What is tried when the boxes do not accept a selection.
+enum RetryAction : std::int8_t
+{
+    eRetryNearest, // the boxes move it
+    eRetryNone,
+    eRetryCursorBack, // one character further
+    eRetryCursorForward,
+    eRetryExtendBack,
+    eRetryExtendForward,
+    eRetryEnclose, // the structure around it
+    eRetryNearestAgain
+};
+RetryAction RetryActionForMotion(bool isForward, bool isExtending);
+RetryAction RetryActionForCommand(NMenuCommand command);
 
 // What is copied as it stands.
 struct SelectionState
@@ -53,9 +75,34 @@ struct SelectionState
         BehindBox
     };
 
+    enum class WholeStructures : std::int8_t
+    {
+        AsCellSays,
+        Off,
+        On
+    };
+
+    // What a motion came upon, for the cell around the tree.
+    enum class Limit : std::int8_t
+    {
+        None,
+        InlineCellAhead,
+        InlineCellBehind,
+        Start,
+        End
+    };
+
+    // How an update has left the caret.
+    enum class Caret : std::int8_t
+    {
+        Settling,
+        Settled,
+        Jumped
+    };
+
     SelectionSegments segments;
     Box* root = nullptr;
-    Box* box = nullptr;           // as last computed
+    Box* box = nullptr;           // the innermost that holds all of it, as last computed
     sCellStyle* cstyle = nullptr; // in force at the caret
     Box* dragBox = nullptr;
     NotebookEnvStruct environment;
@@ -63,26 +110,43 @@ struct SelectionState
     SelectionType type = Phantom;
     SideOfLine sideOfLine = eNoSide;
     CaretSide motionSide = NoSide;
-    // A drag or a command that selects whole structures: 0 as the cell says, 1 off, 2 on.
-    std::int8_t dragWord = 0;
-    bool selectsStructures = false; // of the restructure pass in progress
-    bool isChanged = false;         // a box moved an end in the restructure pass
-    bool restructureAgain = false;  // a box asks for another step
-    std::int8_t restructureState = 0;
+    WholeStructures wholeStructures = WholeStructures::AsCellSays;
+    Limit limit = Limit::None;
+    Caret caret = Caret::Settled;
+    RetryAction retryAction = eRetryNearest; // of the restructure pass in progress
+    enum class GraphicsEditing : std::int8_t
+    {
+        Off,
+        InGraphics,
+        Always
+    };
+    GraphicsEditing graphicsEditMode = GraphicsEditing::Off;
+
+    // Of the restructure pass.
+    bool selectsStructures = false;
+    bool isChanged = false;      // a box moved an end, and asks for another step
+    bool isAcceptedAsIs = false; // it is not retried when the boxes do not accept it
+    bool stepsOverGridRows = false;
+
     bool activeHighlight = false;
-    bool highlightSuppressed = false; // also where clicks act instead of selecting
+    bool highlightShown = true;
+    bool highlightSuppressed = false; // the boxes did not accept it, or clicks act there instead of selecting
+    bool caretShown = true;
+    bool clicksReplace = false; // several clicks do not widen it
     bool insideLineWrap = false;
     bool inlineContent = false;
     bool insideInputField = false;
     bool attachRight = false;
+    bool needsRecollect = false; // the elements of a graphic say what is selected
+    int drawSuspend = 0;         // above 0 nothing is drawn
 
-    FixCoord goalX = -1;
+    FixCoord goalX = -1;         // that the caret keeps when it moves up and down
     FixCoord lineRightEdge = -1; // at least this far reach highlights over several lines
     NPoint caretPoint;
     bool virtualRectValid = false;
     NRect virtualRect;
-    NPoint offset;
-    Transform2D baseTransform, transform;
+    NPoint offset;             // that it was moved by since it was computed
+    Transform2D baseTransform; // for drawing: the caret of a rotated text leans with it
     std::array<NRect, 3> screenRects = {InvertedNRect, InvertedNRect, InvertedNRect};
 };
 
@@ -103,24 +167,94 @@ public:
     int nSegments() const { return segments.nSegments(); }
     // Of the first segment.
     int left() const { return segments.first(); }
-    int right() const { return segments.segments.empty() ? -1 : segments.segments.front().right; }
+    int right() const { return segments.nSegments() == 0 ? -1 : segments.all().front().right; }
     // Of the last.
     int last() const { return segments.last(); }
     bool isCursor() const { return type == CursorLeft || type == CursorRight; }
     bool isRange() const { return type >= GraphicsBoxRange; }
+    bool sameAs(Selection const& other) const;
 
+    void setCursor(int position, SelectionType cursor = CursorRight);
+    void setRange(int left, int right);
+    // Of elements of a graphic.
+    void clearSegments();
+    void setSegment(int left, int right);
     // Adds a range. Outside graphics the first segment is widened.
     void includeRange(int left, int right);
-    Box* computeSelectedBox();
+    // The whole box; its place is counted in the ancestor, without one in the root. Null selects nothing.
+    void selectBox(Box const* box, bool redraws, Box const* ancestor = nullptr);
+    // Adds or removes the elements that the other one selects.
+    void toggleWith(Selection const& other);
 
-    // Geometry, which boxes give in computeSelectionParameters.
-    // The caret at or beside the box, on a line of that height.
+    // The two forms of a caret name the same place differently. Forced, a range without characters becomes
+    // one too.
+    void normalizeCursor(SelectionType target, bool isForced);
+    void resolveSideOfLine(LineWrapBox const* lineWrap);
+
+    // The boxes around it.
+    Box* computeSelectedBox();
+    Box* selectedBox(); // null unless one box is selected whole
+    Box* enclosingBox() const;
+    Box* contentBox() const;
+    Box* enclosingGraphicsBox();
+    Box* parentInputField() const;
+    void selectedBoxMetrics(FixCoord& width, FixCoord& ascent, FixCoord& descent) const;
+
+    // Elements of a graphic are selected, or with `asksBox` it lies in a graphic whatever its type.
+    bool isGraphicsSelection(bool asksBox = false);
+    // And not the graphic as a whole.
+    bool isInsideGraphics();
+    bool isGraphicsEditing();
+    // Its markers, that is.
+    bool isInGraphicsOptions();
+    bool touchesGraphicsOptions();
+    bool isInsideTextBox();
+
+    // Brings it into a form that the boxes accept, and computes where it shows.
+    void restructureAndCompute(RetryAction action);
+    void clampToRange(int low, int high);
+
+    // Where it shows, as last computed.
+    void computeGeometry();
+    // After a change of what the elements of a graphic say.
+    void recomputeGeometry();
+    void mergeGeometry(Selection const& other);
+    void offsetGeometry(FixCoord dx, FixCoord dy);
+    NRect screenBounds() const;
+    Transform2D screenTransform() const;
+    // Inverts it, so that the second time takes it away.
+    void drawCaret() const;
+    void showCaret();
+
+    // What boxes report in computeSelectionParameters. The caret lies in the box, on a line of that height.
     void setSelectionParametersForCursor(Box const& box, FixCoord x, FixCoord y, FixCoord ascent,
                                          FixCoord descent);
     // Adds a box that is selected with all that is in it. True when nothing in the box needs to be looked at:
     // it was added, or the selection ends where it begins or begins where it ends.
     bool addBoxToVirRectIfSelected(Box const& box, int position, FixCoord x, FixCoord y);
     void addBoundingBoxToVirRect(Box const& box, FixCoord x, FixCoord y);
+    void addRectToVirRect(NRect const& rect);
+    void setVirRect(NRect const& rect);
+    // So that a point or a thin line can still be hit.
+    void widenSmallVirRect();
 
-    std::unique_ptr<AdminBoxStack> styleWrappers;
+    // The style boxes and adjustments around the caret, which what is typed there gets too.
+    AdminBoxStack& styleWrappers();
+    bool hasStyleWrappers() const;
+    void clearStyleWrappers();
+    void pushStyleWrapper(Box const& box);
+    void collectStyleWrappers(Box const* box);
+    void setStyleWrappersFrom(std::span<Box const* const> boxes);
+    void wrapInStyleWrappers(BoxSlot& slot) const;
+    Box const* innermostStyleBox() const;
+
+    // For the sweep of styles.
+    void markStylesInUse() const;
+
+private:
+    bool isNowhere() const;
+    void retry(RetryAction action);
+    void setTransformFor(Box const& box);
+
+    std::unique_ptr<AdminBoxStack> wrappers;
 };

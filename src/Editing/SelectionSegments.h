@@ -67,6 +67,18 @@ public:
     Place classifyRange(int left, int right) const;
 
     void clampTo(int low, int high);
+    // Joins it with the segments that it meets.
+    void include(int left, int right);
+    void widenFirst(int left, int right)
+    {
+        SelectionSegment& first = segments.front();
+        first = {first.left < left ? first.left : left, first.right > right ? first.right : right};
+    }
+    void moveBy(int characters)
+    {
+        for (SelectionSegment& segment : segments)
+            segment = {segment.left + characters, segment.right + characters};
+    }
     // Each segment goes through the first entry that matches it.
     void adjust(std::span<SelectionMap const> map);
     // What is in one of the two only.
@@ -75,8 +87,6 @@ public:
     friend bool operator==(SelectionSegments const&, SelectionSegments const&) = default;
 
 private:
-    friend class Selection;
-
     std::vector<SelectionSegment> segments;
 };
 
@@ -114,6 +124,8 @@ struct SelectionMap
         : left(left), right(right), newLeft(newLeft), newRight(newRight), leftRule(leftRule),
           rightRule(rightRule), match(match)
     {}
+
+    bool holds(int position) const { return left <= position && position <= right; }
 
     int left = 0, right = 0xFFFFFF;
     int newLeft = 0, newRight = 0;

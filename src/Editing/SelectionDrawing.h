@@ -1,0 +1,18 @@
+// Showing a selection. Carets and highlights of text are painted when their cell is drawn; here their area is
+// only made invalid. A selection in a graphic shows at once.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+class Selection;
+
+void SelectionShow(Selection& selection, bool isShown = true);
+// Its type becomes SelectNone.
+void SelectionHide(Selection& selection);
+void SelectionErase(Selection& selection);
+// While the cell is drawn.
+void SelectionDrawInCell(Selection const& selection);
+// Makes invalid what differs between two selections in the same cell.
+void SelectionDrawDifference(Selection& before, Selection& after);
+// The strip by which one is longer than the other; both, when they differ in another way.
+NRect RectDifference(NRect const& a, NRect const& b);

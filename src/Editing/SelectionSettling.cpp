@@ -1,0 +1,148 @@
+// Brings a selection into a form that the boxes accept.
+#include "Boxes/BoxSearch.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Traversal.h"
+#include "Editing/Selection.h"
+#include "Foundation/Assertions.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+// What the steps have come to, to notice when they go round in circles.
+class SettlingSteps
+{
+public:
+    explicit SettlingSteps(int limit) : limit(limit) {}
+
+    void remember(SelectionSegments const& segments)
+    {
+        recent[std::size_t(count++) % recent.size()] = segments;
+    }
+    bool goesOn(SelectionSegments const& segments) const
+    {
+        const auto last = recent.begin() + std::min<std::ptrdiff_t>(count, std::ssize(recent));
+        return count < limit && std::find(recent.begin(), last, segments) == last;
+    }
+
+private:
+    std::array<SelectionSegments, 4> recent;
+    int count = 0;
+    int const limit;
+};
+
+void setInOrder(SelectionSegments& segments)
+{
+    if (segments.nSegments() > 0 && segments.all().front().length() < 0)
+        segments.set(segments.all().front().right, segments.all().front().left);
+}
+
+}
+
+bool Selection::isNowhere() const
+{
+    return nSegments() == 0 || (nSegments() == 1 && left() == -1 && right() == -1);
+}
+
+void Selection::clampToRange(int low, int high)
+{
+    setInOrder(segments);
+    if (low <= left() && right() <= high)
+        return;
+    if (isCursor() && left() == right()) {
+        limit = left() >= low ? Limit::End : Limit::Start;
+        const int end = left() >= low ? high : low;
+        segments.set(end, end);
+        return;
+    }
+    setRange(low, high);
+}
+
+void Selection::restructureAndCompute(RetryAction action)
+{
+    if (isNowhere())
+        return;
+    if (!FEAssert(root->cstyle != nullptr)) {
+        BorrowedRoot borrowed(root);
+        FormatBoxInEnvironment(borrowed.slot(), environment, BoxContext::Any,
+                               GetCellServices().environmentStyle(environment), nullptr);
+    }
+    retryAction = action;
+    clearStyleWrappers();
+    box = dragBox = nullptr;
+    insideInputField = false;
+    normalizeCursor(CursorRight, true);
+    clampToRange(0, root->nChars);
+    selectsStructures = wholeStructures == WholeStructures::On ||
+                        (wholeStructures == WholeStructures::AsCellSays &&
+                         GetCellStyleBool(GetCellServices().environmentStyle(environment),
+                                          CellStyleCommand::StructuredSelection));
+
+    SettlingSteps steps(root->nChars + 20);
+    do {
+        setInOrder(segments);
+        isChanged = false;
+        steps.remember(segments);
+        root->adjustSelection(*this, 0);
+    } while (isChanged && steps.goesOn(segments));
+
+    bool isAccepted = root->selectionAllowed(*this, 0);
+    if (isAcceptedAsIs) {
+        computeSelectedBox();
+        return;
+    }
+    while (!isAccepted) {
+        caret = Caret::Jumped;
+        steps.remember(segments);
+        retry(action);
+        if (left() < 0 || last() > root->nChars) {
+            clampToRange(0, root->nChars);
+            isAccepted = root->selectionAllowed(*this, 0);
+            break;
+        }
+        root->adjustSelection(*this, 0);
+        isAccepted = root->selectionAllowed(*this, 0);
+        if (!steps.goesOn(segments))
+            break;
+    }
+    highlightSuppressed = !isAccepted;
+
+    computeGeometry();
+    if (!isGraphicsSelection() && nSegments() > 1) {
+        segments.set(left(), last());
+        computeGeometry();
+    }
+}
+
+void Selection::retry(RetryAction action)
+{
+    const int start = left(), end = right();
+    switch (action) {
+    case eRetryCursorBack:
+        setCursor(start - 1);
+        break;
+    case eRetryCursorForward:
+        setCursor(start + 1);
+        break;
+    case eRetryExtendBack:
+        segments.set(start - 1, end);
+        break;
+    case eRetryExtendForward:
+        segments.set(start, end + 1);
+        break;
+    case eRetryEnclose: {
+        const FoundBox around =
+            FindSelectableBox(*root, start, end, [=](Box const& each) { return each.nChars > end - start; });
+        if (around)
+            setRange(around.left, around.right);
+        break;
+    }
+    case eRetryNearest:
+    case eRetryNearestAgain:
+    case eRetryNone:
+        break;
+    }
+}
