@@ -115,6 +115,12 @@ struct sCellStyle : MapLink
     sNoteFont* font = nullptr;
 };
 
+// A private style changes in place, so nothing made of it is remembered.
+inline bool IsSharedCellStyle(sCellStyle* style)
+{
+    return (style->marks & (sCellStyle::Shared | sCellStyle::Private)) == sCellStyle::Shared;
+}
+
 // Reading an option is two dependent reads: the style's group, the value in it.
 template <class T>
 T const& CellStyleTypedValue(sCellStyle const* style, CellStyleCommand option)

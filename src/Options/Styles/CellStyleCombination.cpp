@@ -189,11 +189,6 @@ public:
     void forgetStyles() override { memo().removeAll(); }
 };
 
-bool isShared(sCellStyle const* style)
-{
-    return (style->marks & (sCellStyle::Shared | sCellStyle::Private)) == sCellStyle::Shared;
-}
-
 }
 
 sCellStyle* CombineCellStyles(EvaluationContext* context, sCellStyle* base, sCellStyle* overlay,
@@ -213,7 +208,7 @@ sCellStyle* CombineCellStyles(EvaluationContext* context, sCellStyle* base, sCel
         (mode == StyleCombination::BaseValues || mode == StyleCombination::BothValues);
     sCellStyle* const combined =
         changesNothing ? base : Combination(context, base, overlay, reference, mode, resolve).make();
-    if (!reference && isShared(base) && isShared(overlay) && result.isConstant())
+    if (!reference && IsSharedCellStyle(base) && IsSharedCellStyle(overlay) && result.isConstant())
         memo().putOrReplace(key, combined);
     return combined;
 }

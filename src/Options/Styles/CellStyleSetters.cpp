@@ -11,12 +11,6 @@
 
 namespace {
 
-// A private style changes in place, so nothing made of it is remembered.
-bool isShared(sCellStyle* style)
-{
-    return (style->marks & (sCellStyle::Shared | sCellStyle::Private)) == sCellStyle::Shared;
-}
-
 NMenuCommand commandOf(CellStyleCommand option)
 {
     return CellStyleCommandTable[std::size_t(option)].command;
@@ -57,7 +51,7 @@ sCellStyle* SetCellStyleBool(sCellStyle* style, CellStyleCommand option, bool va
         [](sCellStyle* style, CellStyleCommand option, bool value, bool isConstant) {
             return withExpr(style, option, value ? Symbol::True : Symbol::False, isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -71,7 +65,7 @@ sCellStyle* SetCellStyleUChar(sCellStyle* style, CellStyleCommand option, int va
                                            : NumberOrKeywordExpr(command, value);
             return withExpr(style, option, expression, isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -81,7 +75,7 @@ sCellStyle* SetCellStyleInt(sCellStyle* style, CellStyleCommand option, int sixt
         [](sCellStyle* style, CellStyleCommand option, int value, bool isConstant) {
             return withExpr(style, option, SixteenthsOrKeywordExpr(commandOf(option), value), isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, sixteenths, isConstant);
 }
 
@@ -91,7 +85,7 @@ sCellStyle* SetCellStyleDouble(sCellStyle* style, CellStyleCommand option, doubl
         [](sCellStyle* style, CellStyleCommand option, double value, bool isConstant) {
             return withExpr(style, option, RealOrKeywordExpr(commandOf(option), value), isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -101,7 +95,7 @@ sCellStyle* SetCellStyleString(sCellStyle* style, CellStyleCommand option, char 
         [](sCellStyle* style, CellStyleCommand option, char const* value, bool isConstant) {
             return withExpr(style, option, textExpr(option, value), isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, InternCString(value), isConstant);
 }
 
@@ -114,7 +108,7 @@ sCellStyle* SetCellStylePoint(sCellStyle* style, CellStyleCommand option, NPoint
             };
             return withExpr(style, option, MakeListExpr(part(value.x), part(value.y)), isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -135,7 +129,7 @@ sCellStyle* SetCellStyleRect(sCellStyle* style, CellStyleCommand option, NRect c
                                          MakeListExpr(part(value.bottom), part(value.top))),
                             isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -154,7 +148,7 @@ sCellStyle* SetCellStyleFloatPoint(sCellStyle* style, CellStyleCommand option, F
             };
             return withExpr(style, option, MakeListExpr(part(value.x), part(value.y)), isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -171,7 +165,7 @@ sCellStyle* SetCellStyleFloatRect(sCellStyle* style, CellStyleCommand option, Fl
                                          MakeListExpr(part(value.bottom), part(value.top))),
                             isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -182,7 +176,7 @@ sCellStyle* SetCellStyleColor(sCellStyle* style, CellStyleCommand option, TypedC
         [](sCellStyle* style, CellStyleCommand option, TypedColor value, bool isConstant) {
             return withExpr(style, option, TypedColorToFullForm(value), isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -219,7 +213,7 @@ sCellStyle* SetCellStyleExpr(sCellStyle* style, CellStyleCommand option, ExprObj
         [](sCellStyle* style, CellStyleCommand option, ExprObject const* value, bool isConstant) {
             return withExpr(style, option, value, isConstant);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -271,7 +265,7 @@ sCellStyle* CellStyleWithNoteFont(sCellStyle* style, sNoteFont* font)
             editor.setFont(font);
             return editor.finish();
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, font);
 }
 
@@ -291,7 +285,7 @@ sCellStyle* SetCellStyleFontAndLevel(sCellStyle* style, sNoteFont* font, int scr
             return SetCellStyleInt(CellStyleWithNoteFont(style, font), CellStyleCommand::ScriptLevel,
                                    scriptLevel * FixCoordsPerPoint);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, font, scriptLevel);
 }
 
@@ -302,7 +296,7 @@ sCellStyle* SetCellStyleScriptLevel(sCellStyle* style, int scriptLevel, bool isC
             style = SetCellStyleInt(style, CellStyleCommand::ScriptLevel, scriptLevel * FixCoordsPerPoint);
             return SetCellStyleBool(style, CellStyleCommand::CrampedStyle, isCramped);
         },
-        isShared);
+        IsSharedCellStyle);
     return results.lookup(style, scriptLevel, isCramped);
 }
 
