@@ -209,12 +209,16 @@ public:
     // Drawing and walks by place; see Boxes/Traversal.h. True ends the walk.
     virtual bool drawFunc(int x, int y, int position, DrawData& data);
     virtual void drawUnderlay(int x, int y, int position, DrawData& data) const;
+    // Lines and signs of its own, under the children.
+    virtual void drawSigns(int /*x*/, int /*y*/, DrawData&) const {}
     virtual void drawOverlay(int x, int y, int position, DrawData& data) const;
     virtual bool traverseChildren(int x, int y, int position, TraverseData& data);
     virtual bool traverseChildPositions(int position, BasicTraverseData& data);
     // Its characters in the tree's sequence of characters.
     virtual bool flattenTreeFunc(int position, FlattenTreeData& data);
     virtual bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data);
+    // What stands there before child `gap`, or behind the last.
+    virtual Unicode structureCharacter(int gap) const;
     // Asks the predicate for each child and each run of structural characters, which the token of U+F3A1
     // stands for, until it answers true. Backward, `position` is the box's end.
     using FindPredicate = std::function<bool(Box const& box, int position, bool isForward)>;

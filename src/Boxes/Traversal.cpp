@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr Unicode StructureCharacter = 0xF3A1;
 constexpr Unicode EndCharacter = 0xFFFF;
 
 bool showsContents(Box const& box)
@@ -101,8 +100,10 @@ bool Box::find(int position, bool isForward, FindPredicate const& predicate) con
 bool Box::drawFunc(int x, int y, int position, DrawData& data)
 {
     const bool isDecorated = showsContents(*this);
-    if (isDecorated)
+    if (isDecorated) {
         drawUnderlay(x, y, position, data);
+        drawSigns(x, y, data);
+    }
     const bool isStopped = traverseChildren(x, y, position, data);
     if (isDecorated)
         drawOverlay(x, y, position, data);
@@ -152,24 +153,35 @@ void DrawBox(Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environm
 bool Box::flattenTreeFunc(int position, FlattenTreeData& data)
 {
     data.padTo(position);
-    traverseChildPositions(position, data);
-    data.padTo(position + nChars);
+    const int end = position + nChars;
+    position += type().charactersBefore;
+    int gap = 0;
+    for (BoxSlot& child : children()) {
+        if (!child)
+            continue;
+        data.padTo(position, structureCharacter(gap++));
+        if (data.visit(*child, position))
+            return true;
+        position += child->nChars + type().charactersBetween;
+    }
+    data.padTo(end, structureCharacter(gap));
     return false;
 }
 
 bool Box::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
 {
-    data.padTo(position);
-    const bool isStopped = traverseChildPositions(position, data);
-    if (!isStopped)
-        data.padTo(position + nChars);
-    return isStopped;
+    return flattenTreeFunc(position, data);
 }
 
-void FlattenTreeData::padTo(int position)
+Unicode Box::structureCharacter(int) const
+{
+    return StructureCharacter;
+}
+
+void FlattenTreeData::padTo(int position, Unicode character)
 {
     if (position > int(text.size()))
-        text.resize(std::size_t(position), StructureCharacter);
+        text.resize(std::size_t(position), character);
 }
 
 std::u16string FlattenTree(Box const* box)

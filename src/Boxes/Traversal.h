@@ -6,6 +6,7 @@
 #include "Boxes/Box.h"
 #include "Editing/SelectionSegments.h"
 #include "Foundation/NString.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Lines/LineBreak.h"
 #include "Options/NotebookEnvironment.h"
 
@@ -64,8 +65,7 @@ struct FlattenTreeData : BasicTraverseData
 {
     bool visit(Box& box, int position) override { return box.flattenTreeFunc(position, *this); }
 
-    // Structure stands there as U+F3A1.
-    void padTo(int position);
+    void padTo(int position, Unicode character = StructureCharacter);
     void append(std::u16string_view characters) { text.append(characters); }
 
     std::u16string text;
