@@ -7,9 +7,11 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Editing/BoxSplit.h"
+#include "Editing/SelectionSegments.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
+#include "Layout/Lines/LineWrapBox.h"
 
 BoxSlot BasicBox::create(std::u16string_view characters, LexicalInfo const*, sCellStyle* style)
 {
@@ -20,6 +22,14 @@ BoxSlot BasicBox::create(std::u16string_view characters, LexicalInfo const*, sCe
 void BasicBox::setCharacters(std::u16string_view)
 {}
 BoxSlot MakeEmptyOperand()
+{
+    return MakePlaceholder();
+}
+BoxSlot MakeScriptBase()
+{
+    return MakePlaceholder();
+}
+BoxSlot MakePlaceholderToken(bool)
 {
     return MakePlaceholder();
 }
@@ -66,6 +76,17 @@ BoxSlot Parse(LineDEQueue& line, ParseSettings const&, int*)
     return line.popRight();
 }
 
+void LineWrapIfNeeded(BoxSlot&, FormatInfo*)
+{}
+void SelectionSegments::adjust(std::span<SelectionMap const>)
+{}
+void BoxSplit(BoxSlot& slot, int, int, BoxSlot replacement, CharacterRange& selected, UpdateInfo*,
+              sCellStyle* style)
+{
+    slot = replacement ? std::move(replacement) : MakeEmptyOperand();
+    selected = {slot->nChars, 0};
+    FormatBox(slot, style);
+}
 BoxSlot BoxSplitLeft(BoxSlot, int, LineDEQueue&, BoxSlot replacement, SplitInfo const&)
 {
     return replacement;

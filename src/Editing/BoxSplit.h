@@ -6,6 +6,12 @@
 #include "Editing/LineDEQueue.h"
 #include "Editing/UpdateInfo.h"
 
+// Puts the replacement, null for a deletion, in the place of the characters [left, right) of the box and
+// parses again what it meets there. The slot holds what stands from then on, and `selected` says where in it
+// the selection lies. With a style everything is laid out.
+void BoxSplit(BoxSlot& slot, int left, int right, BoxSlot replacement, CharacterRange& selected,
+              UpdateInfo* update, sCellStyle* style);
+
 // Puts what lies before the character onto the left part of the line, and what lies behind it onto the right
 // part; the rest goes. Each answers the replacement, wrapped as the box was if need be. Without a box the one
 // at the gap is taken apart at the gap.

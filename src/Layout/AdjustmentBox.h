@@ -1,5 +1,6 @@
-// Moves what it holds against its neighbours: margins around it and a shift of its baseline, in ems. Nested
-// adjustments become one, and one that moves nothing goes.
+// Moves what it holds against its neighbours: margins around it and a shift of its baseline. Lengths across
+// are counted in ems, lengths up and down in heights of an x. Nested adjustments become one, and one without
+// options goes.
 #pragma once
 
 #include "Boxes/BoxKinds.h"
@@ -38,8 +39,6 @@ public:
                                     FixCoord y) const override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
-    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                 int& shift, SplitInfo const& info) override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
 
 private:
@@ -47,10 +46,10 @@ private:
     {
         return static_cast<AdjustmentBoxMetaclass const&>(*metaclass());
     }
-    void takeAdjustedMetrics();
+    void adjustMetrics();
 };
 
-// Moves the box by these parts of an em. Answers the whole adjustment there is now; when it has been
+// Moves the box right and down. Answers the whole adjustment there is now; when it has been
 // cancelled, the bare box is left.
 FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift);
 // Of the first box inside adjustments and wrappers that add nothing, when the outermost stands at this place.

@@ -32,6 +32,7 @@ struct BoxToNoteStreamInfo
     bool unlimitedWidth = false; // brackets switch line breaks off, not their escapes
     // Expressions go on in the line, and spaced and input text keep all structure as fragments.
     bool keepsStructure = false;
+    bool isInScript = false; // of rich text, which has one level of them
 
     bool isExpression() const { return mode <= BoxTextMode::ExpressionOrFragment; }
     bool isPlainText() const { return mode >= BoxTextMode::PlainText; }

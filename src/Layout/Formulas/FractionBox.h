@@ -36,11 +36,11 @@ public:
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     FormatExtent childFormatExtent(FormatExtent const& own) const override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    bool hasLinearForm() const override { return true; }
+    bool hasLinearForm() const override;
     BoxSlot toLinearForm(FixCoord lineWidth, int position, FormatInfo* info) override;
     void recomputeFlags() override;
 
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void drawSigns(int x, int y, DrawData& data) const override;
     int closestChild(NPoint point, ChildOffsets& place) const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
@@ -57,9 +57,11 @@ private:
     {
         return static_cast<FractionBoxMetaclass const&>(*metaclass());
     }
-    FixCoord ruleThickness(NoteFontMetrics const& metrics) const;
-    void layOutStacked(NoteFontMetrics const& metrics);
-    void layOutBeveled(NoteFontMetrics const& metrics);
-    void drawRule(int x, int y) const;
-    void drawSlantedRule(int x, int y) const;
+    int partLevel(sCellStyle const* style) const;
+    FixCoord ruleThickness(NoteFontMetrics const& font) const;
+    FixCoord ruleWidth() const;
+    void layOutStacked(NoteFontMetrics const& font);
+    void layOutBeveled(NoteFontMetrics const& font);
+    FixCoord roomBelowNumerator(NoteFontMetrics const& font, int level) const;
+    FixCoord roomAboveDenominator(int level) const;
 };

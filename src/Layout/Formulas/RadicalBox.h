@@ -1,8 +1,9 @@
-// Roots: a sign as tall as what stands under it, a bar as wide, and for a root with an index the index in the
-// crook of the sign.
+// Roots: a sign as high as what stands under it with a bar as long, and the index of other than square roots
+// in the crook of the sign.
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Layout/Spans/StretchedSign.h"
 
 struct NoteFontMetrics;
 
@@ -15,28 +16,32 @@ public:
     std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
 
-    // Of the index, in ems and in heights of an x: how far it keeps from the body, and how far it stands
-    // above the crook.
+    // How far the index reaches into the crook, in ems, and how far it stands above it, in heights of an x.
     FloatPoint exponentPosition;
     bool hasLinearForm = true;
 };
 
-class RadicalBox : public QuorEditBox
+class RadicalBox : public ConcreteBox<RadicalBox, QuorEditBox>
 {
 public:
     using Metaclass = RadicalBoxMetaclass;
-    using QuorEditBox::QuorEditBox;
+    using ConcreteBox::ConcreteBox;
 
     Box* body() const { return child(0); }
     Box* exponent() const { return child(1); } // null for a square root
 
+    std::span<BoxSlot> children() override { return {slots.data(), std::size_t(type().childCount)}; }
+    using Box::children;
     NPoint xyOffsetToChild(int index) const override;
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    FormatExtent childFormatExtent(FormatExtent const& own) const override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    bool hasLinearForm() const override { return true; }
+    bool hasLinearForm() const override { return options().hasLinearForm; }
     BoxSlot toLinearForm(FixCoord lineWidth, int position, FormatInfo* info) override;
+    void recomputeFlags() override;
+    Unicode structureCharacter(int gap) const override;
 
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void drawSigns(int x, int y, DrawData& data) const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
@@ -46,9 +51,20 @@ public:
     LexicalInfo const* getLexInfo() const override;
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
-protected:
+private:
     RadicalBoxMetaclass const& options() const
     {
         return static_cast<RadicalBoxMetaclass const&>(*metaclass());
     }
+    void fitSign(NoteFontMetrics const& font);
+    void placeParts(NoteFontMetrics const& font);
+    NPoint exponentPlace(NoteFontMetrics const& font) const;
+    bool dropsExponent(int left, int right, bool isDeletion) const;
+
+    BoxSlots<2> slots;
+    RadicalSign sign;
+    FixCoord signBaseline = 0; // downward
+    FixCoord signX = 0;
+    FixCoord barLength = 0;
 };
+using SqrtBox = RadicalBox;

@@ -9,7 +9,9 @@
 
 #include "Boxes/BoxKinds.h"
 
-struct NoteFontMetrics;
+#include <optional>
+
+struct StretchRequest;
 
 class ScriptsBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::SubscriptBox)>
 {
@@ -41,11 +43,18 @@ public:
     // Below and above the base, and not beside it.
     bool isLimitsMode() const;
 
+    bool breaksBase() const { return options().breaksBase; }
+    // Close to the base, and as large as it.
+    bool isAccent(Box const* script) const;
+
     NPoint xyOffsetToChild(int index) const override;
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    FormatExtent childFormatExtent(FormatExtent const& own) const override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     bool containsStretchableSpan() const override;
     void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
     void recomputeFlags() override;
+    Unicode structureCharacter(int gap) const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
@@ -66,6 +75,19 @@ private:
     {
         return static_cast<ScriptsBoxMetaclass const&>(*metaclass());
     }
+    bool replaceInBase(int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                       UpdateInfo* update);
+    void removeScripts(int left, int right, bool isDeletion);
+    void stretchParts(StretchRequest const& request, FormatInfo& info);
+    void placeParts();
+    void placeAboveAndBelow();
+    void placeBeside();
+    FixCoord superscriptRise(Box const& script) const;
+    FixCoord subscriptDrop(Box const& script) const;
+    std::optional<FixCoord> shiftOption(bool isUpper) const;
+    void writeAsRun(sNoteStream* stream, BoxToNoteStreamInfo info, Unicode start) const;
+    void writePower(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
+    void writeIndex(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
 };
 
 template <std::size_t ChildCount>
@@ -73,8 +95,6 @@ class ScriptsBoxWith final : public ConcreteBox<ScriptsBoxWith<ChildCount>, Scri
 {
 public:
     using ConcreteBox<ScriptsBoxWith, ScriptsBox>::ConcreteBox;
-
-    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
 
     std::span<BoxSlot> children() override { return slots; }
     using Box::children;

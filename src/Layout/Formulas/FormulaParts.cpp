@@ -1,0 +1,22 @@
+#include "Layout/Formulas/FormulaParts.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Boxes/FormatFrame.h"
+#include "Layout/Lines/LineWrapBox.h"
+#include "Options/CellStyle.h"
+
+NoteFontMetrics const& FontMetricsOf(Box const& box)
+{
+    return GetNoteFontMetrics(box.cstyle ? box.cstyle->font : GetDefaultNoteFont());
+}
+
+void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style)
+{
+    BoxSlot& slot = owner.children()[std::size_t(index)];
+    bool& inSyntaxError = frame.info().handed.code.inSyntaxError;
+    const bool outer = std::exchange(inSyntaxError, BoxIsSingleOperatorChar(slot.get()));
+    frame.formatChild(index, style);
+    LineWrapIfNeeded(slot, &frame.info());
+    slot->parent = &owner;
+    inSyntaxError = outer;
+}

@@ -1,0 +1,37 @@
+// What fractions, roots and scripts have in common: their parts are formulas of their own.
+#pragma once
+
+#include "Boxes/Box.h"
+
+class FormatFrame;
+struct NoteFontMetrics;
+
+// Of the font that the box was last laid out with.
+NoteFontMetrics const& FontMetricsOf(Box const& box);
+
+// A sum of parts of lengths, back in whole units.
+constexpr FixCoord RoundedLength(double sixteenths)
+{
+    return PointsToFixCoord(sixteenths / FixCoordsPerPoint);
+}
+
+// Lays out one part; a bracket alone in it has lost its partner.
+void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style);
+
+// Edits. What is deleted from a part leaves a placeholder behind. Deleting that takes the part away, and with
+// it the structure: `replace` answers false, and the box gives what is left when it is split.
+
+bool IsPlaceholder(Box const& part);
+// The part that the range is, when it is a placeholder, or that the character before it leads to, when
+// nothing shows there; -1 for none.
+int PartDeletedWith(Box const& owner, int left, int right);
+// Box::replace for a box with parts.
+bool ReplaceInParts(Box& owner, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                    UpdateInfo* update);
+// After an edit in one part: what the box has to do about it, and what the update reports of the part, as the
+// box sees it.
+void TakeOverChange(Box& owner, int index, UpdateInfo* update);
+// For a box of two parts that is split: when one of them is deleted the other stands for the box, else null.
+BoxSlot TakeRemainingPart(BoxSlot& owner, int left, int right, Box const* replacement, int& shift);
+// For a box that becomes another type: the options that both have keep their values.
+BoxMetaclassRef OptionsForOtherType(BoxMetaclass const& options, BoxTypeNumber type);

@@ -1,0 +1,235 @@
+#include "Layout/Formulas/FractionBox.h"
+
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/LexicalInfo.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Formulas/ScriptLevels.h"
+
+#include <algorithm>
+
+namespace {
+
+// Of the option MultilineFunction.
+constexpr int LineWrapParts = 8;
+
+// Beside the rule, so that it does not meet its neighbours'.
+FixCoord sideBearing(NoteFontMetrics const& font)
+{
+    return 3 * font.emWidth / 18;
+}
+
+}
+
+std::unique_ptr<BoxMetaclass> FractionBoxMetaclass::clone() const
+{
+    return std::make_unique<FractionBoxMetaclass>(*this);
+}
+
+void FractionBoxMetaclass::computeLocalValues()
+{
+    using enum NMenuCommand;
+    isBeveled = option(FractionBoxOptionsBeveled)->boolValue();
+    const double line = option(FractionBoxOptionsFractionLine)->doubleValue();
+    ruleThickness = line == OptionCode::Automatic ? 1 : std::max(line, 0.0);
+    hasRule = ruleThickness > 0;
+    changesScriptLevel = option(FractionBoxOptionsAllowScriptLevelChange)->boolValue();
+    multilineFunction = option(FractionBoxOptionsMultilineFunction)->intValue();
+    const auto alignmentOf = [this](NMenuCommand command) {
+        constexpr double left = -1, right = 1;
+        const double alignment = option(command)->doubleValue();
+        return alignment > right || alignment < left ? 0 : alignment;
+    };
+    alignments[0] = alignmentOf(FractionBoxOptionsNumeratorAlignment);
+    alignments[1] = alignmentOf(FractionBoxOptionsDenominatorAlignment);
+    const double written = option(FractionBoxOptionsOverhang)->doubleValue();
+    overhang = written == OptionCode::Automatic ? 0.25 : written;
+}
+
+void FractionBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    for (int part = 0; part < childCount(); ++part)
+        FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
+    recomputeFlags();
+    if (options().isBeveled)
+        layOutBeveled(frame.metrics());
+    else
+        layOutStacked(frame.metrics());
+}
+
+int FractionBox::partLevel(sCellStyle const* style) const
+{
+    const int level = ScriptLevelOf(style);
+    if (!options().changesScriptLevel)
+        return level;
+    return options().isBeveled && level < 1 ? level + 2 : level + 1;
+}
+
+sCellStyle* FractionBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+{
+    constexpr double left = -1;
+    return StyleAtScriptLevel(SetCellStyleDouble(style, CellStyleCommand::TextAlignment, left),
+                              partLevel(style));
+}
+
+FormatExtent FractionBox::childFormatExtent(FormatExtent const& own) const
+{
+    if (options().multilineFunction != LineWrapParts)
+        return {false, own.width, own.height};
+    const FixCoord margins = int(2 * options().overhang + 4) * FontMetricsOf(*this).emWidth;
+    return {true, own.width == UnboundedWidth ? own.width : std::max(own.width - margins, 0), own.height};
+}
+
+FixCoord FractionBox::ruleThickness(NoteFontMetrics const& font) const
+{
+    return RoundedLength(options().ruleThickness * font.thickness);
+}
+
+// The rule lies on the axis. Letters stand at the same distances from it in all fractions of a line, with
+// room for small scripts; what is taller moves away as far as it must.
+void FractionBox::layOutStacked(NoteFontMetrics const& font)
+{
+    const int level = ScriptLevelOf(cstyle);
+    const bool isByItself = level < 1;
+    const FixCoord axis = font.axisOffset;
+    const FixCoord rule = ruleThickness(font);
+
+    const FixCoord space = RoundedLength((isByItself ? 3.5 : 1.5) * font.thickness);
+    FixCoord rise = axis + space + roomBelowNumerator(font, level);
+    FixCoord drop = space - axis + roomAboveDenominator(level);
+    if (rule > 0) {
+        const FixCoord clearance = isByItself ? rule + 2 * font.thickness : rule;
+        rise = std::max(rise, axis + rule / 2 + clearance + numerator()->descent);
+        drop = std::max(drop, rule / 2 - axis + clearance + denominator()->ascent);
+    } else {
+        const FixCoord clearance = (isByItself ? 7 : 3) * font.thickness;
+        const FixCoord gap = rise - numerator()->descent + drop - denominator()->ascent;
+        const FixCoord spread = std::max(clearance - gap, 0) / 2;
+        rise += spread;
+        drop += spread;
+    }
+    setMetrics(ruleWidth() + 2 * sideBearing(font), numerator()->ascent + rise,
+               denominator()->descent + drop);
+}
+
+FixCoord FractionBox::roomBelowNumerator(NoteFontMetrics const& font, int level) const
+{
+    const double magnification = GetNoteFontMagnificationRatio(cstyle->font);
+    if (level > 0 && !options().hasRule)
+        return RoundedLength(0.3 * font.xHeight * magnification);
+    const double subscriptDepth =
+        level > 0 ? 0 : ScriptLevelSizeRatio(cstyle, ScriptLevelWithin(level)) * font.descenderDepth;
+    return RoundedLength(subscriptDepth + magnification * FixCoordsPerPoint);
+}
+
+FixCoord FractionBox::roomAboveDenominator(int level) const
+{
+    NoteFontMetrics const& font = FontMetricsOf(*denominator());
+    if (level > 1)
+        return font.digitHeight;
+    sCellStyle* const partStyle = childStyle(cstyle, 1, nullptr);
+    sCellStyle* const scriptStyle =
+        StyleAtScriptLevel(partStyle, ScriptLevelWithin(ScriptLevelOf(partStyle)));
+    return GetNoteFontMetrics(scriptStyle->font).digitHeight + 3 * font.xHeight / 5;
+}
+
+FixCoord FractionBox::ruleWidth() const
+{
+    return std::max(numerator()->width, denominator()->width);
+}
+
+// The numerator at the top left, the denominator at the bottom right.
+void FractionBox::layOutBeveled(NoteFontMetrics const& font)
+{
+    const FixCoord rule = ruleThickness(font);
+    const FixCoord newDescent = denominator()->descent + rule + font.xHeight / 4;
+    const FixCoord aboveNumerator = numerator()->ascent + numerator()->descent + rule + font.xHeight / 2;
+    const FixCoord aboveDenominator = denominator()->ascent + denominator()->descent - newDescent;
+    setMetrics(numerator()->width + denominator()->width + rule + font.emWidth / 4,
+               std::max(aboveNumerator, aboveDenominator), newDescent);
+}
+
+NPoint FractionBox::xyOffsetToChild(int index) const
+{
+    Box const* const part = child(index);
+    if (!part)
+        return {};
+    const bool isNumerator = index == 0;
+    const FixCoord y = isNumerator ? part->ascent - ascent : descent - part->descent;
+    if (options().isBeveled)
+        return {isNumerator ? 0 : width - part->width, y};
+    const FixCoord room = ruleWidth() - part->width;
+    return {(width - ruleWidth()) / 2 + FixCoord(room * (options().alignments[index] + 1) / 2), y};
+}
+
+void FractionBox::recomputeFlags()
+{
+    Box::recomputeFlags();
+    set(BoxMark::HoldsLineBreak, false);
+}
+
+void FractionBox::drawSigns(int x, int y, DrawData&) const
+{
+    if (!options().hasRule)
+        return;
+    NGraphics* const graphics = GetCurrentGraphics();
+    NoteFontMetrics const& font = FontMetricsOf(*this);
+    const FixCoord rule = ruleThickness(font);
+    GFXSetForeground(graphics, GetNoteFontColor(cstyle->font));
+    if (!options().isBeveled) {
+        const FixCoord left = x + (width - ruleWidth()) / 2, top = y - font.axisOffset - rule / 2;
+        GFXPaintRect(graphics, NRect{left, top, left + ruleWidth(), top + rule});
+        return;
+    }
+    // A slope of 45 degrees, where there is room for it.
+    const FixCoord inset = font.emWidth / 10;
+    const FixCoord middle = x + numerator()->width - inset;
+    GFXSetLineWidth(graphics, rule);
+    GFXMoveTo(graphics, std::max(middle - descent, x + 2 * inset), y + descent, false);
+    GFXLineTo(graphics, std::min(middle + ascent, x + width - 2 * inset), y - ascent, false);
+    GFXStrokeGraphics(graphics);
+}
+
+// What is above the axis belongs to the numerator.
+int FractionBox::closestChild(NPoint point, ChildOffsets& place) const
+{
+    if (options().isBeveled)
+        return QuorEditBox::closestChild(point, place);
+    const int index = point.y < -FontMetricsOf(*this).axisOffset ? 0 : 1;
+    place = {xyOffsetToChild(index), ncharOffsetToChild(index)};
+    return index;
+}
+
+bool FractionBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                          UpdateInfo* update)
+{
+    return ReplaceInParts(*this, left, right, replacement, selected, update);
+}
+
+BoxSlot FractionBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                          BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    if (BoxSlot remaining = TakeRemainingPart(self, left, right, replacement.get(), shift))
+        return remaining;
+    return QuorEditBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
+                                             shift, info);
+}
+
+bool FractionBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+{
+    FractionBoxMetaclass const& others = static_cast<FractionBox const&>(other).options();
+    const bool hasSameRule =
+        options().hasRule == others.hasRule && (!isStrict || options().ruleThickness == others.ruleThickness);
+    return hasSameRule && QuorEditBox::equal(other, isStrict, ignoresCase);
+}
+
+LexicalInfo const* FractionBox::getLexInfo() const
+{
+    static constexpr LexicalInfo operand = {eOperand, LexicalGroup::None, 590};
+    return &operand;
+}

@@ -1,0 +1,165 @@
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/BoxSplit.h"
+#include "Expressions/LexicalInfo.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/EvaluationContext.h"
+
+namespace {
+
+// Stands where a box is required and shows nothing.
+bool isMissing(Box const& part)
+{
+    Box const* const token = StripWrapperBoxes(&part);
+    return token->is(BoxTypeNumber::BasicBox) && token->getLexInfo()->implicit;
+}
+
+void leaveUnchanged(UpdateInfo* update)
+{
+    if (update)
+        update->valid = eRectContentsUnchanged;
+}
+
+// Nothing goes with a character that stands for structure. The caret steps over it, into the part behind it:
+// a placeholder there is selected.
+bool stepOver(int character, Box const* part, CharacterRange& selected, UpdateInfo* update)
+{
+    selected = {character, 0};
+    if (part && IsPlaceholder(*part))
+        selected = {character - part->nChars, part->nChars};
+    leaveUnchanged(update);
+    return true;
+}
+
+// Puts other content in the place of all that is in the part.
+void replacePart(BoxSlot& slot, BoxSlot& replacement, CharacterRange& selected, UpdateInfo* update)
+{
+    if (!replacement) {
+        slot = MakePlaceholderToken();
+        selected = {0, slot->nChars};
+        if (update) {
+            update->replacedStart = 0;
+            update->replacedLength = slot->nChars;
+        }
+        return;
+    }
+    sCellStyle* style = slot->cstyle;
+    if (style)
+        style = SetCellStyleUChar(style, CellStyleCommand::Placeholder, false);
+    BoxSplit(slot, 0, slot->nChars, std::move(replacement), selected, update, style);
+}
+
+}
+
+bool IsPlaceholder(Box const& part)
+{
+    return part.isPlaceholder() || isMissing(part) ||
+           (part.cstyle && GetCellStyleInt(part.cstyle, CellStyleCommand::Placeholder));
+}
+
+int PartDeletedWith(Box const& owner, int left, int right)
+{
+    for (int index = 0; index < owner.childCount(); ++index) {
+        Box const& part = *owner.child(index);
+        const int start = owner.ncharOffsetToChild(index);
+        const bool isPart = left == start && right == start + part.nChars && IsPlaceholder(part);
+        if (isPart || (left == start - 1 && right == start && isMissing(part)))
+            return index;
+    }
+    return -1;
+}
+
+void TakeOverChange(Box& owner, int index, UpdateInfo* update)
+{
+    owner.recomputeFlags();
+    if (update && update->valid == eRectContentsUnchanged)
+        return;
+    if (update && update->valid == eRectMoved) {
+        const NPoint place = owner.xyOffsetToChild(index);
+        OffsetNRect(update->rect, place.x, place.y);
+        return;
+    }
+    owner.invalidateFormat();
+    if (update)
+        update->valid = eRectInvalid;
+}
+
+bool ReplaceInParts(Box& owner, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                    UpdateInfo* update)
+{
+    const bool isOutside = left >= owner.nChars || right <= 0;
+    if (isOutside || (!replacement && PartDeletedWith(owner, left, right) >= 0))
+        return false;
+
+    int index = 0;
+    while (index < owner.childCount() && owner.ncharOffsetToChild(index) + owner.child(index)->nChars < right)
+        ++index;
+    if (right == left + 1) {
+        const bool isBehindParts = index == owner.childCount();
+        if (isBehindParts || right == owner.ncharOffsetToChild(index))
+            return stepOver(left, owner.child(index - 1), selected, update);
+    }
+    const int start = index < owner.childCount() ? owner.ncharOffsetToChild(index) : owner.nChars;
+    if (left < start)
+        return !BoxCheckEditableRange(nullptr, owner, left, right, selected, update);
+
+    BoxSlot& slot = owner.children()[std::size_t(index)];
+    const bool isWhole = right == start + slot->nChars && (left == start || IsPlaceholder(*slot));
+    if (isWhole) {
+        if (!BoxCheckEditableRange(nullptr, owner, left, right, selected, update))
+            return true;
+        replacePart(slot, replacement, selected, update);
+    } else if (!slot->replace(slot, left - start, right - start, replacement, selected, update)) {
+        const bool isEditable =
+            BoxCheckEditableRange(owner.cstyle, *slot, left - start, right - start, selected, update);
+        if (isEditable)
+            BoxSplit(slot, left - start, right - start, std::move(replacement), selected, update,
+                     owner.cstyle);
+    }
+    if (isMissing(*slot))
+        slot = MakePlaceholderToken();
+    slot->parent = &owner;
+    if (IsPlaceholder(*slot))
+        selected = {0, slot->nChars};
+    selected.start += start;
+    if (update)
+        update->replacedStart += start;
+    TakeOverChange(owner, index, update);
+    return true;
+}
+
+BoxSlot TakeRemainingPart(BoxSlot& owner, int left, int right, Box const* replacement, int& shift)
+{
+    const int deleted = replacement ? -1 : PartDeletedWith(*owner, left, right);
+    if (deleted < 0 || owner->childCount() != 2)
+        return nullptr;
+    BoxSlot remaining = std::move(owner->children()[deleted == 0 ? 1 : 0]);
+    // The caret stays on the side on which the other part was, but before a placeholder.
+    const bool isCaretBefore = deleted == 0 || IsPlaceholder(*remaining);
+    shift = -left - (isCaretBefore ? remaining->nChars : 0);
+    if (IsPlaceholder(*remaining)) {
+        remaining = MakeEmptyOperand();
+        ++shift;
+    }
+    remaining->parent = nullptr;
+    return remaining;
+}
+
+BoxMetaclassRef OptionsForOtherType(BoxMetaclass const& options, BoxTypeNumber type)
+{
+    BoxMetaclass const* const defaults = DefaultMetaclass(type);
+    NoteCommandDataArray rules, known;
+    options.shared()->metaGet(&options, NMenuCommand::None, rules, nullptr);
+    for (NoteCommandData rule : rules) {
+        rule.command = OptionNumberFromName(CommandOwnName(rule.command), defaults->shared()->groupCommand());
+        if (rule.command != NMenuCommand::None)
+            known.add(rule);
+    }
+    EvaluationContext context;
+    return defaults->shared()
+        ->metaclassFromOptions(context, defaults, {known.begin(), known.end()})
+        ->withExtraOptions(options.extraOptions());
+}

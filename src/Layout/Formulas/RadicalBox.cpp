@@ -1,0 +1,185 @@
+#include "Layout/Formulas/RadicalBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/UpdateInfo.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Formulas/ScriptLevels.h"
+
+#include <algorithm>
+
+std::unique_ptr<BoxMetaclass> RadicalBoxMetaclass::clone() const
+{
+    return std::make_unique<RadicalBoxMetaclass>(*this);
+}
+
+void RadicalBoxMetaclass::computeLocalValues()
+{
+    // The two types have the same options in another order.
+    using enum NMenuCommand;
+    constexpr int none = 6;
+    const bool isSquare = shared()->typeNumber == int(BoxTypeNumber::SqrtBox);
+    hasLinearForm =
+        option(isSquare ? SqrtBoxOptionsMultilineFunction : RadicalBoxOptionsMultilineFunction)->intValue() !=
+        none;
+    if (!isSquare)
+        exponentPosition = option(RadicalBoxOptionsExponentPosition)->doublePairValue();
+}
+
+void RadicalBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    for (int part = 0; part < childCount(); ++part)
+        FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
+    recomputeFlags();
+    fitSign(frame.metrics());
+    placeParts(frame.metrics());
+}
+
+sCellStyle* RadicalBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
+{
+    constexpr double left = -1;
+    style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, left);
+    if (index == 0)
+        return style;
+    const int level = ScriptLevelOf(style);
+    return StyleAtScriptLevel(style, level < 2 ? level + 3 : level + 2);
+}
+
+FormatExtent RadicalBox::childFormatExtent(FormatExtent const& own) const
+{
+    return {false, own.width, own.height};
+}
+
+// The sign covers the body and some space under the bar. What its ready sizes are too high goes half above
+// and half below; in smaller formulas the space under the bar takes a share first.
+void RadicalBox::fitSign(NoteFontMetrics const& font)
+{
+    // Roots of low letters are all alike.
+    const FixCoord bodyAscent = std::max(body()->ascent, font.digitHeight);
+    const FixCoord bodyDescent =
+        body()->descent > font.descenderDepth ? body()->descent : font.descenderDepth / 2;
+
+    const bool isByItself = ScriptLevelOf(cstyle) < 1;
+    const FixCoord space = isByItself ? font.thickness + font.xHeight / 4 : 5 * font.thickness / 4;
+    const FixCoord mostSpaceAdded = isByItself ? 0 : std::max((font.xHeight - font.thickness) / 4, 0);
+
+    const FixCoord covered = bodyAscent + space + font.thickness;
+    sign.stretch(cstyle->font, covered, bodyDescent);
+    const FixCoord excess = sign.ascent() + sign.descent() - covered - bodyDescent;
+    const FixCoord spaceAdded = std::clamp(excess, 0, mostSpaceAdded);
+    const FixCoord above = (excess - spaceAdded) / 2;
+    const FixCoord below = excess - spaceAdded - above;
+
+    ascent = covered + spaceAdded + above + font.thickness;
+    descent = std::max(bodyDescent + below, body()->descent);
+    signBaseline = bodyDescent + below - sign.descent();
+}
+
+void RadicalBox::placeParts(NoteFontMetrics const& font)
+{
+    const FixCoord leastBodyWidth = 3 * font.emWidth / 10;
+    const FixCoord overhang = 3 * font.emWidth / 20 + FixCoordsPerPoint;
+    barLength = font.thickness + std::max(body()->width, leastBodyWidth) + overhang;
+    signX = 0;
+    if (exponent()) {
+        signX = std::max(-exponentPlace(font).x, 0);
+        ascent = std::max(ascent, exponent()->ascent - exponentPlace(font).y + font.thickness);
+    }
+    width = signX + sign.width() + barLength + FixCoordsPerPoint;
+}
+
+// In the crook of the sign: its right end lies over the sign's first third, its lower edge just above the
+// stroke there.
+NPoint RadicalBox::exponentPlace(NoteFontMetrics const& font) const
+{
+    FloatPoint const& distance = options().exponentPosition;
+    const FixCoord crookX =
+        signX + sign.width() / 3 + font.thickness + RoundedLength(distance.x * font.emWidth);
+    const FixCoord crookY = signBaseline + sign.descent() - sign.crookHeight();
+    return {crookX - exponent()->width,
+            crookY - RoundedLength(distance.y * font.xHeight) - exponent()->descent};
+}
+
+NPoint RadicalBox::xyOffsetToChild(int index) const
+{
+    NoteFontMetrics const& font = FontMetricsOf(*this);
+    return index == 0 ? NPoint{signX + sign.width() + font.thickness, 0} : exponentPlace(font);
+}
+
+void RadicalBox::drawSigns(int x, int y, DrawData&) const
+{
+    sign.draw(cstyle, x + signX, y + signBaseline, barLength);
+}
+
+void RadicalBox::recomputeFlags()
+{
+    QuorEditBox::recomputeFlags();
+    set(BoxMark::HoldsLineBreak, false);
+}
+
+Unicode RadicalBox::structureCharacter(int gap) const
+{
+    if (gap == 0)
+        return RawRadical;
+    return exponent() ? RawOtherscript : StructureCharacter;
+}
+
+LexicalInfo const* RadicalBox::getLexInfo() const
+{
+    static constexpr LexicalInfo operand = {
+        .lexicalType = eOperand, .precedence = 820, .breakBefore = true, .breakAfter = true};
+    return &operand;
+}
+
+// An index that is still to be filled goes with the character before it too.
+bool RadicalBox::dropsExponent(int left, int right, bool isDeletion) const
+{
+    if (!exponent() || !IsPlaceholder(*exponent()))
+        return false;
+    const int start = ncharOffsetToChild(1);
+    const bool isExponent = left == start && right == start + exponent()->nChars;
+    return (left == start - 1 && right == start) || (isExponent && isDeletion);
+}
+
+bool RadicalBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                         UpdateInfo* update)
+{
+    const bool isSign = left == 0 && right == 1;
+    if (isSign && !exponent())
+        return false;
+    if (!dropsExponent(left, right, !replacement))
+        return ReplaceInParts(*this, left, right, replacement, selected, update);
+
+    const bool selectsBody = IsPlaceholder(*body());
+    selected = selectsBody ? CharacterRange{1, body()->nChars} : CharacterRange{1 + body()->nChars, 0};
+    BoxSlot content[] = {std::move(slots[0])};
+    Box* const outer = parent;
+    slot = CreateBox(BoxTypeNumber::SqrtBox, content, OptionsForOtherType(options(), BoxTypeNumber::SqrtBox));
+    slot->parent = outer;
+    slot->invalidateFormat();
+    if (update)
+        update->valid = eRectInvalid;
+    return true;
+}
+
+BoxSlot RadicalBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                         BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    const bool isSign = left == 0 && right == 1;
+    const bool isWholeSquareRoot =
+        !exponent() && !replacement && (isSign || PartDeletedWith(*this, left, right) == 0);
+    if (isWholeSquareRoot) {
+        shift = isSign ? -body()->nChars : -1;
+        return isSign ? std::move(slots[0]) : MakeEmptyOperand();
+    }
+    if (BoxSlot remaining = TakeRemainingPart(self, left, right, replacement.get(), shift))
+        return remaining;
+    return ConcreteBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
+                                             shift, info);
+}

@@ -1,0 +1,107 @@
+#include "Layout/Formulas/ScriptsBox.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/NString.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Options/GlobalStyles.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+// A symbol with limits, as "lim", acts on what follows.
+constexpr LexicalInfo LimitsOperatorLexInfo = {.lexicalType = ePrefix, .precedence = 440, .rightSpace = 3};
+
+// The characters of the tokens in an option's list, which seldom is another than the last time.
+std::vector<NString> const& limitsTokens(ExprObject const* list)
+{
+    struct Known
+    {
+        ExprRef list;
+        std::vector<NString> tokens;
+    };
+    Known& known = Everlasting<Known>();
+    if (known.list != list) {
+        known.list = list;
+        known.tokens.clear();
+        for (int i = 1; i <= list->length(); ++i)
+            if (char const* const text = list->text(i))
+                known.tokens.emplace_back(text);
+    }
+    return known.tokens;
+}
+
+}
+
+std::unique_ptr<BoxMetaclass> ScriptsBoxMetaclass::clone() const
+{
+    return std::make_unique<ScriptsBoxMetaclass>(*this);
+}
+
+void ScriptsBoxMetaclass::computeLocalValues()
+{
+    // The same five options for every type.
+    enum Index
+    {
+        MultilineFunction = 2,
+        LimitsPositioning,
+        DiacriticalPositioning
+    };
+    constexpr int none = 6;
+    breaksBase = indexedOption(MultilineFunction)->intValue() != none;
+    limitsPositioning = indexedOption(LimitsPositioning)->intValue();
+    diacriticalPositioning = indexedOption(DiacriticalPositioning)->intValue();
+}
+
+int ScriptsBox::lowerIndex() const
+{
+    return is(BoxTypeNumber::SuperscriptBox) || is(BoxTypeNumber::OverscriptBox) ? -1 : 1;
+}
+
+int ScriptsBox::upperIndex() const
+{
+    return is(BoxTypeNumber::SubscriptBox) || is(BoxTypeNumber::UnderscriptBox) ? -1 : childCount() - 1;
+}
+
+NPoint ScriptsBox::xyOffsetToChild(int index) const
+{
+    const std::span<NPoint const> place = const_cast<ScriptsBox*>(this)->places();
+    return std::size_t(index) < place.size() ? place[std::size_t(index)] : NPoint();
+}
+
+// Where the base breaks, so does a box with scripts beside it.
+void ScriptsBox::recomputeFlags()
+{
+    QuorEditBox::recomputeFlags();
+    set(BoxMark::HoldsLineBreak, !isLimits() && base() && base()->has(BoxMark::HoldsLineBreak));
+}
+
+Unicode ScriptsBox::structureCharacter(int gap) const
+{
+    if (gap == 0)
+        return StructureCharacter;
+    return gap == 1 || childCount() == 2 ? type().linearCharacter : RawOtherscript;
+}
+
+LexicalInfo const* ScriptsBox::getLexInfo() const
+{
+    LexicalInfo const* const lexInfo = base()->getLexInfo();
+    if (lexInfo->type() == eOperand && IsLimitsPositioningToken(base()))
+        return &LimitsOperatorLexInfo;
+    return lexInfo->type() == eWhitespace ? SymbolLexInfo : lexInfo;
+}
+
+bool IsLimitsPositioningToken(Box const* base)
+{
+    Box const* const token = StripWrapperBoxes(base);
+    if (!token->is(BoxFlag::Leaf))
+        return false;
+    sCellStyle const* const style = token->cstyle ? token->cstyle : GetBaseCellStyle();
+    std::vector<NString> const& tokens =
+        limitsTokens(GetCellStyleExpr(style, CellStyleCommand::LimitsPositioningTokens));
+    return std::ranges::find(tokens, token->characters(), &NString::view) != tokens.end();
+}

@@ -1,0 +1,212 @@
+// Scripts under edits. Beside a base that is edited they must be read again with it: a script belongs to what
+// stands before it, however that came there.
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/Selection.h"
+#include "Expressions/LexicalInfo.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Formulas/ScriptsBox.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isEmptyBase(Box const* base)
+{
+    return !base || base->getLexInfo()->type() == eScriptBase;
+}
+
+// The type with only that script.
+BoxTypeNumber typeWithOne(bool isLimits, bool isUpper)
+{
+    using enum BoxTypeNumber;
+    if (isLimits)
+        return isUpper ? OverscriptBox : UnderscriptBox;
+    return isUpper ? SuperscriptBox : SubscriptBox;
+}
+
+}
+
+bool ScriptsBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                         UpdateInfo* update)
+{
+    const bool isInBase = !isLimits() && right > 0 && right <= base()->nChars;
+    return isInBase ? replaceInBase(left, right, replacement, selected, update)
+                    : ReplaceInParts(*this, left, right, replacement, selected, update);
+}
+
+bool ScriptsBox::replaceInBase(int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                               UpdateInfo* update)
+{
+    BoxSlot& slot = children()[0];
+    if (left > 0 || right < slot->nChars || !replacement) {
+        if (!slot->replace(slot, left, right, replacement, selected, update))
+            return false;
+    } else {
+        if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
+            return true;
+        const int length = replacement->nChars;
+        ParenthesizeBoxIfNeeded(replacement, BoxPrecedence(this), cstyle);
+        if (replacement->nChars == length)
+            return false;
+        slot = std::move(replacement);
+        selected = {slot->nChars - 1, 0};
+    }
+    slot->parent = this;
+    TakeOverChange(*this, 0, update);
+    return true;
+}
+
+// Scripts that the range takes in go. What is left of them stands in the line behind the base, to be read
+// with what comes before it then.
+BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                         BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    const bool isPartial = right > 0 && right <= nChars && left < nChars && (left > 0 || right < nChars);
+    if (!isPartial)
+        return QuorEditBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
+                                                 shift, info);
+    removeScripts(left, right, !replacement);
+    const int before = type().charactersBefore;
+    left = std::max(left - before, 0);
+    right = std::max(right - before, left);
+    shift -= before;
+
+    ScriptsBoxPieces pieces = ScriptsBoxSplit(std::move(self));
+    const int baseLength = pieces.base ? pieces.base->nChars : 0;
+    const bool keepsPlace = !pieces.scripts && !replacement && left >= baseLength;
+    if (keepsPlace && pieces.base) {
+        shift -= left;
+        return std::move(pieces.base);
+    }
+    line.pushRight(std::move(pieces.scripts));
+    if (left >= baseLength || right > baseLength) {
+        shift -= left > baseLength;
+        left >= baseLength ? line.pushLeft(std::move(pieces.base)) : line.pushRight(std::move(pieces.base));
+        return replacement;
+    }
+    Box& base = *pieces.base;
+    return base.boxSplitLeftAndRight(std::move(pieces.base), left, right, line, std::move(replacement), shift,
+                                     info);
+}
+
+void ScriptsBox::removeScripts(int left, int right, bool isDeletion)
+{
+    const int deleted = isDeletion ? PartDeletedWith(*this, left, right) : -1;
+    int start = ncharOffsetToChild(1);
+    for (int i = 1; i < childCount(); ++i) {
+        const int end = start + child(i)->nChars;
+        if (i == deleted || (left <= start && right >= end))
+            setChild(i, nullptr);
+        start = end + 1;
+    }
+    recomputeFlags();
+}
+
+ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box)
+{
+    auto& whole = static_cast<ScriptsBox&>(*box);
+    const bool hasLower = whole.lowerScript(), hasUpper = whole.upperScript();
+    BoxSlot base = std::move(whole.children()[0]);
+    if (isEmptyBase(base.get()))
+        base.reset();
+    if (!hasLower && !hasUpper)
+        return {std::move(base), nullptr};
+
+    // Nothing is above or below an empty base: the one script stands for itself, two stay together.
+    if (!base && whole.isLimits()) {
+        if (hasLower != hasUpper)
+            return {
+                std::move(whole.children()[std::size_t(hasUpper ? whole.upperIndex() : whole.lowerIndex())]),
+                nullptr};
+        base = MakeEmptyOperand();
+        std::swap(base, whole.children()[0]);
+        whole.recomputeFlags();
+        whole.invalidateFormat();
+        return {std::move(box), nullptr};
+    }
+
+    const bool hasLostOne = whole.childCount() == 3 && hasLower != hasUpper;
+    if (hasLostOne) {
+        const BoxTypeNumber type = typeWithOne(whole.isLimits(), hasUpper);
+        BoxSlot parts[] = {MakeScriptBase(), std::move(whole.children()[hasUpper ? 2 : 1])};
+        box = CreateBox(type, parts, OptionsForOtherType(*whole.metaclass(), type));
+    } else {
+        whole.setChild(0, MakeScriptBase());
+        whole.recomputeFlags();
+    }
+    box->parent = nullptr;
+    box->invalidateFormat();
+    return {std::move(base), std::move(box)};
+}
+
+bool ScriptsBoxAddScript(BoxSlot& slot, BoxSlot script, CharacterRange& selected)
+{
+    auto& box = static_cast<ScriptsBox&>(*slot);
+    Box const* const lower = box.lowerScript();
+    Box const* const upper = box.upperScript();
+    if (lower && upper) {
+        const int lowerEnd = box.nChars - upper->nChars - 2;
+        const bool isInUpper = selected.start > lowerEnd;
+        Box const* const other = isInUpper ? lower : upper;
+        selected = {isInUpper ? lowerEnd : box.nChars - 1, 0};
+        if (IsPlaceholder(*other))
+            selected = {selected.start - other->nChars, other->nChars};
+        return false;
+    }
+
+    const BoxTypeNumber type =
+        box.isLimits() ? BoxTypeNumber::UnderoverscriptBox : BoxTypeNumber::SubsuperscriptBox;
+    selected = {box.nChars - 1 - (lower ? 0 : upper->nChars + 1), 0};
+    BoxSlot parts[] = {std::move(box.children()[0]), std::move(box.children()[1]), std::move(script)};
+    if (!lower)
+        std::swap(parts[1], parts[2]);
+    const BoxMetaclassRef options = OptionsForOtherType(*box.metaclass(), type);
+    Box* const outer = box.parent;
+    slot = CreateBox(type, parts, options);
+    slot->parent = outer;
+    return true;
+}
+
+bool ScriptsBoxBaseMayBreak(Box const& box)
+{
+    constexpr int shortest = 3;
+    if (!box.is(BoxFlag::Scripts))
+        return false;
+    auto const& scripts = static_cast<ScriptsBox const&>(box);
+    return scripts.base()->nChars >= shortest && scripts.breaksBase() && !scripts.isLimitsMode();
+}
+
+void ScriptsBoxSetBase(BoxSlot& slot, BoxSlot base, int position, FormatInfo* info)
+{
+    slot->setChild(0, std::move(base));
+    slot->recomputeFlags();
+    slot->set(BoxMark::NeedsFormat);
+    slot->format(slot, slot->inheritedStyle, position, info);
+}
+
+// A caret beside scripts is as high as one in the line, whatever their place.
+void ScriptsBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
+{
+    const int first = selection.segments.first(), last = selection.segments.last();
+    const bool isBehind = first == last && first == position + nChars;
+    const bool isBefore = first == last && first == position && isLimits();
+    if (isBehind || isBefore) {
+        NoteFontMetrics const& font = FontMetricsOf(*this);
+        const FixCoord distance = FixCoordsPerPoint / 2;
+        selection.setSelectionParametersForCursor(*this, x + (isBehind ? width + distance : -distance), y,
+                                                  std::max(ascent, font.digitHeight),
+                                                  std::max(descent, font.descenderDepth / 2));
+        return;
+    }
+    // A range that ends in the base selects there, as if the scripts were not.
+    const SpanningChildren ends = childrenSpanningRange(first, last, position);
+    if (ends.first < 0 && ends.last == 0)
+        base()->computeSelectionParameters(selection, ends.lastRange.start, x + xyOffsetToChild(0).x, y);
+    else
+        QuorEditBox::computeSelectionParameters(selection, position, x, y);
+}

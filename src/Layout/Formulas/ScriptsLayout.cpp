@@ -1,0 +1,266 @@
+// Where scripts stand. Their distances are parts of the height of an x, so they look alike in every font.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatFrame.h"
+#include "Drawing/Fonts/SpanCharacters.h"
+#include "Expressions/LexicalInfo.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Formulas/ScriptLevels.h"
+#include "Layout/Formulas/ScriptsBox.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+// Points at the size of the screen or of paper.
+FixCoord pointsFor(Box const& box, double count)
+{
+    const double magnification = box.cstyle ? GetNoteFontMagnificationRatio(box.cstyle->font) : 1;
+    return RoundedLength(count * FixCoordsPerPoint * magnification);
+}
+
+// One sign, a variable or a digit. Scripts keep the same height beside all of them.
+bool isLetter(Box const* base)
+{
+    Box const* const content = StripWrapperBoxes(base);
+    return content->is(BoxFlag::Leaf) && content->nChars <= 1 && !content->getLexInfo()->marked;
+}
+
+bool isAccentSign(Box const* box)
+{
+    return box->is(BoxFlag::Leaf) && box->nChars == 1 && IsScriptSpanCharacter(box->characters()[0]);
+}
+
+bool isRule(Box const* script)
+{
+    return StripWrapperBoxes(script)->is(BoxTypeNumber::HorizontalLineBox);
+}
+
+void raise(FixCoord& length, FixCoord least)
+{
+    length = std::max(length, least);
+}
+
+}
+
+bool ScriptsBox::isLimitsMode() const
+{
+    if (!isLimits())
+        return false;
+    const int positioning = options().limitsPositioning;
+    const bool isByItself = !cstyle || ScriptLevelOf(cstyle) < 1;
+    if (isByItself || positioning == OptionCode::False)
+        return true;
+    return positioning == OptionCode::AutomaticState && !IsLimitsPositioningToken(base());
+}
+
+bool ScriptsBox::isAccent(Box const* script) const
+{
+    const int positioning = options().diacriticalPositioning;
+    if (positioning != OptionCode::AutomaticState)
+        return positioning == OptionCode::True;
+    // An accent may have an accent.
+    Box const* sign = StripWrapperBoxes(script);
+    while (sign->is(typeNumber()))
+        sign = StripWrapperBoxes(sign->child(0));
+    return isAccentSign(sign);
+}
+
+sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
+{
+    if (index == 0)
+        return style;
+    Box const* const script = child(index);
+    if (script->has(BoxMark::HoldsLineBreak)) {
+        constexpr double left = -1, centred = 0;
+        style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, isLimitsMode() ? centred : left);
+    }
+    return isAccent(script) ? style : StyleAtScriptLevel(style, ScriptLevelWithin(ScriptLevelOf(style)));
+}
+
+void ScriptsBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    for (int part = 0; part < childCount(); ++part)
+        FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
+    recomputeFlags();
+    stretchParts({}, *info);
+    placeParts();
+}
+
+FormatExtent ScriptsBox::childFormatExtent(FormatExtent const& own) const
+{
+    return {false, own.width, own.height};
+}
+
+bool ScriptsBox::containsStretchableSpan() const
+{
+    return std::ranges::any_of(children().first(isLimits() ? std::size_t(childCount()) : 1),
+                               [](BoxSlot const& part) { return part->containsStretchableSpan(); });
+}
+
+void ScriptsBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent,
+                        FormatInfo* info)
+{
+    const bool growsUpward = newAscent + newDescent > 0 && base()->is(BoxFlag::StretchCarrier) &&
+                             base()->containsStretchableSpan();
+    if (!growsUpward && (newWidth == width || !containsStretchableSpan()))
+        return;
+    // Its own width asks for nothing.
+    stretchParts({newWidth > width ? newWidth : 0, newAscent, newDescent}, *info);
+    placeParts();
+}
+
+// Parts that can stretch become as wide as the widest of the others.
+void ScriptsBox::stretchParts(StretchRequest const& request, FormatInfo& info)
+{
+    const bool isLimitsMode = this->isLimitsMode();
+    const auto stretch = [&](int part, FixCoord newWidth) {
+        BoxSlot& slot = children()[std::size_t(part)];
+        if (!slot->containsStretchableSpan() || (part > 0 && !isLimitsMode))
+            return;
+        const FixCoord newAscent = part == 0 ? request.ascent : 0,
+                       newDescent = part == 0 ? request.descent : 0;
+        slot->resize(slot, newWidth, newAscent, newDescent, &info);
+        slot->parent = this;
+    };
+    FixCoord widest = request.width;
+    for (int part = 0; part < childCount(); ++part) {
+        stretch(part, 0);
+        raise(widest, child(part)->width);
+    }
+    for (int part = 0; part < childCount(); ++part)
+        if (isLimitsMode && child(part)->width < widest)
+            stretch(part, widest);
+}
+
+void ScriptsBox::placeParts()
+{
+    if (isLimitsMode())
+        placeAboveAndBelow();
+    else
+        placeBeside();
+}
+
+// Everything is centred over the base, leaning with it when it is slanted.
+void ScriptsBox::placeAboveAndBelow()
+{
+    NoteFontMetrics const& font = FontMetricsOf(*this);
+    const FixCoord edge = pointsFor(*this, 1);
+    const FixCoord ruleDistance = RoundedLength(3.5 * font.thickness) + pointsFor(*this, 0.5);
+    const FixCoord lean = BoxItalicCorrection(base());
+    Box const* const upper = upperScript();
+    Box const* const lower = lowerScript();
+
+    setMetrics(0, base()->ascent, base()->descent);
+    for (BoxSlot const& part : children())
+        raise(width, part->width);
+    const std::span<NPoint> place = places();
+    place[0] = {(width - base()->width) / 2, 0};
+
+    if (upper) {
+        FixCoord gap = std::max(font.descenderDepth - upper->descent, font.descenderDepth / 2);
+        if (isAccent(upper))
+            gap = font.thickness;
+        NPoint& point = place[std::size_t(upperIndex())];
+        point = {(width + lean - upper->width) / 2, -(base()->ascent + gap + upper->descent)};
+        if (isRule(upper))
+            point.y = -(base()->ascent + ruleDistance);
+        ascent = isRule(upper) ? base()->ascent + 5 * font.thickness : upper->ascent - point.y + edge;
+        raise(width, point.x + upper->width);
+    }
+    if (lower) {
+        const FixCoord missingHeight = std::max(FontMetricsOf(*lower).digitHeight - lower->ascent, 0);
+        FixCoord gap = RoundedLength(0.389 * font.xHeight) + missingHeight;
+        if (isAccent(lower))
+            gap = font.thickness;
+        NPoint& point = place[std::size_t(lowerIndex())];
+        point = {(width - lean - lower->width) / 2, base()->descent + gap + lower->ascent};
+        if (isRule(lower))
+            point.y = base()->descent + ruleDistance;
+        descent = isRule(lower) ? base()->descent + 5 * font.thickness : point.y + lower->descent + edge;
+        if (const FixCoord outside = -point.x; outside > 0) {
+            for (NPoint& each : place)
+                each.x += outside;
+            width += outside;
+        }
+    }
+}
+
+void ScriptsBox::placeBeside()
+{
+    const FixCoord xHeight = FontMetricsOf(*this).xHeight;
+    Box const* const upper = upperScript();
+    Box const* const lower = lowerScript();
+    FixCoord rise = upper ? superscriptRise(*upper) : 0;
+    FixCoord drop = lower ? subscriptDrop(*lower) : 0;
+    if (upper && lower) {
+        const FixCoord gap = rise - upper->descent + drop - lower->ascent;
+        if (const FixCoord missing = xHeight / 4 - gap; missing > 0) {
+            // Both go down, then up as far as the superscript still hangs low.
+            drop += missing;
+            const FixCoord hanging = std::max(4 * xHeight / 5 - (rise - upper->descent), 0);
+            rise += hanging;
+            drop -= hanging;
+        }
+    }
+
+    const std::span<NPoint> place = places();
+    place[0] = {};
+    takeMetrics(*base());
+    // A subscript goes under the lean of a slanted base.
+    if (lower)
+        place[std::size_t(lowerIndex())] = {base()->width - BoxItalicCorrection(base()), drop};
+    if (upper)
+        place[std::size_t(upperIndex())] = {base()->width, -rise};
+    for (std::size_t i = 1; i < place.size(); ++i) {
+        Box const& script = *child(int(i));
+        raise(width, place[i].x + script.width + pointsFor(*this, 0.5));
+        raise(ascent, script.ascent - place[i].y);
+        raise(descent, script.descent + place[i].y);
+    }
+}
+
+// The style's own shift, in heights of an x; nothing for Automatic.
+std::optional<FixCoord> ScriptsBox::shiftOption(bool isUpper) const
+{
+    const FloatPoint shifts = GetCellStyleFloatPoint(cstyle, CellStyleCommand::ScriptBaselineShifts);
+    const double shift = isUpper ? shifts.y : shifts.x;
+    if (shift == OptionCode::Automatic)
+        return std::nullopt;
+    return RoundedLength(shift * FontMetricsOf(*this).xHeight) + pointsFor(*this, 0.5);
+}
+
+FixCoord ScriptsBox::superscriptRise(Box const& script) const
+{
+    if (const std::optional<FixCoord> shift = shiftOption(true))
+        return *shift;
+    const FixCoord xHeight = FontMetricsOf(*this).xHeight;
+    const int level = ScriptLevelOf(cstyle);
+    const bool isCramped = GetCellStyleBool(cstyle, CellStyleCommand::CrampedStyle);
+    const double usual = level == 0 ? 0.9 : isCramped ? 0.6 : 0.8;
+    FixCoord rise = std::max(RoundedLength(usual * xHeight), script.descent + xHeight / 4);
+    if (!isLetter(base())) {
+        // Its letters end where the base does.
+        const double ratio = ScriptLevelSizeRatio(script.cstyle, ScriptLevelWithin(ScriptLevelWithin(level)));
+        const FixCoord letterHeight = RoundedLength(ratio * FontMetricsOf(script).lowercaseAscenderHeight);
+        raise(rise, base()->ascent - letterHeight + pointsFor(*this, 1));
+    }
+    return rise;
+}
+
+FixCoord ScriptsBox::subscriptDrop(Box const& script) const
+{
+    if (const std::optional<FixCoord> shift = shiftOption(false))
+        return *shift;
+    const FixCoord scriptXHeight = FontMetricsOf(script).xHeight;
+    FixCoord drop = upperScript()
+                        ? 3 * scriptXHeight / 4
+                        : std::max(scriptXHeight / 2, script.ascent - 4 * FontMetricsOf(*this).xHeight / 5);
+    if (!isLetter(base()))
+        raise(drop, base()->descent + pointsFor(*this, 0.5));
+    return drop;
+}
