@@ -5,42 +5,26 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Reading/ContentLines.h"
+#include "Boxes/Reading/LegacyBoxReader.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Syntax/Parse.h"
-#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/Links/SYParseStream.h"
 #include "Foundation/VersionInformation.h"
-#include "Options/CellStyle.h"
-#include "Options/GlobalStyles.h"
 #include "Synaptor/Handles.h"
 
 #include <vector>
 
 namespace {
 
-bool isOpaqueToken(Box const& box)
-{
-    return box.is(BoxTypeNumber::BasicBox) && box.getLexInfo() == DefaultLexInfo;
-}
-
-void tokenize(BoxSlot& slot, sCellStyle* style)
-{
-    if (!isOpaqueToken(*slot))
-        return;
-    BoxSlot boxes = TokenizeAndCreate(slot->characters(), style, {.resolvesEscapes = true, .isGroup = true});
-    boxes->parent = slot->parent;
-    slot = std::move(boxes);
-}
-
 void tokenizeEdges(Box& row, sCellStyle* style)
 {
     const std::span<BoxSlot> children = row.children();
-    tokenize(children.front(), style);
+    TokenizeOpaqueToken(children.front(), style);
     if (children.size() > 1)
-        tokenize(children[1], style);
+        TokenizeOpaqueToken(children[1], style);
     if (children.size() > 2)
-        tokenize(children.back(), style);
+        TokenizeOpaqueToken(children.back(), style);
     row.recomputeFlags();
 }
 
@@ -49,51 +33,32 @@ class LineJoiner
 {
 public:
     void add(BoxSlot line);
-    BoxDataContent finish() { return {CreateBox(BoxTypeNumber::RowBox, row), form}; }
+    BoxDataContent finish() { return {CreateBox(BoxTypeNumber::RowBox, row), form.name()}; }
 
 private:
-    void takeForm(BoxSlot& line);
-
     std::vector<BoxSlot> row;
-    char const* form = nullptr;
-    bool isFormKnown = false;
+    ContentForm form;
     bool hasOwnNewlines = false;
-    sCellStyle* style = nullptr;
 };
 
 void LineJoiner::add(BoxSlot line)
 {
-    if (line->is(BoxTypeNumber::RowBox))
-        tokenizeEdges(*line, style);
-    if (StripWrapperBoxes(line.get())->is(BoxTypeNumber::BasicBox) && line->getLexInfo()->implicit)
-        return;
-
-    if (line->nChars == 1 && line->getLexInfo() == NewlineLexInfo) {
+    const bool isNewline = line->nChars == 1 && line->getLexInfo() == NewlineLexInfo;
+    if (isNewline) {
         SetLexicalClass(line, InvisibleStatementLexInfo);
         hasOwnNewlines = true;
     } else {
+        form.unwrap(line);
+        if (line->is(BoxTypeNumber::RowBox))
+            tokenizeEdges(*line, form.style());
+        if (StripWrapperBoxes(line.get())->is(BoxTypeNumber::BasicBox) && line->getLexInfo()->implicit)
+            return;
         if (!row.empty() && !hasOwnNewlines)
-            row.push_back(BasicBox::create('\n', InvisibleStatementLexInfo));
-        takeForm(line);
+            row.push_back(MakeLineSeparator());
     }
     if (BoxDataElementIsSpacing(line.get()))
         line->set(BoxMark::NeedsReparse);
     row.push_back(std::move(line));
-}
-
-// The first line says in which form the content is.
-void LineJoiner::takeForm(BoxSlot& line)
-{
-    char const* const lineForm = FormBoxForm(*line);
-    if (!isFormKnown && lineForm) {
-        form = lineForm;
-        style = SetCellStyleString(GetBaseCellStyle(), CellStyleCommand::FormatType, form);
-    } else if (lineForm && lineForm != form) {
-        ReportErrorToKernel(TextResource::illegalFormatForBoxData);
-    }
-    isFormKnown = true;
-    if (lineForm)
-        line = TakeOnlyChild(std::move(line));
 }
 
 BoxDataContent readLines(SYLink* link, int count)
@@ -155,14 +120,17 @@ BoxSlot SynaptorReadBoxData(SYLink* link, double version)
     }
 }
 
-BoxDataContent SynaptorReadBoxDataContent(SYLink* link, double)
+BoxDataContent SynaptorReadBoxDataContent(SYLink* link, double version)
 {
+    // Older lines were divided in another way.
+    if (version >= 2 && version < 5.9999)
+        return SynaptorReadLegacyBoxData(link);
     int count = 0;
     if (SYTestHead(link, "List", &count))
         return readLines(link, count);
     BoxSlot box = SynaptorReadBox(link, {.context = BoxContext::Any});
     if (box)
-        tokenize(box, nullptr);
+        TokenizeOpaqueToken(box, nullptr);
     return {std::move(box)};
 }
 
@@ -174,6 +142,6 @@ bool BoxDataElementIsSpacing(Box const* box)
         return BoxIsLexicalOperand(box);
     const std::span<BoxSlot const> children = box->children();
     return children.size() < 2 || BoxIsLexicalOperand(children.front().get()) ||
-           BoxIsLexicalOperand(children.back().get()) || isOpaqueToken(*children.front()) ||
-           isOpaqueToken(*children[1]) || isOpaqueToken(*children.back());
+           BoxIsLexicalOperand(children.back().get()) || IsOpaqueToken(*children.front()) ||
+           IsOpaqueToken(*children[1]) || IsOpaqueToken(*children.back());
 }

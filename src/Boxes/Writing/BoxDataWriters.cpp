@@ -3,8 +3,12 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Writing/BoxWriters.h"
+#include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/LexicalInfo.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Foundation/Assertions.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
@@ -146,4 +150,21 @@ bool BoxDataBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo cons
     WriteBoxOptions(*this, stream, info);
     WriteStringToNoteStream(stream, "]");
     return false;
+}
+
+void PutLineBreakInfoToSynaptor(Box const& box, LineBreakAmount amount, BoxContext context, SYLink* link)
+{
+    if (!FEAssert(box.is(BoxTypeNumber::BoxDataBox)) || !FEAssert(context == BoxContext::Typeset)) {
+        SYPutSymbol(link, "$Failed");
+        return;
+    }
+    if (amount == LineBreakAmount::Content) {
+        box.writeMarkedUpFragmentToSynaptor(link, 0, box.nChars, {});
+        return;
+    }
+    NoteFontMetrics const& metrics = GetNoteFontMetrics(box.cstyle ? box.cstyle->font : GetDefaultNoteFont());
+    const double ems = metrics.emWidth, exes = metrics.xHeight;
+    SYPutFunction(link, "List", 2);
+    SYPutRealPair(link, 0, box.width / ems);
+    SYPutRealPair(link, -box.descent / exes, box.ascent / exes);
 }

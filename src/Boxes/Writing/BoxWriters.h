@@ -59,3 +59,13 @@ void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo co
 
 // name[child, …, option -> value, …]
 bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info);
+
+// What the kernel asks of a cell whose lines it wants to know: the extent of its content, width in ems and
+// height in ex heights, {{0., width}, {-descent, ascent}}, or the content with its line breaks. $Failed for
+// anything but the root of a cell with typeset content.
+enum class LineBreakAmount
+{
+    Extent,
+    Content
+};
+void PutLineBreakInfoToSynaptor(Box const& box, LineBreakAmount amount, BoxContext context, SYLink* link);

@@ -1,0 +1,29 @@
+// What the readers of a cell's lines share, the present one and the one for older content.
+#pragma once
+
+#include "Boxes/Box.h"
+
+// A text that the scanner has not seen yet.
+bool IsOpaqueToken(Box const& box);
+// Puts the boxes of such a text in its place.
+void TokenizeOpaqueToken(BoxSlot& slot, sCellStyle* style);
+
+// The form that all lines are in. The first one says which.
+class ContentForm
+{
+public:
+    // Takes the FormBox off the line; another form than that of the first is reported.
+    void unwrap(BoxSlot& line);
+
+    char const* name() const { return form; }
+    // For texts that are tokenized; null without a form.
+    sCellStyle* style() const { return formStyle; }
+
+private:
+    char const* form = nullptr;
+    sCellStyle* formStyle = nullptr;
+    bool isKnown = false;
+};
+
+// Between two lines.
+BoxSlot MakeLineSeparator();
