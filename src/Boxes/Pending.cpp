@@ -7,7 +7,6 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Editing/BoxSplit.h"
-#include "Editing/SelectionSegments.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
@@ -77,8 +76,6 @@ BoxSlot Parse(LineDEQueue& line, ParseSettings const&, int*)
 }
 
 void LineWrapIfNeeded(BoxSlot&, FormatInfo*)
-{}
-void SelectionSegments::adjust(std::span<SelectionMap const>)
 {}
 void BoxSplit(BoxSlot& slot, int, int, BoxSlot replacement, CharacterRange& selected, UpdateInfo*,
               sCellStyle* style)
