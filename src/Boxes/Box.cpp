@@ -8,6 +8,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Foundation/Assertions.h"
+#include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
@@ -234,6 +235,20 @@ std::u16string_view Box::characters() const
 {
     Box const* const content = isWrapper() ? child(0) : nullptr;
     return content ? content->characters() : std::u16string_view();
+}
+
+std::vector<ExprRef> Box::writtenArguments() const
+{
+    FullFormPlusCache const* const argument = holder && type().argumentOption != NMenuCommand::None
+                                                  ? holder->option(type().argumentOption)
+                                                  : nullptr;
+    return argument ? std::vector{ExprRef(argument->written())} : std::vector<ExprRef>();
+}
+
+void Box::markStylesInUse() const
+{
+    MarkCellStyleInUse(cstyle);
+    MarkCellStyleInUse(inheritedStyle);
 }
 
 void Box::writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const

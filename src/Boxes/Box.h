@@ -117,7 +117,7 @@ public:
     BoxMetaclass const* metaclass() const { return holder.get(); }
     void setMetaclass(BoxMetaclassRef metaclass) { holder = std::move(metaclass); }
     // Lexically transparent: its child is the token.
-    bool isWrapper() const { return holder ? holder->isWrapperType() : is(BoxFlag::Wrapper); }
+    bool isWrapper() const { return is(BoxFlag::Wrapper) && (!holder || holder->isWrapperType()); }
 
     // The style it was last laid out with, null before the first time; and the one its parent gave it.
     sCellStyle* cstyle = nullptr;
@@ -287,11 +287,20 @@ public:
     // Whether an operand was written that the next one must be kept apart from.
     virtual bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const = 0;
     virtual bool writesLinearSyntax() const { return false; }
+    // What its expression holds: children, then further arguments, then option rules.
+    virtual std::span<BoxSlot const> writtenChildren() const { return children(); }
+    // The option that keeps an argument, where the type has one.
+    virtual std::vector<ExprRef> writtenArguments() const;
+    // Style options of its own, whose rules come last; null without any.
+    virtual sCellStyle* ownOptions() const { return nullptr; }
 
     // Those of values that it holds; Boxes/BoxErrors.h keeps the others.
     virtual bool hasOwnErrors() const { return false; }
     virtual void addOwnErrors(std::vector<ErrorMessage>&) const {}
     bool hasErrors() const;
+
+    // For the sweep: every style that the box holds.
+    virtual void markStylesInUse() const;
 
 protected:
     // The fields, the option holder and the errors.

@@ -29,12 +29,15 @@ LexicalInfo const* QuorEditBox::getLexInfo() const
 
 void QuorEditBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
-    const std::span<BoxSlot const> slots = children();
-    const int count = int(std::ranges::count_if(slots, [](BoxSlot const& child) { return bool(child); }));
-    SYPutFunction(link, type().name, count + CountOptionsToWrite(*this));
-    for (BoxSlot const& child : slots)
+    const std::span<BoxSlot const> boxes = writtenChildren();
+    const std::vector<ExprRef> arguments = writtenArguments();
+    const auto count = std::ranges::count_if(boxes, [](BoxSlot const& child) { return bool(child); });
+    SYPutFunction(link, type().name, int(count) + int(arguments.size()) + CountOptionsToWrite(*this));
+    for (BoxSlot const& child : boxes)
         if (child)
             child->writeToSynaptor(link, info);
+    for (ExprRef const& argument : arguments)
+        argument->putToLink(link);
     PutBoxOptions(*this, link);
 }
 
@@ -48,7 +51,7 @@ void QuorEditBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int e
     };
     std::vector<Piece> pieces;
     int place = type().charactersBefore;
-    for (BoxSlot const& child : children()) {
+    for (BoxSlot const& child : writtenChildren()) {
         if (!child)
             continue;
         const int childEnd = place + child->nChars;
@@ -56,9 +59,12 @@ void QuorEditBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int e
             pieces.push_back({child.get(), std::max(start - place, 0), std::min(end, childEnd) - place});
         place = childEnd + type().charactersBetween;
     }
-    SYPutFunction(link, type().name, int(pieces.size()) + CountOptionsToWrite(*this));
+    const std::vector<ExprRef> arguments = writtenArguments();
+    SYPutFunction(link, type().name, int(pieces.size()) + int(arguments.size()) + CountOptionsToWrite(*this));
     for (Piece const& piece : pieces)
         piece.box->writeMarkedUpFragmentToSynaptor(link, piece.start, piece.end, info);
+    for (ExprRef const& argument : arguments)
+        argument->putToLink(link);
     PutBoxOptions(*this, link);
 }
 
@@ -101,7 +107,7 @@ bool ChildedBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
 
 void ChildedBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
-    if (info.isInput && child())
+    if (info.isInput && isStrippedOnInput() && child())
         child()->writeToSynaptor(link, info);
     else
         QuorEditBox::rawWriteToSynaptor(link, info);

@@ -57,6 +57,8 @@ public:
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     bool isEmpty() const override;
     bool sameExtentAsChild() const override;
+    // The kernel gets only the content to evaluate.
+    virtual bool isStrippedOnInput() const { return true; }
 };
 
 // No characters of its own: edits, selections and writing go to the child.

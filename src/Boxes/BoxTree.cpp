@@ -4,7 +4,6 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/DrawingWorld.h"
 #include "Foundation/Assertions.h"
-#include "Options/CellStyle.h"
 
 namespace {
 
@@ -269,10 +268,7 @@ void BoxSetNeedsReparseRecursive(Box& box, bool isOn)
 
 void MarkBoxStylesInUse(Box const& box)
 {
-    forEachBox(const_cast<Box&>(box), [](Box const& each) {
-        MarkCellStyleInUse(each.cstyle);
-        MarkCellStyleInUse(each.inheritedStyle);
-    });
+    forEachBox(const_cast<Box&>(box), [](Box const& each) { each.markStylesInUse(); });
 }
 
 BoxSlot SwitchOutBox(BoxSlot& slot, BoxSlot replacement)

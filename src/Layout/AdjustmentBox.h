@@ -12,7 +12,6 @@ public:
 
     std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
-    bool isWrapperType() const override { return true; }
 
     FloatRect margins;
     double baselineShift = 0; // down

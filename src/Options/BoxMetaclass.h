@@ -82,7 +82,8 @@ public:
     virtual void optionsChanged() {}
     virtual void computeLocalValues() {}
     virtual ExprRef exportOptionValue(NMenuCommand option, ExprObject const* value) const;
-    virtual bool isWrapperType() const { return false; }
+    // Whether boxes of a lexically transparent type are so with these options.
+    virtual bool isWrapperType() const { return true; }
 
     // The option that styles the box, or the text on it; null where the type has none.
     FullFormPlusCache const* styleOption(BoxStyleOption which) const;

@@ -2,6 +2,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Options/NoteCommandData.h"
+#include "Options/Styles/StyleRules.h"
 
 #include <bit>
 
@@ -30,16 +31,36 @@ NoteCommandDataArray optionRules(Box const& box)
     return rules;
 }
 
+StyleWriting styleWriting(sCellStyle const* options)
+{
+    StyleWriting writing;
+    writing.maintainDynamicCaches = GetCellStyleBool(options, CellStyleCommand::MaintainDynamicCaches);
+    return writing;
+}
+
+int styleRuleCount(Box const& box)
+{
+    sCellStyle const* const options = box.ownOptions();
+    return options ? CellStyleOptionCount(options, styleWriting(options).maintainDynamicCaches) : 0;
+}
+
+void writeStyleRules(Box const& box, RuleWriter const& writer, bool& needComma)
+{
+    if (sCellStyle const* const options = box.ownOptions())
+        WriteCellStyleToNoteStream(options, writer, needComma, styleWriting(options));
+}
+
 }
 
 int CountOptionsToWrite(Box const& box)
 {
     if (!box.metaclass())
-        return 0;
+        return styleRuleCount(box);
     ExprObject const* const refused = refusedRules(box);
     const NMenuCommand argument = box.type().argumentOption;
     const bool hasArgument = argument != NMenuCommand::None && box.metaclass()->hasOption(argument);
-    return std::popcount(box.metaclass()->optionsPresent()) - hasArgument + (refused ? refused->length() : 0);
+    return std::popcount(box.metaclass()->optionsPresent()) - hasArgument +
+           (refused ? refused->length() : 0) + styleRuleCount(box);
 }
 
 void PutBoxOptions(Box const& box, SYLink* link)
@@ -50,6 +71,7 @@ void PutBoxOptions(Box const& box, SYLink* link)
     bool needComma = false;
     for (NoteCommandData const& rule : optionRules(box))
         WriteNoteCommandData(rule, {nullptr, link}, needComma, RuleName::OfBox);
+    writeStyleRules(box, {nullptr, link}, needComma);
 }
 
 void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
@@ -62,4 +84,5 @@ void WriteBoxOptions(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo co
     bool needComma = true;
     for (NoteCommandData const& rule : optionRules(box))
         WriteNoteCommandData(rule, {stream, nullptr}, needComma, RuleName::OfBox);
+    writeStyleRules(box, {stream, nullptr}, needComma);
 }

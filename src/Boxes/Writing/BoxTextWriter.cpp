@@ -6,6 +6,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LexicalInfo.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Options/EvaluationContext.h"
 
@@ -17,20 +18,26 @@ using namespace std::string_view_literals;
 
 constexpr std::int16_t InBrackets = 1000;
 
-// name[child, …, option -> value, …]
+// name[child, …, argument, …, option -> value, …]
 void writeExpression(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& childInfo,
                      BoxToNoteStreamInfo const& info)
 {
     WriteStringToNoteStream(stream, box.type().name);
     WriteStringToNoteStream(stream, "[");
     bool isFirst = true;
-    for (BoxSlot const& child : box.children()) {
+    for (BoxSlot const& child : box.writtenChildren()) {
         if (!child)
             continue;
         if (!isFirst)
             WriteStringToNoteStream(stream, ", ");
         isFirst = false;
         child->writeToNoteStream(stream, childInfo);
+    }
+    for (ExprRef const& argument : box.writtenArguments()) {
+        if (!isFirst)
+            WriteStringToNoteStream(stream, ",\n");
+        isFirst = false;
+        FullFormToNoteStream(argument.get(), stream, childInfo.precedence);
     }
     WriteBoxOptions(box, stream, childInfo);
     WriteClosingText(stream, info, "]");

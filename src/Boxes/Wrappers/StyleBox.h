@@ -1,0 +1,61 @@
+// Gives its content a style of its own: a style of the style sheet by its name, and over it options. Whoever
+// works on the content looks through the box, and it lives only as long as it carries something.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+
+class BoxArguments;
+
+class StyleBox final : public ConcreteBox<StyleBox, AdminBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot read(BoxArguments& arguments);
+
+    // Interned; null without one.
+    char const* styleName() const;
+    void setStyleName(char const* name);
+    // A style that sets just these options.
+    sCellStyle* ownOptions() const override { return options; }
+    bool hasOwnStyle() const { return options != nullptr; }
+    void setOwnOptions(sCellStyle* style);
+    // Lays further ones over those that are there.
+    void addOwnOptions(sCellStyle* style);
+    // Takes those out that the style sets, and the name when it sets StyleNames.
+    void mergeOwnOptions(sCellStyle const* style);
+    // Whether nothing would be left then.
+    bool optionsCoveredBy(sCellStyle const* style) const;
+    bool carriesNothing() const { return !options && !styleName(); }
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
+
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
+
+    std::vector<ExprRef> writtenArguments() const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    bool isStrippedOnInput() const override;
+    void markStylesInUse() const override;
+
+private:
+    void changed();
+
+    sCellStyle* options = nullptr;
+};
+
+// The content with the options, null for none, and the name that the option holder has. Where that is
+// nothing the content itself comes back, and a style box in a style box joins it where that looks the same.
+// With a style the answer is laid out.
+BoxSlot MakeStyleBox(BoxSlot content, sCellStyle* options, BoxMetaclassRef metaclass = {},
+                     sCellStyle* style = nullptr);
+// An option holder with this name; null is none.
+BoxMetaclassRef StyleNameMetaclass(char const* name);

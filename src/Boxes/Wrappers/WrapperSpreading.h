@@ -1,0 +1,14 @@
+// Wrappers that only restyle or place what they hold may stand around a row or around each of its parts: what
+// is edited comes apart into its parts, and what belongs together is kept in one.
+#pragma once
+
+#include "Boxes/Box.h"
+
+// A wrapper around a row becomes a row of wrappers around its parts.
+void ExpandStyleBox(BoxSlot& slot);
+// The way back, as far as the parts have something in common. For whoever makes a row.
+void ExpandedStyleBoxUnthread(BoxSlot& row);
+// Takes away the style boxes that carry nothing, through other administrative wrappers.
+void StripEmptyStyleBoxes(BoxSlot& slot);
+// Puts the box into a wrapper like the model, or leaves it without a model. With a style it is laid out.
+BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, sCellStyle* style = nullptr);
