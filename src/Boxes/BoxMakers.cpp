@@ -1,8 +1,10 @@
 #include "Boxes/BoxMakers.h"
 
-#include "Boxes/ExpressionBox.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
 #include "Containers/NMap.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Everlasting.h"
 
@@ -80,6 +82,7 @@ void InitBoxModule()
     }
     FinishBoxMetaclasses();
     addNames();
+    ParseInit();
 }
 
 BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type)
@@ -131,11 +134,11 @@ BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxMetaclassR
 
 BoxSlot MakePlaceholder()
 {
-    return StructureToken().clone();
+    return MakeEmptyOperand();
 }
 
 Box const& StructureToken()
 {
-    static BoxSlot const token = std::make_unique<ExpressionBox>(BoxTypeNumber::CharBox, nullptr);
-    return *token;
+    static const BasicBox token({&StructureCharacter, 1}, StructuralOperandLexInfo);
+    return token;
 }

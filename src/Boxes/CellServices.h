@@ -22,15 +22,7 @@ struct FormatInfo;
 struct cellRecord;
 struct sCellStyle;
 
-// What the kernel knows of a symbol.
-struct KernelSymbol
-{
-    char const* context = nullptr; // interned
-    bool isKnown = false;          // and not only seen by the kernel's reader
-    bool isShadowed = false;
-};
-
-struct FunctionTemplateRecord;
+struct FunctionInfo;
 
 // What the debugger says of a box that the kernel can name.
 struct DebuggerState
@@ -102,17 +94,19 @@ public:
     // As text; "Null" when there is no kernel or no result.
     virtual std::u16string evaluateToText(ExprObject const*) const { return u"Null"; }
     virtual cellRecord* readCell(SYLink*, int /*arguments*/) const { return nullptr; }
-    virtual FunctionTemplateRecord const* functionTemplate(EvaluationContext const&, std::string_view) const
+    // What the kernel has told of a symbol; null for one that it does not know.
+    virtual FunctionInfo const* functionInfo(EvaluationContext const&, std::string_view /*name*/,
+                                             bool* /*isShadowed*/ = nullptr) const
     {
         return nullptr;
     }
     virtual bool hasSymbols(EvaluationContext const&) const { return false; }
-    virtual KernelSymbol symbol(EvaluationContext const&, std::string_view) const { return {}; }
     virtual bool isNotebookVariable(EvaluationContext const&, std::string_view) const { return false; }
     virtual bool isDebuggerEnabled() const { return false; }
     virtual DebuggerState debuggerState(NotebookEnvStruct const&, Box const&) const { return {}; }
-    // Words that a spelling test of text does not know.
+    // Words that a spelling test of text does not know, and a number that changes with the dictionaries.
     virtual bool isMisspelled(std::u16string_view, sCellStyle const*) const { return false; }
+    virtual int spellingGeneration(sCellStyle const*) const { return 0; }
 
     // Values that change. Whoever keeps a pointer to a box gives it BoxMark::IsRemembered.
     virtual void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const {}

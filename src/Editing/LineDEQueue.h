@@ -4,7 +4,7 @@
 
 #include "Boxes/Box.h"
 
-#include <iterator>
+#include <algorithm>
 #include <vector>
 
 class LineDEQueue
@@ -15,6 +15,17 @@ public:
     // Counted from the gap.
     Box* leftBox(int index = 0) const { return boxAt(left, index); }
     Box* rightBox(int index = 0) const { return boxAt(right, index); }
+
+    // The left part, in its order.
+    std::span<BoxSlot> leftBoxes() { return left; }
+    void truncateLeft(int count) { left.resize(std::size_t(count)); }
+    // One box takes the place of those from `first` up to `last`.
+    void foldLeft(int first, int last, BoxSlot box)
+    {
+        box->parent = nullptr;
+        left[std::size_t(first)] = std::move(box);
+        left.erase(left.begin() + first + 1, left.begin() + last);
+    }
 
     // At the gap.
     void pushLeft(BoxSlot box) { push(left, std::move(box)); }
@@ -37,6 +48,19 @@ public:
     // Moves the gap.
     void moveToRight() { pushRight(popLeft()); }
     void moveToLeft() { pushLeft(popRight()); }
+    // To the start of the line; there must be nothing on the right.
+    void moveAllToRight()
+    {
+        left.swap(right);
+        std::ranges::reverse(right);
+    }
+
+    template <class Test>
+    void removeIf(Test test)
+    {
+        std::erase_if(left, test);
+        std::erase_if(right, test);
+    }
 
 private:
     using Part = std::vector<BoxSlot>;

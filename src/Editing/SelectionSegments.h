@@ -2,6 +2,7 @@
 // moves them when the text around them changes.
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -78,6 +79,14 @@ public:
     {
         for (SelectionSegment& segment : segments)
             segment = {segment.left + characters, segment.right + characters};
+    }
+    // There are so many characters more or fewer behind the place: the ends keep theirs.
+    void moveBehind(int place, int change)
+    {
+        for (SelectionSegment& segment : segments)
+            for (int* const end : {&segment.left, &segment.right})
+                if (*end > place)
+                    *end = std::max(*end + change, place);
     }
     // Each segment goes through the first entry that matches it.
     void adjust(std::span<SelectionMap const> map);

@@ -90,13 +90,18 @@ std::u16string DecodeLinkText(std::string_view text)
     return characters;
 }
 
+std::string EncodeLinkText(std::u16string_view characters)
+{
+    std::string text;
+    text.reserve(characters.size());
+    for (const char16_t character : characters)
+        AppendLinkText(text, character);
+    return text;
+}
+
 std::string CanonicalLinkText(std::string_view text)
 {
-    std::string canonical;
-    canonical.reserve(text.size());
-    for (char16_t character : DecodeLinkText(text))
-        AppendLinkText(canonical, character);
-    return canonical;
+    return EncodeLinkText(DecodeLinkText(text));
 }
 
 void SYConvertCharacter(int character, char** cursor)

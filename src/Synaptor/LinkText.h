@@ -21,7 +21,8 @@ constexpr bool IsPlainInLinkText(char16_t character)
 }
 void AppendLinkText(std::string& text, char16_t character);
 
-// The characters of a link text.
+// The characters of a link text, and the text of characters.
 std::u16string DecodeLinkText(std::string_view text);
+std::string EncodeLinkText(std::u16string_view characters);
 // The one written form of a text that may hold other escapes.
 std::string CanonicalLinkText(std::string_view text);

@@ -2,39 +2,47 @@
 // piece of code, so it is small: its characters stand in the box (Boxes/Tokens/TokenText.h), and it has no
 // options.
 //
-// While it is laid out a token finds its automatic style (Boxes/Tokens/AutoStyles.h), and gives way to
+// While it is laid out a token finds its automatic style (Boxes/Tokens/TokenStyles.h), and gives way to
 // another box when its content or style asks for one: to a number without its marks, to a stretched
 // character, to a row when it holds text that nobody has tokenized yet.
 #pragma once
 
 #include "Boxes/BoxKinds.h"
 #include "Boxes/Tokens/TokenText.h"
+#include "Expressions/LexicalInfo.h"
 
 class BasicBox : public ConcreteBox<BasicBox, LeafBox>
 {
 public:
-    // How everyone makes a token; what comes out may be another box, as above. Without a style it is measured
-    // when it is laid out.
+    // How everyone makes a token; what comes out may be another box, as above. With a style it is laid out.
     static BoxSlot create(std::u16string_view characters, LexicalInfo const* lexInfo,
                           sCellStyle* style = nullptr);
     static BoxSlot create(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style = nullptr)
     {
         return create({&character, 1}, lexInfo, style);
     }
-    // For readers that know only the type.
+    // For those who know only the type.
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
 
     BasicBox(std::u16string_view characters, LexicalInfo const* lexInfo);
-    BasicBox(BasicBox const& other);
-    ~BasicBox() override;
 
-    std::u16string_view characters() const final { return text.view(nChars); }
+    std::u16string_view characters() const final { return text.view(); }
     LexicalInfo const* getLexInfo() const final { return lexInfo; }
     void setCharacters(std::u16string_view characters);
     void setLexInfo(LexicalInfo const* info);
-    bool isPlaceholder() const override;
+    bool isPlaceholder() const override { return lexInfo == PlaceholderLexInfo; }
+    // That alone ends a line.
+    bool isLineBreak() const;
 
-    // The left edge of the ink, from where the pen stands.
+    // What the spelling test said of it.
+    struct Spelling
+    {
+        std::uint16_t generation = 0; // of the dictionaries
+        bool isTested = false, isMisspelled = false;
+    };
+    mutable Spelling spelling;
+
+    // The left edge of what is drawn, from where the pen stands; never above 0.
     FixCoord leftOffset() const { return inkOffset; }
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
@@ -53,11 +61,23 @@ public:
     bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
     void recomputeFlags() override;
 
+protected:
+    // Of the characters in the box's style.
+    virtual void measure();
+
 private:
+    // The rows around said that it stands in a syntax error.
+    static constexpr BoxMark InSyntaxError = BoxMark::Own1;
+
+    bool isEmptySpace() const;
+    BoxSlot tokenized(sCellStyle* style) const;
+    bool giveWay(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info);
+
     std::int32_t inkOffset = 0;
     LexicalInfo const* lexInfo;
     TokenText text;
 };
+static_assert(sizeof(BasicBox) <= 96);
 
 // The class of any box; for a token without a virtual call.
 inline LexicalInfo const* LexInfoOf(Box const& box)

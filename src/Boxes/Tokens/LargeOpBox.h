@@ -15,5 +15,7 @@ public:
     bool drawFunc(int x, int y, int position, DrawData& data) override;
 
 private:
+    void measure() override;
+
     FixCoord verticalShift = 0; // of the character's baseline, downward
 };

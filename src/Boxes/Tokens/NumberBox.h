@@ -11,7 +11,10 @@ class NumberBox : public ConcreteBox<NumberBox, ChildedBox>
 public:
     // Laid out; it may be another box.
     static BoxSlot create(std::u16string_view characters, sCellStyle* style);
-    // For readers that know only the type.
+    // Takes the place of a token that shows its marks in another style; the selection stays with its
+    // characters.
+    static void replaceToken(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info);
+    // For those who know only the type.
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
 
     explicit NumberBox(std::u16string_view characters);

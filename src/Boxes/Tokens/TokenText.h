@@ -1,65 +1,73 @@
-// The characters of a token: short ones stand in the box itself, longer ones in a block that copies of the
-// box share. The length is the box's own count of characters.
+// The characters of a token, in 16 bytes: short texts stand in the object itself, longer ones in a block that
+// its copies share.
 #pragma once
 
 #include "Foundation/Types.h"
 
 #include <algorithm>
-#include <cstddef>
 #include <cstring>
 #include <string_view>
+#include <utility>
 
 class TokenText
 {
 public:
-    static constexpr int ShortLength = 8;
+    static constexpr int ShortLength = 7;
 
     explicit TokenText(std::u16string_view characters)
     {
-        if (characters.size() <= ShortLength)
+        if (characters.size() <= ShortLength) {
             std::ranges::copy(characters, units);
-        else
-            setShared(makeShared(characters));
+            units[ShortLength] = Unicode(characters.size());
+        } else {
+            share(characters);
+        }
     }
-    TokenText(TokenText const& other, int length)
+    TokenText(TokenText const& other)
     {
         std::memcpy(units, other.units, sizeof units);
-        if (length > ShortLength)
+        if (isShared())
             ++shared()->useCount;
     }
-    TokenText(TokenText const&) = delete;
-    TokenText& operator=(TokenText const&) = delete;
+    TokenText& operator=(TokenText other) noexcept
+    {
+        std::swap(units, other.units);
+        return *this;
+    }
+    ~TokenText()
+    {
+        if (isShared())
+            releaseShared();
+    }
 
-    std::u16string_view view(int length) const
+    std::u16string_view view() const
     {
-        return {length <= ShortLength ? units : shared()->characters(), std::size_t(length)};
+        return isShared() ? std::u16string_view(shared()->characters(), shared()->length)
+                          : std::u16string_view(units, units[ShortLength]);
     }
-    // Its owner, who knows the length, lets go of it.
-    void release(int length)
-    {
-        if (length > ShortLength && --shared()->useCount == 0)
-            freeShared(shared(), length);
-    }
-    bool isSameAs(TokenText const& other) const { return std::memcmp(units, other.units, sizeof units) == 0; }
 
 private:
+    // Stands where the length of a short text does.
+    static constexpr Unicode SharedMark = 0xFFFF;
+
     struct Shared
     {
         int useCount = 1;
+        std::uint32_t length = 0;
 
-        Unicode const* characters() const { return reinterpret_cast<Unicode const*>(this + 1); }
+        Unicode* characters() { return reinterpret_cast<Unicode*>(this + 1); }
     };
 
-    static Shared* makeShared(std::u16string_view characters);
-    static void freeShared(Shared* text, int length);
-
+    bool isShared() const { return units[ShortLength] == SharedMark; }
     Shared* shared() const
     {
         Shared* text;
         std::memcpy(&text, units, sizeof text);
         return text;
     }
-    void setShared(Shared* text) { std::memcpy(units, &text, sizeof text); }
+    void share(std::u16string_view characters);
+    void releaseShared();
 
-    alignas(void*) Unicode units[ShortLength] = {};
+    alignas(void*) Unicode units[ShortLength + 1] = {};
 };
+static_assert(sizeof(TokenText) == 16);

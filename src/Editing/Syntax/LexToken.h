@@ -13,12 +13,16 @@ struct LexedToken
     int length = 0;
 };
 
+// Gives the program's own characters their classes. Called at start-up, when the character tables are loaded.
+void ParseInit();
+
 // `previous` is the class of the last token that was no white space, LineStartLexInfo at the start of a line.
 // The style says whether f(x) is a call; without one it is.
 LexedToken LexToken(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style = nullptr);
 
 // Behind a token with a scan mode: a file name, the rest of the line, an alias. The class is null when none
-// begins there, and undefinedLexInfo when `hasMore` and the length wanted is needed to say.
+// begins there. It is undefinedLexInfo when as many characters more as the length says are needed to tell,
+// which is only asked for when there are some.
 LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasMore);
 
 // The form of a token with two that fits where it stands.
@@ -39,6 +43,15 @@ struct NamedCharacter
 };
 // `text` begins behind "\[".
 NamedCharacter LookupNamedCharacter(std::u16string_view text);
+
+// A character by its name or code: \[Alpha], \:03b1, \.41, \101. The length is 0 when the text, which begins
+// with a backslash, is none of these.
+struct EscapedCharacter
+{
+    Unicode character = 0;
+    int length = 0;
+};
+EscapedCharacter DecodeCharacterEscape(std::u16string_view text);
 
 // Where the symbol begins that ends the text.
 int TrailingSymbolStart(std::u16string_view text);

@@ -50,6 +50,7 @@ void SetLexicalClassToPartner(BoxSlot& slot, LexicalType type);
 BoxSlot JuxtapositionOperator(Box const* leftOperand, LexicalInfo const* left, BoxSlot& between,
                               Box const& rightOperand, LexicalInfo const* right, bool allowsNewline);
 
-// For the line breaker.
+// For the line breaker: how deep the lines of a row stand below one at that level, and how deep the line
+// stands that follows the box.
 int RowIndentIncrement(int level, Box const* row);
-int TrailingIndent(Box const* box, int& opens, int level);
+int TrailingIndent(Box const* box, int level);

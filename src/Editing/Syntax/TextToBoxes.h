@@ -5,7 +5,6 @@
 #include "Boxes/Box.h"
 #include "Expressions/LexicalInfo.h"
 
-#include <string>
 #include <string_view>
 
 struct TextReading
@@ -26,22 +25,15 @@ BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style = nullptr,
                           TextReading const& reading = {}, LexicalInfo const* previous = LineStartLexInfo,
                           bool* endsInString = nullptr);
 
+// A token as it was scanned.
+BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info);
+
 // The same for text that may be written as \!\( … \) as a whole. `isBoxText` says that it is.
 BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style = nullptr, bool isBoxText = false,
                              bool isImport = false);
 // Of ISO 8859-1.
 BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style = nullptr, bool isBoxText = false,
                              bool isImport = false);
-
-// Linear syntax with its escapes as single characters (RawBoxCharacter). False when it is malformed: the text
-// stays.
-bool LinearSyntaxToRaw(std::u16string& text, bool isBoxText);
-// From a raw "\!\(" up to its "\)"; longer than the text when there is none.
-int LinearSyntaxLength(std::u16string_view text);
-void RemoveLineContinuations(std::u16string& text);
-
-// The box that an expression behind "\*" stands for. `consumed` is its length; null when there is none.
-BoxSlot ParseBoxExpressionText(std::u16string_view text, sCellStyle* style, int& consumed);
 
 // By way of the kernel; null without one.
 BoxSlot PasteMathML(std::u16string_view text);

@@ -1,0 +1,194 @@
+#include "Boxes/Tokens/BasicBox.h"
+
+#include "Boxes/BoxContexts.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Tokens/LargeOpBox.h"
+#include "Boxes/Tokens/NumberBox.h"
+#include "Boxes/Tokens/SpecialCharacters.h"
+#include "Boxes/Tokens/TokenDisplay.h"
+#include "Boxes/Tokens/TokenStyles.h"
+#include "Boxes/Traversal.h"
+#include "Editing/Selection.h"
+#include "Editing/Syntax/Parse.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Layout/Spans/SpanBox.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+
+namespace {
+
+// What stands for nothing to see, such as a line break, keeps this room.
+constexpr FixCoord EmptyWidth = 4 * FixCoordsPerPoint;
+
+constexpr bool isLineEnd(Unicode c)
+{
+    return c == '\n' || c == '\r' || c == IndentingNewlineCharacter || c == 0x2028 || c == 0x2029;
+}
+
+bool showsMarks(sCellStyle const* style)
+{
+    return GetCellStyleBool(style, CellStyleCommand::NumberMarks);
+}
+
+}
+
+BoxSlot BasicBox::create(std::u16string_view characters, LexicalInfo const* lexInfo, sCellStyle* style)
+{
+    BoxSlot box;
+    if (!FEAssert(!characters.empty()))
+        box = MakeEmptyOperand();
+    else if (characters.size() == 1 && IsShownStretched(characters.front(), lexInfo, style))
+        return CreateSpanBoxForCharacter(characters.front(), lexInfo, style);
+    else if (lexInfo->marked && characters.size() == 1)
+        box = std::make_unique<LargeOpBox>(characters, lexInfo);
+    else
+        box = std::make_unique<BasicBox>(characters == u"\r" ? u"\n" : characters, lexInfo);
+    FormatBox(box, style);
+    return box;
+}
+
+BoxSlot BasicBox::create(std::span<BoxSlot> children, BoxMetaclassRef)
+{
+    return children.empty() ? MakeEmptyOperand() : std::move(children.front());
+}
+
+BasicBox::BasicBox(std::u16string_view characters, LexicalInfo const* lexInfo)
+    : ConcreteBox(BoxTypeNumber::BasicBox, nullptr), lexInfo(lexInfo), text(characters)
+{
+    nChars = int(characters.size());
+    if (isLineBreak())
+        set(BoxMark::HoldsLineBreak);
+}
+
+void BasicBox::setCharacters(std::u16string_view characters)
+{
+    if (!FEAssert(!characters.empty()) || characters == text.view())
+        return;
+    text = TokenText(characters);
+    nChars = int(characters.size());
+    spelling = {};
+    set(BoxMark::HoldsLineBreak, isLineBreak());
+    set(BoxMark::NeedsFormat);
+    if (cstyle)
+        measure();
+}
+
+void BasicBox::setLexInfo(LexicalInfo const* info)
+{
+    if (info == lexInfo)
+        return;
+    lexInfo = info;
+    set(BoxMark::HoldsLineBreak, isLineBreak());
+    set(BoxMark::NeedsFormat);
+}
+
+bool BasicBox::isLineBreak() const
+{
+    return lexInfo == LineContinuationLexInfo || (nChars == 1 && isLineEnd(text.view().front()));
+}
+
+void BasicBox::recomputeFlags()
+{
+    nChars = int(text.view().size());
+    spelling = {};
+    set(BoxMark::HoldsLineBreak, isLineBreak());
+    set(BoxMark::HoldsErrors, hasErrors());
+}
+
+bool BasicBox::needsFormat(sCellStyle const* style, FormatInfo const* info) const
+{
+    // What it is drawn in follows from the style that it was given.
+    if (style != inheritedStyle || !cstyle)
+        return true;
+    return info && (info->forceAll || (has(BoxMark::NeedsFormat) && info->honoursMarks) ||
+                    has(InSyntaxError) != info->handed.code.inSyntaxError);
+}
+
+void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    if (BoxConvertToFormatContext(slot, *info)) {
+        slot->format(slot, style, offset, info);
+        return;
+    }
+    if (!needsFormat(style, info))
+        return;
+    if (giveWay(slot, style, offset, *info))
+        return;
+    inheritedStyle = style;
+    formatWidth = info->handed.extent.width;
+    set(BoxMark::NeedsFormat, false);
+    set(BoxMark::BreaksLines, info->handed.extent.breaksLines);
+    set(InSyntaxError, info->handed.code.inSyntaxError);
+
+    sCellStyle* const resolved = ResolveTokenStyle(*this, style, *info);
+    if (resolved == cstyle)
+        return;
+    if (has(BoxMark::IsRemembered))
+        GetCellServices().cancelUpdateRequests(*this);
+    cstyle = resolved;
+    measure();
+    info->changedStart = std::min(info->changedStart, offset);
+    info->changedEnd = std::max(info->changedEnd, offset + nChars);
+}
+
+// Text that nobody has tokenized yet.
+BoxSlot BasicBox::tokenized(sCellStyle* style) const
+{
+    const std::u16string_view characters = text.view();
+    const bool isGroup =
+        characters.size() > 1 && characters.front() == RawOpen && characters.back() == RawClose;
+    BoxSlot box = TokenizeAndCreate(characters, style,
+                                    {.resolvesEscapes = true, .isGroup = isGroup, .keepsRows = isGroup});
+    // What is no token at all stays as it is.
+    if (LexInfoOf(*box) == DefaultLexInfo && box->characters() == characters)
+        SetLexicalClass(box, SymbolLexInfo);
+    return box;
+}
+
+// Whether another box stands here from now on, laid out.
+bool BasicBox::giveWay(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info)
+{
+    BoxSlot other;
+    const int length = nChars;
+    if (lexInfo == DefaultLexInfo) {
+        other = tokenized(style);
+    } else if (lexInfo == MarkedNumberLexInfo && !showsMarks(style)) {
+        NumberBox::replaceToken(slot, style, offset, info);
+        return true;
+    } else if (ShowsSpecialCharactersAnew(cstyle, style)) {
+        other = ConvertSpecialCharacters(*this, style, offset, info);
+    }
+    // A sign that was plain in the style before.
+    if (!other && cstyle && length == 1 && IsShownStretched(text.view().front(), lexInfo, style))
+        other = CreateSpanBoxForCharacter(text.view().front(), lexInfo);
+    if (!other)
+        return false;
+    if (info.selection && lexInfo == DefaultLexInfo)
+        info.selection->segments.moveBehind(offset + length - 1, other->nChars - length);
+    ReplaceFormattedBox(slot, std::move(other), info);
+    slot->format(slot, style, offset, &info);
+    return true;
+}
+
+bool BasicBox::isEmptySpace() const
+{
+    return lexInfo == ImplicitOperandLexInfo || (isLineBreak() && lexInfo != LineContinuationLexInfo);
+}
+
+void BasicBox::measure()
+{
+    inkOffset = 0;
+    if (!cstyle || isEmptySpace()) {
+        setMetrics(cstyle ? EmptyWidth : 0, 0, 0);
+        return;
+    }
+    const TextExtent extent = TokenDisplay(*this).extent();
+    setMetrics(extent.width(), extent.ascent, extent.descent);
+    if (lexInfo->type() != eWhitespace)
+        inkOffset = extent.left;
+}

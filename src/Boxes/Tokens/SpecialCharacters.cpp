@@ -1,0 +1,77 @@
+#include "Boxes/Tokens/SpecialCharacters.h"
+
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Editing/Selection.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/CharacterTable.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CellStyle.h"
+
+#include <cstdio>
+
+namespace {
+
+int shownCharacters(sCellStyle const* style)
+{
+    return GetCellStyleInt(style, CellStyleCommand::ShowSpecialCharacters);
+}
+
+// What has no looks of its own needs no name.
+bool isShownAsSuch(Unicode c)
+{
+    if (c < 128)
+        return IsASCIIPrintable(c) || IsASCIISpace(c);
+    return c == ZeroWidthTimesCharacter || c == TypedSpaceCharacter || c == ImplicitTimesCharacter ||
+           c == ImplicitTimesCharacter - 1 || c == EmptyOperandCharacter || c == SpaceTimesCharacter ||
+           c == InvisibleQuoteCharacter;
+}
+
+void appendEscape(std::u16string& text, Unicode c)
+{
+    if (const std::string_view name = CharacterNames()[c].name; !name.empty()) {
+        text += u"\\[";
+        text.append(name.begin(), name.end());
+        text += u']';
+        return;
+    }
+    char escape[8];
+    const int length = std::snprintf(escape, sizeof escape, c > 255 ? "\\:%04x" : "\\.%02x", unsigned(c));
+    text.append(escape, escape + length);
+}
+
+}
+
+bool ShowsSpecialCharactersAnew(sCellStyle const* before, sCellStyle const* now)
+{
+    return shownCharacters(now) != (before ? shownCharacters(before) : OptionCode::AutomaticState);
+}
+
+BoxSlot ConvertSpecialCharacters(Box const& token, sCellStyle const* style, int position, FormatInfo& info)
+{
+    const std::u16string_view characters = token.characters();
+    const auto moveSelection = [&](int place, int change) {
+        if (info.selection)
+            info.selection->segments.moveBehind(position + place, change);
+    };
+    std::u16string text;
+    if (shownCharacters(style) == OptionCode::False) {
+        for (const Unicode c : characters) {
+            const std::size_t before = text.size();
+            if (isShownAsSuch(c))
+                text += c;
+            else
+                appendEscape(text, c);
+            if (text.size() > before + 1)
+                moveSelection(int(before), int(text.size() - before) - 1);
+        }
+    } else if (characters.find(u'\\') != characters.npos) {
+        text = characters;
+        const auto onReplaced = [&](int place, int removed) { moveSelection(place, -removed); };
+        text.resize(
+            std::size_t(ResolveNamedCharacterEscapes(text.data(), int(text.size()), true, onReplaced)));
+    }
+    const bool isSame = text.empty() || text.size() == characters.size();
+    return isSame ? nullptr : BasicBox::create(text, token.getLexInfo());
+}

@@ -1,0 +1,205 @@
+#include "Boxes/Tokens/TokenDisplay.h"
+
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Expressions/ExprObject.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/LinkText.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::size_t longestBlockedNumber = 300'000;
+
+// The number of digits that a style gives, 0 for none.
+int digitCount(int value)
+{
+    return value == OptionCode::InfiniteCount ? 0 : std::max(value / FixCoordsPerPoint, 0);
+}
+
+std::u16string shownString(ExprObject const* text)
+{
+    return text && text->isString() ? DecodeLinkText(text->text()) : std::u16string();
+}
+
+sNoteFont* fontOf(sCellStyle const* style)
+{
+    sNoteFont* const font = style ? style->font : GetDefaultNoteFont();
+    return font->rotationAngle == 0 ? font : GetUnrotatedNoteFont(font);
+}
+
+}
+
+TokenDisplay::TokenDisplay(BasicBox const& token)
+    : text(token.characters()), style(token.cstyle), textFont(fontOf(token.cstyle))
+{
+    if (style && token.getLexInfo() == NumberLexInfo)
+        findBlocks(style);
+}
+
+void TokenDisplay::findBlocks(sCellStyle const* numberStyle)
+{
+    constexpr NPoint none = {OptionCode::InfiniteCount, OptionCode::InfiniteCount};
+    const NPoint block = GetCellStylePoint(numberStyle, CellStyleCommand::DigitBlock);
+    const NPoint least = GetCellStylePoint(numberStyle, CellStyleCommand::DigitBlockMinimum);
+    if (block == none || least == none || text.size() > longestBlockedNumber ||
+        !GetCellStyleBool(numberStyle, CellStyleCommand::AutoNumberFormatting) ||
+        text.find(u'^') != text.npos)
+        return;
+
+    Blocks found;
+    const std::size_t point = text.rfind(u'.'), star = text.rfind(u'*');
+    found.point = int(std::min(point, text.size()));
+    found.mantissaEnd = int(std::min(star, text.size()));
+    const auto blockFor = [](int length, int size, int minimum) {
+        return minimum == OptionCode::InfiniteCount || length < digitCount(minimum) ? 0 : digitCount(size);
+    };
+    found.wholeBlock = blockFor(found.point, block.x, least.x);
+    found.fractionBlock = blockFor(found.mantissaEnd - found.point - 1, block.y, least.y);
+    ExprObject const* const separators = GetCellStyleExpr(numberStyle, CellStyleCommand::NumberSeparator);
+    found.separators[0] = shownString(separators->part(1));
+    found.separators[1] = shownString(separators->isAtom() ? separators : separators->part(2));
+    if (char const* const pointText = GetCellStyleString(numberStyle, CellStyleCommand::NumberPoint))
+        found.pointText = DecodeLinkText(pointText);
+    blocks = std::make_unique<Blocks const>(std::move(found));
+}
+
+bool TokenDisplay::hasSeparatorBehind(int index) const
+{
+    if (!blocks)
+        return false;
+    if (index < blocks->point - 1)
+        return blocks->wholeBlock > 0 && (blocks->point - index - 1) % blocks->wholeBlock == 0;
+    return index > blocks->point && index < blocks->mantissaEnd - 1 && blocks->fractionBlock > 0 &&
+           (index - blocks->point) % blocks->fractionBlock == 0;
+}
+
+std::u16string TokenDisplay::shownText(int start, int end) const
+{
+    if (!blocks)
+        return std::u16string(text.substr(std::size_t(start), std::size_t(end - start)));
+    std::u16string shown;
+    for (int i = start; i < end; ++i) {
+        if (i == blocks->point)
+            shown += blocks->pointText;
+        else
+            shown += text[std::size_t(i)];
+        if (i + 1 < end && hasSeparatorBehind(i))
+            shown += blocks->separators[i > blocks->point];
+    }
+    return shown;
+}
+
+FixCoord TokenDisplay::tabWidth() const
+{
+    ExprObject const* const spacings =
+        style ? GetCellStyleExpr(style, CellStyleCommand::TabSpacings) : nullptr;
+    const double spacing = spacings ? spacings->isAtom() ? spacings->realValue() : spacings->partReal(1) : 0;
+    return FixCoord(std::clamp(spacing, 0.0, 1000.0) * GetWidthOfCharacter(textFont, 'm') + 0.5);
+}
+
+// Characters that lean out over their advance keep their room, at both ends of the run.
+TextExtent TokenDisplay::measure(std::u16string_view run) const
+{
+    MeasuredFont& font = MeasurementsOf(textFont);
+    TextExtent extent;
+    FixCoord x = 0, top = 0, bottom = 0;
+    bool hasInk = false;
+    ForEachCharacter(run, [&](char32_t character, int) {
+        NRect const& ink = font.ink(character);
+        if (!ink.isEmpty()) {
+            extent.left = std::min(extent.left, x + ink.left);
+            extent.right = std::max(extent.right, x + ink.right);
+            top = hasInk ? std::min(top, ink.top) : ink.top;
+            bottom = hasInk ? std::max(bottom, ink.bottom) : ink.bottom;
+            hasInk = true;
+        }
+        x += character == '\t' ? tabWidth() : font.advance(character);
+    });
+    extent.right = std::max(extent.right, x);
+    extent.ascent = -FloorToPoint(top);
+    extent.descent = CeilToPoint(bottom);
+    return extent;
+}
+
+TextExtent TokenDisplay::extent(int start, int end) const
+{
+    return blocks ? measure(shownText(start, end))
+                  : measure(text.substr(std::size_t(start), std::size_t(end - start)));
+}
+
+FixCoord TokenDisplay::advance(int index) const
+{
+    const Unicode character = text[std::size_t(index)];
+    if (character == '\t')
+        return tabWidth();
+    if (blocks && index == blocks->point)
+        return GetWidthOfString(textFont, blocks->pointText);
+    const bool isSecondHalf =
+        index > 0 && IsLowSurrogate(character) && IsHighSurrogate(text[std::size_t(index) - 1]);
+    if (isSecondHalf)
+        return 0;
+    const std::u16string_view rest = text.substr(std::size_t(index));
+    const int units = CharacterUnits(rest.data(), int(rest.size()));
+    FixCoord width = GetWidthOfString(textFont, rest.substr(0, std::size_t(units)));
+    if (hasSeparatorBehind(index))
+        width += GetWidthOfString(textFont, blocks->separators[index > blocks->point]);
+    return width;
+}
+
+bool TokenNumberParts(BasicBox const& token, int& point, int& mantissaEnd)
+{
+    const std::u16string_view text = token.characters();
+    if (!TokenDisplay(token).hasBlocks())
+        return false;
+    point = int(std::min(text.rfind(u'.'), text.size()));
+    mantissaEnd = int(std::min(text.rfind(u'*'), text.size()));
+    return true;
+}
+
+TokenPieces BreakToken(BasicBox const& token, FixCoord firstLine, FixCoord otherLines, FixCoord lastLimit,
+                       bool movesLastCharacter)
+{
+    // Digits are rather broken between two blocks, as long as the line keeps some of them.
+    constexpr int farthestBlockEnd = 10;
+    const TokenDisplay display(token);
+    const FixCoord mark = GetWidthOfCharacter(display.font(), ContinuationCharacter);
+    const int length = token.nChars;
+    const auto endBefore = [&](int index, int start) {
+        if (display.hasBlocks() && index > start + farthestBlockEnd)
+            for (int end = index; end > index - farthestBlockEnd; --end)
+                if (display.hasSeparatorBehind(end - 1))
+                    return end;
+        return index;
+    };
+
+    TokenPieces pieces;
+    FixCoord limit = firstLine - mark;
+    int start = 0;
+    for (int i = 0; i < length; ++i) {
+        const FixCoord advance = display.advance(i);
+        pieces.lastWidth += advance;
+        if (pieces.lastWidth <= limit || i == start || advance == 0)
+            continue;
+        start = endBefore(i, start);
+        pieces.ends.push_back(start);
+        pieces.lastWidth = 0;
+        limit = otherLines - mark;
+        i = start - 1;
+    }
+    // It is broken for some reason: the first line cannot take it whole.
+    if (pieces.ends.empty() && length > 1) {
+        pieces.ends.push_back(length - 1);
+        pieces.lastWidth = display.advance(length - 1);
+    }
+    if (pieces.lastWidth > lastLimit) {
+        const bool canMove =
+            movesLastCharacter && length - 1 > (pieces.ends.empty() ? 0 : pieces.ends.back());
+        pieces.ends.push_back(canMove ? length - 1 : length);
+        pieces.lastWidth = canMove ? display.advance(length - 1) : 0;
+    }
+    pieces.ends.push_back(length);
+    return pieces;
+}

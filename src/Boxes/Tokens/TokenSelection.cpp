@@ -1,0 +1,243 @@
+// Selections in tokens, and how a token is drawn and searched.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/TokenDisplay.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Editing/Selection.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+
+namespace {
+
+// A caret at either end stands off the characters.
+constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
+
+void placeCaret(Selection& selection, int place, SelectionState::CaretSide side)
+{
+    selection.type = CursorRight;
+    selection.segments.set(place, place);
+    selection.motionSide = side;
+}
+
+bool isInvisible(Unicode c)
+{
+    return c == ' ' || c == '\t' || c == '\n' || c == TypedSpaceCharacter || c == ZeroWidthTimesCharacter ||
+           c == IndentingNewlineCharacter;
+}
+
+}
+
+// Drawing.
+
+bool BasicBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    if (!cstyle || !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
+        return false;
+    drawUnderlay(x, y, position, data);
+    DrawToken(*this, 0, nChars, x - inkOffset, y);
+    drawOverlay(x, y, position, data);
+    return false;
+}
+
+void DrawToken(BasicBox const& token, int start, int end, FixCoord x, FixCoord y)
+{
+    const bool isSpace = token.getLexInfo()->type() == eWhitespace || token.getLexInfo()->type() == eInfix;
+    if (isSpace && std::ranges::all_of(token.characters(), isInvisible))
+        return;
+    // Of a continued line the mark alone is shown.
+    if (token.getLexInfo() == LineContinuationLexInfo)
+        end = std::min(end, 1);
+    const TokenDisplay display(token);
+    GFXMoveTo(GetCurrentGraphics(), x, y, false);
+    if (display.hasBlocks())
+        UnicodeDrawText(display.font(), display.shownText(start, end));
+    else
+        UnicodeDrawText(display.font(),
+                        token.characters().substr(std::size_t(start), std::size_t(end - start)));
+}
+
+// Searching.
+
+bool BasicBox::find(int position, bool isForward, FindPredicate const& predicate) const
+{
+    const std::u16string_view all = characters();
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        BasicBox character(all.substr(isForward ? i : all.size() - 1 - i, 1), lexInfo);
+        character.cstyle = cstyle;
+        if (predicate(character, isForward ? position + int(i) : position - int(i), isForward))
+            return true;
+    }
+    return false;
+}
+
+// Selections.
+
+Box const* BasicBox::pointToSelection(NPoint point, int position, Selection& selection,
+                                      PointToSelectionInfo& info) const
+{
+    const bool isPlaceholder = cstyle && GetCellStyleInt(cstyle, CellStyleCommand::Placeholder) != 0;
+    if (isPlaceholder && width > 0) {
+        selection.type = Rectangle;
+        selection.segments.set(position, position + nChars);
+        return this;
+    }
+    if (isPlaceholder || lexInfo->implicit) {
+        placeCaret(selection, position, point.x > width / 2 ? Selection::BeforeBox : Selection::BehindBox);
+        return this;
+    }
+    if (!cstyle)
+        return nullptr;
+
+    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    info.boxPath.push_back(this);
+    if (nChars == 1 && isLineBreak()) {
+        placeCaret(selection, position, Selection::BehindBox);
+        return this;
+    }
+    const TokenDisplay display(*this);
+    FixCoord right = -inkOffset;
+    for (int i = 0; i < nChars; ++i) {
+        const FixCoord advance = display.advance(i);
+        right += advance;
+        if (right < point.x)
+            continue;
+        if (point.x < right - advance / 2)
+            placeCaret(selection, position + i, Selection::BeforeBox);
+        else
+            placeCaret(selection, position + i + 1, Selection::BehindBox);
+        return this;
+    }
+    placeCaret(selection, position + nChars, Selection::BehindBox);
+    return this;
+}
+
+// An inserted token has no place inside: what reaches into it goes to one of its ends.
+bool BasicBox::adjustSelection(Selection& selection, int position) const
+{
+    const int end = position + nChars;
+    const int first = selection.segments.first(), last = selection.segments.last();
+    if (!lexInfo->implicit) {
+        const bool touches = selection.segments.intersects(position, end);
+        if (selection.selectsStructures && touches && !selection.segments.contains(position, end))
+            selection.includeRange(position, end);
+        return true;
+    }
+    const auto change = [&](int newFirst, int newLast) {
+        selection.segments.set(newFirst, newLast);
+        selection.type = newFirst == newLast ? CursorRight : Rectangle;
+        selection.isChanged = true;
+    };
+    if (selection.root && selection.root->nChars == 1) {
+        selection.segments.set(0, 0);
+        selection.type = CursorRight;
+        return true;
+    }
+    Box const* holder = parent;
+    while (holder && holder->is(BoxFlag::Admin))
+        holder = holder->parent;
+    if (holder && holder->is(BoxFlag::InputField)) {
+        selection.segments.set(position, position);
+        selection.type = CursorRight;
+    } else if (first == position && last == end) {
+        change(position, position);
+    } else if (first == position && last > end) {
+        change(end, last);
+    } else if (first < position && last == end) {
+        change(first, position);
+    } else if (first == end && last == end) {
+        if (selection.retryAction == eRetryCursorForward)
+            change(end + 1, end + 1);
+        else if (selection.retryAction != eRetryExtendBack && selection.retryAction != eRetryExtendForward)
+            change(position, position);
+    }
+    return true;
+}
+
+void BasicBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
+{
+    if (selection.addBoxToVirRectIfSelected(*this, position, x, y))
+        return;
+    const int end = position + nChars;
+    const int first = selection.segments.first(), last = selection.segments.last();
+    const TokenDisplay display(*this);
+    NoteFontMetrics const& metrics = GetNoteFontMetrics(display.font());
+    if (lexInfo->implicit) {
+        const bool reachesOut = first < position || last > position + 1;
+        if (!reachesOut)
+            selection.box = const_cast<BasicBox*>(this);
+        if (first != position || reachesOut)
+            placeCaret(selection, position, Selection::NoSide);
+        selection.setSelectionParametersForCursor(
+            *this, x + width, y, reachesOut ? ascent : metrics.digitHeight, reachesOut ? descent : 0);
+        return;
+    }
+
+    selection.cstyle = cstyle;
+    if (first == last) {
+        const int before = std::clamp(first - position, 0, nChars);
+        const TextExtent extent = display.extent(0, before);
+        FixCoord offset = 0;
+        if (before > 0)
+            offset = extent.right - inkOffset -
+                     GetItalicCorrection(display.font(), characters()[std::size_t(before) - 1]);
+        if (before == 0)
+            offset -= CaretDistance;
+        else if (before == nChars)
+            offset += CaretDistance;
+        selection.setSelectionParametersForCursor(*this, x + offset, y,
+                                                  std::max(extent.ascent, metrics.digitHeight),
+                                                  std::max(extent.descent, metrics.descenderDepth) / 2);
+        return;
+    }
+
+    const int from = std::clamp(first, position, end) - position,
+              to = std::clamp(last, position, end) - position;
+    const FixCoord start = from > 0 ? display.extent(0, from).right - inkOffset : 0;
+    const TextExtent part = display.extent(from, to);
+    if (first >= position) {
+        selection.type = Rectangle;
+        selection.caretPoint = {x + start, y};
+    }
+    selection.addRectToVirRect({x + start, y - part.ascent, x + start + part.width(), y + part.descent});
+}
+
+bool BasicBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, UpdateInfo* update)
+{
+    // An edit changes more than one token: whoever holds this one cuts the line anew.
+    return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
+}
+
+// Content.
+
+bool BasicBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+{
+    const std::u16string_view own = characters(), others = other.characters();
+    const auto isSame = [ignoresCase](Unicode a, Unicode b) {
+        return a == b || (ignoresCase && Latin1ToLower(a) == Latin1ToLower(b));
+    };
+    return std::ranges::equal(own, others, isSame) &&
+           (!isStrict || (cstyle && other.cstyle && cstyle->font == other.cstyle->font));
+}
+
+bool BasicBox::flattenTreeFunc(int position, FlattenTreeData& data)
+{
+    data.padTo(position);
+    data.append(lexInfo->implicit && nChars == 1 ? std::u16string_view(&EmptyOperandCharacter, 1)
+                                                 : characters());
+    return false;
+}
+
+bool BasicBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+{
+    data.hasPlaceholder = data.hasPlaceholder || (lexInfo->implicit && nChars == 1);
+    return flattenTreeFunc(position, data);
+}

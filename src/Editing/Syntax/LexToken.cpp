@@ -1,0 +1,554 @@
+#include "Editing/Syntax/LexToken.h"
+
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/CharacterTable.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CellStyle.h"
+#include "Resources/CharacterSyntax.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+namespace {
+
+// What a character begins.
+enum class Start : std::uint8_t
+{
+    Operator,
+    Symbol,
+    Digit,
+    Blank,
+    LineEnd,
+    Escape,
+    Pattern,
+    Slot,
+    History,
+    Parenthesis
+};
+
+constexpr std::array<Start, 128> asciiStarts = [] {
+    std::array<Start, 128> starts{};
+    starts.fill(Start::Symbol);
+    const auto set = [&](std::string_view characters, Start start) {
+        for (const char c : characters)
+            starts[std::size_t(c)] = start;
+    };
+    set("!\"&')*+,-./:;<=>?@[]^{|}~", Start::Operator);
+    set("0123456789", Start::Digit);
+    set(" \t\v\x01", Start::Blank);
+    set("\n\f\r", Start::LineEnd);
+    set("\\", Start::Escape);
+    set("_", Start::Pattern);
+    set("#", Start::Slot);
+    set("%", Start::History);
+    set("(", Start::Parenthesis);
+    return starts;
+}();
+
+constexpr bool isLineEnd(Unicode c)
+{
+    return c == '\n' || c == '\f' || c == '\r' || c == 0x2028 || c == 0x2029 ||
+           c == IndentingNewlineCharacter;
+}
+
+// Letters, "$", backquotes and everything that the character table gives no class.
+bool startsSymbol(Unicode c)
+{
+    return c < 128 ? asciiStarts[c] == Start::Symbol : !LexicalInfoFor(c) && !isLineEnd(c);
+}
+bool isSymbolCharacter(Unicode c)
+{
+    return startsSymbol(c) || IsASCIIDigit(c);
+}
+
+// Two characters of white space have a class of their own, by which rows know them.
+constexpr bool isMark(Unicode c)
+{
+    return c == 0xF3B3 || c == 0xF3B4;
+}
+bool isBlank(Unicode c)
+{
+    if (c < 128)
+        return asciiStarts[c] == Start::Blank;
+    LexicalInfo const* const info = LexicalInfoFor(c);
+    return info && info->type() == eWhitespace && !isLineEnd(c) && !isMark(c);
+}
+constexpr bool isNonBreaking(Unicode c)
+{
+    return c == 0x00A0 || c == 0x2060 || c == 0xF3A2;
+}
+
+// The operators of ASCII text that begin with each character, in the order of their texts.
+class OperatorIndex
+{
+public:
+    OperatorIndex()
+    {
+        for (OperatorToken const& token : OperatorTokens()) {
+            std::span<OperatorToken const>& range = ranges[std::size_t(token.text.front())];
+            range = {range.empty() ? &token : range.data(), range.size() + 1};
+        }
+    }
+
+    // The longest one that begins the text.
+    OperatorToken const* find(std::u16string_view text) const
+    {
+        OperatorToken const* found = nullptr;
+        for (OperatorToken const& token : ranges[text.front()])
+            if (token.text.size() <= text.size() &&
+                std::ranges::equal(token.text, text.substr(0, token.text.size())))
+                found = &token;
+        return found;
+    }
+
+private:
+    std::array<std::span<OperatorToken const>, 128> ranges;
+};
+const OperatorIndex operatorIndex;
+
+EscapedCharacter decodeDigits(std::u16string_view text, std::size_t start, std::size_t count, int base)
+{
+    if (text.size() < start + count)
+        return {};
+    int code = 0;
+    for (const Unicode c : text.substr(start, count)) {
+        const int digit = IsASCIIDigit(c) ? c - '0' : IsASCIILetter(c) ? ASCIIToLower(c) - 'a' + 10 : base;
+        if (digit >= base)
+            return {};
+        code = code * base + digit;
+    }
+    return code < 0x10000 ? EscapedCharacter{Unicode(code), int(start + count)} : EscapedCharacter();
+}
+
+// Looking on without end would make a long row of stars slow.
+constexpr std::size_t mostStarsAtCommentEnd = 400;
+
+// Scans one token; `at` is the place reached.
+class TokenScanner
+{
+public:
+    TokenScanner(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style)
+        : previous(previous), text(text), style(style)
+    {}
+
+    LexedToken scan()
+    {
+        at = 1;
+        LexicalInfo const* const info = scanFrom(text.front());
+        return {info, int(at)};
+    }
+
+private:
+    Unicode peek(std::size_t distance = 0) const
+    {
+        return at + distance < text.size() ? text[at + distance] : Unicode(0);
+    }
+    bool accept(Unicode c)
+    {
+        if (peek() != c || at >= text.size())
+            return false;
+        ++at;
+        return true;
+    }
+    void skipDigits()
+    {
+        while (IsASCIIDigit(peek()))
+            ++at;
+    }
+
+    // Everything from here on follows the first character, however that was written.
+    LexicalInfo const* scanFrom(Unicode c);
+    LexicalInfo const* scanOperator(Unicode c);
+    LexicalInfo const* scanParenthesis();
+    LexicalInfo const* scanBlanks(Unicode c);
+    LexicalInfo const* scanEscape();
+    LexicalInfo const* scanNumber(bool isFraction);
+    bool skipPrecisionMark();
+    LexicalInfo const* scanSymbol();
+    LexicalInfo const* scanBlankPattern();
+    bool skipSymbolCharacter();
+    bool startsSymbolHere() const;
+    bool acceptDefaultColon();
+
+    LexicalInfo const* const previous;
+    std::u16string_view const text;
+    sCellStyle const* const style;
+    std::size_t at = 0;
+};
+
+LexicalInfo const* TokenScanner::scanFrom(Unicode c)
+{
+    if (c >= 128) {
+        LexicalInfo const* const info = LexicalInfoFor(c);
+        if (isLineEnd(c))
+            return NewlineLexInfo;
+        if (c == ContinuationCharacter)
+            return isLineEnd(peek()) ? (++at, LineContinuationLexInfo) : scanSymbol();
+        if (!info)
+            return scanSymbol();
+        if (info->type() == eWhitespace && !isMark(c))
+            return scanBlanks(c);
+        return LexicalFormBehind(previous, info);
+    }
+    switch (asciiStarts[c]) {
+    case Start::Symbol:
+        return scanSymbol();
+    case Start::Digit:
+        return scanNumber(false);
+    case Start::Blank:
+        return scanBlanks(c);
+    case Start::LineEnd:
+        return NewlineLexInfo;
+    case Start::Escape:
+        return scanEscape();
+    case Start::Pattern:
+        return scanBlankPattern();
+    case Start::Slot: {
+        LexicalInfo const* const slot = scanOperator(c);
+        if (!IsASCIIDigit(peek()))
+            return slot;
+        const bool isSequence = at > 1 && text[at - 1] == c && text[at - 2] == c;
+        skipDigits();
+        return isSequence ? NumberedSlotSequenceLexInfo : NumberedSlotLexInfo;
+    }
+    case Start::History:
+        if (at >= text.size() || peek() == '%') {
+            while (accept('%')) {
+            }
+            return OutRunLexInfo;
+        }
+        skipDigits();
+        return NumberedOutLexInfo;
+    case Start::Parenthesis:
+        return scanParenthesis();
+    case Start::Operator:
+        return scanOperator(c);
+    }
+    return DefaultLexInfo;
+}
+
+LexicalInfo const* TokenScanner::scanParenthesis()
+{
+    if (accept('*'))
+        return CommentOpenLexInfo;
+    const bool allowsCall =
+        previous == SymbolLexInfo || previous == LexInfoDoubleQuote || previous == TextBoxLexInfo;
+    const bool isTraditional =
+        !style || GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
+    return allowsCall && isTraditional ? CallParenLexInfo : OpenParenLexInfo;
+}
+
+LexicalInfo const* TokenScanner::scanOperator(Unicode c)
+{
+    if (c == '.' && IsASCIIDigit(peek()))
+        return scanNumber(true);
+    if (c == '\'') {
+        while (accept('\'')) {
+        }
+    } else if (c == '*' && peek() == '*') {
+        // Stars before a parenthesis belong to the end of a comment.
+        const std::u16string_view row = text.substr(at, mostStarsAtCommentEnd);
+        const std::size_t stars = row.find_first_not_of(u'*');
+        if (stars != row.npos && row[stars] == ')') {
+            at += stars + 1;
+            return CommentCloseLexInfo;
+        }
+    }
+
+    const Unicode window[] = {c, peek(0), peek(1)};
+    OperatorToken const* token =
+        operatorIndex.find({window, std::min(text.size() - at + 1, std::size(window))});
+    // "x/.5" is a quotion.
+    const bool endsInPoint = token->text.size() == 2 && token->text[1] == '.' && c != '.';
+    if (endsInPoint && IsASCIIDigit(peek(1)))
+        token = operatorIndex.find({window, 1});
+    at += token->text.size() - 1;
+    // The parser decides between the two forms of these.
+    const bool isUndecided = token->text == "[" || token->text == "|" || token->text == ";";
+    const bool expectsOperand = previous->type() < ePostfix && !isUndecided;
+    return (expectsOperand || !token->after) && token->before ? token->before : token->after;
+}
+
+LexicalInfo const* TokenScanner::scanBlanks(Unicode c)
+{
+    bool breaks = !isNonBreaking(c);
+    while (at < text.size()) {
+        const std::size_t length = text[at] == '\\' && at + 1 < text.size() ? 2 : 1;
+        const Unicode next = text[at + length - 1];
+        if (!isBlank(next))
+            break;
+        breaks |= !isNonBreaking(next);
+        at += length;
+    }
+    return breaks ? WhitespaceLexInfo : NonBreakingSpaceLexInfo;
+}
+
+LexicalInfo const* TokenScanner::scanEscape()
+{
+    const std::u16string_view escape = text.substr(at - 1);
+    const Unicode next = peek();
+    if (isLineEnd(next)) {
+        ++at;
+        return LineContinuationLexInfo;
+    }
+    if (const EscapedCharacter escaped = DecodeCharacterEscape(escape); escaped.length > 0) {
+        at += std::size_t(escaped.length) - 1;
+        if (next == '[' || startsSymbol(escaped.character))
+            return scanFrom(escaped.character);
+        // An operator that is written by its code stands alone.
+        return TokenScanner(previous, {&escaped.character, 1}, style).scan().info;
+    }
+    OperatorToken const* const token = operatorIndex.find(escape.substr(0, 2));
+    at += token->text.size() - 1;
+    if (token->text.size() == 1 && (next == '.' || next == ':' || IsASCIIDigit(next)))
+        return scanSymbol();
+    return token->before ? token->before : token->after;
+}
+
+// Behind the first digit, or behind the point of a number without any before it.
+LexicalInfo const* TokenScanner::scanNumber(bool isFraction)
+{
+    const auto isAnyDigit = [](Unicode c) { return IsASCIIDigit(c) || IsASCIILetter(c); };
+    skipDigits();
+    if (!isFraction) {
+        if (peek() == '^' && peek(1) == '^' && isAnyDigit(peek(2))) {
+            at += 2;
+            while (isAnyDigit(peek()))
+                ++at;
+            if (peek() == '.' && isAnyDigit(peek(1)))
+                for (++at; isAnyDigit(peek());)
+                    ++at;
+        } else if (peek() == '.' && peek(1) != '.') {
+            ++at;
+            skipDigits();
+        }
+    }
+
+    const bool hasMark = peek() == '`';
+    if (hasMark && !skipPrecisionMark())
+        return MarkedNumberLexInfo;
+    if (peek() != '*' || peek(1) != '^')
+        return hasMark ? MarkedNumberLexInfo : NumberLexInfo;
+    at += 2;
+    const bool hasSign = peek() == '+' || peek() == '-';
+    if (IsASCIIDigit(peek(hasSign))) {
+        at += hasSign;
+        skipDigits();
+    }
+    return MarkedNumberLexInfo;
+}
+
+// One backquote or two, and perhaps a number. False when the number ends before all of that, because what
+// follows is the context of a symbol.
+bool TokenScanner::skipPrecisionMark()
+{
+    accept('`');
+    accept('`');
+    const std::size_t behindMark = at;
+    const bool hasSign = peek() == '+' || peek() == '-';
+    if (hasSign && !IsASCIIDigit(peek(1)) && !(peek(1) == '.' && IsASCIIDigit(peek(2))))
+        return true;
+    at += hasSign;
+    skipDigits();
+    if (peek() == '.' && IsASCIIDigit(peek(1))) {
+        ++at;
+        skipDigits();
+    }
+    if (peek() != '`')
+        return true;
+    at = hasSign ? behindMark : behindMark - 1;
+    return false;
+}
+
+bool TokenScanner::skipSymbolCharacter()
+{
+    if (at >= text.size())
+        return false;
+    if (text[at] != '\\') {
+        if (!isSymbolCharacter(text[at]))
+            return false;
+        ++at;
+        return true;
+    }
+    const EscapedCharacter escaped = DecodeCharacterEscape(text.substr(at));
+    if (escaped.length == 0 || !isSymbolCharacter(escaped.character))
+        return false;
+    at += std::size_t(escaped.length);
+    return true;
+}
+
+bool TokenScanner::startsSymbolHere() const
+{
+    if (at >= text.size())
+        return false;
+    return text[at] == '\\' ? startsSymbol(DecodeCharacterEscape(text.substr(at)).character) &&
+                                  DecodeCharacterEscape(text.substr(at)).length > 0
+                            : startsSymbol(text[at]);
+}
+
+// A symbol, or the pattern that it begins.
+LexicalInfo const* TokenScanner::scanSymbol()
+{
+    while (skipSymbolCharacter()) {
+    }
+    if (!accept('_'))
+        return SymbolLexInfo;
+    int blanks = 1;
+    while (blanks < 3 && accept('_'))
+        ++blanks;
+    if (startsSymbolHere()) {
+        while (skipSymbolCharacter()) {
+        }
+        return acceptDefaultColon() ? HeadedDefaultPatternLexInfo : HeadedPatternLexInfo;
+    }
+    if (blanks == 1 && peek() == '.' && peek(1) != '.') {
+        ++at;
+        return OptionalPatternLexInfo;
+    }
+    return blanks < 3 && acceptDefaultColon() ? DefaultPatternLexInfo : PatternLexInfo;
+}
+
+// The colon before a pattern's default, and not one that begins an operator.
+bool TokenScanner::acceptDefaultColon()
+{
+    if (peek() != ':' || peek(1) == ':' || peek(1) == '=' || peek(1) == '>')
+        return false;
+    ++at;
+    return true;
+}
+
+LexicalInfo const* TokenScanner::scanBlankPattern()
+{
+    int blanks = 1;
+    while (blanks < 3 && accept('_'))
+        ++blanks;
+    if (startsSymbolHere()) {
+        while (skipSymbolCharacter()) {
+        }
+        return HeadedBlankLexInfo;
+    }
+    if (blanks == 1 && peek() == '.' && peek(1) != '.') {
+        ++at;
+        return OptionalBlankLexInfo;
+    }
+    return blanks == 1 ? BlankLexInfo : blanks == 2 ? BlankSequenceLexInfo : BlankNullSequenceLexInfo;
+}
+
+// Special tokens.
+
+// What ends even the rest of a line: line ends, scripts and everything of linear syntax.
+bool endsRestOfLine(Unicode c)
+{
+    return c == RawBlank || (isLineEnd(c) && c != '\f') || c == 0xF350 || (c >= 0xF353 && c <= 0xF356) ||
+           c == 0xF3AA || c == 0xF3AB || c == ScriptBaseCharacter || c == 0xF3B6 ||
+           c == AliasDelimiterCharacter || IsLinearSyntaxCharacter(c);
+}
+
+// How far a file name goes. Within brackets it holds anything but space.
+std::size_t fileNameLength(std::u16string_view text)
+{
+    constexpr std::string_view marks = "!$*-./:?\\_~";
+    int depth = 0;
+    std::size_t at = 0;
+    for (; at < text.size() && !isBlank(text[at]) && !endsRestOfLine(text[at]); ++at) {
+        const Unicode c = text[at];
+        depth += int(c == '[') - int(c == ']');
+        const bool isNamePart =
+            isSymbolCharacter(c) || (c < 128 && marks.find(char(c)) != marks.npos) || c == '[' || c == ']';
+        if (depth < 0 || (depth == 0 && !isNamePart))
+            break;
+    }
+    return at;
+}
+
+}
+
+void ParseInit()
+{
+    for (int c = 0xE000; c < 0xF900; ++c)
+        if (LexicalInfo const* const info = BuiltinLexicalInfo(Unicode(c)))
+            AddCharacterClass(Unicode(c), info);
+}
+
+LexedToken LexToken(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style)
+{
+    return text.empty() ? LexedToken() : TokenScanner(previous, text, style).scan();
+}
+
+LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasMore)
+{
+    const bool isAlias = mode == LexicalScan::AliasText;
+    const std::size_t most = isAlias ? std::size_t(AliasMaxLength()) + 1 : text.size();
+    const std::size_t length =
+        mode == LexicalScan::FileName
+            ? fileNameLength(text)
+            : std::size_t(std::ranges::find_if(text.substr(0, most), endsRestOfLine) - text.begin());
+    const bool isTooLong = isAlias && length == most;
+    if (length == text.size() && !isTooLong && hasMore) {
+        const int wanted = isAlias ? int(most - length) : mode == LexicalScan::FileName ? 20 : 40;
+        return {undefinedLexInfo, wanted};
+    }
+    if (isAlias) {
+        const bool isClosed = length < text.size() && text[length] == AliasDelimiterCharacter;
+        if (length == 0 || !isClosed)
+            return {nullptr, int(std::max<std::size_t>(length, isClosed))};
+        return {AliasTextLexInfo, int(length)};
+    }
+    if (length == 0)
+        return {};
+    return {mode == LexicalScan::FileName ? FileNameLexInfo : RestOfLineLexInfo, int(length)};
+}
+
+NamedCharacter LookupNamedCharacter(std::u16string_view text)
+{
+    constexpr std::size_t longestName = 127;
+    std::string name;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const Unicode c = text[at];
+        if (c == ']') {
+            const int found = at > longestName ? -1 : CharacterNames().find(name);
+            return {Unicode(std::max(found, 0)), int(at) + 1, true};
+        }
+        if (!IsASCIILetter(c) && !IsASCIIDigit(c))
+            break;
+        if (at < longestName)
+            name += char(c);
+    }
+    return {};
+}
+
+EscapedCharacter DecodeCharacterEscape(std::u16string_view text)
+{
+    if (text.size() < 2)
+        return {};
+    switch (text[1]) {
+    case '[': {
+        const NamedCharacter named = LookupNamedCharacter(text.substr(2));
+        return named.character ? EscapedCharacter{named.character, 2 + named.length} : EscapedCharacter();
+    }
+    case ':':
+        return decodeDigits(text, 2, 4, 16);
+    case '.':
+        return decodeDigits(text, 2, 2, 16);
+    default:
+        return text[1] >= '0' && text[1] <= '7' ? decodeDigits(text, 1, 3, 8) : EscapedCharacter();
+    }
+}
+
+int TrailingSymbolStart(std::u16string_view text)
+{
+    std::size_t start = text.size();
+    while (start > 0 && isSymbolCharacter(text[start - 1]))
+        --start;
+    while (start < text.size() && IsASCIIDigit(text[start]))
+        ++start;
+    return int(start);
+}
+
+bool IsUnescaped(std::u16string_view text, std::size_t position)
+{
+    const std::size_t behind = text.substr(0, position).find_last_not_of(u'\\');
+    const std::size_t backslashes = behind == text.npos ? position : position - behind - 1;
+    return backslashes % 2 == 0;
+}

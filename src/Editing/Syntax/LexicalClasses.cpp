@@ -1,0 +1,116 @@
+#include "Editing/Syntax/LexicalClasses.h"
+
+#include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/LineRows.h"
+#include "Editing/Syntax/Parse.h"
+#include "Layout/Spans/SpanBox.h"
+
+#include <algorithm>
+
+bool ContainsSpace(Box const& box)
+{
+    const auto isSpace = [](Unicode c) {
+        return c == ' ' || c == TypedSpaceCharacter || c == ZeroWidthTimesCharacter ||
+               c == SpaceTimesCharacter;
+    };
+    return std::ranges::any_of(box.characters(), isSpace);
+}
+
+bool EndsOperand(Box const& token)
+{
+    LexicalInfo const* const info = LexToken(SymbolLexInfo, token.characters()).info;
+    return info && (info->type() == ePostfix || info->type() == eCloseQE);
+}
+
+void SetLexicalClass(BoxSlot& slot, LexicalInfo const* info)
+{
+    Box* const box = StripWrapperBoxes(slot.get());
+    if (box->is(BoxTypeNumber::BasicBox)) {
+        static_cast<BasicBox&>(*box).setLexInfo(info);
+    } else if (box->is(BoxFlag::Span)) {
+        static_cast<SpanBox&>(*box).setLexInfo(info);
+    } else if (box->is(BoxTypeNumber::RowBox)) {
+        auto& row = static_cast<RowBox&>(*box);
+        // Comments count as space, or as the product that it stands for.
+        if (row.rowKind() == RowKind::Comment || row.rowKind() == RowKind::OneToken)
+            row.setRowKind(row.rowKind(), info);
+    } else if (box->is(BoxFlag::Scripts) && box->childCount() > 0 && box->children().front()) {
+        SetLexicalClass(box->children().front(), info);
+    }
+}
+
+void SetLexicalClassToPartner(BoxSlot& slot, LexicalType type)
+{
+    LexicalInfo const* const info = LexInfoOf(*slot);
+    if (info->next && info->type() != type && info->next->type() == type)
+        SetLexicalClass(slot, info->next);
+}
+
+BoxSlot JuxtapositionOperator(Box const* leftOperand, LexicalInfo const* left, BoxSlot& between,
+                              Box const& rightOperand, LexicalInfo const* right, bool allowsNewline)
+{
+    if (!StandSideBySide(left->type(), right->type()))
+        return nullptr;
+    LexicalInfo const* const space = between ? LexInfoOf(*between) : nullptr;
+    if (space && space->type() == eWhitespace) {
+        if (space != NewlineLexInfo || allowsNewline)
+            SetLexicalClass(between, InvisibleProductFor(space));
+        return nullptr;
+    }
+    BoxSlot times = MakeImplicitTimes();
+    WrapLike(times, leftOperand ? *leftOperand : rightOperand);
+    return times;
+}
+
+namespace {
+
+// Lists and statements go on at the place where they began.
+bool keepsLevel(LexicalInfo const* info)
+{
+    return info == CommaLexInfo || info == SemicolonLexInfo || info == InvisibleStatementLexInfo ||
+           info == CommentOpenLexInfo;
+}
+
+constexpr bool opens(LexicalInfo const* info)
+{
+    return info->type() == eOpenQE || info->type() == eInfixOpen;
+}
+
+}
+
+int RowIndentIncrement(int level, Box const* row)
+{
+    if (row->is(BoxTypeNumber::TextBox))
+        return level;
+    for (BoxSlot const& child : row->children()) {
+        LexicalInfo const* const info = LexInfoOf(*child);
+        const bool isBareBracket = info->type() == eInfixOpen && &child == &row->children().front();
+        if (info->type() < eOperand)
+            return keepsLevel(info) || isBareBracket ? level : level + 1;
+    }
+    return level + 1;
+}
+
+int TrailingIndent(Box const* box, int level)
+{
+    for (box = StripAdminBoxes(box); box->is(BoxFlag::Row) && box->childCount() > 0;
+         box = StripAdminBoxes(box->child(box->childCount() - 1))) {
+        int unclosed = 0;
+        for (BoxSlot const& child : box->children()) {
+            LexicalInfo const* const info = LexInfoOf(*child);
+            unclosed += int(opens(info)) - int(info->type() == eCloseQE);
+        }
+        level += std::max(unclosed, 0);
+    }
+    LexicalInfo const* const last = LexInfoOf(*box);
+    const bool endsLine =
+        last == NewlineLexInfo || last == InvisibleStatementLexInfo || last == LineContinuationLexInfo;
+    if (endsLine && !box->characters().ends_with(IndentingNewlineCharacter))
+        return 0;
+    const bool waits = last->type() == ePrefix || last->type() == eInfix;
+    return waits && !keepsLevel(last) ? level + 1 : level;
+}

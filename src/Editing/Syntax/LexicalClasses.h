@@ -1,0 +1,48 @@
+// What the parser asks of lexical classes, and how it gives a token another one.
+#pragma once
+
+#include "Boxes/Box.h"
+#include "Expressions/LexicalInfo.h"
+
+// White space between two operands is an operator: each class of it has one that stands for it.
+constexpr bool IsInvisibleProduct(LexicalInfo const* info)
+{
+    return info >= InvisibleWhitespaceLexInfo && info <= InvisibleOperandLexInfo;
+}
+constexpr LexicalInfo const* InvisibleProductFor(LexicalInfo const* space)
+{
+    return space == NonBreakingSpaceLexInfo  ? InvisibleNonBreakingLexInfo
+           : space == NewlineLexInfo         ? InvisibleNewlineLexInfo
+           : space == ScriptBaseLexInfo      ? InvisibleScriptBaseLexInfo
+           : space == ImplicitOperandLexInfo ? InvisibleOperandLexInfo
+                                             : InvisibleWhitespaceLexInfo;
+}
+// The class of the white space itself; any other class stays.
+constexpr LexicalInfo const* SpaceClassOf(LexicalInfo const* info)
+{
+    return info == InvisibleWhitespaceLexInfo                                     ? WhitespaceLexInfo
+           : info == InvisibleNonBreakingLexInfo                                  ? NonBreakingSpaceLexInfo
+           : info == InvisibleScriptBaseLexInfo                                   ? ScriptBaseLexInfo
+           : info == InvisibleOperandLexInfo                                      ? ImplicitOperandLexInfo
+           : info == InvisibleNewlineLexInfo || info == InvisibleStatementLexInfo ? NewlineLexInfo
+                                                                                  : info;
+}
+
+// A class with two forms of which one ends an operand and the other connects two, like that of ";".
+constexpr bool IsPostfixOrInfix(LexicalInfo const* info)
+{
+    return info->next && ((info->type() == ePostfix && info->next->type() == eInfix) ||
+                          (info->type() == eInfix && info->next->type() == ePostfix));
+}
+
+// Two such neighbours are operands with nothing between them.
+constexpr bool StandSideBySide(LexicalType left, LexicalType right)
+{
+    const bool endsOperand = left == ePostfix || left == eCloseQE || left == eOperand;
+    return endsOperand && (right == ePrefix || right == eOpenQE || right == eOperand);
+}
+
+// By its text, whatever class it has, the token ends an operand.
+bool EndsOperand(Box const& token);
+// The token's text holds a space.
+bool ContainsSpace(Box const& box);

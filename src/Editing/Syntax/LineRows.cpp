@@ -1,0 +1,103 @@
+#include "Editing/Syntax/LineRows.h"
+
+#include "Boxes/AdminBoxStack.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Editing/Syntax/Parse.h"
+
+namespace {
+
+RowBox const* rowIn(Box const& box)
+{
+    Box const* const content = StripAdminBoxes(&box);
+    return content->is(BoxTypeNumber::RowBox) ? static_cast<RowBox const*>(content) : nullptr;
+}
+
+// The parser made it of its children, and can make it again.
+bool isOpenable(Box const& box)
+{
+    RowBox const* const row = rowIn(box);
+    return row && row->rowKind() <= RowKind::Plain;
+}
+
+// Puts the children in front of the right part.
+void openOnto(LineDEQueue& line, BoxSlot box)
+{
+    AdminBoxStack wrappers;
+    wrappers.setFromBox(box.get());
+    const std::span<BoxSlot> children = StripAdminBoxes(box.get())->children();
+    if (!wrappers.isEmpty())
+        for (BoxSlot& child : children)
+            wrappers.rewrap(child);
+    line.pushRight(children);
+}
+
+}
+
+bool HoldsLineBreak(Box const& box)
+{
+    if (box.is(BoxTypeNumber::BasicBox))
+        return false;
+    RowBox const* const row = rowIn(box);
+    return row && row->rowKind() == RowKind::HoldsLineBreak;
+}
+
+bool BeginsWithParenthesis(Box const* box)
+{
+    while (box && !box->is(BoxTypeNumber::TextBox) && box->childCount() > 0)
+        box = box->child(0);
+    return box && (box->getLexInfo() == OpenParenLexInfo || box->getLexInfo() == CallParenLexInfo);
+}
+
+void OpenFirstRow(LineDEQueue& line)
+{
+    while (line.rightBox() && isOpenable(*line.rightBox()))
+        openOnto(line, line.popRight());
+}
+
+void OpenRowAt(LineDEQueue& line, int distance)
+{
+    if (!line.rightBox(distance) || !isOpenable(*line.rightBox(distance)))
+        return;
+    std::vector<BoxSlot> before;
+    for (int i = 0; i < distance; ++i)
+        before.push_back(line.popRight());
+    OpenFirstRow(line);
+    line.pushRight(before);
+}
+
+void WrapLike(BoxSlot& slot, Box const& model)
+{
+    AdminBoxStack wrappers;
+    for (Box const* box = &model; box && box->is(BoxFlag::Admin); box = box->child(0))
+        if (box->is(BoxTypeNumber::StyleBox) || box->is(BoxTypeNumber::AdjustmentBox))
+            wrappers.push(box, nullptr);
+    if (!wrappers.isEmpty())
+        wrappers.rewrap(slot);
+}
+
+void RemoveImplicitTokens(LineDEQueue& line)
+{
+    const auto isImplicit = [](BoxSlot const& box) {
+        return box->is(BoxTypeNumber::BasicBox) && LexInfoOf(*box)->implicit;
+    };
+    line.removeIf(isImplicit);
+}
+
+void FlattenOperatorRows(LineDEQueue& line)
+{
+    const auto isLedByOperator = [](Box const& box) {
+        LexicalInfo const* const first = isOpenable(box) ? LexInfoOf(*rowIn(box)->child(0)) : nullptr;
+        return first && (first == CommaLexInfo || first == PowerLexInfo || first == PlusMinusLexInfo ||
+                         first == PrefixPlusMinusLexInfo);
+    };
+    LineDEQueue flat;
+    while (BoxSlot box = line.popRight()) {
+        if (isLedByOperator(*box))
+            openOnto(line, std::move(box));
+        else
+            flat.pushLeft(std::move(box));
+    }
+    line.pushRight(flat.leftBoxes());
+}

@@ -1,0 +1,18 @@
+// Rows on a line that is being parsed, and the tokens that they are made of.
+#pragma once
+
+#include "Editing/LineDEQueue.h"
+
+// A row that ends a statement within it.
+bool HoldsLineBreak(Box const& box);
+// The first token in it is "("; not for strings.
+bool BeginsWithParenthesis(Box const* box);
+
+// The first box of the right part becomes its children when it is a row, and so does the first of these. What
+// is wrapped around the row goes around each of them.
+void OpenFirstRow(LineDEQueue& line);
+// The same for the box at that distance from the gap.
+void OpenRowAt(LineDEQueue& line, int distance);
+
+// Puts copies of the style boxes and adjustments around the model around the box.
+void WrapLike(BoxSlot& slot, Box const& model);

@@ -1,0 +1,213 @@
+#include "Editing/Syntax/LinearSyntax.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/PrivateCharacters.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr bool isLineEnd(Unicode c)
+{
+    return c == '\n' || c == '\r' || c == 0x2028 || c == 0x2029;
+}
+
+// Of the line end that begins the text; 0 when there is none.
+std::size_t lineEndLength(std::u16string_view text)
+{
+    if (text.empty() || !isLineEnd(text.front()))
+        return 0;
+    return text.starts_with(u"\r\n") ? 2 : 1;
+}
+
+// Whether it is written as a form from its first character to its last.
+bool isForm(std::u16string_view text)
+{
+    while (!text.empty() && IsASCIISpace(text.back()))
+        text.remove_suffix(1);
+    while (!text.empty() && IsASCIISpace(text.front()))
+        text.remove_prefix(1);
+    return text.size() >= 6 && text.starts_with(u"\\!\\(") && text.ends_with(u"\\)");
+}
+
+// Puts single characters in the place of the escapes within groups.
+class RawConversion
+{
+public:
+    explicit RawConversion(std::u16string_view text) : text(text) { raw.reserve(text.size()); }
+
+    bool run()
+    {
+        while (at < text.size())
+            if (!(text[at] == '\\' ? convertEscape() : convertCharacter()))
+                return false;
+        return groups == 0 && !isInString;
+    }
+
+    std::u16string raw;
+
+private:
+    bool convertCharacter()
+    {
+        const Unicode c = text[at++];
+        if (c == '"')
+            isInString = !isInString;
+        if (groups > 0 && !isInString && IsASCIISpace(c)) {
+            if (raw.back() != RawBlank)
+                raw += RawBlank;
+        } else {
+            raw += groups > 0 && isInString && !keepsLines && isLineEnd(c) ? u' ' : c;
+        }
+        return true;
+    }
+
+    bool convertEscape()
+    {
+        const std::u16string_view escape = text.substr(at);
+        const Unicode next = escape.size() > 1 ? escape[1] : u'\0';
+        if (isInString || (groups == 0 && next != '!' && next != '(')) {
+            if (next == '<' || next == '>')
+                keepsLines = next == '<';
+            copy(2);
+            return true;
+        }
+        if (const std::size_t lineEnd = lineEndLength(escape.substr(1))) {
+            at += 1 + lineEnd;
+            return true;
+        }
+        if (const EscapedCharacter escaped = DecodeCharacterEscape(escape); escaped.length > 0) {
+            raw += escaped.character;
+            at += std::size_t(escaped.length);
+            return true;
+        }
+        // Outside of groups a parenthesis opens one only behind "\!".
+        if (groups == 0 && next == '(' && !raw.ends_with(RawInterpret)) {
+            copy(2);
+            return true;
+        }
+        const Unicode meaning = meaningOf(next);
+        if (meaning == 0)
+            return false;
+        raw += meaning;
+        at += 2;
+        groups += int(meaning == RawOpen) - int(meaning == RawClose);
+        return groups >= 0;
+    }
+
+    static Unicode meaningOf(Unicode c)
+    {
+        switch (c) {
+        case 'n':
+        case 'r':
+        case 'f':
+            return u'\n';
+        case 't':
+            return u'\t';
+        case '\\':
+        case ' ':
+            return c;
+        default:
+            return LinearSyntaxCharacterOf(c);
+        }
+    }
+
+    void copy(std::size_t count)
+    {
+        raw += text.substr(at, count);
+        at = std::min(at + count, text.size());
+    }
+
+    std::u16string_view const text;
+    std::size_t at = 0;
+    int groups = 0;
+    bool isInString = false;
+    bool keepsLines = false; // in a string, between \< and \>
+};
+
+// How far the first bracketed expression goes; 0 when a bracket, a group or a string does not end in it.
+std::size_t expressionLength(std::u16string_view text)
+{
+    int brackets = 0, groups = 0;
+    bool isInString = false;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        Unicode c = text[at];
+        if (c == '\\' && at + 1 < text.size()) {
+            c = text[++at];
+            groups += int(c == '(' && !isInString) - int(c == ')' && !isInString);
+        } else if (c == '"') {
+            isInString = !isInString;
+        } else if (!isInString) {
+            groups += int(c == RawOpen) - int(c == RawClose);
+            brackets += int(c == '[' || c == '{') - int(c == ']' || c == '}');
+            if (groups == 0 && brackets == 0 && (c == ']' || c == '}'))
+                return at + 1;
+        }
+        if (groups < 0 || brackets < 0)
+            return 0;
+    }
+    return 0;
+}
+
+}
+
+bool LinearSyntaxToRaw(std::u16string& text, bool isBoxText)
+{
+    if (!isBoxText && !isForm(text))
+        return true;
+    RawConversion conversion(text);
+    if (!conversion.run())
+        return false;
+    text = std::move(conversion.raw);
+    return true;
+}
+
+int LinearSyntaxLength(std::u16string_view text)
+{
+    int groups = 0;
+    Unicode quote = 0;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const Unicode c = text[at];
+        if (c == '\\') {
+            ++at;
+        } else if (quote != 0) {
+            if (c == quote)
+                quote = 0;
+        } else if (c == '"' || c == InvisibleQuoteCharacter) {
+            quote = c;
+        } else if (c == RawOpen) {
+            ++groups;
+        } else if (c == RawClose && --groups == 0) {
+            return int(at) + 1;
+        }
+    }
+    return int(text.size()) + 1;
+}
+
+void RemoveLineContinuations(std::u16string& text)
+{
+    std::u16string joined;
+    const std::u16string_view view = text;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t lineEnd = text[at] == '\\' ? lineEndLength(view.substr(at + 1)) : 0;
+        if (lineEnd > 0 && at + 1 + lineEnd < text.size() && IsUnescaped(text, at)) {
+            at += 1 + lineEnd;
+            continue;
+        }
+        joined += text[at++];
+    }
+    text = std::move(joined);
+}
+
+BoxSlot ParseBoxExpressionText(std::u16string_view text, int& consumed)
+{
+    const std::size_t length = expressionLength(text);
+    if (length == 0)
+        return nullptr;
+    std::u16string expression(text.substr(0, length));
+    std::ranges::replace(expression, RawBlank, u' ');
+    consumed = int(length);
+    return ParseBoxText(expression);
+}

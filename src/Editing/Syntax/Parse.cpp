@@ -1,0 +1,798 @@
+#include "Editing/Syntax/Parse.h"
+
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/Syntax/LexicalClasses.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/LineRows.h"
+#include "Editing/Syntax/ParseForms.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/LinkText.h"
+
+#include <algorithm>
+
+namespace {
+
+// What is done with a token, by the class of the last thing on the stack that is no white space.
+enum class Action : std::uint8_t
+{
+    Shift, // it begins an operand
+    ShiftSpace,
+    Connect,        // an operator behind its left operand
+    End,            // a bracket or operator that ends an operand
+    Juxtapose,      // two operands without anything between them
+    MissingOperand, // an operator without a left operand
+    Script,         // a script that takes what stands before it as its base
+    Delimit         // it opens and closes with the same character
+};
+
+constexpr Action actionFor(LexicalType top, LexicalType incoming)
+{
+    const bool isBehindOperand = StandSideBySide(top, eOperand);
+    switch (incoming) {
+    case ePrefix:
+    case eOpenQE:
+    case eOperand:
+        return isBehindOperand ? Action::Juxtapose : Action::Shift;
+    case eInfix:
+    case eInfixOpen:
+        return isBehindOperand ? Action::Connect : Action::MissingOperand;
+    case eInfixClose:
+    case ePostfix:
+    case eCloseQE:
+        return Action::End;
+    case eMatchfix:
+        return Action::Delimit;
+    case eWhitespace:
+        return Action::ShiftSpace;
+    case eScriptBase:
+        return Action::Script;
+    }
+    return Action::Shift;
+}
+
+// How tightly the bracket of a call binds to its function.
+constexpr int CallPrecedence = 750;
+constexpr int PatternColonPrecedence = 1000;
+
+// How tightly an operator binds what stands before it.
+constexpr int leftPrecedence(LexicalInfo const* info)
+{
+    return info->type() == eInfixOpen ? CallPrecedence : info->precedence;
+}
+
+constexpr bool isSymbolOrPattern(LexicalInfo const* info)
+{
+    return info >= SymbolLexInfo && info <= HeadedDefaultPatternLexInfo;
+}
+
+constexpr bool isClosing(LexicalInfo const* info)
+{
+    return info->type() == eCloseQE || info->type() == eInfixClose;
+}
+
+constexpr bool isNewline(LexicalInfo const* info)
+{
+    return info == NewlineLexInfo || info == InvisibleStatementLexInfo || info == InvisibleNewlineLexInfo;
+}
+
+// The left part of the line is the stack, the right part the input.
+class Parser
+{
+public:
+    Parser(LineDEQueue& line, ParseSettings const& settings, int* cursor)
+        : line(line), settings(settings), cursor(cursor), depth(int(settings.linearSyntax))
+    {}
+
+    BoxSlot parse()
+    {
+        resume();
+        while (BoxSlot box = line.popRight())
+            take(std::move(box));
+        return finish();
+    }
+
+private:
+    // An operator on the stack that still waits for operands, or a bracket for its end.
+    struct Operator
+    {
+        LexicalInfo const* info;
+        int index;  // in the stack
+        int below;  // how far the stack reached to what was its top before
+        int opener; // the nearest of these that holds a region open; -1 for none
+    };
+
+    void resume();
+    void take(BoxSlot box);
+    void act(BoxSlot box, LexicalInfo const* info);
+
+    // The class that the token has here.
+    LexicalInfo const* classHere(Box const& box, LexicalInfo const* info);
+    LexicalInfo const* chooseEnding(LexicalInfo const* info);
+    bool beginsCall();
+    bool isEnclosed(int precedence) const;
+
+    void push(BoxSlot box, LexicalInfo const* info);
+    void noteOnStack(LexicalInfo const* info, int index);
+    // One box takes the place of [first, last) of the stack.
+    void fold(int first, int last, BoxSlot box);
+    void foldRow(int first, int last);
+    // Takes everything from there on off the stack.
+    std::vector<BoxSlot> takeStack(int first);
+    void forgetOperators(int first);
+    int startOfOperand() const;
+    int startOfBracket(Operator const& bracket) const;
+    int skipSpace(int index) const;
+    LexicalInfo const* infoAt(int index) const { return LexInfoOf(*line.leftBoxes()[std::size_t(index)]); }
+    int stackSize() const { return line.leftCount(); }
+
+    enum class Bracket
+    {
+        None,
+        Completed, // the innermost operator is the bracket that the token closes
+        Mismatched
+    };
+    // Makes boxes of the operators that bind more tightly than the token, with their operands.
+    Bracket reduceFor(LexicalInfo const* incoming);
+    void reduceInnermost(int end);
+
+    void shiftSpace(BoxSlot box, LexicalInfo const* info);
+    void endOperand(BoxSlot box, LexicalInfo const* info);
+    LexicalInfo const* closePart(BoxSlot& box);
+    void insert(BoxSlot box);
+    void connectOperands();
+    void juxtapose(BoxSlot box, LexicalInfo const* info);
+    void connectWithoutOperand(BoxSlot box, LexicalInfo const* info);
+    void takeBase(BoxSlot script);
+    void delimit(BoxSlot box, LexicalInfo const* info);
+    BoxSlot finish();
+
+    // Linear syntax.
+    bool buildsForms() const { return depth >= 0 && depth % 2 == 0; }
+    void enterForm(LexicalInfo const* info);
+    void dissolveGroup(int opening);
+    void buildPattern(int first, LexicalInfo const* info);
+    void takeSettingsOfForm(Box const* name);
+
+    void trimSpace(Box const& next, LexicalInfo const* info);
+    // The cursor keeps its place when characters come or go before it.
+    void moveCursor(int place, int change);
+
+    LineDEQueue& line;
+    ParseSettings settings;
+    int* const cursor;
+    int depth; // of linear syntax: even where its operators build boxes, below 0 outside of it
+    std::vector<Operator> operators;
+    LexicalInfo const* topInfo = LineStartLexInfo;
+    int top = 0;        // how far the stack reaches without the white space at its end
+    int characters = 0; // on the stack
+};
+
+// What stands on the left was parsed before. Its last box is looked at again.
+void Parser::resume()
+{
+    if (line.leftCount() > 0)
+        line.moveToRight();
+    int index = 0;
+    for (BoxSlot const& box : line.leftBoxes()) {
+        noteOnStack(LexInfoOf(*box), index++);
+        characters += box->nChars;
+    }
+}
+
+void Parser::noteOnStack(LexicalInfo const* info, int index)
+{
+    if (info->type() > eOperand)
+        return;
+    if (info->type() < ePostfix) {
+        const bool opens = info->type() != eInfix && info->type() != eInfixClose && info->precedence <= 1;
+        const int opener = opens ? int(operators.size()) : operators.empty() ? -1 : operators.back().opener;
+        operators.push_back({info, index, top, opener});
+    }
+    top = index + 1;
+    topInfo = info;
+}
+
+void Parser::push(BoxSlot box, LexicalInfo const* info)
+{
+    if (LexInfoOf(*box) != info)
+        SetLexicalClass(box, info);
+    characters += box->nChars;
+    noteOnStack(info, stackSize());
+    line.pushLeft(std::move(box));
+}
+
+void Parser::fold(int first, int last, BoxSlot box)
+{
+    int below = first;
+    while (!operators.empty() && operators.back().index >= first) {
+        below = std::min(below, operators.back().below);
+        operators.pop_back();
+    }
+    LexicalInfo const* const info = LexInfoOf(*box);
+    line.foldLeft(first, last, std::move(box));
+    if (info->type() <= eOperand) {
+        noteOnStack(info, first);
+        return;
+    }
+    // A comment counts as space.
+    top = below;
+    while (top > 0 && infoAt(top - 1)->type() > eOperand)
+        --top;
+    topInfo = top > 0 ? infoAt(top - 1) : LineStartLexInfo;
+}
+
+void Parser::foldRow(int first, int last)
+{
+    if (last - first < 2)
+        return;
+    fold(first, last,
+         RowBox::create(line.leftBoxes().subspan(std::size_t(first), std::size_t(last - first)), {}));
+}
+
+int Parser::skipSpace(int index) const
+{
+    while (index < top && infoAt(index)->type() > eOperand)
+        ++index;
+    return index;
+}
+
+int Parser::startOfOperand() const
+{
+    return skipSpace(operators.empty() ? 0 : operators.back().index + 1);
+}
+
+void Parser::moveCursor(int place, int change)
+{
+    if (!cursor || *cursor <= place)
+        return;
+    *cursor = change >= 0 ? *cursor + change : std::max(*cursor + change, place);
+}
+
+// Whether a bracket or something like it keeps line breaks from ending what they stand in.
+bool Parser::isEnclosed(int precedence) const
+{
+    int opener = operators.empty() ? -1 : operators.back().opener;
+    while (opener >= 0 && operators[std::size_t(opener)].info->precedence > precedence)
+        opener = opener > 0 ? operators[std::size_t(opener) - 1].opener : -1;
+    if (opener < 0)
+        return false;
+    return operators[std::size_t(opener)].info != RawOpenLexInfo || depth <= int(LinearSyntax::Inert);
+}
+
+void Parser::take(BoxSlot box)
+{
+    LexicalInfo const* info = LexInfoOf(*box);
+    // What an earlier parse put in is put in again where it is still needed.
+    if (info->implicit && (stackSize() > 0 || line.rightCount() == 0)) {
+        moveCursor(characters, -box->nChars);
+        if (settings.traditionalCalls && info == ImplicitTimesLexInfo &&
+            BeginsWithParenthesis(line.rightBox()))
+            OpenFirstRow(line);
+        return;
+    }
+    if (HoldsLineBreak(*box) && !settings.keepsRows && !isEnclosed(info->precedence)) {
+        line.pushRight(std::move(box));
+        OpenFirstRow(line);
+        return;
+    }
+    if (topInfo == RawFormLexInfo)
+        takeSettingsOfForm(top > 1 ? line.leftBoxes()[std::size_t(top) - 2].get() : nullptr);
+    act(std::move(box), classHere(*box, info));
+}
+
+// A form may read its content in another way.
+void Parser::takeSettingsOfForm(Box const* name)
+{
+    if (!name || !name->is(BoxTypeNumber::BasicBox))
+        return;
+    if (sCellStyle* const style = GetCellServices().namedStyle(EncodeLinkText(name->characters()).c_str())) {
+        const ParseSettings ofForm(style);
+        settings.traditionalCalls = ofForm.traditionalCalls;
+        settings.matchesDelimiters = ofForm.matchesDelimiters;
+    }
+}
+
+LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
+{
+    if (info == OpenParenLexInfo || info == CallParenLexInfo)
+        return settings.traditionalCalls && beginsCall() ? CallParenLexInfo : OpenParenLexInfo;
+    if (isNewline(info)) {
+        const bool endsStatement = topInfo->type() == eOperand && !isEnclosed(1) &&
+                                   StripAdminBoxes(&box)->is(BoxTypeNumber::BasicBox);
+        return endsStatement ? InvisibleStatementLexInfo : NewlineLexInfo;
+    }
+    if (!info->next)
+        return SpaceClassOf(info);
+    if (IsPostfixOrInfix(info))
+        return chooseEnding(info);
+    // "x ++ y": the scanner knew which of the two it is.
+    const bool isDecided = info->type() == ePrefix && info->next->type() == ePostfix;
+    return isDecided ? info : LexicalFormBehind(topInfo, info);
+}
+
+// A token that may end an operand connects two when another one follows. Line breaks that end statements
+// stand in between, others do not count.
+LexicalInfo const* Parser::chooseEnding(LexicalInfo const* info)
+{
+    LexicalInfo const* const infix = info->type() == eInfix ? info : info->next;
+    LexicalInfo const* const postfix = infix->next;
+    const bool passesNewlines = settings.keepsRows || isEnclosed(info->precedence);
+    bool hasNewline = false;
+    for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
+        LexicalInfo const* const next = SpaceClassOf(LexInfoOf(*box));
+        if (next == NewlineLexInfo) {
+            if (!passesNewlines)
+                return postfix;
+            hasNewline = true;
+        } else if (next->type() <= eOperand) {
+            // What was a statement of its own joins this one.
+            if (hasNewline)
+                OpenRowAt(line, i);
+            return next->type() <= eOpenQE || next->type() == eOperand ? infix : postfix;
+        }
+    }
+    return postfix;
+}
+
+// In traditional notation f(x) is a call, and f (x) a product.
+bool Parser::beginsCall()
+{
+    reduceFor(CallParenLexInfo);
+    if (topInfo != SymbolLexInfo && topInfo != TextBoxLexInfo)
+        return false;
+    const auto between = line.leftBoxes().subspan(std::size_t(top));
+    return std::ranges::none_of(between, [](BoxSlot const& box) { return ContainsSpace(*box); });
+}
+
+void Parser::act(BoxSlot box, LexicalInfo const* info)
+{
+    switch (actionFor(topInfo->type(), info->type())) {
+    case Action::Shift:
+        enterForm(info);
+        trimSpace(*box, info);
+        push(std::move(box), info);
+        break;
+    case Action::ShiftSpace:
+        shiftSpace(std::move(box), info);
+        break;
+    case Action::Connect:
+        trimSpace(*box, info);
+        reduceFor(info);
+        push(std::move(box), info);
+        break;
+    case Action::End:
+        trimSpace(*box, info);
+        endOperand(std::move(box), info);
+        break;
+    case Action::Juxtapose:
+        juxtapose(std::move(box), info);
+        break;
+    case Action::MissingOperand:
+        connectWithoutOperand(std::move(box), info);
+        break;
+    case Action::Script:
+        takeBase(std::move(box));
+        break;
+    case Action::Delimit:
+        delimit(std::move(box), info);
+        break;
+    }
+}
+
+Parser::Bracket Parser::reduceFor(LexicalInfo const* incoming)
+{
+    const bool closes = isClosing(incoming);
+    const bool namesPattern = incoming == ColonLexInfo && isSymbolOrPattern(topInfo);
+    int precedence = namesPattern ? PatternColonPrecedence : leftPrecedence(incoming);
+    // "\%" goes with the script before it, whatever that is part of.
+    if (incoming == RawOtherscriptLexInfo)
+        precedence = OpenParenLexInfo->precedence;
+
+    bool isMismatched = false;
+    while (!operators.empty()) {
+        LexicalInfo const* const info = operators.back().info;
+        if (info->precedence < precedence)
+            break;
+        if (info->precedence == precedence && !closes && info->group != LexicalGroup::Left)
+            break;
+        if (info->precedence == precedence && closes && !isMismatched) {
+            if (!settings.matchesDelimiters || MatchCloseLexInfo(info) == incoming)
+                return Bracket::Completed;
+            isMismatched = true;
+        }
+        reduceInnermost(top);
+        if (incoming == RawOtherscriptLexInfo && info->boxConstruct)
+            precedence = incoming->precedence;
+    }
+    return isMismatched ? Bracket::Mismatched : Bracket::None;
+}
+
+// The innermost operator and its operands become one box, which ends at that place of the stack. Operators of
+// the same precedence go together where that makes no difference: a + b - c.
+void Parser::reduceInnermost(int end)
+{
+    const Operator innermost = operators.back();
+    LexicalInfo const* const info = innermost.info;
+    const bool builds = (info->boxConstruct && buildsForms()) || info->pattern;
+    int first = innermost.index;
+    if (info->type() == eInfix || info->type() == eInfixOpen) {
+        std::size_t count = operators.size() - 1;
+        const auto isBelow = [&](auto test) { return count > 0 && test(operators[count - 1].info); };
+        const auto chains = [info](LexicalInfo const* below) {
+            return below->type() > eOpenQE && leftPrecedence(below) == leftPrecedence(info);
+        };
+        const auto isTag = [info](LexicalInfo const* below) {
+            return below->group == LexicalGroup::ChainsWithSet && below->precedence == info->precedence;
+        };
+        if (info->group == LexicalGroup::None && !builds)
+            while (isBelow(chains))
+                --count;
+        else if (isBelow(isTag))
+            --count;
+        first = skipSpace(count == 0 ? 0 : operators[count - 1].index + 1);
+    }
+    if (info->type() == eOpenQE || info->type() == eInfixOpen)
+        end = stackSize();
+
+    if (info == RawBoxLexInfo && depth > 0 && depth % 2 == 1)
+        --depth;
+    else if (info == RawInterpretLexInfo && buildsForms())
+        depth -= 2;
+    if (!builds) {
+        foldRow(first, end);
+        // A lone operator is none any more.
+        if (!operators.empty() && operators.back().index == innermost.index)
+            operators.pop_back();
+        return;
+    }
+
+    const auto boxes = line.leftBoxes().subspan(std::size_t(first), std::size_t(end - first));
+    int before = 0;
+    for (BoxSlot const& box : boxes)
+        before += box->nChars;
+    BoxSlot built = info->pattern ? BuildBoxFromPattern(info, boxes, innermost.index - first)
+                                  : BuildActiveForm(info, boxes, innermost.index - first);
+    const int change = built->nChars - before;
+    moveCursor(characters - 1, change);
+    characters += change;
+    fold(first, end, std::move(built));
+}
+
+// Linear syntax.
+
+void Parser::enterForm(LexicalInfo const* info)
+{
+    if (info == RawOpenLexInfo && depth >= 0) {
+        depth += 2;
+    } else if (info == RawBoxLexInfo && depth >= 0) {
+        ++depth;
+    } else if (info == RawInterpretLexInfo && depth > int(LinearSyntax::Inert)) {
+        Box const* const next = line.rightBox();
+        if (next && LexInfoOf(*next) == RawOpenLexInfo)
+            depth += 2;
+    }
+}
+
+// A group within a form leaves only what is in it. The outermost one ends the form: the box is looked at
+// again, together with what stands before it.
+void Parser::dissolveGroup(int opening)
+{
+    const bool isMarked = opening > 0 && infoAt(opening - 1) == RawInterpretLexInfo;
+    const int marks = isMarked ? 2 : 1;
+    std::vector<BoxSlot> group = takeStack(opening + 1 - marks);
+    const std::span<BoxSlot> parts = std::span(group).subspan(std::size_t(marks));
+    BoxSlot content = parts.empty() ? MakeEmptyOperand() : RowBox::create(parts, {});
+    moveCursor(characters, -marks);
+    moveCursor(characters, parts.empty() ? 1 : 0);
+    moveCursor(characters + content->nChars, -1);
+
+    depth -= 2 * marks;
+    if (depth > 0) {
+        LexicalInfo const* const info = LexInfoOf(*content);
+        push(std::move(content), info);
+        return;
+    }
+    depth = int(isMarked ? LinearSyntax::InText : LinearSyntax::InGroup);
+    line.pushRight(std::move(content));
+    if (Box const* const before = line.leftBox()) {
+        LexicalInfo const* const info = LexInfoOf(*before);
+        if (info->implicit || info->next || info->type() == eWhitespace || SpaceClassOf(info) != info)
+            line.pushRight(std::move(takeStack(stackSize() - 1).front()));
+    }
+}
+
+std::vector<BoxSlot> Parser::takeStack(int first)
+{
+    const std::span<BoxSlot> boxes = line.leftBoxes().subspan(std::size_t(first));
+    std::vector<BoxSlot> taken(std::make_move_iterator(boxes.begin()), std::make_move_iterator(boxes.end()));
+    for (BoxSlot const& box : taken)
+        characters -= box->nChars;
+    line.truncateLeft(first);
+    forgetOperators(first);
+    return taken;
+}
+
+// Everything on the stack from that place on is going.
+void Parser::forgetOperators(int first)
+{
+    int below = std::min(top, first);
+    while (!operators.empty() && operators.back().index >= first) {
+        below = std::min(below, operators.back().below);
+        operators.pop_back();
+    }
+    top = below;
+    while (top > 0 && infoAt(top - 1)->type() > eOperand)
+        --top;
+    topInfo = top > 0 ? infoAt(top - 1) : LineStartLexInfo;
+}
+
+// Ends of operands.
+
+void Parser::endOperand(BoxSlot box, LexicalInfo const* info)
+{
+    const bool isBehindOperator = topInfo->type() == ePrefix || topInfo->type() == eInfix;
+    if (isBehindOperator && topInfo->boxConstruct && buildsForms()) {
+        if (!info->boxConstruct) {
+            push(std::move(box), info);
+            return;
+        }
+        if (top == stackSize())
+            insert(MakeEmptyOperand());
+    }
+    if (info == CloseBracketLexInfo)
+        info = closePart(box);
+
+    const Bracket bracket = reduceFor(info);
+    Operator const* const innermost = operators.empty() ? nullptr : &operators.back();
+    if (bracket == Bracket::Completed && info == RawCloseLexInfo && buildsForms()) {
+        dissolveGroup(innermost->index);
+        return;
+    }
+    // "a; b;" is one row.
+    const bool repeats = innermost && info->type() == ePostfix && innermost->info == info->next;
+    int first = startOfOperand();
+    if (bracket == Bracket::Completed)
+        first = startOfBracket(*innermost);
+    push(std::move(box), info);
+    if (repeats)
+        return;
+    if (info->pattern)
+        buildPattern(first, info);
+    else
+        foldRow(first, stackSize());
+}
+
+// A call begins with its function.
+int Parser::startOfBracket(Operator const& bracket) const
+{
+    if (bracket.info->type() != eInfixOpen)
+        return bracket.index;
+    int function = bracket.index - 1;
+    while (function >= 0 && infoAt(function)->type() > eOperand)
+        --function;
+    return function >= 0 && infoAt(function)->type() >= ePostfix ? function : bracket.index;
+}
+
+// Two brackets close a part that a single sign opened.
+LexicalInfo const* Parser::closePart(BoxSlot& box)
+{
+    const int opener = operators.empty() ? -1 : operators.back().opener;
+    Box const* const next = line.rightBox();
+    if (opener < 0 || operators[std::size_t(opener)].info != PartOpenLexInfo || !next ||
+        LexInfoOf(*next) != CloseBracketLexInfo)
+        return CloseBracketLexInfo;
+    line.popRight();
+    box = BasicBox::create(u"]]", PartCloseLexInfo);
+    return PartCloseLexInfo;
+}
+
+// What the pattern makes may be part of something else than its operator was.
+void Parser::buildPattern(int first, LexicalInfo const* info)
+{
+    std::vector<BoxSlot> boxes = takeStack(first);
+    const int place = info->type() == ePostfix || isClosing(info) ? int(boxes.size()) - 1 : 0;
+    line.pushRight(BuildBoxFromPattern(info, boxes, place));
+}
+
+// The same character opens and closes.
+void Parser::delimit(BoxSlot box, LexicalInfo const* info)
+{
+    int opening = top - 1;
+    while (opening >= 0) {
+        LexicalInfo const* const each = infoAt(opening);
+        if (each == info || (each->expectsOperandAfter() && each->precedence < info->precedence))
+            break;
+        --opening;
+    }
+    if (opening < 0 || infoAt(opening) != info) {
+        push(std::move(box), info);
+        return;
+    }
+    while (!operators.empty() && operators.back().index > opening)
+        reduceInnermost(top);
+    push(std::move(box), info);
+    foldRow(opening, stackSize());
+}
+
+// Operands.
+
+void Parser::insert(BoxSlot box)
+{
+    moveCursor(characters, box->nChars);
+    LexicalInfo const* const info = LexInfoOf(*box);
+    push(std::move(box), info);
+}
+
+void Parser::juxtapose(BoxSlot box, LexicalInfo const* info)
+{
+    if (buildsForms()) {
+        // The form before it may be complete, and then belong together with this in another way.
+        const int before = top;
+        reduceFor(ImplicitTimesLexInfo);
+        if (top != before) {
+            line.pushRight(std::move(box));
+            return;
+        }
+    }
+    enterForm(info);
+    const bool isUnknown = topInfo == DefaultLexInfo && !EndsOperand(*line.leftBoxes()[std::size_t(top) - 1]);
+    if (info != CommentOpenLexInfo && !isUnknown)
+        connectOperands();
+    push(std::move(box), info);
+}
+
+// Puts an operator between the operand on the stack and the next one: the white space there, or an invisible
+// sign.
+void Parser::connectOperands()
+{
+    if (top == stackSize()) {
+        BoxSlot times = MakeImplicitTimes();
+        WrapLike(times, *line.leftBox());
+        reduceFor(ImplicitTimesLexInfo);
+        insert(std::move(times));
+        return;
+    }
+    // Of several spaces a line break counts, else the last one.
+    int place = stackSize() - 1;
+    while (place > top && !isNewline(infoAt(place)))
+        --place;
+    if (!isNewline(infoAt(place)))
+        place = stackSize() - 1;
+    std::vector<BoxSlot> spaces = takeStack(place);
+    LexicalInfo const* const info = LexInfoOf(*spaces.front());
+    LexicalInfo const* const sign =
+        isNewline(info) && classHere(*spaces.front(), info) == InvisibleStatementLexInfo
+            ? InvisibleStatementLexInfo
+            : InvisibleProductFor(SpaceClassOf(info));
+    reduceFor(sign);
+    if (settings.collapsesWhitespace && depth < 0 && sign != InvisibleStatementLexInfo) {
+        moveCursor(characters, 1 - spaces.front()->nChars);
+        spaces.front() = MakeSpaceToken();
+    }
+    push(std::move(spaces.front()), sign);
+    for (BoxSlot& space : std::span(spaces).subspan(1)) {
+        LexicalInfo const* const spaceInfo = SpaceClassOf(LexInfoOf(*space));
+        push(std::move(space), spaceInfo);
+    }
+}
+
+void Parser::connectWithoutOperand(BoxSlot box, LexicalInfo const* info)
+{
+    // "a; , b": the semicolon ends something after all.
+    const bool canEnd = topInfo->type() == eInfix && IsPostfixOrInfix(topInfo) && info != SemicolonLexInfo;
+    if (canEnd && top > 1 && infoAt(top - 2)->type() >= ePostfix) {
+        SetLexicalClass(line.leftBoxes()[std::size_t(top) - 1], topInfo->next);
+        topInfo = topInfo->next;
+        operators.pop_back();
+        act(std::move(box), info);
+        return;
+    }
+    const bool isWeaker = !topInfo->boxConstruct || topInfo->precedence < info->precedence;
+    if (!isWeaker && !info->boxConstruct) {
+        push(std::move(box), DefaultLexInfo);
+        return;
+    }
+    if (topInfo->boxConstruct && info->boxConstruct && buildsForms())
+        insert(MakeEmptyOperand());
+    reduceFor(info);
+    push(std::move(box), info);
+}
+
+// A script without a base takes what stands before it.
+void Parser::takeBase(BoxSlot script)
+{
+    Box* const target = StripAdminBoxes(script.get());
+    if (target->childCount() == 0) {
+        push(std::move(script), ScriptBaseLexInfo);
+        return;
+    }
+    if (buildsForms() && topInfo->boxConstruct && topInfo->type() < ePostfix)
+        insert(MakeEmptyOperand());
+    const int size = stackSize();
+    const int start = size > 1 && infoAt(size - 1)->type() == eWhitespace ? size - 2 : std::max(size - 1, 0);
+    std::vector<BoxSlot> base = takeStack(start);
+    const int charactersBefore = script->nChars + (base.empty() ? 0 : base.front()->nChars);
+    target->setChild(0, base.empty() ? MakeEmptyOperand() : RowBox::create(base, {}));
+    for (Box* box = target; box; box = box->parent) {
+        box->recomputeFlags();
+        box->set(BoxMark::NeedsFormat);
+    }
+    moveCursor(characters, script->nChars - charactersBefore);
+    LexicalInfo const* const info = LexInfoOf(*script);
+    push(std::move(script), info);
+}
+
+// White space.
+
+void Parser::shiftSpace(BoxSlot box, LexicalInfo const* info)
+{
+    if (settings.collapsesWhitespace && depth < 0) {
+        if (settings.indentsNewlines && box->characters() == u"\n" && box->is(BoxTypeNumber::BasicBox))
+            static_cast<BasicBox&>(*box).setCharacters({&IndentingNewlineCharacter, 1});
+        // One space is enough, and a line break is one.
+        if (top < stackSize() && info != NewlineLexInfo && LexInfoOf(*line.leftBox()) == NewlineLexInfo) {
+            moveCursor(characters, -box->nChars);
+            return;
+        }
+        trimSpace(*box, info);
+    }
+    // Of several line breaks the last one ends the statement.
+    if (topInfo == InvisibleStatementLexInfo && info == NewlineLexInfo) {
+        const Operator statement = operators.back();
+        SetLexicalClass(line.leftBoxes()[std::size_t(statement.index)], NewlineLexInfo);
+        operators.pop_back();
+        top = statement.below;
+        topInfo = top > 0 ? infoAt(top - 1) : LineStartLexInfo;
+        info = InvisibleStatementLexInfo;
+    }
+    push(std::move(box), info);
+}
+
+// Takes away the space before the next token where it means nothing.
+void Parser::trimSpace(Box const& next, LexicalInfo const* info)
+{
+    if (!settings.collapsesWhitespace || depth >= 0 || top == stackSize())
+        return;
+    const bool endsLine = topInfo == SemicolonLexInfo && LexInfoOf(*line.leftBox()) == NewlineLexInfo;
+    const std::u16string_view before =
+        top > 0 ? line.leftBoxes()[std::size_t(top) - 1]->characters() : std::u16string_view();
+    // 1` +2 is a sum, 1`+2 a number.
+    const bool keepsApart =
+        before == u"\\" ||
+        (topInfo == MarkedNumberLexInfo && before.ends_with(u'`') &&
+         (info == NumberLexInfo || info == PlusMinusLexInfo || next.characters().starts_with(u'-')));
+    if (endsLine || keepsApart)
+        return;
+    BoxSlot const space = std::move(takeStack(stackSize() - 1).front());
+    moveCursor(characters, -space->nChars);
+}
+
+BoxSlot Parser::finish()
+{
+    while (!operators.empty())
+        reduceInnermost(stackSize());
+    if (stackSize() == 0)
+        insert(MakeEmptyOperand());
+    foldRow(0, stackSize());
+    return line.popLeft();
+}
+
+}
+
+ParseSettings::ParseSettings(sCellStyle* style) : style(style)
+{
+    if (!style)
+        return;
+    traditionalCalls = GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
+    matchesDelimiters = GetCellStyleBool(style, CellStyleCommand::DelimiterMatching);
+    indentsNewlines = GetCellStyleInt(style, CellStyleCommand::AutoIndent) == OptionCode::AutomaticState;
+}
+
+BoxSlot Parse(LineDEQueue& line, ParseSettings const& settings, int* cursor)
+{
+    return Parser(line, settings, cursor).parse();
+}

@@ -1,0 +1,274 @@
+#include "Editing/Syntax/TextToBoxes.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Tokens/TextBox.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/LinearSyntax.h"
+#include "Editing/Syntax/Parse.h"
+#include "Editing/Syntax/StringTokens.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Synaptor/LinkText.h"
+
+#include <algorithm>
+
+namespace {
+
+// Cuts a text into tokens and gathers its strings.
+class TextReader
+{
+public:
+    TextReader(std::u16string_view text, sCellStyle* style, TextReading const& reading,
+               LexicalInfo const* previous)
+        : text(text), style(style), reading(reading), previous(previous)
+    {
+        if (reading.isImport && style)
+            replacements = GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ImportAutoReplacements);
+    }
+
+    // Onto the left part of the line.
+    void read(LineDEQueue& onto)
+    {
+        line = &onto;
+        while (at < text.size()) {
+            if (text[at] == RawBlank)
+                ++at;
+            else if (!readGroup() && !readExpression())
+                readToken();
+        }
+        if (isInString())
+            closeString();
+    }
+
+    bool endsInString() const { return togglesQuote; }
+
+private:
+    struct OpenString
+    {
+        int start = -1; // on the line
+        Unicode quote = 0;
+        bool isInComment = false;
+        int groups = 0; // open ones in it
+    };
+
+    bool isInString() const { return string.start >= 0; }
+    bool readGroup();
+    bool readExpression();
+    void readToken();
+    LexedToken scan() const;
+    bool replaceToken(std::u16string_view token);
+    void readQuote(Unicode quote);
+    void closeString();
+    void add(BoxSlot box, LexicalInfo const* info)
+    {
+        line->pushLeft(std::move(box));
+        if (info->type() != eWhitespace)
+            previous = info;
+    }
+
+    std::u16string_view const text;
+    sCellStyle* const style;
+    TextReading const& reading;
+    LexicalInfo const* previous;
+    ExprObject const* replacements = nullptr;
+    LineDEQueue* line = nullptr;
+    std::size_t at = 0;
+    OpenString string;
+    int comments = 0;
+    bool togglesQuote = false;
+};
+
+// A group of linear syntax is one box.
+bool TextReader::readGroup()
+{
+    const std::u16string_view rest = text.substr(at);
+    if (rest.front() != RawInterpret || rest.size() < 3 || rest[1] != RawOpen ||
+        previous->scanMode != LexicalScan::Token || LinearSyntaxDepth::isExceeded())
+        return false;
+    const int length = LinearSyntaxLength(rest);
+    if (length > int(rest.size()))
+        return false;
+    const std::u16string_view inside = rest.substr(2, std::size_t(length) - 3);
+    BoxSlot box;
+    if (isInString()) {
+        box = TokenizeString(inside, {.isInString = true, .isGroup = true, .style = style});
+    } else {
+        const LinearSyntaxDepth depth;
+        TextReading group = reading;
+        group.isGroup = true;
+        box = TokenizeAndCreate(inside, style, group);
+    }
+    if (!box)
+        return false;
+    at += std::size_t(length);
+    LexicalInfo const* const info = LexInfoOf(*box);
+    add(std::move(box), info);
+    return true;
+}
+
+// "\*" and a box expression.
+bool TextReader::readExpression()
+{
+    if (text[at] != RawBox || isInString())
+        return false;
+    int consumed = 0;
+    BoxSlot box = ParseBoxExpressionText(text.substr(at + 1), consumed);
+    if (!box)
+        return false;
+    at += 1 + std::size_t(consumed);
+    LexicalInfo const* const info = LexInfoOf(*box);
+    add(std::move(box), info);
+    return true;
+}
+
+LexedToken TextReader::scan() const
+{
+    const std::u16string_view rest = text.substr(at);
+    const LexedToken token = LexToken(previous, rest, style);
+    if (previous->scanMode == LexicalScan::Token || token.info->type() == eWhitespace || comments > 0)
+        return token;
+    const bool isQuote = isInString() || token.info == LexInfoDoubleQuote;
+    if (isQuote && previous->scanMode != LexicalScan::AliasText)
+        return token;
+    const LexedToken special = LexSpecialToken(previous->scanMode, rest, false);
+    return special.info ? special : token;
+}
+
+void TextReader::readToken()
+{
+    const LexedToken token = scan();
+    const std::u16string_view characters = text.substr(at, std::size_t(token.length));
+    at += characters.size();
+    LexicalInfo const* info = token.info;
+    if (info == LexInfoDoubleQuote) {
+        readQuote(characters.front());
+        return;
+    }
+    if (isInString()) {
+        string.groups += int(info == RawOpenLexInfo) - int(info == RawCloseLexInfo && string.groups > 0);
+        if (info == MarkedNumberLexInfo)
+            info = NumberLexInfo;
+        // Only a string that was opened in a comment ends with it.
+        if (string.isInComment && info == CommentCloseLexInfo)
+            closeString();
+    } else if (replacements && replaceToken(characters)) {
+        return;
+    }
+    if (!isInString())
+        comments += int(info == CommentOpenLexInfo) - int(info == CommentCloseLexInfo && comments > 0);
+    add(info->type() == eOperand ? MakeScannedToken(characters, info) : BasicBox::create(characters, info),
+        info);
+}
+
+void TextReader::readQuote(Unicode quote)
+{
+    togglesQuote = !togglesQuote;
+    const bool closes = isInString() && string.groups == 0 && string.quote == quote;
+    if (!isInString())
+        string = {line->leftCount(), quote, comments > 0, 0};
+    add(BasicBox::create(quote, LexInfoDoubleQuote), LexInfoDoubleQuote);
+    if (closes)
+        closeString();
+}
+
+// The boxes from the opening quote on become one.
+void TextReader::closeString()
+{
+    const std::span<BoxSlot> boxes = line->leftBoxes().subspan(std::size_t(string.start));
+    BoxSlot box = TextBox::create(boxes, {});
+    previous = LexInfoOf(*box);
+    line->foldLeft(string.start, line->leftCount(), std::move(box));
+    string = {};
+}
+
+// Abbreviations in imported text: a list of names, each followed by its box expression.
+bool TextReader::replaceToken(std::u16string_view token)
+{
+    constexpr std::size_t longestName = 126;
+    if (replacements->length() < 2 || token.size() > longestName)
+        return false;
+    const std::string name = EncodeLinkText(token);
+    for (int i = 1; i < replacements->length(); i += 2) {
+        ExprObject const* const each = replacements->part(i);
+        if (!each->isString() || name != each->text())
+            continue;
+        BoxSlot box = BoxFromBoxExpr(replacements->part(i + 1));
+        if (!box)
+            return false;
+        LexicalInfo const* const info = LexInfoOf(*box);
+        add(std::move(box), info);
+        return true;
+    }
+    return false;
+}
+
+ParseSettings settingsFor(sCellStyle* style, TextReading const& reading)
+{
+    ParseSettings settings(style);
+    if (!style) {
+        settings.traditionalCalls = reading.traditionalCalls;
+        settings.matchesDelimiters = reading.matchesDelimiters;
+    }
+    settings.linearSyntax = reading.isGroup ? LinearSyntax::InGroup : LinearSyntax::InText;
+    settings.collapsesWhitespace = reading.isImport;
+    settings.keepsRows = reading.keepsRows;
+    return settings;
+}
+
+}
+
+BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info)
+{
+    if (info != RestOfLineLexInfo && info != AliasTextLexInfo)
+        return BasicBox::create(characters, info);
+    // Signs of products are plain spaces in such texts.
+    std::u16string text(characters);
+    const auto isProductSign = [](Unicode c) {
+        return c == TypedSpaceCharacter || c == ZeroWidthTimesCharacter || c == SpaceTimesCharacter;
+    };
+    std::ranges::replace_if(text, isProductSign, u' ');
+    return BasicBox::create(text, info);
+}
+
+BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReading const& reading,
+                          LexicalInfo const* previous, bool* endsInString)
+{
+    std::u16string resolved;
+    if (reading.resolvesEscapes && style && text.size() > 3 && text.find(u'\\') != text.npos) {
+        resolved = text;
+        resolved.resize(std::size_t(ResolveNamedCharacterEscapes(resolved.data(), int(resolved.size()))));
+        text = resolved;
+    }
+    LineDEQueue line;
+    TextReader reader(text, style, reading, previous);
+    reader.read(line);
+    if (endsInString)
+        *endsInString = reader.endsInString();
+    if (line.leftCount() == 0)
+        return MakeEmptyOperand();
+    if (line.leftCount() == 1)
+        return line.popLeft();
+    line.moveAllToRight();
+    return Parse(line, settingsFor(style, reading));
+}
+
+BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool isBoxText, bool isImport)
+{
+    std::u16string converted(text);
+    const bool isRead = LinearSyntaxToRaw(converted, isBoxText);
+    if (!isRead || converted.size() < text.size())
+        return BasicBox::create(converted, DefaultLexInfo);
+    if (isImport)
+        RemoveLineContinuations(converted);
+    return TokenizeAndCreate(converted, style, {.isImport = isImport});
+}
+
+BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style, bool isBoxText, bool isImport)
+{
+    std::u16string wide;
+    std::ranges::transform(text, std::back_inserter(wide), [](char c) { return Unicode(std::uint8_t(c)); });
+    return CreateBoxFromCString(wide, style, isBoxText, isImport);
+}
