@@ -11,6 +11,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Layout/Spans/SpanBox.h"
 #include "Options/CellStyle.h"
 
 namespace {
@@ -108,6 +109,8 @@ void ParenthesizeBoxIfNeeded(BoxSlot& slot, int requiredPrecedence, sCellStyle* 
 FixCoord BoxItalicCorrection(Box const* box)
 {
     Box const* const content = StripWrapperBoxes(box);
+    if (content->is(BoxFlag::Span))
+        return static_cast<SpanBox const*>(content)->italicCorrection();
     const std::u16string_view text = content->characters();
     if (!content->is(BoxFlag::Leaf) || text.empty())
         return 0;

@@ -4,7 +4,9 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/SyntaxStyles.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Drawing/Fonts/FontMetrics.h"
@@ -72,6 +74,11 @@ SpanBox::SpanBox(SpanChar const* character, LexicalInfo const* lexInfo)
     nChars = 1;
 }
 
+SpanBox::SpanBox(SpanBox const& other)
+    : ConcreteBox(other), lexInfo(other.lexInfo), stretched(other.stretched),
+      missing(other.missing ? std::make_unique<MissingArgumentsMark const>(*other.missing) : nullptr)
+{}
+
 BoxSlot SpanBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
 {
     const bool isHorizontal = metaclass->shared()->typeNumber == int(BoxTypeNumber::HorizontalLineBox);
@@ -112,18 +119,35 @@ void SpanBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     formatWidth = info->handed.extent.width;
     set(BoxMark::NeedsFormat, false);
     set(BoxMark::BreaksLines, info->handed.extent.breaksLines);
-    if (style != cstyle) {
-        if (has(BoxMark::IsRemembered))
-            GetCellServices().cancelUpdateRequests(*this);
-        cstyle = style;
-        info->changedStart = std::min(info->changedStart, offset);
-        info->changedEnd = std::max(info->changedEnd, offset + nChars);
-    }
+    resolveStyle(style, offset, *info);
+    MissingArguments const* const missingHere = info->handed.code.missing;
+    missing =
+        missingHere ? std::make_unique<MissingArgumentsMark const>(*this, *missingHere, *info) : nullptr;
+
     const SpanOptions options = signOptions();
     stretched.takePlainSize(cstyle->font, options);
     takeSignMetrics();
     if (options.minSize != OptionCode::Automatic)
         resize(slot, width, ascent, descent, info);
+}
+
+void SpanBox::resolveStyle(sCellStyle* style, int offset, FormatInfo& info)
+{
+    bool drawsBackground = false;
+    if (info.handed.code.inSyntaxError) {
+        AutoStyle layers(*this, style, info);
+        StyleSyntaxError(layers);
+        style = layers.style();
+        drawsBackground = layers.drawsBackground();
+    }
+    set(BoxMark::DrawsBackground, drawsBackground);
+    if (style == cstyle)
+        return;
+    if (has(BoxMark::IsRemembered))
+        GetCellServices().cancelUpdateRequests(*this);
+    cstyle = style;
+    info.changedStart = std::min(info.changedStart, offset);
+    info.changedEnd = std::max(info.changedEnd, offset + nChars);
 }
 
 SpanOptions SpanBox::signOptions() const
@@ -144,18 +168,15 @@ void SpanBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord n
 
 void SpanBox::takeSignMetrics()
 {
-    setMetrics(stretched.width, stretched.ascent, stretched.descent);
+    setMetrics(stretched.width + (missing ? missing->width() : 0), stretched.ascent, stretched.descent);
 }
 
-bool SpanBox::drawFunc(int x, int y, int position, DrawData& data)
+void SpanBox::drawSigns(int x, int y, DrawData& data) const
 {
-    if (!cstyle || !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
-        return false;
-    drawUnderlay(x, y, position, data);
+    if (missing)
+        missing->draw(*this, x, y);
     const bool knowsClip = data.clip && (!data.world || data.world->keepsPlaces());
-    stretched.draw(cstyle, x, y, knowsClip ? data.clip : nullptr);
-    drawOverlay(x, y, position, data);
-    return false;
+    stretched.draw(cstyle, x + width - stretched.width, y, knowsClip ? data.clip : nullptr);
 }
 
 bool SpanBox::equal(Box const& other, bool isStrict, bool) const

@@ -3,12 +3,14 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Layout/Spans/MissingArgumentsMark.h"
 #include "Layout/Spans/StretchedSign.h"
 
 class SpanBox final : public ConcreteBox<SpanBox, LeafBox>
 {
 public:
     SpanBox(SpanChar const* character, LexicalInfo const* lexInfo);
+    SpanBox(SpanBox const& other);
 
     // For those who know only the type: a plain line.
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
@@ -27,7 +29,7 @@ public:
                 FormatInfo* info) override;
     void recomputeFlags() override;
 
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void drawSigns(int x, int y, DrawData& data) const override;
     // The caret goes before or behind it, which the row around decides.
     Box const* pointToSelection(NPoint, int, Selection&, PointToSelectionInfo&) const override
     {
@@ -38,11 +40,13 @@ public:
                                          BoxToSynaptorInfo const& info) const override;
 
 private:
+    void resolveStyle(sCellStyle* style, int offset, FormatInfo& info);
     SpanOptions signOptions() const;
     void takeSignMetrics();
 
     LexicalInfo const* lexInfo;
     StretchedSign stretched;
+    std::unique_ptr<MissingArgumentsMark const> missing; // null for nearly all
 };
 // The character decides in which direction it grows.
 using HorizontalSpanBox = SpanBox;

@@ -1,0 +1,81 @@
+#include "Layout/Spans/MissingArgumentsMark.h"
+
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/FunctionInfo.h"
+#include "Boxes/Tokens/CodeStructure.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Options/CellStyle.h"
+#include "Options/Values/OptionStyles.h"
+
+namespace {
+
+bool showsNames(sCellStyle const* style)
+{
+    return GetCellStyleBool(style, CellStyleCommand::AutoStyleOptionsHighlightMissingArgumentsWithTemplate);
+}
+
+sNoteFont* markFont(Box const& bracket)
+{
+    sCellStyle* const style = bracket.cstyle;
+    sCellStyle* const overlay = StyleFromOptionCache(OptionValueRead(
+        style, showsNames(style) ? CellStyleCommand::AutoStyleOptionsMissingArgumentTemplateStyle
+                                 : CellStyleCommand::AutoStyleOptionsMissingArgumentStyle));
+    if (!overlay)
+        return style->font;
+    EvaluationContext context(const_cast<Box*>(&bracket));
+    return CombineCellStyles(&context, style, overlay, nullptr, StyleCombination::BothValues, true)->font;
+}
+
+// ", b, c" behind f[a
+std::u16string namesOf(MissingArguments const& missing, FunctionInfo const& function)
+{
+    std::u16string names;
+    bool needsComma = missing.count > 0 && !missing.endsInSeparator;
+    std::vector<ArgumentPattern> const& patterns = function.arguments.patterns;
+    for (std::size_t i = std::size_t(missing.count); i < patterns.size(); ++i) {
+        const std::string_view name = patterns[i].name ? patterns[i].name : "";
+        if (name.empty())
+            continue;
+        names += needsComma ? u"," : u"";
+        names += i > 0 ? u" " : u"";
+        names.append(name.begin(), name.end());
+        needsComma = true;
+    }
+    return names;
+}
+
+}
+
+MissingArgumentsMark::MissingArgumentsMark(Box const& bracket, MissingArguments const& missing,
+                                           FormatInfo const& info)
+{
+    if (showsNames(bracket.cstyle)) {
+        const EvaluationContext context(const_cast<Box*>(&bracket), &info.env);
+        if (FunctionInfo const* const function = GetCellServices().functionInfo(context, missing.function))
+            text = namesOf(missing, *function);
+    }
+    markWidth = text.empty() ? GetNoteFontMetrics(bracket.cstyle->font).emWidth / 2
+                             : GetWidthOfString(markFont(bracket), text);
+}
+
+void MissingArgumentsMark::draw(Box const& bracket, FixCoord x, FixCoord y) const
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    sNoteFont* const font = markFont(bracket);
+    if (!text.empty()) {
+        GFXMoveTo(graphics, x, y, false);
+        UnicodeDrawText(font, text);
+        return;
+    }
+    const FixCoord bottom = y + bracket.descent, height = (bracket.ascent + bracket.descent) / 4;
+    GFXSetForeground(graphics, GetNoteFontColor(font));
+    GFXSetLineWidth(graphics, GetNoteFontMetrics(font).thickness);
+    GFXMoveTo(graphics, x + FixCoordsPerPoint, bottom, false);
+    GFXLineTo(graphics, x + markWidth / 2, bottom - height, false);
+    GFXLineTo(graphics, x + markWidth - FixCoordsPerPoint, bottom, false);
+    GFXStrokeGraphics(graphics);
+}
