@@ -62,13 +62,6 @@ char const* FormBoxForm(Box const& box)
     return name && name != "Automatic"sv ? InternCString(name) : nullptr;
 }
 
-BoxSlot TakeOnlyChild(BoxSlot box)
-{
-    BoxSlot child = std::move(box->children()[0]);
-    child->parent = nullptr;
-    return child;
-}
-
 BoxDataBox::BoxDataBox(BoxDataBox const& other) : ConcreteBox(other), position(other.position)
 {}
 

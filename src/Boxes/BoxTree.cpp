@@ -281,3 +281,10 @@ BoxSlot SwitchOutBox(BoxSlot& slot, BoxSlot replacement)
         replacement->parent = nullptr;
     return replacement;
 }
+
+BoxSlot TakeOnlyChild(BoxSlot box)
+{
+    BoxSlot child = std::move(box->children()[0]);
+    child->parent = nullptr;
+    return child;
+}

@@ -54,3 +54,5 @@ void MarkBoxStylesInUse(Box const& box);
 // Puts the replacement in the place of the box, which comes back without a parent. Its children stay in it:
 // whoever puts a child in the place of its parent takes it out first.
 BoxSlot SwitchOutBox(BoxSlot& slot, BoxSlot replacement);
+// The box's only child, which stays.
+BoxSlot TakeOnlyChild(BoxSlot box);

@@ -131,11 +131,10 @@ void BoxFormatIncrementally(BoxSlot& slot, CharacterRange& selected, UpdateInfo*
     const FixCoord width = slot->width, ascent = slot->ascent, descent = slot->descent;
     {
         FormatInfo info(update);
-        info.forceAll = true;
-        info.setFormatWidth(slot->formatWidth);
+        slot->set(BoxMark::NeedsFormat);
         if (Selection* const selection = update->selection)
             selection->segments.set(selected.start, selected.end());
-        slot->format(slot, slot->cstyle, 0, &info);
+        formatAsBefore(slot, slot->inheritedStyle, BoxContext::Any, info);
     }
     if (Selection const* const selection = update->selection) {
         const bool isGone = selection->nSegments() == 0;

@@ -4,6 +4,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Traversal.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Assertions.h"
@@ -93,8 +94,10 @@ BoxSlot RowBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
     RowKind kind = commentKind(children);
     if (kind == RowKind::Plain && std::ranges::any_of(children, holdsLineBreak))
         kind = RowKind::HoldsLineBreak;
-    return makeRow(children, std::move(metaclass), kind,
-                   kind == RowKind::Comment ? WhitespaceLexInfo : &OperandLexInfo);
+    BoxSlot row = makeRow(children, std::move(metaclass), kind,
+                          kind == RowKind::Comment ? WhitespaceLexInfo : &OperandLexInfo);
+    ExpandedStyleBoxUnthread(row);
+    return row;
 }
 
 BoxSlot MakeRowBoxWithLexInfo(std::span<BoxSlot> children, LexicalInfo const* lexInfo, sCellStyle* style)

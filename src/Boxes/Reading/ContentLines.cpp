@@ -1,6 +1,7 @@
 #include "Boxes/Reading/ContentLines.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Errors/Messages.h"

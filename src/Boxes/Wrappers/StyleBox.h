@@ -48,6 +48,7 @@ public:
 
 private:
     void changed();
+    void joinContent();
 
     sCellStyle* options = nullptr;
 };

@@ -4,6 +4,9 @@
 
 #include "Boxes/Box.h"
 
+class LineDEQueue;
+struct SplitInfo;
+
 // A wrapper around a row becomes a row of wrappers around its parts.
 void ExpandStyleBox(BoxSlot& slot);
 // The way back, as far as the parts have something in common. For whoever makes a row.
@@ -12,3 +15,7 @@ void ExpandedStyleBoxUnthread(BoxSlot& row);
 void StripEmptyStyleBoxes(BoxSlot& slot);
 // Puts the box into a wrapper like the model, or leaves it without a model. With a style it is laid out.
 BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, sCellStyle* style = nullptr);
+
+// boxSplitLeftAndRight of these wrappers: every piece that the split leaves has its own.
+BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                               int& shift, SplitInfo const& info);

@@ -1,0 +1,298 @@
+#include "Boxes/Wrappers/StyleBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Reading/BoxOptionReader.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Wrappers/Highlighting.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
+#include "Boxes/Writing/BoxWriters.h"
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/Selection.h"
+#include "Expressions/MakeExpr.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <optional>
+#include <string_view>
+
+namespace {
+
+using enum CellStyleCommand;
+
+constexpr NMenuCommand NameOption = NMenuCommand::StyleBoxOptionsStyleName;
+
+// Just these options, whatever the style says besides. Without any it is null.
+sCellStyle* onlyOptionsOf(sCellStyle* style)
+{
+    if (!style || !CellStyleHasValues(style))
+        return nullptr;
+    return CombineCellStyles(nullptr, GetBaseCellStyle(), style, nullptr, StyleCombination::OverlayValues,
+                             false);
+}
+
+sCellStyle* layOptions(sCellStyle* below, sCellStyle* above)
+{
+    if (!below || !above)
+        return below ? below : above;
+    return onlyOptionsOf(
+        CombineCellStyles(nullptr, below, above, nullptr, StyleCombination::BothValues, false));
+}
+
+// Such boxes go to the kernel with the input, and stay apart from others.
+bool isKeptOnInput(sCellStyle const* options)
+{
+    return options && CellStyleSetsOption(options, StripOnInput) && !GetCellStyleBool(options, StripOnInput);
+}
+
+struct CarriedStyle
+{
+    sCellStyle* options;
+    char const* name;
+};
+
+// What one box carries in the place of two; nothing when that would look different.
+std::optional<CarriedStyle> joinedStyles(StyleBox const& outer, StyleBox const& inner)
+{
+    // The name would override the outer options.
+    const bool isHidden = inner.styleName() && outer.hasOwnStyle();
+    if (isHidden || isKeptOnInput(outer.ownOptions()) || isKeptOnInput(inner.ownOptions()))
+        return std::nullopt;
+    return CarriedStyle{layOptions(outer.ownOptions(), inner.ownOptions()),
+                        inner.styleName() ? inner.styleName() : outer.styleName()};
+}
+
+bool isDeletedByEdits(sCellStyle const* style)
+{
+    return style && GetCellStyleBool(style, StyleBoxAutoDelete);
+}
+
+}
+
+BoxMetaclassRef StyleNameMetaclass(char const* name)
+{
+    BoxMetaclass const* const unnamed = DefaultMetaclass(BoxTypeNumber::StyleBox);
+    if (!name)
+        return BoxMetaclassRef(unnamed);
+    EvaluationContext context;
+    const NoteCommandData rule{NameOption, false, MakeStringExpr(name)};
+    return unnamed->shared()->metaclassFromOptions(context, unnamed, {&rule, 1});
+}
+
+BoxSlot MakeStyleBox(BoxSlot content, sCellStyle* options, BoxMetaclassRef metaclass, sCellStyle* style)
+{
+    auto outer = std::make_unique<StyleBox>(BoxTypeNumber::StyleBox, std::move(metaclass));
+    outer->setOwnOptions(options);
+    BoxSlot box;
+    if (outer->carriesNothing()) {
+        box = std::move(content);
+    } else {
+        auto* const inner =
+            content->is(BoxTypeNumber::StyleBox) ? static_cast<StyleBox*>(content.get()) : nullptr;
+        if (const auto joined = inner ? joinedStyles(*outer, *inner) : std::nullopt) {
+            inner->setOwnOptions(joined->options);
+            inner->setStyleName(joined->name);
+            box = std::move(content);
+        } else {
+            outer->setChild(0, std::move(content));
+            outer->recomputeFlags();
+            box = std::move(outer);
+        }
+    }
+    box->parent = nullptr;
+    FormatBox(box, style);
+    return box;
+}
+
+BoxSlot StyleBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+{
+    return MakeStyleBox(std::move(children[0]), nullptr, std::move(metaclass));
+}
+
+BoxSlot StyleBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    BoxSlot content = arguments.readBox();
+    sCellStyle* options = nullptr;
+    BoxMetaclassRef named = ReadStyleBoxStyleNameArgument(arguments.link(), arguments.count(), options);
+    arguments.skip(arguments.count());
+    arguments.checkLink();
+    return MakeStyleBox(std::move(content), options, std::move(named));
+}
+
+char const* StyleBox::styleName() const
+{
+    if (!metaclass()->hasOption(NameOption))
+        return nullptr;
+    char const* const name = metaclass()->option(NameOption)->textValue();
+    return name && std::string_view(name) != "--NULL" ? name : nullptr;
+}
+
+void StyleBox::setStyleName(char const* name)
+{
+    if (name == styleName())
+        return;
+    setMetaclass(StyleNameMetaclass(name));
+    changed();
+}
+
+void StyleBox::setOwnOptions(sCellStyle* style)
+{
+    sCellStyle* const before = std::exchange(options, onlyOptionsOf(style));
+    if (options != before)
+        changed();
+}
+
+void StyleBox::addOwnOptions(sCellStyle* style)
+{
+    setOwnOptions(layOptions(options, onlyOptionsOf(style)));
+}
+
+void StyleBox::mergeOwnOptions(sCellStyle const* style)
+{
+    if (options) {
+        NoteCommandDataArray removed;
+        GetCellStyleOptionFullForm(style, EverySetOption, removed);
+        sCellStyle* left = options;
+        for (NoteCommandData const& rule : removed)
+            left = SetCellStyleFlag(left, rule.command, false);
+        setOwnOptions(left);
+    }
+    if (CellStyleSetsOption(style, StyleNames))
+        setStyleName(nullptr);
+}
+
+bool StyleBox::optionsCoveredBy(sCellStyle const* style) const
+{
+    return (!styleName() || CellStyleSetsOption(style, StyleNames)) &&
+           (!options || !CellStyleHasValuesNotIn(options, style));
+}
+
+// The style is worked out again.
+void StyleBox::changed()
+{
+    inheritedStyle = nullptr;
+    invalidateFormat();
+}
+
+sCellStyle* StyleBox::ownStyle(sCellStyle* style, FormatInfo* info)
+{
+    if (carriesNothing())
+        return style;
+    EvaluationContext context(this, &info->env);
+    style = CombineNamedStyle(context, style, styleName());
+    if (options && info->reresolvesMetaclasses)
+        options = onlyOptionsOf(CombineCellStyles(&context, options, CellStyleWithoutValues(options), nullptr,
+                                                  StyleCombination::BaseValues, true));
+    if (options)
+        style = CombineCellStyles(&context, style, options, nullptr, StyleCombination::BaseValues, true);
+    return CellStyleWithNoteFont(style, GetCompositeNoteFont(style->font));
+}
+
+void StyleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    if (carriesNothing()) {
+        ReplaceFormattedBox(slot, std::move(slots[0]), *info);
+        slot->format(slot, style, offset, info);
+        return;
+    }
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    frame.formatChildren();
+    takeMetrics(*child());
+}
+
+bool StyleBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    return DrawWithHighlight(*this, x, y, position, data);
+}
+
+bool StyleBox::traverseChildren(int x, int y, int position, TraverseData& data)
+{
+    const bool showsContents = !cstyle || GetCellStyleBool(cstyle, ShowContents);
+    return showsContents && AdminBox::traverseChildren(x, y, position, data);
+}
+
+void StyleBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
+{
+    if (!selection.addBoxToVirRectIfSelected(*this, position, x, y))
+        AdminBox::computeSelectionParameters(selection, position, x, y);
+}
+
+bool StyleBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                       UpdateInfo* update)
+{
+    if (!AdminBox::replace(slot, left, right, replacement, selected, update))
+        return false;
+    const bool isUnchanged = update && update->valid == eRectContentsUnchanged;
+    if (isUnchanged)
+        return true;
+    if (update) {
+        update->widenRect = update->widenRect || !cstyle || NoteFontTypeIsOne(cstyle->font);
+        update->redrawAll = update->redrawAll || IsDrawnHighlighted(cstyle);
+    }
+    if (isDeletedByEdits(cstyle)) {
+        const BoxSlot self = SwitchOutBox(slot, std::move(slots[0]));
+        slot->invalidateFormat();
+        if (update)
+            update->valid = eRectInvalid;
+    } else if (child()->is(BoxTypeNumber::StyleBox)) {
+        joinContent();
+    }
+    return true;
+}
+
+// The content has become a style box: this one takes over what that carries.
+void StyleBox::joinContent()
+{
+    auto const& inner = static_cast<StyleBox const&>(*child());
+    const auto joined = joinedStyles(*this, inner);
+    if (!joined)
+        return;
+    setOwnOptions(joined->options);
+    setStyleName(joined->name);
+    const BoxSlot shell = std::move(slots[0]);
+    setChild(0, std::move(shell->children()[0]));
+    recomputeFlags();
+}
+
+BoxSlot StyleBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                       BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    const bool isCut = left < nChars && right > 0 && (left > 0 || right < nChars);
+    if (!isCut || !isDeletedByEdits(cstyle))
+        return SplitSpreadableWrapper(std::move(self), left, right, line, std::move(replacement), shift,
+                                      info);
+    BoxSlot content = TakeOnlyChild(std::move(self));
+    Box& split = *content;
+    return split.boxSplitLeftAndRight(std::move(content), left, right, line, std::move(replacement), shift,
+                                      info);
+}
+
+std::vector<ExprRef> StyleBox::writtenArguments() const
+{
+    char const* const name = styleName();
+    return name ? std::vector{ExprRef(metaclass()->option(NameOption)->written())} : std::vector<ExprRef>();
+}
+
+bool StyleBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    const bool isText = info.isReadable() && (info.mode == BoxTextMode::PlainText || !isKeptOnInput(options));
+    return isText ? child()->writeToNoteStream(stream, info) : AdminBox::writeToNoteStream(stream, info);
+}
+
+bool StyleBox::isStrippedOnInput() const
+{
+    return !isKeptOnInput(options);
+}
+
+void StyleBox::markStylesInUse() const
+{
+    AdminBox::markStylesInUse();
+    MarkCellStyleInUse(options);
+}

@@ -1,0 +1,274 @@
+#include "Boxes/Wrappers/WrapperSpreading.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/TextBox.h"
+#include "Boxes/Wrappers/StyleBox.h"
+#include "Editing/BoxSplit.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Options/CellStyle.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+StyleBox& asStyleBox(BoxSlot const& box)
+{
+    return static_cast<StyleBox&>(*box);
+}
+
+bool hasSameValue(sCellStyle const* a, sCellStyle const* b, NMenuCommand option)
+{
+    FullFormPlusCache const* const first = CellStyleOptionValue(a, option);
+    FullFormPlusCache const* const second = CellStyleOptionValue(b, option);
+    return first->written() == second->written() && first->isDelayed() == second->isDelayed();
+}
+
+// What the style boxes in a row have in common, and the row with one style box around it that carries this.
+class CommonStyle
+{
+public:
+    explicit CommonStyle(std::span<BoxSlot> parts) : parts(parts)
+    {
+        StyleBox const& first = asStyleBox(parts.front());
+        const auto isSame = [&](auto getter) {
+            return std::ranges::all_of(parts, [&](BoxSlot const& part) {
+                return (asStyleBox(part).*getter)() == (first.*getter)();
+            });
+        };
+        if (isSame(&StyleBox::styleName))
+            name = first.styleName();
+        if (isSame(&StyleBox::ownOptions))
+            options = first.ownOptions();
+        else if (std::ranges::all_of(parts,
+                                     [](BoxSlot const& part) { return asStyleBox(part).hasOwnStyle(); }))
+            collectOptions(first.ownOptions());
+        // The names would override them.
+        const bool keepsNames = std::ranges::any_of(
+            parts, [&](BoxSlot const& part) { return asStyleBox(part).styleName() != name; });
+        if (keepsNames)
+            options = nullptr;
+    }
+
+    bool isEmpty() const { return !options && !name; }
+
+    // Leaves each part what is its own.
+    void takeFromParts() const
+    {
+        for (BoxSlot& part : parts) {
+            StyleBox& box = asStyleBox(part);
+            if (name)
+                box.setStyleName(nullptr);
+            if (options == box.ownOptions())
+                box.setOwnOptions(nullptr);
+            else if (options)
+                takeOptions(box);
+            if (box.carriesNothing())
+                part = TakeOnlyChild(std::move(part));
+        }
+    }
+
+    BoxSlot putAround(BoxSlot row) const
+    {
+        return MakeStyleBox(std::move(row), options, StyleNameMetaclass(name));
+    }
+
+private:
+    static bool isPermission(NMenuCommand option)
+    {
+        return option == NMenuCommand::Editable || option == NMenuCommand::Selectable;
+    }
+
+    // An option that all have with the same value. What only some parts permit is denied around them.
+    void collectOptions(sCellStyle* first)
+    {
+        NoteCommandDataArray set;
+        GetCellStyleOptionFullForm(first, EverySetOption, set);
+        sCellStyle* common = first;
+        for (NoteCommandData const& rule : set) {
+            const auto hasOption = [&](BoxSlot const& part) {
+                return CellStyleSetsOption(asStyleBox(part).ownOptions(), rule.command);
+            };
+            const auto agrees = [&](BoxSlot const& part) {
+                return hasSameValue(first, asStyleBox(part).ownOptions(), rule.command);
+            };
+            const bool isSetInAll = std::ranges::all_of(parts, hasOption);
+            if (isSetInAll && std::ranges::all_of(parts, agrees))
+                continue;
+            const NoteCommandData denied{rule.command, false, Symbol::False};
+            common = isSetInAll && isPermission(rule.command) ? AddToCellStyle(common, {&denied, 1})
+                                                              : SetCellStyleFlag(common, rule.command, false);
+        }
+        options = CellStyleHasValues(common) ? common : nullptr;
+    }
+
+    void takeOptions(StyleBox& box) const
+    {
+        NoteCommandDataArray common;
+        GetCellStyleOptionFullForm(options, EverySetOption, common);
+        sCellStyle* left = box.ownOptions();
+        for (NoteCommandData const& rule : common)
+            if (hasSameValue(options, left, rule.command))
+                left = SetCellStyleFlag(left, rule.command, false);
+        box.setOwnOptions(left);
+    }
+
+    std::span<BoxSlot> parts;
+    sCellStyle* options = nullptr;
+    char const* name = nullptr;
+};
+
+// Nothing when a part has another wrapper, or none.
+bool haveSameWrapper(std::span<BoxSlot const> parts)
+{
+    Box const& first = *parts.front();
+    const bool isStyle = first.is(BoxTypeNumber::StyleBox);
+    return std::ranges::all_of(parts, [&](BoxSlot const& part) {
+        return part->is(first.typeNumber()) && (isStyle || part->metaclass() == first.metaclass());
+    });
+}
+
+// Puts the wrapper around everything that the line got from the content.
+class WrappedPieces
+{
+public:
+    WrappedPieces(LineDEQueue& line, Box const& wrapper)
+        : line(line), wrapper(wrapper), left(line.leftCount()), right(line.rightCount())
+    {}
+
+    void wrap()
+    {
+        std::vector<BoxSlot> pieces;
+        while (line.leftCount() > left)
+            pieces.push_back(RewrapInStyleBox(line.popLeft(), &wrapper));
+        std::ranges::reverse(pieces);
+        line.pushLeft(pieces);
+        pieces.clear();
+        while (line.rightCount() > right)
+            pieces.push_back(RewrapInStyleBox(line.popRight(), &wrapper));
+        line.pushRight(pieces);
+    }
+
+private:
+    LineDEQueue& line;
+    Box const& wrapper;
+    int const left, right;
+};
+
+BoxSlot splitStructure(Box& wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement, int& shift,
+                       SplitInfo info)
+{
+    const bool isBare = replacement && info.keepBare;
+    info.reflattenMark = -1;
+    WrappedPieces pieces(line, wrapper);
+    BoxSlot content = std::move(wrapper.children()[0]);
+    Box& split = *content;
+    replacement = split.boxSplitLeftAndRight(std::move(content), left, right, line, std::move(replacement),
+                                             shift, info);
+    pieces.wrap();
+    return replacement && !isBare ? RewrapInStyleBox(std::move(replacement), &wrapper)
+                                  : std::move(replacement);
+}
+
+BoxSlot splitRow(BoxSlot wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement, int& shift,
+                 SplitInfo info)
+{
+    if (replacement && !info.keepBare) {
+        const bool isRow = replacement->is(BoxTypeNumber::RowBox);
+        replacement = RewrapInStyleBox(std::move(replacement), wrapper.get());
+        if (isRow)
+            ExpandStyleBox(replacement);
+        info.keepBare = 1;
+    }
+    ExpandStyleBox(wrapper);
+    Box& row = *wrapper;
+    return row.boxSplitLeftAndRight(std::move(wrapper), left, right, line, std::move(replacement), shift,
+                                    info);
+}
+
+Box const* throughSpreadableWrappers(Box const* box)
+{
+    while (box->is(BoxFlag::Spreadable) && box->child(0))
+        box = box->child(0);
+    return box;
+}
+
+}
+
+BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, sCellStyle* style)
+{
+    if (!model)
+        return box;
+    if (model->is(BoxTypeNumber::StyleBox))
+        return MakeStyleBox(std::move(box), model->ownOptions(), BoxMetaclassRef(model->metaclass()), style);
+    return CreateBox(model->typeNumber(), {&box, 1}, BoxMetaclassRef(model->metaclass()), style);
+}
+
+void ExpandStyleBox(BoxSlot& slot)
+{
+    Box const* const content = slot && slot->is(BoxFlag::Admin) ? slot->child(0) : nullptr;
+    if (!content || content->is(BoxFlag::Leaf))
+        return;
+    const BoxSlot wrapper = SwitchOutBox(slot, std::move(slot->children()[0]));
+    if (slot->is(BoxFlag::Spreadable))
+        ExpandStyleBox(slot);
+    if (slot->is(BoxTypeNumber::TextBox))
+        static_cast<TextBox&>(*slot).forgetSource();
+    for (BoxSlot& part : slot->children())
+        if (part)
+            part = RewrapInStyleBox(std::move(part), wrapper.get());
+    slot->recomputeFlags();
+    slot->invalidateFormat();
+}
+
+void ExpandedStyleBoxUnthread(BoxSlot& row)
+{
+    const std::span<BoxSlot> parts = row->children();
+    if (parts.empty() || !parts.front()->is(BoxFlag::Spreadable) || !haveSameWrapper(parts))
+        return;
+    Box* const parent = row->parent;
+    if (parts.front()->is(BoxTypeNumber::StyleBox)) {
+        const CommonStyle common(parts);
+        if (common.isEmpty())
+            return;
+        common.takeFromParts();
+        row->recomputeFlags();
+        row = common.putAround(std::move(row));
+    } else {
+        BoxSlot wrapper = parts.front()->cloneWithoutChildren();
+        for (BoxSlot& part : parts)
+            part = TakeOnlyChild(std::move(part));
+        row->recomputeFlags();
+        ExpandedStyleBoxUnthread(row);
+        row = RewrapInStyleBox(std::move(row), wrapper.get());
+    }
+    row->parent = parent;
+}
+
+void StripEmptyStyleBoxes(BoxSlot& slot)
+{
+    while (slot->is(BoxTypeNumber::StyleBox) && asStyleBox(slot).carriesNothing())
+        SwitchOutBox(slot, std::move(slot->children()[0]));
+    if (slot->is(BoxFlag::Admin) && slot->child(0))
+        StripEmptyStyleBoxes(slot->children()[0]);
+}
+
+BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                               int& shift, SplitInfo const& info)
+{
+    const int length = wrapper->nChars;
+    const bool isCut = left < length && right > 0 && (left > 0 || right < length);
+    Box const& innermost = *StripAdminBoxes(wrapper.get());
+    const bool isToken = innermost.is(BoxFlag::Leaf) && !innermost.is(BoxFlag::Value);
+    if (isCut && innermost.is(BoxFlag::Row) && throughSpreadableWrappers(wrapper.get())->is(BoxFlag::Row))
+        return splitRow(std::move(wrapper), left, right, line, std::move(replacement), shift, info);
+    if (isCut && !isToken && !innermost.is(BoxFlag::Row))
+        return splitStructure(*wrapper, left, right, line, std::move(replacement), shift, info);
+    SplitInfo whole = info;
+    if (isCut && isToken)
+        whole.keepBare = 0;
+    return BoxSplitLeftAndRightFinalizer(std::move(wrapper), left, right, line, std::move(replacement), shift,
+                                         whole);
+}
