@@ -1,177 +1,139 @@
 // bench on boxes
-// Random formulas of about 70 atoms in 30 nested boxes, from text to laid-out boxes, beside plain TeX, which
-// sets the same formulas in horizontal boxes.
+// Formulas: the room that they take, and the time of laying them out.
 #include "Bench.h"
-#include "Boxes/FormatInfo.h"
-#include "Boxes/Inspection/DefaultSheet.h"
-#include "Boxes/Inspection/FormulaSheet.h"
-#include "Foundation/Memory.h"
-#include "Platform/MacQuorvelline.h"
 
-#include <algorithm>
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <iostream>
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatInfo.h"
+#include "Options/GlobalStyles.h"
+#include "Support/Boxes.h"
+
+#include <malloc.h>
 #include <random>
 #include <string>
 #include <vector>
 
 namespace {
 
-constexpr int FormulaCount = 2000;
-
-// A construct, as boxes and as TeX, with "@" for each part.
-struct Construct
-{
-    std::string_view boxes, tex;
-    int count; // in each formula
-};
-constexpr Construct Constructs[] = {
-    {R"(RowBox[{@, "+", @, "=", @}])", "{@+@=@}", 12},
-    {"FractionBox[@, @]", R"({@\over @})", 6},
-    {"SuperscriptBox[@, @]", "{@}^{@}", 4},
-    {"SubscriptBox[@, @]", "{@}_{@}", 4},
-    {"SqrtBox[@]", R"(\sqrt{@})", 2},
-    {"GridBox[{{@, @}, {@, @}}]", R"(\matrix{@&@\cr @&@\cr})", 2},
-};
-
-struct Formula
-{
-    std::string boxes, tex;
-    int atoms = 0;
-};
-
+// Formulas of about 70 atoms in 30 structures, always the same ones.
 class FormulaMaker
 {
 public:
-    Formula make()
+    std::string make()
     {
-        std::vector<Construct const*> order;
-        for (Construct const& construct : Constructs)
-            order.insert(order.end(), std::size_t(construct.count), &construct);
-        std::shuffle(order.begin() + 1, order.end(), random);
-        Formula formula{"@", "@", 0};
-        for (Construct const* const construct : order) {
-            const auto parts = std::ranges::count(formula.boxes, '@');
-            replace(formula, int(random() % unsigned(parts)), construct->boxes, construct->tex);
-        }
-        while (formula.boxes.find('@') != std::string::npos) {
-            const std::string letter(1, char('a' + random() % 26));
-            replace(formula, 0, '"' + letter + '"', letter);
-        }
-        formula.atoms = int(std::ranges::count(formula.boxes, '"') / 2);
-        return formula;
+        structures = 30;
+        return expression(0);
     }
 
 private:
-    static void replacePart(std::string& text, int part, std::string_view replacement)
+    std::string atom()
     {
-        std::size_t at = text.find('@');
-        while (part-- > 0)
-            at = text.find('@', at + 1);
-        text.replace(at, 1, replacement);
-    }
-    static void replace(Formula& formula, int part, std::string_view boxes, std::string_view tex)
-    {
-        replacePart(formula.boxes, part, boxes);
-        replacePart(formula.tex, part, tex);
+        constexpr char letters[] = "abcdefghkmnpqrstuvwxyz0123456789";
+        return std::string("\"") + letters[random() % (sizeof letters - 1)] + '"';
     }
 
-    std::mt19937 random;
+    std::string expression(int depth)
+    {
+        constexpr char const* operators[] = {"+", "-", "="};
+        std::string row = "RowBox[{" + term(depth);
+        for (int more = 1 + int(random() % 2); more > 0; --more)
+            row += std::string(", \"") + operators[random() % 3] + "\", " + term(depth);
+        return row + "}]";
+    }
+
+    std::string term(int depth)
+    {
+        if (structures <= 0 || depth > 5)
+            return atom();
+        --structures;
+        switch (random() % 6) {
+        case 0:
+            return "FractionBox[" + expression(depth + 1) + ", " + atom() + "]";
+        case 1:
+            return "SqrtBox[" + expression(depth + 1) + "]";
+        case 2:
+            return "SubscriptBox[" + atom() + ", " + atom() + "]";
+        case 3:
+            return "SuperscriptBox[" + atom() + ", " + expression(depth + 1) + "]";
+        default:
+            return "RowBox[{\"(\", " + expression(depth + 1) + ", \")\"}]";
+        }
+    }
+
+    std::mt19937 random{7};
+    int structures = 0;
 };
 
-// The time that TeX takes for all of them, without its start; 0 when it is not installed.
-double secondsOfTeX(std::vector<Formula> const& formulas, int times)
+BoxSlot boxesOf(std::string const& text)
 {
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "quorvelline-bench";
-    std::filesystem::create_directories(folder);
-    const auto run = [&](int repetitions) {
-        std::ofstream file(folder / "formulas.tex");
-        file << "\\batchmode\n";
-        for (int i = 0; i < repetitions; ++i)
-            for (Formula const& formula : formulas)
-                file << "\\setbox0=\\hbox{$" << formula.tex << "$}\n";
-        file << "\\end\n";
-        file.close();
-        const std::string command = "cd " + folder.string() + " && tex formulas > formulas.out 2>&1";
-        const auto start = std::chrono::steady_clock::now();
-        if (std::system(command.c_str()) != 0)
-            return 0.0;
-        return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    };
-    double empty = 1e300, full = 1e300;
-    for (int i = 0; i < 5; ++i) {
-        empty = std::min(empty, run(0));
-        full = std::min(full, run(times));
-    }
-    std::filesystem::remove_all(folder);
-    return std::max(full - empty, 0.0) / times;
+    return ParseBoxText(std::u16string(text.begin(), text.end()));
 }
 
-void printBesideTeX(std::string const& what, double seconds, double tex)
+int countAtoms(Box& box)
 {
-    bench::printLine(what, bench::durationText(seconds / FormulaCount),
-                     tex > 0 ? bench::durationText(tex / FormulaCount) : "no tex",
-                     tex > 0 ? seconds / tex : 0, 1);
-}
-
-template <class Work>
-double bestOf(Work work)
-{
-    double best = 1e300;
-    for (int i = 0; i < 7; ++i)
-        best = std::min(best, bench::secondsFor(work, 1));
-    return best;
-}
-
-void measure(std::vector<Formula> const& formulas)
-{
-    sCellStyle* const style = DefaultSheetStyle("DisplayFormula", "TraditionalForm");
-    std::vector<BoxSlot> boxes(formulas.size());
-    const auto read = [&] {
-        for (std::size_t i = 0; i < formulas.size(); ++i)
-            boxes[i] = ReadFormula(formulas[i].boxes, style);
-    };
-    const auto layOut = [&] {
-        for (BoxSlot& box : boxes)
-            FormatBox(box, style);
-    };
     int atoms = 0;
-    for (Formula const& formula : formulas)
-        atoms += formula.atoms;
-
-    read();
-    layOut();
-    boxes = std::vector<BoxSlot>(formulas.size());
-    const std::size_t before = zgetinuse();
-    read();
-    layOut();
-    bench::limit("bytes for an atom of a formula, everything included", double(zgetinuse() - before) / atoms,
-                 200, "bytes");
-
-    const double tex = secondsOfTeX(formulas, 5);
-    const double reading = bestOf(read);
-    const double all = bestOf([&] {
-        read();
-        layOut();
-    });
-    printBesideTeX("a formula from text to laid-out boxes, and plain TeX", all, tex);
-    printBesideTeX("  of that from text to boxes", reading, tex);
-    layOut();
-    printBesideTeX("a second layout", bestOf(layOut), tex / 100);
+    for (Box* each = &box; each; each = BoxNextInTree(each))
+        atoms += each->is(BoxFlag::Leaf);
+    return atoms;
 }
 
-}
-
-int main(int argumentCount, char** arguments)
+std::size_t bytesInUse()
 {
-    MacQuorvelline::shared().initialize(argumentCount, arguments);
-    if (!LoadForFormulas(PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"))
-        return 1;
+    const auto info = mallinfo2();
+    return info.uordblks + info.hblkhd;
+}
+
+std::vector<BoxSlot> formulas(int count)
+{
     FormulaMaker maker;
-    std::vector<Formula> formulas;
-    for (int i = 0; i < FormulaCount; ++i)
-        formulas.push_back(maker.make());
-    measure(formulas);
+    std::vector<BoxSlot> all;
+    for (int i = 0; i < count; ++i)
+        all.push_back(boxesOf(maker.make()));
+    return all;
+}
+
+void measureRoom(sCellStyle* style)
+{
+    const std::vector<BoxSlot> warmUp = formulas(1);
+    constexpr int count = 4000;
+    const std::size_t before = bytesInUse();
+    std::vector<BoxSlot> all = formulas(count);
+    long atoms = 0;
+    for (BoxSlot& formula : all) {
+        FormatBox(formula, style);
+        atoms += countAtoms(*formula);
+    }
+    bench::limit("bytes for an atom, with all that is around it", double(bytesInUse() - before) / double(atoms),
+                 200, "");
+}
+
+void measureLayout(sCellStyle* style)
+{
+    std::vector<BoxSlot> all = formulas(100);
+    long atoms = 0;
+    for (BoxSlot& formula : all) {
+        FormatBox(formula, style);
+        atoms += countAtoms(*formula);
+    }
+    const auto layOut = [&all, style] {
+        for (BoxSlot& formula : all)
+            FormatBox(formula, style);
+    };
+    const auto layOutAnew = [&all, layOut] {
+        for (BoxSlot& formula : all)
+            formula->setNeedsFormatRecursive();
+        layOut();
+    };
+    bench::compare("an atom laid out again without changes, to all anew", 0.02, layOut, layOutAnew,
+                   double(atoms));
+}
+
+}
+
+int main()
+{
+    test::loadBoxes();
+    sCellStyle* const style = GetBaseCellStyle();
+    measureRoom(style);
+    measureLayout(style);
 }
