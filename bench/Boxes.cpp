@@ -103,8 +103,8 @@ void measureRoom(sCellStyle* style)
         FormatBox(formula, style);
         atoms += countAtoms(*formula);
     }
-    bench::limit("bytes for an atom, with all that is around it", double(bytesInUse() - before) / double(atoms),
-                 200, "");
+    bench::limit("bytes for an atom, with all that is around it",
+                 double(bytesInUse() - before) / double(atoms), 200, "");
 }
 
 void measureLayout(sCellStyle* style)

@@ -1,0 +1,66 @@
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Reading/BoxDataReader.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Expressions/ParseExpr.h"
+#include "Options/GlobalStyles.h"
+#include "Support/BoxFixtures.h"
+#include "Synaptor/Handles.h"
+#include "Synaptor/Synaptor.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+BoxSlot contentOf(std::string_view text)
+{
+    SYLink* link = nullptr;
+    ParseTextToLink(text, {}, nullptr, &link);
+    BoxSlot box = SynaptorReadBoxData(link, BoxFormatVersion());
+    SYClose(link);
+    return box;
+}
+
+class BoxDataTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+};
+
+TEST_F(BoxDataTest, WritesWhatItRead)
+{
+    constexpr char const* cases[] = {
+        R"(BoxData[""])",
+        R"(BoxData["x"])",
+        R"(BoxData[RowBox[{"x", "+", "1"}]])",
+        R"(BoxData[{"a", "\n", "b"}])",
+        R"(BoxData[{RowBox[{"a", "+", "b"}], "\n", "\n", RowBox[{"c", "-", "d"}]}])",
+        R"(BoxData[FormBox[FractionBox["a", "b"], TraditionalForm]])",
+    };
+    for (char const* const text : cases) {
+        const BoxSlot box = contentOf(text);
+        const std::string written = test::expressionText(*box);
+        EXPECT_EQ(written, text);
+        EXPECT_EQ(test::expressionText(*contentOf(test::boxText(*box))), written);
+    }
+}
+
+TEST_F(BoxDataTest, EvaluatesLineByLine)
+{
+    const BoxSlot box = contentOf(R"(BoxData[{RowBox[{"a", "+", "b"}], "\n", "\n", "c"}])");
+    EXPECT_EQ(ExprToString(ReadExprThroughLoopback(*box, {.isInput = true}).get()),
+              R"(BoxData[{RowBox[{"a", "+", "b"}], "c"}])");
+}
+
+TEST_F(BoxDataTest, IsAtLeastAsHighAsALine)
+{
+    sCellStyle* const style = GetBaseCellStyle();
+    BoxSlot low = contentOf(R"(BoxData["."])"), high = contentOf(R"(BoxData[FractionBox["a", "b"]])");
+    FormatBox(low, style);
+    EXPECT_EQ(low->ascent, GetNoteFontAscent(low->cstyle->font));
+    EXPECT_EQ(low->descent, GetNoteFontDescent(low->cstyle->font));
+    FormatBox(high, style);
+    EXPECT_EQ(high->ascent, high->child(0)->ascent + FixCoordsPerPoint);
+}
+
+}
