@@ -291,6 +291,8 @@ public:
     virtual std::span<BoxSlot const> writtenChildren() const { return children(); }
     // The option that keeps an argument, where the type has one.
     virtual std::vector<ExprRef> writtenArguments() const;
+    // Both as text. A type whose children stand in lists has a way of its own.
+    virtual void writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
     // Style options of its own, whose rules come last; null without any.
     virtual sCellStyle* ownOptions() const { return nullptr; }
 

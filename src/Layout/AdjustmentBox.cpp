@@ -2,7 +2,6 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/Writing/BoxWriters.h"
 #include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/MakeExpr.h"
@@ -155,14 +154,6 @@ void AdjustmentBox::computeSelectionParameters(Selection& selection, int positio
 {
     if (!selection.addBoxToVirRectIfSelected(*this, position, x, y))
         AdminBox::computeSelectionParameters(selection, position, x, y);
-}
-
-void AdjustmentBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
-{
-    if (info.isInput && !options().isStrippedOnInput)
-        QuorEditBox::rawWriteToSynaptor(link, info);
-    else
-        AdminBox::rawWriteToSynaptor(link, info);
 }
 
 FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift)

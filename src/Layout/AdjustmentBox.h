@@ -38,7 +38,7 @@ public:
                                     FixCoord y) const override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    bool isStrippedOnInput() const override { return options().isStrippedOnInput; }
 
 private:
     AdjustmentBoxMetaclass const& options() const

@@ -24,21 +24,7 @@ void writeExpression(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo co
 {
     WriteStringToNoteStream(stream, box.type().name);
     WriteStringToNoteStream(stream, "[");
-    bool isFirst = true;
-    for (BoxSlot const& child : box.writtenChildren()) {
-        if (!child)
-            continue;
-        if (!isFirst)
-            WriteStringToNoteStream(stream, ", ");
-        isFirst = false;
-        child->writeToNoteStream(stream, childInfo);
-    }
-    for (ExprRef const& argument : box.writtenArguments()) {
-        if (!isFirst)
-            WriteStringToNoteStream(stream, ",\n");
-        isFirst = false;
-        FullFormToNoteStream(argument.get(), stream, childInfo.precedence);
-    }
+    box.writeArgumentsToNoteStream(stream, childInfo);
     WriteBoxOptions(box, stream, childInfo);
     WriteClosingText(stream, info, "]");
 }
@@ -180,6 +166,25 @@ private:
     int const width;
 };
 
+}
+
+void Box::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    bool isFirst = true;
+    for (BoxSlot const& child : writtenChildren()) {
+        if (!child)
+            continue;
+        if (!isFirst)
+            WriteStringToNoteStream(stream, ", ");
+        isFirst = false;
+        child->writeToNoteStream(stream, info);
+    }
+    for (ExprRef const& argument : writtenArguments()) {
+        if (!isFirst)
+            WriteStringToNoteStream(stream, ",\n");
+        isFirst = false;
+        FullFormToNoteStream(argument.get(), stream, info.precedence);
+    }
 }
 
 bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
