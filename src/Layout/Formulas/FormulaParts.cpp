@@ -10,6 +10,11 @@ NoteFontMetrics const& FontMetricsOf(Box const& box)
     return GetNoteFontMetrics(box.cstyle ? box.cstyle->font : GetDefaultNoteFont());
 }
 
+FixCoord PointsFor(sCellStyle const* style, double points)
+{
+    return RoundedLength(points * FixCoordsPerPoint * GetNoteFontMagnificationRatio(style->font));
+}
+
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style)
 {
     BoxSlot& slot = owner.children()[std::size_t(index)];

@@ -15,6 +15,9 @@ constexpr FixCoord RoundedLength(double sixteenths)
     return PointsToFixCoord(sixteenths / FixCoordsPerPoint);
 }
 
+// Points at the size of the screen or of paper, whatever the font's.
+FixCoord PointsFor(sCellStyle const* style, double points);
+
 // Lays out one part; a bracket alone in it has lost its partner.
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style);
 

@@ -8,6 +8,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Formulas/ScriptHeights.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Synaptor/Synaptor.h"
 
@@ -99,20 +100,22 @@ void MultiscriptBox::format(BoxSlot& slot, sCellStyle* style, int offset, Format
     for (int part = 0; part < childCount(); ++part)
         FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
     recomputeFlags();
+    places.resize(std::size_t(childCount()));
     placeAcross();
-    placeUpAndDown(frame.metrics());
+    placeUpAndDown();
 }
 
+// The two scripts of a column end together before the base, and begin together behind it.
 void MultiscriptBox::placeAcross()
 {
     constexpr FixCoord gap = 2 * FixCoordsPerPoint;
-    places.resize(std::size_t(childCount()));
     width = 0;
     const auto placeColumns = [this](int firstRaised, int columns) {
         for (int raised = firstRaised; raised < firstRaised + columns; ++raised) {
-            const int lowered = raised + columns;
-            places[std::size_t(raised)].x = places[std::size_t(lowered)].x = width;
-            const FixCoord widest = std::max(child(raised)->width, child(lowered)->width);
+            const FixCoord widest = std::max(child(raised)->width, child(raised + columns)->width);
+            for (const int script : {raised, raised + columns})
+                places[std::size_t(script)].x =
+                    script < baseIndex() ? width + widest - child(script)->width : width;
             width += FloorToPoint(widest + FixCoordsPerPoint / 2 - 1) + gap;
         }
     };
@@ -122,36 +125,21 @@ void MultiscriptBox::placeAcross()
     placeColumns(baseIndex() + 1, columnsBehind());
 }
 
-// All raised scripts stand on one line and all lowered ones on another.
-void MultiscriptBox::placeUpAndDown(NoteFontMetrics const& font)
+// All raised scripts stand on one line and all lowered ones on another, at the usual heights.
+void MultiscriptBox::placeUpAndDown()
 {
-    FixCoord raisedAscent = 0, raisedDescent = 0, loweredAscent = 0, loweredDescent = 0;
+    ScriptLine upper, lower;
     for (int i = 0; i < childCount(); ++i) {
-        if (i == baseIndex())
-            continue;
-        Box const& script = *child(i);
-        FixCoord& ascentThere = isRaised(i) ? raisedAscent : loweredAscent;
-        FixCoord& descentThere = isRaised(i) ? raisedDescent : loweredDescent;
-        ascentThere = std::max(ascentThere, script.ascent);
-        descentThere = std::max(descentThere, script.descent);
+        const bool isNothing = child(i)->ascent + child(i)->descent == 0;
+        if (i != baseIndex() && !isNothing)
+            (isRaised(i) ? upper : lower).add(*child(i));
     }
-
-    FixCoord rise = font.digitHeight, drop = font.xHeight / 2;
-    const FixCoord tallest = std::max(raisedAscent + raisedDescent, loweredAscent + loweredDescent);
-    const FixCoord missing = font.xHeight / 4 + tallest / 8 - (rise - raisedDescent + drop - loweredAscent);
-    if (missing > 0) {
-        rise += missing / 2;
-        drop += missing / 2;
-    }
-    // Beside a tall base they keep to its upper and lower third.
-    rise = std::max(rise, base()->ascent / 3 + raisedDescent);
-    drop = std::max(drop, loweredAscent - 2 * base()->ascent / 3);
-
+    const ScriptHeights heights(cstyle, *base(), upper, lower);
     for (int i = 0; i < childCount(); ++i)
         if (i != baseIndex())
-            places[std::size_t(i)].y = isRaised(i) ? -rise : drop;
-    ascent = std::max(base()->ascent, raisedAscent + rise);
-    descent = std::max(base()->descent, loweredDescent + drop);
+            places[std::size_t(i)].y = isRaised(i) ? -heights.rise : heights.drop;
+    ascent = std::max(base()->ascent, upper.ascent + heights.rise);
+    descent = std::max(base()->descent, lower.descent + heights.drop);
 }
 
 bool MultiscriptBox::isRaised(int index) const

@@ -8,7 +8,6 @@
 #include <vector>
 
 class BoxArguments;
-struct NoteFontMetrics;
 
 class MultiscriptBox final : public ConcreteBox<MultiscriptBox, NaryBox>
 {
@@ -42,7 +41,7 @@ private:
     int columnsBehind() const;
     bool isRaised(int index) const;
     void placeAcross();
-    void placeUpAndDown(NoteFontMetrics const& font);
+    void placeUpAndDown();
 
     int columnsBefore = 0;
     std::vector<NPoint> places;

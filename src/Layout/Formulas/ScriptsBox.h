@@ -9,8 +9,6 @@
 
 #include "Boxes/BoxKinds.h"
 
-#include <optional>
-
 struct StretchRequest;
 
 class ScriptsBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::SubscriptBox)>
@@ -82,9 +80,6 @@ private:
     void placeParts();
     void placeAboveAndBelow();
     void placeBeside();
-    FixCoord superscriptRise(Box const& script) const;
-    FixCoord subscriptDrop(Box const& script) const;
-    std::optional<FixCoord> shiftOption(bool isUpper) const;
     void writeAsRun(sNoteStream* stream, BoxToNoteStreamInfo info, Unicode start) const;
     void writePower(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
     void writeIndex(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;

@@ -1,31 +1,17 @@
-// Where scripts stand. Their distances are parts of the height of an x, so they look alike in every font.
+// Where scripts stand.
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
 #include "Drawing/Fonts/SpanCharacters.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Formulas/ScriptHeights.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Layout/Formulas/ScriptsBox.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace {
-
-// Points at the size of the screen or of paper.
-FixCoord pointsFor(Box const& box, double count)
-{
-    const double magnification = box.cstyle ? GetNoteFontMagnificationRatio(box.cstyle->font) : 1;
-    return RoundedLength(count * FixCoordsPerPoint * magnification);
-}
-
-// One sign, a variable or a digit. Scripts keep the same height beside all of them.
-bool isLetter(Box const* base)
-{
-    Box const* const content = StripWrapperBoxes(base);
-    return content->is(BoxFlag::Leaf) && content->nChars <= 1 && !content->getLexInfo()->marked;
-}
 
 bool isAccentSign(Box const* box)
 {
@@ -149,8 +135,8 @@ void ScriptsBox::placeParts()
 void ScriptsBox::placeAboveAndBelow()
 {
     NoteFontMetrics const& font = FontMetricsOf(*this);
-    const FixCoord edge = pointsFor(*this, 1);
-    const FixCoord ruleDistance = RoundedLength(3.5 * font.thickness) + pointsFor(*this, 0.5);
+    const FixCoord edge = PointsFor(cstyle, 1);
+    const FixCoord ruleDistance = RoundedLength(3.5 * font.thickness) + PointsFor(cstyle, 0.5);
     const FixCoord lean = BoxItalicCorrection(base());
     Box const* const upper = upperScript();
     Box const* const lower = lowerScript();
@@ -192,75 +178,25 @@ void ScriptsBox::placeAboveAndBelow()
 
 void ScriptsBox::placeBeside()
 {
-    const FixCoord xHeight = FontMetricsOf(*this).xHeight;
-    Box const* const upper = upperScript();
-    Box const* const lower = lowerScript();
-    FixCoord rise = upper ? superscriptRise(*upper) : 0;
-    FixCoord drop = lower ? subscriptDrop(*lower) : 0;
-    if (upper && lower) {
-        const FixCoord gap = rise - upper->descent + drop - lower->ascent;
-        if (const FixCoord missing = xHeight / 4 - gap; missing > 0) {
-            // Both go down, then up as far as the superscript still hangs low.
-            drop += missing;
-            const FixCoord hanging = std::max(4 * xHeight / 5 - (rise - upper->descent), 0);
-            rise += hanging;
-            drop -= hanging;
-        }
-    }
+    ScriptLine upper, lower;
+    if (upperScript())
+        upper.add(*upperScript());
+    if (lowerScript())
+        lower.add(*lowerScript());
+    const ScriptHeights heights(cstyle, *base(), upper, lower);
 
     const std::span<NPoint> place = places();
     place[0] = {};
     takeMetrics(*base());
     // A subscript goes under the lean of a slanted base.
-    if (lower)
-        place[std::size_t(lowerIndex())] = {base()->width - BoxItalicCorrection(base()), drop};
-    if (upper)
-        place[std::size_t(upperIndex())] = {base()->width, -rise};
+    if (lowerScript())
+        place[std::size_t(lowerIndex())] = {base()->width - BoxItalicCorrection(base()), heights.drop};
+    if (upperScript())
+        place[std::size_t(upperIndex())] = {base()->width, -heights.rise};
     for (std::size_t i = 1; i < place.size(); ++i) {
         Box const& script = *child(int(i));
-        raise(width, place[i].x + script.width + pointsFor(*this, 0.5));
+        raise(width, place[i].x + script.width + PointsFor(cstyle, 0.5));
         raise(ascent, script.ascent - place[i].y);
         raise(descent, script.descent + place[i].y);
     }
-}
-
-// The style's own shift, in heights of an x; nothing for Automatic.
-std::optional<FixCoord> ScriptsBox::shiftOption(bool isUpper) const
-{
-    const FloatPoint shifts = GetCellStyleFloatPoint(cstyle, CellStyleCommand::ScriptBaselineShifts);
-    const double shift = isUpper ? shifts.y : shifts.x;
-    if (shift == OptionCode::Automatic)
-        return std::nullopt;
-    return RoundedLength(shift * FontMetricsOf(*this).xHeight) + pointsFor(*this, 0.5);
-}
-
-FixCoord ScriptsBox::superscriptRise(Box const& script) const
-{
-    if (const std::optional<FixCoord> shift = shiftOption(true))
-        return *shift;
-    const FixCoord xHeight = FontMetricsOf(*this).xHeight;
-    const int level = ScriptLevelOf(cstyle);
-    const bool isCramped = GetCellStyleBool(cstyle, CellStyleCommand::CrampedStyle);
-    const double usual = level == 0 ? 0.9 : isCramped ? 0.6 : 0.8;
-    FixCoord rise = std::max(RoundedLength(usual * xHeight), script.descent + xHeight / 4);
-    if (!isLetter(base())) {
-        // Its letters end where the base does.
-        const double ratio = ScriptLevelSizeRatio(script.cstyle, ScriptLevelWithin(ScriptLevelWithin(level)));
-        const FixCoord letterHeight = RoundedLength(ratio * FontMetricsOf(script).lowercaseAscenderHeight);
-        raise(rise, base()->ascent - letterHeight + pointsFor(*this, 1));
-    }
-    return rise;
-}
-
-FixCoord ScriptsBox::subscriptDrop(Box const& script) const
-{
-    if (const std::optional<FixCoord> shift = shiftOption(false))
-        return *shift;
-    const FixCoord scriptXHeight = FontMetricsOf(script).xHeight;
-    FixCoord drop = upperScript()
-                        ? 3 * scriptXHeight / 4
-                        : std::max(scriptXHeight / 2, script.ascent - 4 * FontMetricsOf(*this).xHeight / 5);
-    if (!isLetter(base()))
-        raise(drop, base()->descent + pointsFor(*this, 0.5));
-    return drop;
 }

@@ -1,0 +1,77 @@
+#include "Layout/Formulas/ScriptHeights.h"
+
+#include "Boxes/BoxTree.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Expressions/LexicalInfo.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Formulas/ScriptLevels.h"
+
+#include <algorithm>
+
+namespace {
+
+// One sign, a variable or a digit. Scripts keep the same heights beside all of them.
+bool isLetter(Box const& base)
+{
+    Box const* const content = StripWrapperBoxes(&base);
+    return content->is(BoxFlag::Leaf) && content->nChars <= 1 && !content->getLexInfo()->marked;
+}
+
+FixCoord superscriptRise(sCellStyle const* style, Box const& base, ScriptLine const& line)
+{
+    const int level = ScriptLevelOf(style);
+    const FixCoord xHeight = GetNoteFontMetrics(style->font).xHeight;
+    const bool isCramped = GetCellStyleBool(style, CellStyleCommand::CrampedStyle);
+    const double usual = level == 0 ? 0.9 : isCramped ? 0.6 : 0.8;
+    const FixCoord rise = std::max(RoundedLength(usual * xHeight), line.descent + xHeight / 4);
+    if (isLetter(base))
+        return rise;
+    // Its letters end where the base does.
+    const int smallerLevel = ScriptLevelWithin(ScriptLevelWithin(level));
+    const double letterHeight = ScriptLevelSizeRatio(line.first->cstyle, smallerLevel) *
+                                FontMetricsOf(*line.first).lowercaseAscenderHeight;
+    return std::max(rise, base.ascent - RoundedLength(letterHeight) + PointsFor(style, 1));
+}
+
+FixCoord subscriptDrop(sCellStyle const* style, Box const& base, ScriptLine const& line, bool isBelowOther)
+{
+    const FixCoord xHeight = GetNoteFontMetrics(style->font).xHeight;
+    const FixCoord scriptXHeight = FontMetricsOf(*line.first).xHeight;
+    const FixCoord drop =
+        isBelowOther ? 3 * scriptXHeight / 4 : std::max(scriptXHeight / 2, line.ascent - 4 * xHeight / 5);
+    return isLetter(base) ? drop : std::max(drop, base.descent + PointsFor(style, 0.5));
+}
+
+}
+
+void ScriptLine::add(Box const& script)
+{
+    if (!first)
+        first = &script;
+    ascent = std::max(ascent, script.ascent);
+    descent = std::max(descent, script.descent);
+}
+
+ScriptHeights::ScriptHeights(sCellStyle const* style, Box const& base, ScriptLine const& upper,
+                             ScriptLine const& lower)
+{
+    const FixCoord xHeight = GetNoteFontMetrics(style->font).xHeight;
+    FloatPoint const& shifts = GetCellStyleFloatPoint(style, CellStyleCommand::ScriptBaselineShifts);
+    const auto wanted = [&](double shift) { return RoundedLength(shift * xHeight) + PointsFor(style, 0.5); };
+    if (!upper.isEmpty())
+        rise = shifts.y == OptionCode::Automatic ? superscriptRise(style, base, upper) : wanted(shifts.y);
+    if (!lower.isEmpty())
+        drop = shifts.x == OptionCode::Automatic ? subscriptDrop(style, base, lower, !upper.isEmpty())
+                                                 : wanted(shifts.x);
+    if (upper.isEmpty() || lower.isEmpty())
+        return;
+
+    const FixCoord gap = rise - upper.descent + drop - lower.ascent;
+    if (const FixCoord missing = xHeight / 4 - gap; missing > 0) {
+        // The lower ones go down, then both up as far as the upper ones hang low.
+        drop += missing;
+        const FixCoord hanging = std::max(4 * xHeight / 5 - (rise - upper.descent), 0);
+        rise += hanging;
+        drop -= hanging;
+    }
+}
