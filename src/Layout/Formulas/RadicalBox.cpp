@@ -63,7 +63,7 @@ void RadicalBox::fitSign(NoteFontMetrics const& font)
     // Roots of low letters are all alike.
     const FixCoord bodyAscent = std::max(body()->ascent, font.digitHeight);
     const FixCoord bodyDescent =
-        body()->descent > font.descenderDepth ? body()->descent : font.descenderDepth / 2;
+        body()->descent > CeilToPoint(font.descenderDepth) ? body()->descent : font.descenderDepth / 2;
 
     const bool isByItself = ScriptLevelOf(cstyle) < 1;
     const FixCoord space = isByItself ? font.thickness + font.xHeight / 4 : 5 * font.thickness / 4;
