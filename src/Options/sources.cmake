@@ -7,6 +7,6 @@ add_custom_command(
     COMMAND ${CMAKE_SOURCE_DIR}/tools/make-command-tables ${command_tables} ${command_numbers} ${command_rows}
     DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-command-tables
             ${command_tables}/commands.tsv ${command_tables}/keywords.tsv ${command_tables}/options.tsv
-            ${command_tables}/packets.tsv ${command_tables}/value-types.tsv)
+            ${command_tables}/packets.tsv ${command_tables}/value-types.tsv ${command_tables}/../characters.tsv)
 target_sources(${floor} PRIVATE ${command_numbers} ${command_rows})
 target_include_directories(${floor} PUBLIC ${CMAKE_BINARY_DIR}/generated)

@@ -2,20 +2,36 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
-#include "Drawing/Fonts/SpanCharacters.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptHeights.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Layout/Formulas/ScriptsBox.h"
+#include "Layout/Spans/SpanBox.h"
 
 #include <algorithm>
 
 namespace {
 
-bool isAccentSign(Box const* box)
+// What a script shows, without wrappers and without accents of its own.
+Box* signOf(Box* script, BoxTypeNumber type)
 {
-    return box->is(BoxFlag::Leaf) && box->nChars == 1 && IsScriptSpanCharacter(box->characters()[0]);
+    Box* sign = StripWrapperBoxes(script);
+    while (sign->is(type))
+        sign = StripWrapperBoxes(sign->child(0));
+    return sign;
+}
+
+bool canBeAccent(Box const* sign)
+{
+    return sign->is(BoxFlag::Leaf) && sign->nChars == 1 && IsScriptSpanCharacter(sign->characters()[0]);
+}
+
+bool isStretchedAccent(Box const* sign)
+{
+    return sign->is(BoxTypeNumber::HorizontalSpanBox) &&
+           static_cast<SpanBox const*>(sign)->sign().character().kind == SpanKind::Script;
 }
 
 bool isRule(Box const* script)
@@ -46,11 +62,21 @@ bool ScriptsBox::isAccent(Box const* script) const
     const int positioning = options().diacriticalPositioning;
     if (positioning != OptionCode::AutomaticState)
         return positioning == OptionCode::True;
-    // An accent may have an accent.
-    Box const* sign = StripWrapperBoxes(script);
-    while (sign->is(typeNumber()))
-        sign = StripWrapperBoxes(sign->child(0));
-    return isAccentSign(sign);
+    return canBeAccent(signOf(const_cast<Box*>(script), typeNumber()));
+}
+
+// An arrow is drawn in another way over a letter than between two.
+void ScriptsBox::SetScriptSpanForm(int index, FormatInfo& info)
+{
+    Box* const sign = signOf(child(index), typeNumber());
+    const bool isWanted = isAccent(child(index));
+    if (!canBeAccent(sign) || isStretchedAccent(sign) == isWanted)
+        return;
+    const Unicode character = sign->characters()[0];
+    LexicalInfo const* const lexInfo = sign->getLexInfo();
+    ReplaceFormattedBox(
+        *sign->slot(),
+        isWanted ? CreateScriptSpanBox(character, lexInfo) : BasicBox::create(character, lexInfo), info);
 }
 
 sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
@@ -70,8 +96,11 @@ void ScriptsBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    for (int part = 0; part < childCount(); ++part)
+    for (int part = 0; part < childCount(); ++part) {
+        if (part > 0)
+            SetScriptSpanForm(part, *info);
         FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
+    }
     recomputeFlags();
     stretchParts({}, *info);
     placeParts();
