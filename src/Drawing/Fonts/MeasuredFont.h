@@ -90,7 +90,7 @@ public:
     };
     ComponentName componentName(int index) const;
 
-    // Of the stretched characters whose glyphs the font has; SpanGlyphs::of measures them.
+    // Of characters stretched beside text in this font; SpanGlyphs::of measures them.
     std::unordered_map<SpanChar const*, FERef<SpanGlyphs const>> spanGlyphs;
 
 private:

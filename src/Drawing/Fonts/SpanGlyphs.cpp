@@ -1,6 +1,8 @@
 #include "Drawing/Fonts/SpanGlyphs.h"
 
 #include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontMapping.h"
+#include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Foundation/Errors/Messages.h"
 
@@ -25,22 +27,33 @@ sNoteFont* SpanGlyphFont(SpanChar const& character, sNoteFont* font)
 
 FERef<SpanGlyphs const> SpanGlyphs::of(SpanChar const& character, sNoteFont* font)
 {
-    sNoteFont* const glyphFont = SpanGlyphFont(character, font);
-    FERef<SpanGlyphs const>& known = MeasurementsOf(glyphFont).spanGlyphs[&character];
+    sNoteFont* const spanFont = GetSpanNoteFont(font);
+    FERef<SpanGlyphs const>& known = MeasurementsOf(spanFont).spanGlyphs[&character];
     if (!known) {
         FERef<SpanGlyphs> measured = FERef<SpanGlyphs>::make();
-        measured->measure(character, glyphFont);
+        measured->measure(character, SpanGlyphFont(character, font));
+        if (character.kind == SpanKind::Vertical)
+            measured->useTextCharacter(character.character, spanFont);
         known = std::move(measured);
     }
     return known;
+}
+
+void SpanGlyphs::useTextCharacter(Unicode character, sNoteFont* textFont)
+{
+    isFirstOfText = GetCharacterComponent(textFont, character).component <= FontChainPlaces::PlainFont;
+    if (!isFirstOfText)
+        return;
+    sizes[0] = GetCharacterBounds(textFont, character);
+    sizes[0].left = std::min(sizes[0].left, 0);
+    sizes[0].right = std::max(sizes[0].right, GetWidthOfCharacter(textFont, character));
 }
 
 void SpanGlyphs::measure(SpanChar const& character, sNoteFont* font)
 {
     sizeCount = std::max<int>(character.sizeCount, 1);
     for (std::size_t i = 0; i < std::size_t(sizeCount); ++i) {
-        inks[i] = GetGlyphInkBounds(font, character.sizeGlyphs[i]);
-        sizes[i] = inks[i];
+        sizes[i] = GetGlyphInkBounds(font, character.sizeGlyphs[i]);
         widen(sizes[i], font, character.sizeGlyphs[i]);
     }
     if (!(character.pieceFlags & SpanChar::NoExtender))

@@ -14,11 +14,12 @@ public:
     // The font is that of the text around the sign.
     static FERef<SpanGlyphs const> of(SpanChar const& character, sNoteFont* font);
 
-    // Relative to the origin of each glyph on its baseline, with the space that the font keeps beside it. The
-    // first is the character as it stands in a line of text.
+    // Relative to the origin of each glyph on its baseline, with the space that the font keeps beside it.
     std::array<NRect, SpanChar::MostSizes> sizes;
-    std::array<NRect, SpanChar::MostSizes> inks; // the same without that space
     int sizeCount = 1;
+    // The first size is the text font's own character, so that a bracket beside words or code looks as they
+    // do.
+    bool isFirstOfText = false;
     NRect const& largest() const { return sizes[std::size_t(sizeCount - 1)]; }
 
     // Whether it has pieces that go together to any length.
@@ -30,6 +31,7 @@ public:
 
 private:
     void measure(SpanChar const& character, sNoteFont* font);
+    void useTextCharacter(Unicode character, sNoteFont* textFont);
     void measurePieces(SpanChar const& character, sNoteFont* font);
 };
 

@@ -68,6 +68,25 @@ BoxSlot CreateScriptSpanBox(Unicode character, LexicalInfo const* lexInfo, sCell
     return makeSpanBox(LookupScriptSpanChar(character), lexInfo, style);
 }
 
+void SetScriptSpanForm(BoxSlot& slot, bool isScript)
+{
+    BoxSlot* place = &slot;
+    while ((*place)->isWrapper() && (*place)->child(0))
+        place = &(*place)->children()[0];
+    Box const& token = **place;
+    if (!token.is(BoxFlag::Leaf) || token.characters().size() != 1)
+        return;
+    const Unicode character = token.characters().front();
+    const bool isScriptNow = token.is(BoxFlag::Span) &&
+                             static_cast<SpanBox const&>(token).sign().character().kind == SpanKind::Script;
+    if (isScript == isScriptNow || !IsScriptSpanCharacter(character))
+        return;
+    Box* const parent = token.parent;
+    *place = isScript ? CreateScriptSpanBox(character, token.getLexInfo())
+                      : BasicBox::create(character, token.getLexInfo());
+    (*place)->parent = parent;
+}
+
 SpanBox::SpanBox(SpanChar const* character, LexicalInfo const* lexInfo)
     : ConcreteBox(typeOf(character), nullptr), lexInfo(lexInfo), stretched(character)
 {

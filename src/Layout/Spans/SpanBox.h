@@ -61,3 +61,6 @@ bool IsShownStretched(Unicode character, LexicalInfo const* lexInfo, sCellStyle 
 BoxSlot CreateSpanBoxForCharacter(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style = nullptr);
 // As it stands over or under an expression (IsScriptSpanCharacter).
 BoxSlot CreateScriptSpanBox(Unicode character, LexicalInfo const* lexInfo, sCellStyle* style = nullptr);
+// Lets a token of one character stretch as it does over or under an expression, or makes it a plain token
+// again. Wrappers around it stay. The new box waits to be laid out.
+void SetScriptSpanForm(BoxSlot& slot, bool isScript);

@@ -108,7 +108,7 @@ void StretchedSign::takePlainSize(sNoteFont* font, SpanOptions const& options)
         return;
     }
     glyphs = SpanGlyphs::of(*span, font);
-    takeSize(options.isDisplayed && glyphs->sizeCount > 1 ? 1 : 0, options);
+    takeSize(options.isDisplayed && glyphs->sizeCount > 1 ? 1 : 0);
     if (options.isLargeOperator)
         centerOn(metrics.axisOffset);
 }
@@ -129,9 +129,20 @@ void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options,
         return std::max({0.0, orElse(factor, usualFactor) * length,
                          length + orElse(offset, usualOffset) * metrics.xHeight});
     };
+    const SizeLimits limits(*span, options);
+    if (!span->isRule() && !options.isLargeOperator && !limits.areSet()) {
+        takePlainSize(font, options);
+        // Letters make no bracket grow, though they do not stand evenly around the axis. Their extent is in
+        // whole points.
+        const FixCoord textAscent = CeilToPoint(std::max(ascent, metrics.lowercaseAscenderHeight));
+        const FixCoord textDescent = CeilToPoint(std::max(descent, metrics.descenderDepth));
+        if (adjusted(newAscent, options.ascentFactor, options.ascentOffset) <= textAscent &&
+            adjusted(newDescent, options.descentFactor, options.descentOffset) <= textDescent)
+            return;
+    }
     above = adjusted(above, options.ascentFactor, options.ascentOffset);
     below = adjusted(below, options.descentFactor, options.descentOffset);
-    if (const SizeLimits limits(*span, options); limits.areSet()) {
+    if (limits.areSet()) {
         const double parenthesis = GetCharacterBounds(GetSpanNoteFont(font), u'(').height();
         const double whole = above + below, limited = limits.apply(whole, parenthesis);
         above = whole > 0 ? above * limited / whole : limited / 2;
@@ -153,7 +164,7 @@ void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options,
         descent = isSymmetric ? length / 2 - axis : askedDescent;
         ascent = length - descent;
     } else {
-        takeSize(size, options);
+        takeSize(size);
         if (!isSymmetric)
             moveLowerEnd(newDescent + (asked - newAscent - newDescent) / 2);
     }
@@ -178,7 +189,7 @@ void StretchedSign::stretchToWidth(sNoteFont* font, SpanOptions const& options, 
     if (size == Joined)
         width = join(asked, options.rounding);
     else
-        takeSize(size, options);
+        takeSize(size);
 }
 
 // The pieces take over where they come closer than the largest size.
@@ -209,10 +220,9 @@ int StretchedSign::chooseSize(FixCoord length, SpanOptions const& options) const
     return size > 0 && isTooLarge ? size - 1 : size;
 }
 
-void StretchedSign::takeSize(int size, SpanOptions const& options)
+void StretchedSign::takeSize(int size)
 {
-    const auto index = std::size_t(size);
-    NRect const& rect = options.isLargeOperator ? glyphs->inks[index] : glyphs->sizes[index];
+    NRect const& rect = glyphs->sizes[std::size_t(size)];
     left = rect.left;
     width = rect.width();
     ascent = -rect.top;
@@ -273,5 +283,6 @@ FixCoord StretchedSign::glyphDescent() const
 {
     if (!glyphs)
         return 0;
-    return sizeIndex == Joined ? glyphs->bottom.bottom : glyphs->sizes[std::size_t(sizeIndex)].bottom;
+    // The lowest piece looks like the lower end of the largest size.
+    return (sizeIndex == Joined ? glyphs->largest() : glyphs->sizes[std::size_t(sizeIndex)]).bottom;
 }

@@ -72,7 +72,7 @@ private:
     static constexpr std::int16_t Joined = -1;
 
     int chooseSize(FixCoord length, SpanOptions const& options) const;
-    void takeSize(int size, SpanOptions const& options);
+    void takeSize(int size);
     // Answers the length of the joined pieces, which is all that is left to be set.
     FixCoord join(FixCoord length, SpanOptions::Rounding rounding);
     void moveLowerEnd(FixCoord newDescent);

@@ -2,6 +2,7 @@
 // the pieces themselves.
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
+#include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Layout/Spans/GlyphOutlines.h"
@@ -30,8 +31,12 @@ void StretchedSign::draw(sCellStyle const* style, FixCoord x, FixCoord y, NRect 
     }
     if (!glyphs)
         return;
-    sNoteFont* const glyphFont = SpanGlyphFont(*span, style->font);
-    GFXSetFont(graphics, glyphFont);
+    if (sizeIndex == 0 && glyphs->isFirstOfText) {
+        GFXMoveTo(graphics, x - left, y + glyphShift, false);
+        UnicodeDrawText(GetSpanNoteFont(style->font), {&span->character, 1});
+        return;
+    }
+    GFXSetFont(graphics, SpanGlyphFont(*span, style->font));
     if (sizeIndex != Joined) {
         drawGlyph(span->sizeGlyphs[std::size_t(sizeIndex)], x - left, y + glyphShift);
         return;

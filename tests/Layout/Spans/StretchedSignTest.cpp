@@ -63,7 +63,7 @@ FixCoord heightOf(StretchedSign const& sign)
 TEST_F(StretchedSigns, TakeTheSizeThatTheRoundingAsksFor)
 {
     std::array<NRect, SpanChar::MostSizes> const& sizes = glyphs(u'(').sizes;
-    const FixCoord small = sizes[1].height(), large = sizes[2].height();
+    const FixCoord small = sizes[2].height(), large = sizes[3].height();
     ASSERT_GT(large - small, 4);
     const FixCoord middle = (small + large) / 2;
     const struct
@@ -131,13 +131,33 @@ TEST_F(StretchedSigns, KeepToTheirLimitsAndCoverTheirShare)
     EXPECT_NEAR(100 * Size, heightOf(around(u'|', 100 * Size)), 2);
 }
 
+// Code would not stand in columns with brackets of another font.
+TEST_F(StretchedSigns, LettersLeaveBracketsAsTheyAre)
+{
+    for (char const* const family : {"DejaVu Sans Mono", "DejaVu Sans", "TeX Gyre Pagella"}) {
+        sNoteFont* const text = SetNoteFontFamily(font, family);
+        const SpanOptions usual = SpanOptions::of(CellStyleWithNoteFont(GetBaseCellStyle(), text));
+        for (const Unicode character : {u'(', u'[', u'}'}) {
+            StretchedSign sign(LookupSpanChar(character));
+            for (const Unicode neighbour : {u'y', u'Q', u'a', u'b', u')'}) {
+                const NRect ink = GetCharacterBounds(text, neighbour);
+                sign.stretchToHeight(text, usual, CeilToPoint(-ink.top), CeilToPoint(ink.bottom));
+                EXPECT_EQ(GetWidthOfCharacter(text, character), sign.width)
+                    << family << ' ' << char(neighbour);
+            }
+            sign.stretchToHeight(text, usual, 2 * Size, 2 * Size);
+            EXPECT_NEAR(4 * Size, heightOf(sign), Size);
+        }
+    }
+}
+
 TEST_F(StretchedSigns, LargeOperatorsHaveTheirSizeWhateverStandsBesideThem)
 {
     sCellStyle* const style = CellStyleWithNoteFont(GetBaseCellStyle(), font);
     SpanGlyphs const& sum = glyphs(0x2211);
     for (const int level : {0, 1}) {
         options = SpanOptions::of(SetCellStyleScriptLevel(style, level, false), true);
-        const NRect expected = sum.inks[level == 0 ? 1 : 0];
+        const NRect expected = sum.sizes[level == 0 ? 1 : 0];
         for (const FixCoord half : {0, Size / 4, Size / 2}) {
             const StretchedSign sign = around(0x2211, half);
             EXPECT_EQ(expected.height(), heightOf(sign)) << level << ' ' << half;
