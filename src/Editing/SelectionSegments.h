@@ -88,6 +88,13 @@ public:
                 if (*end > place)
                     *end = std::max(*end + change, place);
     }
+    // Each end goes where the function says.
+    template <class Map>
+    void mapEnds(Map map)
+    {
+        for (SelectionSegment& segment : segments)
+            segment = {map(segment.left), map(segment.right)};
+    }
     // Each segment goes through the first entry that matches it.
     void adjust(std::span<SelectionMap const> map);
     // What is in one of the two only.

@@ -3,10 +3,11 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Expressions/ExprObject.h"
 
 #include <string>
 
-class NumberBox : public ConcreteBox<NumberBox, ChildedBox>
+class NumberBox final : public ConcreteBox<NumberBox, ChildedBox>
 {
 public:
     // Laid out; it may be another box.
@@ -17,12 +18,12 @@ public:
     // For those who know only the type.
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
 
-    explicit NumberBox(std::u16string_view characters);
+    NumberBox(std::u16string_view characters, sCellStyle const* style);
 
     // As written.
     std::u16string_view characters() const override { return source; }
     LexicalInfo const* getLexInfo() const override;
-    // The token of the digits; null before the first layout.
+    // The token of the digits.
     Box const* mantissa() const;
     // No power of ten.
     bool isPlainToken() const;
@@ -37,5 +38,22 @@ public:
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
+    // What the display was made with.
+    struct Display
+    {
+        Display() = default;
+        explicit Display(sCellStyle const* style);
+
+        int precision = 0;
+        ExprRef multiplier;
+        friend bool operator==(Display const&, Display const&) = default;
+    };
+
+    void makeDisplay(Display const& wanted);
+    // Where a character of the display stands in the source, and back.
+    int sourcePlace(int shown) const;
+    int shownPlace(int written) const;
+
     std::u16string source;
+    Display display;
 };

@@ -1,6 +1,10 @@
 // A string: the row of tokens from one quote to the other. As it is read it has no children, only its source
 // text, which is tokenized when the box is first laid out. As long as nobody edits the string, that text is
 // what is written.
+//
+// Where string characters are shown, the tokens are the source as it is typed, quotes and escapes included.
+// Elsewhere they are the text that the source stands for, between quotes that are not seen, and the formulas
+// in it are boxes.
 #pragma once
 
 #include "Boxes/RowBox.h"
@@ -8,33 +12,34 @@
 #include <memory>
 #include <string>
 
-class TextBox : public ConcreteBox<TextBox, RowBox>
+class TextBox final : public ConcreteBox<TextBox, RowBox>
 {
 public:
-    using ConcreteBox::ConcreteBox;
+    TextBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    TextBox(TextBox const& other);
 
     // Of tokens that begin with a quote; without one they are an ordinary row.
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
     // Of a string as it was read, with its quotes.
     static BoxSlot createFromSource(std::u16string source);
 
-    TextBox(TextBox const& other);
-
     bool hasSource() const { return source != nullptr; }
     void setSource(std::u16string text);
     // For those who change the children.
     void forgetSource() { source.reset(); }
     bool isCollapsed() const { return childCount() == 0; }
-    // The source text.
+    // The source text as it was read; empty when there is none.
     std::u16string_view characters() const override;
+    // The same, or what is typed to make the children.
+    std::u16string writtenText() const;
 
-    // Replaces the box in the slot by its tokens, or by those of its source as it is typed. False when the
-    // source is malformed: the box stays.
-    static bool convert(BoxSlot& slot, int position, FormatInfo& info, bool showsSource);
-
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void reparse(BoxSlot& slot) override;
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
     bool find(int position, bool isForward, FindPredicate const& predicate) const override;
     void recomputeFlags() override;
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     bool flattenTreeFunc(int position, FlattenTreeData& data) override;
     bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
@@ -43,7 +48,20 @@ public:
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
+    // What the children are.
+    enum class Form : std::uint8_t
+    {
+        Unknown,
+        Source,   // the source as it is typed
+        Meaning,  // what it stands for
+        Malformed // it stands for nothing, so it is shown as it is typed
+    };
+    Form formOfChildren() const;
+    // The tokens that show the string in another form; null when the source is malformed.
+    BoxSlot converted(Form wanted, int position, FormatInfo& info) const;
+
     std::unique_ptr<std::u16string const> source;
+    Form triedForm = Form::Unknown;
 };
 
 // The style in which the contents of a string are laid out; `isText` for text that is no code at all.

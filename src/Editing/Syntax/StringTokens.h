@@ -24,5 +24,5 @@ struct StringReading
 BoxSlot ScanAndTokenizeString(std::u16string_view source, StringReading const& reading);
 // From characters whose escapes are resolved.
 BoxSlot TokenizeString(std::u16string_view text, StringReading const& reading);
-// The source text of such characters.
-std::u16string StringSourceOf(std::u16string_view text);
+// The source text of such characters; `isQuoted` says that they stand behind an opening quote.
+std::u16string StringSourceOf(std::u16string_view text, bool isQuoted = false);

@@ -238,8 +238,7 @@ BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReadi
 {
     std::u16string resolved;
     if (reading.resolvesEscapes && style && text.size() > 3 && text.find(u'\\') != text.npos) {
-        resolved = text;
-        resolved.resize(std::size_t(ResolveNamedCharacterEscapes(resolved.data(), int(resolved.size()))));
+        resolved = WithResolvedCharacterEscapes(text);
         text = resolved;
     }
     LineDEQueue line;

@@ -110,3 +110,10 @@ int ResolveNamedCharacterEscapes(Unicode* characters, int length, bool atStart,
     }
     return out;
 }
+
+std::u16string WithResolvedCharacterEscapes(std::u16string_view text)
+{
+    std::u16string resolved(text);
+    resolved.resize(std::size_t(ResolveNamedCharacterEscapes(resolved.data(), int(resolved.size()))));
+    return resolved;
+}

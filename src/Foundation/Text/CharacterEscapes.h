@@ -4,6 +4,8 @@
 #include "Foundation/Types.h"
 
 #include <functional>
+#include <string>
+#include <string_view>
 
 // Rewrites the escapes in place into the characters they stand for and returns the new length, which is never
 // larger. Unknown names and malformed escapes stay, and so does a character behind an escaped backslash. An
@@ -11,3 +13,4 @@
 // the new text and how many characters fewer it takes.
 int ResolveNamedCharacterEscapes(Unicode* characters, int length, bool atStart = true,
                                  std::function<void(int position, int removed)> const& onReplaced = {});
+std::u16string WithResolvedCharacterEscapes(std::u16string_view text);

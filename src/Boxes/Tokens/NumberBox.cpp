@@ -1,0 +1,217 @@
+#include "Boxes/Tokens/NumberBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Tokens/ShownNumber.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/Selection.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/LinkText.h"
+
+#include <string>
+
+namespace {
+
+// The sign between the digits and the power; most numbers have the same.
+BoxSlot makeMultiplier(ExprObject const* value)
+{
+    struct Made
+    {
+        ExprRef value;
+        BoxSlot box;
+    };
+    Made& last = Everlasting<Made>();
+    if (last.value != value || !last.box) {
+        const std::u16string text = value && value->isString() ? DecodeLinkText(value->text()) : u"\u00D7";
+        last = {value, TokenizeAndCreate(WithResolvedCharacterEscapes(text), nullptr, {}, DefaultLexInfo)};
+    }
+    return last.box->clone();
+}
+
+BoxSlot makePower(int exponent)
+{
+    return CreateBoxAround(BoxTypeNumber::SuperscriptBox, BasicBox::create(u"10", NumberLexInfo),
+                           CreateBoxFromCString(std::to_string(exponent)));
+}
+
+}
+
+NumberBox::Display::Display(sCellStyle const* style)
+    : precision(GetCellStyleInteger(style, CellStyleCommand::PrintPrecision)),
+      multiplier(GetCellStyleExpr(style, CellStyleCommand::NumberMultiplier))
+{}
+
+NumberBox::NumberBox(std::u16string_view characters, sCellStyle const* style)
+    : ConcreteBox(BoxTypeNumber::NumberBox, nullptr), source(characters)
+{
+    makeDisplay(Display(style));
+}
+
+BoxSlot NumberBox::create(std::u16string_view characters, sCellStyle* style)
+{
+    BoxSlot box =
+        FEAssert(!characters.empty()) ? std::make_unique<NumberBox>(characters, style) : MakeEmptyOperand();
+    FormatBox(box, style);
+    return box;
+}
+
+BoxSlot NumberBox::create(std::span<BoxSlot> children, BoxMetaclassRef)
+{
+    return children.empty() ? MakeEmptyOperand() : std::move(children.front());
+}
+
+void NumberBox::makeDisplay(Display const& wanted)
+{
+    display = wanted;
+    ShownNumber const shown = ShowNumber(source, wanted.precision);
+    BoxSlot digits = BasicBox::create(shown.digits, NumberLexInfo);
+    if (shown.exponent != 0) {
+        BoxSlot parts[] = {std::move(digits), makeMultiplier(wanted.multiplier.get()),
+                           makePower(shown.exponent)};
+        digits = RowBox::create(parts, {});
+    }
+    setChild(0, std::move(digits));
+    recomputeFlags();
+}
+
+LexicalInfo const* NumberBox::getLexInfo() const
+{
+    return MarkedNumberLexInfo;
+}
+
+bool NumberBox::isPlainToken() const
+{
+    return StripAdminBoxes(child())->is(BoxTypeNumber::BasicBox);
+}
+
+Box const* NumberBox::mantissa() const
+{
+    Box const* const shown = StripAdminBoxes(child());
+    return isPlainToken() ? shown : StripAdminBoxes(shown->child(0));
+}
+
+// The display is digits, a sign, "10", a character of structure and the exponent; the source has "*^" between
+// its digits and the exponent.
+int NumberBox::sourcePlace(int shown) const
+{
+    const int length = int(source.size());
+    const std::size_t star = source.rfind(u"*^");
+    if (shown >= nChars)
+        return length;
+    if (isPlainToken() || star == source.npos)
+        return std::min(shown, length);
+    Box const& row = *StripAdminBoxes(child());
+    const int digits = row.child(0)->nChars, power = digits + row.child(1)->nChars;
+    const int exponentStart = power + row.child(2)->ncharOffsetToChild(1);
+    if (shown <= digits)
+        return std::min(shown, int(star));
+    if (shown < exponentStart)
+        return int(star) + (shown > power);
+    return std::min(int(star) + 2 + shown - exponentStart, length);
+}
+
+int NumberBox::shownPlace(int written) const
+{
+    if (written >= int(source.size()))
+        return nChars;
+    int shown = 0;
+    while (shown < nChars && sourcePlace(shown) < written)
+        ++shown;
+    return shown;
+}
+
+void NumberBox::replaceToken(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info)
+{
+    auto box = std::make_unique<NumberBox>(slot->characters(), style);
+    if (info.selection)
+        info.selection->segments.mapEnds([&](int place) {
+            const int end = offset + int(box->source.size());
+            return place <= offset ? place
+                   : place >= end  ? place - end + offset + box->nChars
+                                   : offset + box->shownPlace(place - offset);
+        });
+    ReplaceFormattedBox(slot, std::move(box), info);
+    slot->format(slot, style, offset, &info);
+}
+
+void NumberBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    if (style && GetCellStyleBool(style, CellStyleCommand::NumberMarks)) {
+        if (info->selection)
+            info->selection->segments.mapEnds([&](int place) {
+                const int end = offset + nChars;
+                return place <= offset ? place
+                       : place >= end  ? place - end + offset + int(source.size())
+                                       : offset + sourcePlace(place - offset);
+            });
+        ReplaceFormattedBox(slot, std::make_unique<BasicBox>(source, MarkedNumberLexInfo), *info);
+        slot->format(slot, style, offset, info);
+        return;
+    }
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    if (const Display wanted(frame.style()); wanted != display) {
+        const int before = nChars;
+        makeDisplay(wanted);
+        if (info->selection)
+            info->selection->segments.moveBehind(offset + before - 1, nChars - before);
+    }
+    frame.formatChildren();
+    takeMetrics(*child());
+}
+
+bool NumberBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                        UpdateInfo* update)
+{
+    const bool isAtEnd = left == right && (left == 0 || left == nChars);
+    if (isAtEnd)
+        return false;
+    if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
+        return true;
+    if (left == 0 && right == nChars)
+        return false;
+    // From now on it is what it shows.
+    Box* const outer = parent;
+    sCellStyle* const style = cstyle;
+    BoxSlot shown = std::move(slots[0]);
+    shown->parent = nullptr;
+    slot = std::move(shown);
+    if (!slot->replace(slot, left, right, replacement, selected, update))
+        BoxSplit(slot, left, right, std::move(replacement), selected, update, style);
+    slot->parent = outer;
+    return true;
+}
+
+bool NumberBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+{
+    return isStrict ? BoxesEqual(child(), other.child(0), true, ignoresCase)
+                    : characters() == other.characters();
+}
+
+void NumberBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+{
+    SYPutTokenRange(source, MarkedNumberLexInfo, 0, int(source.size()), link);
+}
+
+void NumberBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                                BoxToSynaptorInfo const& info) const
+{
+    child()->writeMarkedUpFragmentToSynaptor(link, start, end, info);
+}
+
+bool NumberBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    return info.isReadable() ? child()->writeToNoteStream(stream, info)
+                             : WriteTokenToNoteStream(source, MarkedNumberLexInfo, stream, info);
+}

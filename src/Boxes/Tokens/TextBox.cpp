@@ -1,0 +1,338 @@
+#include "Boxes/Tokens/TextBox.h"
+
+#include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Containers/NCachedMap.h"
+#include "Editing/Selection.h"
+#include "Editing/Syntax/StringTokens.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Editing/UpdateInfo.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/UTF8.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/LinkText.h"
+#include "Synaptor/Synaptor.h"
+
+#include <algorithm>
+
+namespace {
+
+bool showsSource(sCellStyle const* style)
+{
+    return GetCellStyleBool(style, CellStyleCommand::ShowStringCharacters);
+}
+
+// A box in the string, and no characters of it.
+bool isEmbedded(Box const& child)
+{
+    return child.characters().empty();
+}
+
+// A box in a string, as it is typed there.
+std::u16string linearText(Box const& box)
+{
+    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+    SetNoteStreamIndent(stream.get(), false, 1);
+    WriteBoxAsLinearSyntax(&box, BoxTextMode::LinearSyntax, stream.get(), true);
+    const std::unique_ptr<NData> text = CloseNoteStream(stream.release());
+    return FromUTF8(text->text());
+}
+
+}
+
+TextBox::TextBox(BoxTypeNumber number, BoxMetaclassRef metaclass) : ConcreteBox(number, std::move(metaclass))
+{
+    setRowKind(RowKind::Text, TextBoxLexInfo);
+}
+
+TextBox::TextBox(TextBox const& other)
+    : ConcreteBox(other),
+      source(other.source ? std::make_unique<std::u16string const>(*other.source) : nullptr),
+      triedForm(other.triedForm)
+{}
+
+BoxSlot TextBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+{
+    if (!FEAssert(!children.empty()))
+        return MakeEmptyOperand();
+    BoxSlot content;
+    if (children.size() == 1 && children.front()->is(BoxTypeNumber::LineWrapBox)) {
+        content = std::move(children.front()->children().front());
+        children = {&content, 1};
+    }
+    if (!FEAssert(LexInfoOf(*children.front()) == LexInfoDoubleQuote))
+        return RowBox::create(children, {});
+    auto box = std::make_unique<TextBox>(BoxTypeNumber::TextBox, std::move(metaclass));
+    box->takeChildren(children);
+    box->recomputeFlags();
+    return box;
+}
+
+BoxSlot TextBox::createFromSource(std::u16string text)
+{
+    auto box = std::make_unique<TextBox>(BoxTypeNumber::TextBox, nullptr);
+    box->setSource(std::move(text));
+    box->recomputeFlags();
+    return box;
+}
+
+void TextBox::setSource(std::u16string text)
+{
+    source = std::make_unique<std::u16string const>(std::move(text));
+}
+
+std::u16string_view TextBox::characters() const
+{
+    return source ? std::u16string_view(*source) : std::u16string_view();
+}
+
+std::u16string TextBox::writtenText() const
+{
+    if (source)
+        return *source;
+    const bool isSource = formOfChildren() == Form::Source;
+    std::u16string text;
+    for (BoxSlot const& child : children()) {
+        const std::u16string_view characters = child->characters();
+        text += isEmbedded(*child) ? linearText(*child)
+                : isSource         ? std::u16string(characters)
+                                   : StringSourceOf(characters, !text.empty());
+    }
+    if (!isSource)
+        return text;
+    // Line breaks that were typed are part of the string.
+    const bool hasLineBreaks = text.find_first_of(u"\n\r") != text.npos && text.size() > 2;
+    if (hasLineBreaks && text.ends_with(u'"') && !text.starts_with(u"\"\\<"))
+        text = u"\"\\<" + text.substr(1, text.size() - 2) + u"\\>\"";
+    return text;
+}
+
+// Layout.
+
+TextBox::Form TextBox::formOfChildren() const
+{
+    if (isCollapsed())
+        return Form::Unknown;
+    return child(0)->characters().starts_with(u'"') ? Form::Source : Form::Meaning;
+}
+
+void TextBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    const Form wanted = showsSource(style) ? Form::Source : Form::Meaning;
+    if (formOfChildren() == wanted || triedForm == wanted) {
+        RowBox::format(slot, style, offset, info);
+        return;
+    }
+    BoxSlot other = converted(wanted, offset, *info);
+    if (!other) {
+        ReportErrorToKernel(TextResource::linearSyntaxError, 0, EncodeLinkText(writtenText()));
+        style = SetCellStyleBool(style, CellStyleCommand::ShowStringCharacters, true);
+        other = converted(Form::Source, offset, *info);
+    }
+    if (other->is(BoxTypeNumber::TextBox))
+        static_cast<TextBox&>(*other).triedForm = wanted;
+    ReplaceFormattedBox(slot, std::move(other), *info);
+    slot->format(slot, style, offset, info);
+}
+
+BoxSlot TextBox::converted(Form wanted, int position, FormatInfo& info) const
+{
+    const std::u16string text = writtenText();
+    sCellStyle* const style = inheritedStyle;
+    if (wanted == Form::Source)
+        return TokenizeAndCreate(text, style);
+    StringReading reading;
+    reading.position = position;
+    reading.keepsLines = !source;
+    reading.style = style;
+    reading.info = &info;
+    BoxSlot box =
+        text.starts_with(u'"') ? ScanAndTokenizeString(text, reading) : TokenizeString(text, reading);
+    if (box && source && box->is(BoxTypeNumber::TextBox))
+        static_cast<TextBox&>(*box).setSource(text);
+    return box;
+}
+
+void TextBox::reparse(BoxSlot&)
+{
+    // What is in quotes is no code.
+    BoxSetNeedsReparseRecursive(*this, false);
+}
+
+bool TextBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                      UpdateInfo* update)
+{
+    if (isCollapsed())
+        return false;
+    const bool isDone = RowBox::replace(slot, left, right, replacement, selected, update);
+    if (isDone)
+        forgetSource();
+    else if (update && cstyle && !showsSource(cstyle))
+        update->retryWithSplit = true;
+    return isDone;
+}
+
+// Content.
+
+void TextBox::recomputeFlags()
+{
+    RowBox::recomputeFlags();
+    if (isCollapsed())
+        nChars = int(characters().size());
+}
+
+bool TextBox::find(int position, bool isForward, FindPredicate const& predicate) const
+{
+    return !isCollapsed() && RowBox::find(position, isForward, predicate);
+}
+
+bool TextBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+{
+    if (!other.is(BoxTypeNumber::TextBox))
+        return RowBox::equal(other, isStrict, ignoresCase);
+    auto const& text = static_cast<TextBox const&>(other);
+    if (isCollapsed() || text.isCollapsed())
+        return writtenText() == text.writtenText();
+    return RowBox::equal(other, isStrict, ignoresCase);
+}
+
+bool TextBox::flattenTreeFunc(int position, FlattenTreeData& data)
+{
+    if (!isCollapsed())
+        return RowBox::flattenTreeFunc(position, data);
+    data.padTo(position);
+    data.append(characters());
+    return false;
+}
+
+bool TextBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+{
+    return isCollapsed() ? flattenTreeFunc(position, data) : RowBox::fastFlattenTreeFunc(position, data);
+}
+
+// Writing.
+
+void TextBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
+{
+    const std::u16string text = writtenText();
+    SYPutUnicodeString(link, text.data(), int(text.size()));
+}
+
+// A part without formulas is a string; any other is a cell of texts and formulas.
+void TextBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                              BoxToSynaptorInfo const& info) const
+{
+    start = std::clamp(start, 0, nChars);
+    end = std::clamp(end, start, nChars);
+    if (isCollapsed()) {
+        SYPutUnicodeString(link, characters().data() + start, end - start);
+        return;
+    }
+    struct Piece
+    {
+        std::u16string text;
+        Box const* box = nullptr;
+        int start = 0, end = 0;
+    };
+    std::vector<Piece> pieces;
+    int place = 0;
+    for (BoxSlot const& child : children()) {
+        const int childStart = std::max(start - place, 0), childEnd = std::min(end - place, child->nChars);
+        place += child->nChars;
+        const std::u16string_view text = child->characters();
+        if (childStart >= childEnd || text == std::u16string_view(&InvisibleQuoteCharacter, 1))
+            continue;
+        if (isEmbedded(*child)) {
+            pieces.push_back({{}, child.get(), childStart, childEnd});
+            continue;
+        }
+        if (pieces.empty() || pieces.back().box)
+            pieces.push_back({});
+        pieces.back().text += text.substr(std::size_t(childStart), std::size_t(childEnd - childStart));
+    }
+    const auto putText = [link](std::u16string_view text) {
+        SYPutUnicodeString(link, text.data(), int(text.size()));
+    };
+    if (pieces.empty() || (pieces.size() == 1 && !pieces.front().box)) {
+        putText(pieces.empty() ? std::u16string_view() : pieces.front().text);
+        return;
+    }
+    SYPutFunction(link, "Cell", 1);
+    SYPutFunction(link, "TextData", 1);
+    SYPutFunction(link, "List", int(pieces.size()));
+    for (Piece const& piece : pieces) {
+        if (!piece.box) {
+            putText(piece.text);
+            continue;
+        }
+        SYPutFunction(link, "Cell", 1);
+        SYPutFunction(link, "BoxData", 1);
+        piece.box->writeMarkedUpFragmentToSynaptor(link, piece.start, piece.end, info);
+    }
+}
+
+bool TextBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    if (info.isExpression()) {
+        WriteQuotedUnicodeToNoteStream(stream, writtenText());
+        return false;
+    }
+    if (info.isReadable() && !isCollapsed()) {
+        for (BoxSlot const& child : children())
+            if (child->characters() != std::u16string_view(&InvisibleQuoteCharacter, 1))
+                child->writeToNoteStream(stream, info);
+        return false;
+    }
+    const std::u16string text = writtenText();
+    const bool isQuoted = text.size() > 1 && text.ends_with(u'"');
+    if (!info.isLinearSyntax()) {
+        WriteUnicodeToNoteStream(stream, text);
+        return false;
+    }
+    // In linear syntax only a whole string is one; any other text is an expression.
+    const int limit = isQuoted ? SymbolLexInfo->precedence : RawBoxLexInfo->precedence;
+    const LinearGroup group(stream, info, info.precedence > limit);
+    if (isQuoted) {
+        WriteUnicodeToNoteStream(stream, text);
+    } else {
+        WriteEscapedChar(stream, RawBox);
+        WriteQuotedUnicodeToNoteStream(stream, text);
+    }
+    return false;
+}
+
+// The style of strings.
+
+sCellStyle* TextBoxStyle(sCellStyle* style, bool isText)
+{
+    static NCachedPairMap<sCellStyle*, bool, sCellStyle*> styles(
+        [](sCellStyle* outer, bool isPlainText) {
+            using enum CellStyleCommand;
+            sCellStyle* inner = outer;
+            for (const CellStyleCommand option : {AutoSpacing, SingleLetterItalics, MultiLetterItalics})
+                inner = SetCellStyleBool(inner, option, false);
+            for (const CellStyleCommand option :
+                 {SingleLetterStyle, MultiLetterStyle, LowerCaseStyle, GreekStyle})
+                inner = SetCellStyleExpr(inner, option, ExprRef(Symbol::None).get(), true);
+            inner = SetCellStyleBool(inner, ZeroWidthTimes, true);
+            if (!showsSource(outer))
+                inner = SetCellStyleBool(inner, ShowAutoStyles, false);
+            if (!isPlainText)
+                return inner;
+            inner = SetCellStyleBool(inner, NumberMarks, true);
+            if (!showsSource(outer))
+                inner = SetCellStyleInt(inner, ShowSpecialCharacters, OptionCode::AutomaticState);
+            if (GetCellStyleInteger(inner, ScriptLevel) <= 0)
+                inner = SetCellStyleInt(inner, ScriptLevel, FixCoordsPerPoint);
+            return inner;
+        },
+        IsSharedCellStyle);
+    return styles.lookup(style, isText);
+}

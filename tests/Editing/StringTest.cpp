@@ -1,0 +1,105 @@
+// Strings: from source text to tokens and boxes, and back.
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/TextBox.h"
+#include "Editing/Selection.h"
+#include "Editing/Syntax/StringTokens.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Editing/TreeText.h"
+#include "Expressions/ExprObject.h"
+#include "Options/GlobalStyles.h"
+#include "Support/Boxes.h"
+#include "Synaptor/LinkText.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+sCellStyle* styleOf(bool showsSource)
+{
+    test::loadBoxes();
+    return SetCellStyleBool(GetBaseCellStyle(), CellStyleCommand::ShowStringCharacters, showsSource);
+}
+
+std::string laidOut(std::u16string source, bool showsSource)
+{
+    sCellStyle* const style = styleOf(showsSource);
+    BoxSlot box = TextBox::createFromSource(std::move(source));
+    FormatBox(box, style);
+    return test::treeText(*box);
+}
+
+TEST(TextBox, ShowsItsSourceOrWhatThatStandsFor)
+{
+    EXPECT_EQ(laidOut(u"\"a+b c\"", true), "TextBox{\" a + b ␣ c \"}");
+    EXPECT_EQ(laidOut(u"\"a+b c\"", false), "TextBox{' a + b ␣ c '}");
+    EXPECT_EQ(laidOut(u"\"say \\\"hi\\\"\"", true), "TextBox{\" say ␣ \\\" hi \\\" \"}");
+    EXPECT_EQ(laidOut(u"\"say \\\"hi\\\"\"", false), "TextBox{' say ␣ \" hi \" '}");
+    EXPECT_EQ(laidOut(u"\"\\[Alpha]\\.41\\101\\:0042\"", false), "TextBox{' \u03B1AAB '}");
+    EXPECT_EQ(laidOut(u"\"a\\!\\(x\\^2\\)b\"", false), "TextBox{' a SuperscriptBox{x 2} b '}");
+    EXPECT_EQ(laidOut(u"\"a\nb\"", false), "TextBox{' a ␣ b '}");
+    EXPECT_EQ(laidOut(u"\"\\<a\nb\\>\"", false), "TextBox{' a ↵ b '}");
+    // What stands for nothing is shown as it is.
+    EXPECT_EQ(laidOut(u"\"a\\qb\"", false), "TextBox{\" a \\ qb \"}");
+}
+
+TEST(TextBox, WritesItsSourceAsItWasRead)
+{
+    for (std::u16string const source :
+         {u"\"a\\nb\"", u"\"x\\!\\(a\\_1\\)\\\\y\"", u"\"\\[Alpha]\"", u"\"\\:03b1\"", u"\"\"", u"\"open"}) {
+        for (const bool showsSource : {false, true}) {
+            BoxSlot box = TextBox::createFromSource(source);
+            FormatBox(box, styleOf(showsSource));
+            const ExprRef written = ReadExprThroughLoopback(*box);
+            ASSERT_TRUE(written && written->isString());
+            EXPECT_EQ(ToUTF8(DecodeLinkText(written->text())), ToUTF8(source)) << showsSource;
+        }
+    }
+}
+
+TEST(TextBox, GoesFromOneFormToTheOtherWithoutLoss)
+{
+    BoxSlot box = TokenizeAndCreate(u"\"one\ntwo \\!\\(x\\^2\\)\"", nullptr);
+    FormatBox(box, styleOf(true));
+    EXPECT_EQ(test::treeText(*box), "TextBox{\" one ↵ two ␣ \\! \\( x \\^ 2 \\) \"}");
+    FormatBox(box, styleOf(false));
+    EXPECT_EQ(test::treeText(*box), "TextBox{' one ↵ two ␣ SuperscriptBox{x 2} '}");
+    static_cast<TextBox&>(*box).forgetSource();
+    FormatBox(box, styleOf(true));
+    FormatBox(box, styleOf(false));
+    EXPECT_EQ(test::treeText(*box), "TextBox{' one ↵ two ␣ SuperscriptBox{x 2} '}");
+}
+
+TEST(TextBox, KeepsTheSelectionWithItsCharacters)
+{
+    BoxSlot box = TextBox::createFromSource(u"\"a\\[Alpha]bc\"");
+    sCellStyle* const style = styleOf(false);
+    Selection selection(box.get(), nullptr);
+    const int beforeC = 11;
+    selection.segments.set(beforeC, beforeC);
+    FormatInfo info;
+    info.selection = &selection;
+    box->format(box, style, 0, &info);
+    EXPECT_EQ(selection.segments.first(), 4);
+}
+
+TEST(TokenizeString, RefusesWhatIsMalformed)
+{
+    test::loadBoxes();
+    for (std::u16string_view const source :
+         {u"\\n", u"\"a\\", u"\"a\\:12g4\"", u"\"a\\[Nonsense]\"", u"\"a\\.4", u"\"open", u"\"a\\!\\(b\""})
+        EXPECT_EQ(ScanAndTokenizeString(source, {}), nullptr) << ToUTF8(source);
+    // Groups without end nest no deeper than could be laid out.
+    std::u16string deep = u"\"";
+    for (int i = 0; i < 100'000; ++i)
+        deep += u"\\!\\(";
+    EXPECT_EQ(ScanAndTokenizeString(deep + u"\"", {}), nullptr);
+}
+
+TEST(StringSource, ReadsBackAsTheSameCharacters)
+{
+    const std::u16string text = u"\uF3B5a\\b\n\t\"\uF7C1\uF7C9x\uF7C3\uF7C0\uF3B5";
+    EXPECT_EQ(ToUTF8(StringSourceOf(text)), R"x("a\\b\n\t\"\!\(x\#\)")x");
+}
+
+}
