@@ -1,6 +1,8 @@
 #include "Boxes/AdminBoxStack.h"
 
+#include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
 
 void AdminBoxStack::copyFrom(AdminBoxStack const& other)
 {
@@ -14,10 +16,10 @@ void AdminBoxStack::setFromBox(Box const* box)
 {
     clear();
     for (; box && box->is(BoxFlag::Admin); box = box->child(0))
-        push(box, nullptr);
+        push(box);
 }
 
-void AdminBoxStack::push(Box const* box, sCellStyle* style)
+void AdminBoxStack::push(Box const* box)
 {
     if (!box || !box->is(BoxFlag::Admin))
         return;
@@ -25,7 +27,7 @@ void AdminBoxStack::push(Box const* box, sCellStyle* style)
     copy->cstyle = copy->inheritedStyle = nullptr;
     copy->recomputeFlags();
     wrappers.push_back(std::move(copy));
-    normalize(style);
+    normalize();
 }
 
 void AdminBoxStack::rewrap(BoxSlot& slot) const
@@ -54,18 +56,37 @@ void AdminBoxStack::markStylesInUse() const
         MarkBoxStylesInUse(*wrapper);
 }
 
-void AdminBoxStack::normalize(sCellStyle*)
+void AdminBoxStack::normalize()
 {
+    const auto isA = [this](std::size_t i, BoxTypeNumber type) { return wrappers[i]->is(type); };
     for (std::size_t i = 0; i + 1 < wrappers.size();) {
-        const bool isAdjustment = wrappers[i]->is(BoxTypeNumber::AdjustmentBox);
-        if (isAdjustment && wrappers[i + 1]->is(BoxTypeNumber::StyleBox)) {
+        const bool isAdjustment = isA(i, BoxTypeNumber::AdjustmentBox);
+        if (isAdjustment && isA(i + 1, BoxTypeNumber::StyleBox)) {
             wrappers[i].swap(wrappers[i + 1]);
             i = 0;
-        } else if (isAdjustment && wrappers[i + 1]->is(BoxTypeNumber::AdjustmentBox)) {
+        } else if (isAdjustment && isA(i + 1, BoxTypeNumber::AdjustmentBox)) {
             wrappers.erase(wrappers.begin() + std::ptrdiff_t(i));
+            i = 0;
+        } else if (isA(i, BoxTypeNumber::StyleBox) && isA(i + 1, BoxTypeNumber::StyleBox) &&
+                   joinStyleBoxes(i)) {
             i = 0;
         } else {
             ++i;
         }
     }
+}
+
+// Whether one does what this one and the next did.
+bool AdminBoxStack::joinStyleBoxes(std::size_t outer)
+{
+    const auto next = wrappers.begin() + std::ptrdiff_t(outer) + 1;
+    BoxSlot& inner = *next;
+    inner->setChild(0, MakePlaceholder());
+    BoxSlot joined = RewrapInStyleBox(std::move(inner), wrappers[outer].get());
+    const bool isJoined = !joined->child(0)->is(BoxTypeNumber::StyleBox);
+    inner = isJoined ? std::move(joined) : std::move(joined->children()[0]);
+    inner->children()[0].reset();
+    if (isJoined)
+        wrappers.erase(next - 1);
+    return isJoined;
 }

@@ -25,9 +25,8 @@ public:
     void copyFrom(AdminBoxStack const& other);
     // The box and what it wraps, as far down as there are wrappers.
     void setFromBox(Box const* box);
-    // Ignores everything that is no administrative wrapper. The style is the one that joined style boxes are
-    // laid out with.
-    void push(Box const* box, sCellStyle* style);
+    // Ignores everything that is no administrative wrapper.
+    void push(Box const* box);
 
     // Copies of all of them around the box.
     void rewrap(BoxSlot& slot) const;
@@ -36,7 +35,8 @@ public:
 
 private:
     // Style boxes go outward and join, and of adjustments in a row the inner one stays.
-    void normalize(sCellStyle* style);
+    void normalize();
+    bool joinStyleBoxes(std::size_t outer);
 
     std::vector<BoxSlot> wrappers;
 };

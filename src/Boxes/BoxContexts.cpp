@@ -2,6 +2,8 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/Wrappers/StyleBox.h"
+#include "Boxes/Writing/GraphicsDirectives.h"
 
 #include <initializer_list>
 #include <utility>
@@ -38,6 +40,23 @@ std::initializer_list<BoxTypeNumber> wrappersBetween(BoxContext from, BoxContext
     return paths[int(from)][int(to)];
 }
 
+BoxSlot withOwnDirectives(BoxSlot box)
+{
+    sCellStyle* const style = box->cstyle;
+    return style ? MakeStyleBox(std::move(box), OnlyGraphicsDirectives(style)) : std::move(box);
+}
+
+// What leaves a graphic takes the directives along that it was drawn with there.
+BoxSlot carryDirectives(BoxSlot box)
+{
+    const bool isList = box->is(BoxTypeNumber::ListBox) || box->is(BoxTypeNumber::List3DBox);
+    if (!isList)
+        return withOwnDirectives(std::move(box));
+    for (int i = 0; i < box->childCount(); ++i)
+        box->setChild(i, withOwnDirectives(std::move(box->children()[i])));
+    return box;
+}
+
 // What an inset shows, when it is no graphic that needs it.
 BoxSlot unwrapInset(BoxSlot inset)
 {
@@ -59,6 +78,8 @@ BoxSlot convert(BoxSlot box, BoxContext from, BoxContext to)
         const BoxContext inside = OwnContext(*content);
         return convert(std::move(content), inside, to);
     }
+    if (from == BoxContext::Graphics2D || from == BoxContext::Graphics3D)
+        box = carryDirectives(std::move(box));
     for (const BoxTypeNumber wrapper : wrappersBetween(from, to))
         box = CreateBoxAround(wrapper, std::move(box));
     return box;

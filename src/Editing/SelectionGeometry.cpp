@@ -278,7 +278,7 @@ bool isStyling(Box const& box)
 void Selection::pushStyleWrapper(Box const& wrapper)
 {
     if (wrapper.is(BoxFlag::Admin))
-        styleWrappers().push(&wrapper, nullptr);
+        styleWrappers().push(&wrapper);
 }
 
 void Selection::collectStyleWrappers(Box const* from)

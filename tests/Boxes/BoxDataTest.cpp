@@ -4,7 +4,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/ParseExpr.h"
 #include "Options/GlobalStyles.h"
-#include "Support/BoxFixtures.h"
+#include "Support/BoxText.h"
 #include "Synaptor/Handles.h"
 #include "Synaptor/Synaptor.h"
 

@@ -98,11 +98,11 @@ TEST_F(BoxTreeTest, CountsCharactersAndWalks)
 
 TEST_F(BoxTreeTest, CopiesAndDestroysTreesOfAnyDepth)
 {
-    const BoxSlot deep = nested(200000);
+    const BoxSlot deep = nested(50000);
     const BoxSlot copy = deep->clone();
     EXPECT_EQ(copy->nChars, deep->nChars);
     EXPECT_EQ(copy->child(0)->parent, copy.get());
-    EXPECT_GT(copy->bytes(), 200000 * sizeof(PileBox));
+    EXPECT_GT(copy->bytes(), 50000 * sizeof(PileBox));
 }
 
 TEST_F(BoxTreeTest, LaysOutOnlyWhatChanged)

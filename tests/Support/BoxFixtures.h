@@ -4,13 +4,9 @@
 //     INSTANTIATE_TEST_SUITE_P(Layout, BoxFixture, test::boxFixtures("Layout"), test::fixtureName);
 #pragma once
 
-#include "Boxes/BoxExpressions.h"
 #include "Boxes/Inspection/BoxDump.h"
 #include "Boxes/Inspection/FormulaSheet.h"
-#include "Expressions/WriteExpr.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
-#include "Support/Boxes.h"
+#include "Support/BoxText.h"
 #include "Support/Fixtures.h"
 
 namespace test {
@@ -24,26 +20,6 @@ inline std::string fixtureName(testing::TestParamInfo<std::filesystem::path> con
     std::string name = fixture.param.stem();
     std::ranges::replace(name, '-', '_');
     return name;
-}
-
-inline std::string boxText(Box const& box)
-{
-    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-    box.writeToNoteStream(stream.get(), {});
-    return std::string(GetNoteStreamText(stream.get()));
-}
-inline BoxSlot boxFromText(std::string_view text)
-{
-    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w+"));
-    WriteBytesToNoteStreamRaw(stream.get(), text.data(), int(text.size()));
-    long errorPosition = -1;
-    BoxSlot box = ParseBoxFromNoteStream(stream.get(), errorPosition);
-    EXPECT_EQ(errorPosition, -1) << text;
-    return box;
-}
-inline std::string expressionText(Box const& box)
-{
-    return ExprToString(ReadExprThroughLoopback(box).get());
 }
 
 }

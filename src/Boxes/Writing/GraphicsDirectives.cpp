@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/Values/OptionReports.h"
 
@@ -26,6 +27,20 @@ constexpr FaceOptions Front = {DrawFrontFaces,     FrontFaceColor,         Front
                                FrontFaceGlowColor, FrontFaceSpecularColor, FrontFaceSpecularExponent};
 constexpr FaceOptions Back = {DrawBackFaces,     BackFaceColor,         BackFaceOpacity,
                               BackFaceGlowColor, BackFaceSpecularColor, BackFaceSpecularExponent};
+
+template <class Function>
+void forEachDirective(Function function)
+{
+    const auto each = [&](std::span<CellStyleCommand const> options) {
+        for (const CellStyleCommand option : options)
+            function(option);
+    };
+    each(PlainOptions);
+    each(EdgeOptions);
+    each(SwitchOptions);
+    for (FaceOptions const& face : {Front, Back})
+        each(std::array{face.color, face.opacity, face.glow, face.specularColor, face.specularExponent});
+}
 
 class DirectiveWriter
 {
@@ -148,14 +163,22 @@ sCellStyle* StyleWithoutGraphicsDirectives(sCellStyle* style)
     clearAlike(GraphicsColor, NMenuCommand::FontColor);
     clearAlike(Opacity, NMenuCommand::FontOpacity);
 
-    const auto clear = [&style](std::span<CellStyleCommand const> options) {
-        for (const CellStyleCommand option : options)
-            style = SetCellStyleFlag(style, option, false);
-    };
-    clear(PlainOptions);
-    clear(EdgeOptions);
-    clear(SwitchOptions);
-    for (FaceOptions const& face : {Front, Back})
-        clear(std::array{face.color, face.opacity, face.glow, face.specularColor, face.specularExponent});
+    forEachDirective([&style](CellStyleCommand option) { style = SetCellStyleFlag(style, option, false); });
     return style;
+}
+
+sCellStyle* OnlyGraphicsDirectives(sCellStyle* style)
+{
+    static sCellStyle* directives = nullptr;
+    static const RegisterCachedStyleSlot registered(directives);
+    if (!directives) {
+        const auto add = [](CellStyleCommand option) {
+            directives = SetCellStyleFlag(directives, option, true);
+        };
+        directives = CellStyleWithoutValues(GetBaseCellStyle());
+        forEachDirective(add);
+        for (const CellStyleCommand option : {GraphicsHighlightColor, Antialiasing, Lighting})
+            add(option);
+    }
+    return StyleReduction(directives, style);
 }

@@ -11,5 +11,7 @@ struct sCellStyle;
 // Those that the style itself sets: colours, sizes, then EdgeForm and FaceForm. Backs of faces count in three
 // dimensions only.
 std::vector<ExprRef> GraphicsDirectives(sCellStyle const* style, BoxContext context);
+// What drawing in a graphic depends on, and nothing else that the style sets.
+sCellStyle* OnlyGraphicsDirectives(sCellStyle* style);
 // What else the style sets.
 sCellStyle* StyleWithoutGraphicsDirectives(sCellStyle* style);

@@ -72,7 +72,7 @@ void WrapLike(BoxSlot& slot, Box const& model)
     AdminBoxStack wrappers;
     for (Box const* box = &model; box && box->is(BoxFlag::Admin); box = box->child(0))
         if (box->is(BoxTypeNumber::StyleBox) || box->is(BoxTypeNumber::AdjustmentBox))
-            wrappers.push(box, nullptr);
+            wrappers.push(box);
     if (!wrappers.isEmpty())
         wrappers.rewrap(slot);
 }

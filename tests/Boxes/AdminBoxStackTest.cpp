@@ -1,0 +1,40 @@
+#include "Boxes/AdminBoxStack.h"
+
+#include "Support/BoxText.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// What the wrappers of the box become around y.
+std::string around(char const* box)
+{
+    AdminBoxStack wrappers;
+    wrappers.setFromBox(test::boxFromText(box).get());
+    BoxSlot other = test::boxFromText("\"y\"");
+    wrappers.rewrap(other);
+    return test::expressionText(*other);
+}
+
+class AdminBoxStackTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+};
+
+TEST_F(AdminBoxStackTest, JoinsWhatItHolds)
+{
+    EXPECT_EQ(around(R"("x")"), R"("y")");
+    EXPECT_EQ(around(R"(StyleBox[AdjustmentBox[StyleBox["x", FontSize->9], BoxBaselineShift->1],
+                        FontSize->8, FontSlant->"Italic"])"),
+              R"(StyleBox[AdjustmentBox["y", BoxBaselineShift->1], FontSize->9, FontSlant->"Italic"])");
+}
+
+// The name would override the options around it.
+TEST_F(AdminBoxStackTest, KeepsStylesThatDoNotJoin)
+{
+    constexpr char both[] = R"(StyleBox[StyleBox["y", "Title"], FontSize->8])";
+    EXPECT_EQ(around(both), both);
+}
+
+}

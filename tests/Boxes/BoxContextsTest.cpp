@@ -1,0 +1,43 @@
+#include "Boxes/BoxContexts.h"
+
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Support/BoxText.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string converted(char16_t const* box, BoxContext from, BoxContext to)
+{
+    return test::expressionText(*BoxConvertToContext(ParseBoxText(box, from), to));
+}
+
+class BoxContextsTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+};
+
+TEST_F(BoxContextsTest, LeadsFromOneToAnother)
+{
+    using enum BoxContext;
+    EXPECT_EQ(converted(u"\"x\"", Typeset, Typeset), "\"x\"");
+    EXPECT_EQ(converted(u"\"x\"", Typeset, Graphics2D), "InsetBox[\"x\"]");
+    EXPECT_EQ(converted(u"\"x\"", Typeset, GraphicsRoot), "GraphicsBox[InsetBox[\"x\"]]");
+    EXPECT_EQ(converted(u"PointBox[{0, 0}]", Graphics2D, GraphicsRoot), "GraphicsBox[PointBox[{0, 0}]]");
+    EXPECT_EQ(converted(u"Point3DBox[{0, 0, 0}]", Graphics3D, Graphics2D),
+              "InsetBox[Graphics3DBox[Point3DBox[{0, 0, 0}]]]");
+}
+
+TEST_F(BoxContextsTest, TakesDirectivesAlong)
+{
+    BoxSlot point = ParseBoxText(u"PointBox[{0, 0}]", BoxContext::Graphics2D);
+    sCellStyle* const plain = CellStyleWithoutValues(GetBaseCellStyle());
+    point->cstyle = SetCellStyleBool(SetCellStyleBool(plain, CellStyleCommand::Editable, false),
+                                     CellStyleCommand::DrawEdges, false);
+    EXPECT_EQ(test::expressionText(*BoxConvertToContext(std::move(point), BoxContext::GraphicsRoot)),
+              "GraphicsBox[StyleBox[PointBox[{0, 0}], DrawEdges->False]]");
+}
+
+}

@@ -1,0 +1,34 @@
+// Boxes as text and from text.
+#pragma once
+
+#include "Boxes/BoxExpressions.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+namespace test {
+
+inline std::string boxText(Box const& box)
+{
+    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+    box.writeToNoteStream(stream.get(), {});
+    return std::string(GetNoteStreamText(stream.get()));
+}
+inline BoxSlot boxFromText(std::string_view text)
+{
+    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w+"));
+    WriteBytesToNoteStreamRaw(stream.get(), text.data(), int(text.size()));
+    long errorPosition = -1;
+    BoxSlot box = ParseBoxFromNoteStream(stream.get(), errorPosition);
+    EXPECT_EQ(errorPosition, -1) << text;
+    return box;
+}
+inline std::string expressionText(Box const& box)
+{
+    return ExprToString(ReadExprThroughLoopback(box).get());
+}
+
+}
