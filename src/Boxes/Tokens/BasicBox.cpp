@@ -39,17 +39,20 @@ bool showsMarks(sCellStyle const* style)
 
 BoxSlot BasicBox::create(std::u16string_view characters, LexicalInfo const* lexInfo, sCellStyle* style)
 {
-    BoxSlot box;
-    if (!FEAssert(!characters.empty()))
-        box = MakeEmptyOperand();
-    else if (characters.size() == 1 && IsShownStretched(characters.front(), lexInfo, style))
+    if (characters.size() == 1 && IsShownStretched(characters.front(), lexInfo, style))
         return CreateSpanBoxForCharacter(characters.front(), lexInfo, style);
-    else if (lexInfo->marked && characters.size() == 1)
-        box = std::make_unique<LargeOpBox>(characters, lexInfo);
-    else
-        box = std::make_unique<BasicBox>(characters == u"\r" ? u"\n" : characters, lexInfo);
+    BoxSlot box = createPlain(characters, lexInfo);
     FormatBox(box, style);
     return box;
+}
+
+BoxSlot BasicBox::createPlain(std::u16string_view characters, LexicalInfo const* lexInfo)
+{
+    if (!FEAssert(!characters.empty()))
+        return MakeEmptyOperand();
+    if (lexInfo->marked && characters.size() == 1)
+        return std::make_unique<LargeOpBox>(characters, lexInfo);
+    return std::make_unique<BasicBox>(characters == u"\r" ? u"\n" : characters, lexInfo);
 }
 
 BoxSlot BasicBox::create(std::span<BoxSlot> children, BoxMetaclassRef)

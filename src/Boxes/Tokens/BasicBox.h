@@ -21,6 +21,8 @@ public:
     {
         return create({&character, 1}, lexInfo, style);
     }
+    // Never a stretched sign.
+    static BoxSlot createPlain(std::u16string_view characters, LexicalInfo const* lexInfo);
     // For those who know only the type.
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
 

@@ -130,7 +130,7 @@ void SpanBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
         return;
     }
     if (!showsStretched(style, characters().front())) {
-        ReplaceFormattedBox(slot, std::make_unique<BasicBox>(characters(), lexInfo), *info);
+        ReplaceFormattedBox(slot, BasicBox::createPlain(characters(), lexInfo), *info);
         slot->format(slot, style, offset, info);
         return;
     }

@@ -48,6 +48,8 @@ private:
     StretchedSign stretched;
     std::unique_ptr<MissingArgumentsMark const> missing; // null for nearly all
 };
+static_assert(sizeof(SpanBox) <= 128);
+
 // The character decides in which direction it grows.
 using HorizontalSpanBox = SpanBox;
 using VerticalSpanBox = SpanBox;

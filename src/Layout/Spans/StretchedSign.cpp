@@ -24,7 +24,6 @@ FixCoord ruleThickness(NoteFontMetrics const& metrics, SpanOptions const& option
     return options.lineThickness < 0 ? metrics.thickness : rounded(options.lineThickness * metrics.thickness);
 }
 
-// Parts of a sign keep their relation when its size is limited.
 class SizeLimits
 {
 public:
@@ -42,6 +41,56 @@ public:
 
 private:
     double const least, most;
+};
+
+// Above and below the baseline or the axis, in sixteenths.
+struct Height
+{
+    double ascent = 0, descent = 0;
+};
+
+// How high a sign shall be for what stands beside it.
+class HeightRules
+{
+public:
+    HeightRules(SpanChar const& character, SpanOptions const& options, NoteFontMetrics const& font)
+        : options(options), font(font), limits(character, options)
+    {}
+
+    Height adjusted(Height const& content) const
+    {
+        return {adjusted(content.ascent, options.ascentFactor, options.ascentOffset),
+                adjusted(content.descent, options.descentFactor, options.descentOffset)};
+    }
+
+    // Letters make no bracket grow, though they do not stand evenly around the axis. Their extent is in whole
+    // points.
+    bool isText(Height const& content, NRect const& bracket) const
+    {
+        return content.ascent <= CeilToPoint(std::max(-bracket.top, font.lowercaseAscenderHeight)) &&
+               content.descent <= CeilToPoint(std::max(bracket.bottom, font.descenderDepth));
+    }
+
+    bool hasLimits() const { return limits.areSet(); }
+    // Both parts keep their relation.
+    Height limited(Height const& height, double parenthesis) const
+    {
+        const double whole = height.ascent + height.descent, allowed = limits.apply(whole, parenthesis);
+        const double above = whole > 0 ? height.ascent * allowed / whole : allowed / 2;
+        return {above, allowed - above};
+    }
+
+private:
+    double adjusted(double length, double factor, double offset) const
+    {
+        constexpr double usualFactor = 0.9, usualOffset = -0.25;
+        return std::max(
+            {0.0, orElse(factor, usualFactor) * length, length + orElse(offset, usualOffset) * font.xHeight});
+    }
+
+    SpanOptions const& options;
+    NoteFontMetrics const& font;
+    SizeLimits const limits;
 };
 
 SpanOptions::Rounding roundingOf(sCellStyle const* style)
@@ -119,54 +168,39 @@ void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options,
     NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
     const bool isSymmetric = options.isSymmetric && span->character != RadicalCharacter;
     const FixCoord axis = isSymmetric ? metrics.axisOffset : 0;
+    const HeightRules rules(*span, options, metrics);
+    Height asked = {double(std::max(newAscent, 0)), double(std::max(newDescent, 0))};
 
-    // Measured from the axis where the sign shall be symmetric around it.
-    double above = std::max(newAscent, 0) - axis, below = std::max(newDescent, 0) + axis;
+    glyphs = span->isRule() ? nullptr : SpanGlyphs::of(*span, font);
+    if (glyphs && isSymmetric && !options.isLargeOperator && !rules.hasLimits() &&
+        rules.isText(rules.adjusted(asked), glyphs->sizes[0])) {
+        takeSize(0);
+        return;
+    }
+
     if (isSymmetric)
-        above = below = std::max(above, below);
-    const auto adjusted = [&](double length, double factor, double offset) {
-        constexpr double usualFactor = 0.9, usualOffset = -0.25;
-        return std::max({0.0, orElse(factor, usualFactor) * length,
-                         length + orElse(offset, usualOffset) * metrics.xHeight});
-    };
-    const SizeLimits limits(*span, options);
-    if (!span->isRule() && !options.isLargeOperator && !limits.areSet()) {
-        takePlainSize(font, options);
-        // Letters make no bracket grow, though they do not stand evenly around the axis. Their extent is in
-        // whole points.
-        const FixCoord textAscent = CeilToPoint(std::max(ascent, metrics.lowercaseAscenderHeight));
-        const FixCoord textDescent = CeilToPoint(std::max(descent, metrics.descenderDepth));
-        if (adjusted(newAscent, options.ascentFactor, options.ascentOffset) <= textAscent &&
-            adjusted(newDescent, options.descentFactor, options.descentOffset) <= textDescent)
-            return;
-    }
-    above = adjusted(above, options.ascentFactor, options.ascentOffset);
-    below = adjusted(below, options.descentFactor, options.descentOffset);
-    if (limits.areSet()) {
-        const double parenthesis = GetCharacterBounds(GetSpanNoteFont(font), u'(').height();
-        const double whole = above + below, limited = limits.apply(whole, parenthesis);
-        above = whole > 0 ? above * limited / whole : limited / 2;
-        below = limited - above;
-    }
-    const FixCoord askedAscent = rounded(above) + axis, askedDescent = rounded(below) - axis;
-    const FixCoord asked = askedAscent + askedDescent;
+        asked.ascent = asked.descent = std::max(asked.ascent - axis, asked.descent + axis);
+    asked = rules.adjusted(asked);
+    if (rules.hasLimits())
+        asked = rules.limited(asked, GetCharacterBounds(GetSpanNoteFont(font), u'(').height());
+    const FixCoord askedAscent = rounded(asked.ascent) + axis, askedDescent = rounded(asked.descent) - axis;
+    const FixCoord length = askedAscent + askedDescent;
 
-    if (span->isRule()) {
+    if (!glyphs) {
         width = ruleThickness(metrics, options);
         ascent = askedAscent;
         descent = askedDescent;
         return;
     }
-    glyphs = SpanGlyphs::of(*span, font);
-    const int size = chooseSize(asked, options);
+    const int size = chooseSize(length, options);
     if (size == Joined) {
-        const FixCoord length = join(asked, options.rounding);
-        descent = isSymmetric ? length / 2 - axis : askedDescent;
-        ascent = length - descent;
+        const FixCoord joined = join(length, options.rounding);
+        descent = isSymmetric ? joined / 2 - axis : askedDescent;
+        ascent = joined - descent;
     } else {
         takeSize(size);
         if (!isSymmetric)
-            moveLowerEnd(newDescent + (asked - newAscent - newDescent) / 2);
+            moveLowerEnd(newDescent + (length - newAscent - newDescent) / 2);
     }
     if (options.isLargeOperator)
         centerOn(metrics.axisOffset);
@@ -178,16 +212,16 @@ void StretchedSign::stretchToWidth(sNoteFont* font, SpanOptions const& options, 
     const double offset = orElse(options.ascentOffset, 0) + orElse(options.descentOffset, 0);
     const double wanted =
         std::max(orElse(options.ascentFactor, 1) * newWidth, newWidth + offset * metrics.emWidth);
-    const FixCoord asked = rounded(std::max(SizeLimits(*span, options).apply(wanted, metrics.emWidth), 0.0));
+    const FixCoord length = rounded(std::max(SizeLimits(*span, options).apply(wanted, metrics.emWidth), 0.0));
 
     takePlainSize(font, options);
-    if (span->isRule()) {
-        width = asked;
+    if (!glyphs) {
+        width = length;
         return;
     }
-    const int size = chooseSize(asked, options);
+    const int size = chooseSize(length, options);
     if (size == Joined)
-        width = join(asked, options.rounding);
+        width = join(length, options.rounding);
     else
         takeSize(size);
 }
