@@ -70,11 +70,14 @@ int FractionBox::partLevel(sCellStyle const* style) const
     return options().isBeveled && level < 1 ? level + 2 : level + 1;
 }
 
-sCellStyle* FractionBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+sCellStyle* FractionBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
 {
     constexpr double left = -1;
-    return StyleAtScriptLevel(SetCellStyleDouble(style, CellStyleCommand::TextAlignment, left),
-                              partLevel(style));
+    const int level = partLevel(style);
+    style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, left);
+    if (index == 1)
+        style = SetCellStyleBool(style, CellStyleCommand::CrampedStyle, true);
+    return StyleAtScriptLevel(style, level);
 }
 
 FormatExtent FractionBox::childFormatExtent(FormatExtent const& own) const

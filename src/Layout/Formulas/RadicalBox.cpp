@@ -46,7 +46,7 @@ sCellStyle* RadicalBox::childStyle(sCellStyle* style, int index, FormatInfo*) co
     constexpr double left = -1;
     style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, left);
     if (index == 0)
-        return style;
+        return SetCellStyleBool(style, CellStyleCommand::CrampedStyle, true);
     const int level = ScriptLevelOf(style);
     return StyleAtScriptLevel(style, level < 2 ? level + 3 : level + 2);
 }
