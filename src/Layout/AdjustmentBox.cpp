@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/MakeExpr.h"
@@ -147,6 +148,12 @@ bool AdjustmentBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replace
     if (update)
         update->redrawAll = true;
     return true;
+}
+
+BoxSlot AdjustmentBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                            BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    return SplitSpreadableWrapper(std::move(self), left, right, line, std::move(replacement), shift, info);
 }
 
 void AdjustmentBox::computeSelectionParameters(Selection& selection, int position, FixCoord x,

@@ -38,6 +38,8 @@ public:
                                     FixCoord y) const override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
     bool isStrippedOnInput() const override { return options().isStrippedOnInput; }
 
 private:
