@@ -132,7 +132,7 @@ bool LeafBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
 
 void LeafBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
-    writeMarkedUpFragmentToSynaptor(link, 0, int(characters().size()), info);
+    LeafBox::writeMarkedUpFragmentToSynaptor(link, 0, int(characters().size()), info);
 }
 
 void LeafBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,

@@ -71,7 +71,7 @@ void WrapLike(BoxSlot& slot, Box const& model)
 {
     AdminBoxStack wrappers;
     for (Box const* box = &model; box && box->is(BoxFlag::Admin); box = box->child(0))
-        if (box->is(BoxTypeNumber::StyleBox) || box->is(BoxTypeNumber::AdjustmentBox))
+        if (box->is(BoxTypeNumber::StyleBox))
             wrappers.push(box);
     if (!wrappers.isEmpty())
         wrappers.rewrap(slot);
