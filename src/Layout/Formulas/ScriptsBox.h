@@ -76,7 +76,6 @@ private:
     bool replaceInBase(int left, int right, BoxSlot& replacement, CharacterRange& selected,
                        UpdateInfo* update);
     void removeScripts(int left, int right, bool isDeletion);
-    void SetScriptSpanForm(int index, FormatInfo& info);
     void stretchParts(StretchRequest const& request, FormatInfo& info);
     void placeParts();
     void placeAboveAndBelow();

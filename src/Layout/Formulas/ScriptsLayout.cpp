@@ -2,7 +2,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/Tokens/BasicBox.h"
+#include "Drawing/Fonts/SpanCharacters.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptHeights.h"
@@ -26,12 +26,6 @@ Box* signOf(Box* script, BoxTypeNumber type)
 bool canBeAccent(Box const* sign)
 {
     return sign->is(BoxFlag::Leaf) && sign->nChars == 1 && IsScriptSpanCharacter(sign->characters()[0]);
-}
-
-bool isStretchedAccent(Box const* sign)
-{
-    return sign->is(BoxTypeNumber::HorizontalSpanBox) &&
-           static_cast<SpanBox const*>(sign)->sign().character().kind == SpanKind::Script;
 }
 
 bool isRule(Box const* script)
@@ -65,20 +59,6 @@ bool ScriptsBox::isAccent(Box const* script) const
     return canBeAccent(signOf(const_cast<Box*>(script), typeNumber()));
 }
 
-// An arrow is drawn in another way over a letter than between two.
-void ScriptsBox::SetScriptSpanForm(int index, FormatInfo& info)
-{
-    Box* const sign = signOf(child(index), typeNumber());
-    const bool isWanted = isAccent(child(index));
-    if (!canBeAccent(sign) || isStretchedAccent(sign) == isWanted)
-        return;
-    const Unicode character = sign->characters()[0];
-    LexicalInfo const* const lexInfo = sign->getLexInfo();
-    ReplaceFormattedBox(
-        *sign->slot(),
-        isWanted ? CreateScriptSpanBox(character, lexInfo) : BasicBox::create(character, lexInfo), info);
-}
-
 sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
 {
     if (index == 0)
@@ -98,7 +78,7 @@ void ScriptsBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
         return;
     for (int part = 0; part < childCount(); ++part) {
         if (part > 0)
-            SetScriptSpanForm(part, *info);
+            SetScriptSpanForm(*signOf(child(part), typeNumber())->slot(), isAccent(child(part)));
         FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
     }
     recomputeFlags();
