@@ -1,0 +1,168 @@
+#include "Layout/Spans/SpanBox.h"
+
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/FunctionInfo.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CodeStructure.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Editing/Selection.h"
+#include "Expressions/LexicalInfo.h"
+#include "Options/GlobalStyles.h"
+#include "Resources/CharacterSyntax.h"
+#include "Support/BoxText.h"
+
+namespace {
+
+constexpr Unicode Sum = 0x2211, Arrow = 0x2192;
+
+class SpanBoxes : public testing::Test
+{
+protected:
+    SpanBoxes()
+    {
+        test::loadBoxes();
+        style = GetBaseCellStyle();
+    }
+
+    BoxSlot formula(std::string_view text) const
+    {
+        BoxSlot box = test::boxFromText(text);
+        FormatBox(box, style);
+        return box;
+    }
+
+    sCellStyle* style;
+};
+
+// The style decides anew each time, and every form has the same character.
+TEST_F(SpanBoxes, ChangePlacesWithPlainTokens)
+{
+    sCellStyle* const plainFont =
+        CellStyleWithNoteFont(style, NoteFontWithOperatorSubstitution(style->font, false));
+    const auto isStretched = [](BoxSlot const& box) { return box->is(BoxFlag::Span); };
+    for (const Unicode character : {Unicode('('), Sum}) {
+        LexicalInfo const* const lexInfo = character == Sum ? LexicalInfoFor(Sum) : OpenParenLexInfo;
+        BoxSlot box = BasicBox::create(character, lexInfo, style);
+        EXPECT_TRUE(isStretched(box));
+        for (int turn = 0; turn < 2; ++turn) {
+            FormatBox(box, plainFont);
+            EXPECT_FALSE(isStretched(box));
+            EXPECT_EQ(character, box->characters().front());
+            EXPECT_GT(box->ascent + box->descent, 0);
+            FormatBox(box, style);
+            EXPECT_TRUE(isStretched(box));
+        }
+    }
+
+    BoxSlot arrow = BasicBox::create(Arrow, LexicalInfoFor(Arrow), style);
+    FormatBox(arrow, SetCellStyleInt(style, CellStyleCommand::ShowSpecialCharacters, OptionCode::False));
+    EXPECT_EQ(u"\\[RightArrow]", arrow->characters());
+    FormatBox(arrow, style);
+    EXPECT_TRUE(isStretched(arrow));
+}
+
+TEST_F(SpanBoxes, AreTextInAText)
+{
+    EXPECT_FALSE(IsShownStretched('(', SymbolLexInfo, style));
+    EXPECT_FALSE(IsShownStretched('(', DefaultLexInfo, style));
+    EXPECT_FALSE(IsShownStretched('a', SymbolLexInfo, style));
+    EXPECT_TRUE(IsShownStretched(0x23DE, SymbolLexInfo, style));
+}
+
+// In a text font of its own a large operator has one size; by itself it is set larger, on the same axis.
+TEST_F(SpanBoxes, LargeOperatorsOfTextFontsStandOnTheAxis)
+{
+    sCellStyle* const plainFont =
+        CellStyleWithNoteFont(style, NoteFontWithOperatorSubstitution(style->font, false));
+    const FixCoord axis = GetNoteFontMetrics(plainFont->font).axisOffset;
+    FixCoord heights[2];
+    for (const int level : {0, 1}) {
+        sCellStyle* const leveled = SetCellStyleScriptLevel(plainFont, level, false);
+        const BoxSlot sum = BasicBox::create(Sum, LexicalInfoFor(Sum), leveled);
+        heights[level] = sum->ascent + sum->descent;
+        EXPECT_NEAR(sum->ascent - axis, sum->descent + axis, 1);
+    }
+    EXPECT_GT(heights[0], 3 * heights[1] / 2);
+}
+
+TEST_F(SpanBoxes, TakeTheCaretBeforeOrBehind)
+{
+    const BoxSlot row = formula(R"-(RowBox[{"(", FractionBox["a", "b"], ")"}])-");
+    Box const* const bracket = row->child(0);
+    ASSERT_TRUE(bracket->is(BoxTypeNumber::VerticalSpanBox));
+    EXPECT_GT(bracket->ascent, row->child(1)->ascent / 2);
+    const struct
+    {
+        FixCoord x;
+        int caret;
+    } cases[] = {{1, 0}, {bracket->width - 1, 1}, {row->width - 1, row->nChars}};
+    for (auto const& [x, caret] : cases) {
+        const NotebookEnvStruct environment;
+        Selection selection(row.get(), &environment);
+        const NPoint point = {x, bracket->descent - 1};
+        PointToSelectionInfo info(point, row.get());
+        row->pointToSelection(point, 0, selection, info);
+        EXPECT_EQ(caret, selection.left()) << x;
+        EXPECT_EQ(caret, selection.right()) << x;
+    }
+}
+
+// Has been told of f[a, b, c].
+class TalkativeKernel final : public CellServices
+{
+public:
+    TalkativeKernel()
+    {
+        for (char const* const name : {"a", "b", "c"})
+            function.arguments.patterns.emplace_back().name = name;
+        SetCellServices(this);
+    }
+    ~TalkativeKernel() override { SetCellServices(&usual); }
+
+    FunctionInfo const* functionInfo(EvaluationContext const&, std::string_view name, bool*) const override
+    {
+        return name == "f" ? &function : nullptr;
+    }
+
+private:
+    CellServices const& usual = GetCellServices();
+    FunctionInfo function;
+};
+
+TEST_F(SpanBoxes, NameWhatACallMisses)
+{
+    const TalkativeKernel kernel;
+    using enum CellStyleCommand;
+    sCellStyle* const named =
+        SetCellStyleBool(style, AutoStyleOptionsHighlightMissingArgumentsWithTemplate, true);
+    const auto widthOf = [&](sCellStyle* how, MissingArguments const* missing) {
+        BoxSlot bracket = CreateSpanBoxForCharacter(']', CloseBracketLexInfo);
+        FormatInfo info;
+        info.handed.code.missing = missing;
+        bracket->format(bracket, how, 0, &info);
+        EXPECT_EQ(bracket->width, bracket->clone()->width);
+        const FixCoord width = bracket->width;
+        info.handed.code.missing = nullptr;
+        bracket->format(bracket, how, 0, &info);
+        return width - bracket->width;
+    };
+    const FixCoord wedge = GetNoteFontMetrics(style->font).emWidth / 2;
+    const struct
+    {
+        MissingArguments missing;
+        std::u16string_view names;
+    } cases[] = {{{"f", 2, false}, u", c"},
+                 {{"f", 1, true}, u" b, c"},
+                 {{"f", 0, false}, u"a, b, c"},
+                 {{"unknown", 1, false}, u""},
+                 {{"f", 5, false}, u""}};
+    for (auto const& [missing, names] : cases) {
+        const FixCoord expected = names.empty() ? wedge : GetWidthOfString(style->font, names);
+        EXPECT_EQ(expected, widthOf(named, &missing));
+        EXPECT_EQ(wedge, widthOf(style, &missing));
+    }
+}
+}
