@@ -1,0 +1,218 @@
+// Edits inside fractions, roots and scripts, as the boxes around hand them down.
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/FormatInfo.h"
+#include "Editing/BoxSplit.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Layout/Formulas/ScriptsBox.h"
+#include "Options/GlobalStyles.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr char Placeholder[] = "\\[Placeholder]";
+
+BoxSlot laidOut(std::string text)
+{
+    for (std::size_t at; (at = text.find('#')) != text.npos;)
+        text.replace(at, 1, Placeholder);
+    BoxSlot box = ParseBoxText(std::u16string(text.begin(), text.end()));
+    FormatBox(box, GetBaseCellStyle());
+    return box;
+}
+
+std::string shown(Box const* box)
+{
+    std::string text = box ? ExprToString(ReadExprThroughLoopback(*box).get()) : "";
+    for (std::size_t at; (at = text.find(Placeholder)) != text.npos;)
+        text.replace(at, sizeof Placeholder - 1, "#");
+    std::erase(text, '"');
+    return text;
+}
+
+// What stands there after the edit. Where the box does not take it, "<" and ">" stand around what it leaves
+// when it is split, between what goes to the line before and behind.
+struct Outcome
+{
+    std::string boxes;
+    int start, length;
+};
+
+Outcome edit(std::string const& before, int left, int right, std::string const& inserted)
+{
+    BoxSlot box = laidOut(before);
+    BoxSlot replacement = inserted.empty() ? nullptr : laidOut(inserted);
+    CharacterRange selected;
+    if (box->replace(box, left, right, replacement, selected, nullptr))
+        return {shown(box.get()), selected.start, selected.length};
+    LineDEQueue line;
+    int shift = 0;
+    Box& whole = *box;
+    const BoxSlot rest =
+        whole.boxSplitLeftAndRight(std::move(box), left, right, line, std::move(replacement), shift, {});
+    return {shown(line.leftBox()) + "<" + shown(rest.get()) + ">" + shown(line.rightBox()), left + shift, 0};
+}
+
+struct EditCase
+{
+    char const* before;
+    int left, right;
+    char const* inserted;
+    Outcome after;
+};
+
+void check(std::span<EditCase const> cases)
+{
+    for (EditCase const& each : cases) {
+        const Outcome after = edit(each.before, each.left, each.right, each.inserted);
+        EXPECT_EQ(after.boxes, each.after.boxes) << each.before;
+        EXPECT_EQ(after.start, each.after.start) << each.before;
+        EXPECT_EQ(after.length, each.after.length) << each.before;
+    }
+}
+
+class FormulaEditing : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+};
+
+TEST_F(FormulaEditing, EmptiesPartsBeforeItTakesThemAway)
+{
+    const EditCase cases[] = {
+        {"FractionBox[\"a\", \"b\"]", 1, 2, "", {"FractionBox[#, b]", 1, 1}},
+        {"FractionBox[\"#\", \"b\"]", 1, 2, "", {"<b>", -1, 0}},
+        {"FractionBox[\"a\", \"#\"]", 3, 4, "", {"<a>", 0, 0}},
+        {"FractionBox[\"#\", \"b\"]", 1, 2, "\"x\"", {"FractionBox[x, b]", 2, 0}},
+        {"SqrtBox[\"a\"]", 1, 2, "", {"SqrtBox[#]", 1, 1}},
+        {"SqrtBox[\"#\"]", 1, 2, "", {"<>", 0, 0}},
+        {"SqrtBox[\"a\"]", 0, 1, "", {"<a>", -1, 0}},
+        {"RadicalBox[\"a\", \"n\"]", 3, 4, "", {"RadicalBox[a, #]", 3, 1}},
+        {"RadicalBox[\"a\", \"#\", MultilineFunction -> None]",
+         3,
+         4,
+         "",
+         {"SqrtBox[a, MultilineFunction->None]", 2, 0}},
+        {"RadicalBox[\"a\", \"#\"]", 2, 3, "", {"SqrtBox[a]", 2, 0}},
+        {"RadicalBox[\"a\", \"n\"]", 2, 3, "", {"RadicalBox[a, n]", 2, 0}},
+        {"RadicalBox[\"#\", \"n\"]", 1, 2, "", {"<n>", -1, 0}},
+        {"SubscriptBox[\"x\", \"i\"]", 2, 3, "", {"SubscriptBox[x, #]", 2, 1}},
+        {"SubscriptBox[\"x\", \"#\"]", 2, 3, "", {"<x>", 0, 0}},
+        {"SubsuperscriptBox[\"x\", \"#\", \"n\"]",
+         2,
+         3,
+         "",
+         {"x<>SuperscriptBox[\\[EmptyScriptBase], n]", 1, 0}},
+        {"UnderscriptBox[\"x\", \"#\"]", 3, 4, "", {"<x>", 0, 0}},
+    };
+    check(cases);
+}
+
+TEST_F(FormulaEditing, StepsOverStructure)
+{
+    const EditCase cases[] = {
+        {"FractionBox[\"a\", \"b\"]", 0, 1, "", {"FractionBox[a, b]", 0, 0}},
+        {"FractionBox[\"#\", \"b\"]", 2, 3, "", {"FractionBox[#, b]", 1, 1}},
+        {"FractionBox[\"a\", \"#\"]", 4, 5, "", {"FractionBox[a, #]", 3, 1}},
+        {"RadicalBox[\"a\", \"n\"]", 0, 1, "", {"RadicalBox[a, n]", 0, 0}},
+        {"SuperscriptBox[\"x\", \"#\"]", 3, 4, "", {"SuperscriptBox[x, #]", 2, 1}},
+        {"MultiscriptBox[\"x\", {}, {{\"a\", \"#\"}}]", 6, 7, "", {"MultiscriptBox[x, {}, {{a, #}}]", 5, 1}},
+    };
+    check(cases);
+}
+
+TEST_F(FormulaEditing, KeepsABaseTogetherThatIsReplaced)
+{
+    const EditCase cases[] = {
+        {"SuperscriptBox[\"x\", \"2\"]",
+         0,
+         1,
+         "RowBox[{\"a\", \"+\", \"b\"}]",
+         {"SuperscriptBox[RowBox[{(, RowBox[{a, +, b}], )}], 2]", 4, 0}},
+        // What binds as tightly is read again with what stands before it.
+        {"SuperscriptBox[\"x\", \"2\"]", 0, 1, "\"y\"", {"<y>SuperscriptBox[\\[EmptyScriptBase], 2]", 0, 0}},
+    };
+    check(cases);
+}
+
+TEST_F(FormulaEditing, AddsTheOtherScript)
+{
+    struct
+    {
+        char const* before;
+        int caret;
+        Outcome after;
+    } const cases[] = {
+        {"SubscriptBox[\"x\", \"i\"]", 3, {"SubsuperscriptBox[x, i, n]", 3, 0}},
+        {"SuperscriptBox[\"x\", \"2\"]", 3, {"SubsuperscriptBox[x, n, 2]", 1, 0}},
+        {"OverscriptBox[\"x\", \"2\", LimitsPositioning -> True]",
+         4,
+         {"UnderoverscriptBox[x, n, 2, LimitsPositioning->True]", 2, 0}},
+        {"SubsuperscriptBox[\"x\", \"i\", \"#\"]", 3, {"SubsuperscriptBox[x, i, #]", 4, 1}},
+        {"SubsuperscriptBox[\"x\", \"i\", \"2\"]", 5, {"SubsuperscriptBox[x, i, 2]", 3, 0}},
+    };
+    for (auto const& each : cases) {
+        BoxSlot box = laidOut(each.before);
+        CharacterRange selected = {each.caret, 0};
+        ScriptsBoxAddScript(box, laidOut("\"n\""), selected);
+        EXPECT_EQ(shown(box.get()), each.after.boxes);
+        EXPECT_EQ(selected, (CharacterRange{each.after.start, each.after.length})) << each.before;
+    }
+}
+
+TEST_F(FormulaEditing, GoesIntoALineThatIsTooNarrow)
+{
+    struct
+    {
+        char const* box;
+        FixCoord lineWidth;
+        char const* line;
+    } const cases[] = {
+        {"FractionBox[RowBox[{\"a\", \"+\", \"b\"}], RowBox[{\"c\", \"/\", \"d\"}]]", 0,
+         "RowBox[{RowBox[{(, RowBox[{a, +, b}], )}], /, RowBox[{(, RowBox[{c, /, d}], )}]}]"},
+        {"FractionBox[RowBox[{\"a\", \"+\", \"b\"}], \"c\"]", 4000,
+         "RowBox[{FractionBox[1, c], RowBox[{(, RowBox[{a, +, b}], )}]}]"},
+        {"SqrtBox[RowBox[{\"a\", \"+\", \"b\"}]]", 0,
+         "RowBox[{\\[SquareRoot], RowBox[{(, RowBox[{a, +, b}], )}]}]"},
+        {"RadicalBox[\"a\", \"3\"]", 0, "RowBox[{a, ^, (, RowBox[{1, /, 3}], )}]"},
+        {"FractionBox[\"a\", \"b\", MultilineFunction -> None]", 0, ""},
+        {"SqrtBox[\"a\", MultilineFunction -> None]", 0, ""},
+    };
+    for (auto const& each : cases)
+        EXPECT_EQ(shown(laidOut(each.box)->toLinearForm(each.lineWidth, 0, nullptr).get()), each.line);
+}
+
+TEST_F(FormulaEditing, IsWrittenAsPeopleTypeIt)
+{
+    using enum BoxTextMode;
+    struct
+    {
+        char const* box;
+        BoxTextMode mode;
+        char const* text;
+    } const cases[] = {
+        {"FractionBox[FractionBox[\"a\", \"b\"], FractionBox[\"c\", \"d\"]]", PlainText, "a/b/(c/d)"},
+        {"FractionBox[RowBox[{\"a\", \"+\", \"b\"}], RowBox[{\"f\", \"(\", \"x\", \")\"}]]", PlainText,
+         "(a+b)/f(x)"},
+        {"FractionBox[\"1\", StyleBox[RowBox[{\"a\", \"+\", \"b\"}], FontSize -> 9]]", PlainText, "1/(a+b)"},
+        {"FractionBox[RowBox[{\"-\", \"a\"}], \"2\"]", PlainText, "-a/2"},
+        {"SuperscriptBox[RowBox[{\"-\", \"a\"}], \"2\"]", PlainText, "(-a)^2"},
+        {"SuperscriptBox[SuperscriptBox[\"a\", \"2\"], RowBox[{\"-\", \"1\"}]]", PlainText, "(a^2)^-1"},
+        {"SuperscriptBox[\"a\", FractionBox[\"1\", \"2\"]]", PlainText, "a^(1/2)"},
+        {"SubscriptBox[\"x\", \"i\"]", SpacedText, "Subscript[x, i]"},
+        {"SuperscriptBox[\"x\", \"i\"]", RichText, "x\\[SuperscriptTemplate]i\\[RunEnd]"},
+        {"SqrtBox[\"x\"]", InputText, "Sqrt[x]"},
+        {"RadicalBox[\"x\", \"3\"]", PlainText, "Power[x, (3)^-1]"},
+    };
+    for (auto const& each : cases) {
+        const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+        BoxToNoteStreamInfo info;
+        info.mode = each.mode;
+        laidOut(each.box)->writeToNoteStream(stream.get(), info);
+        EXPECT_EQ(GetNoteStreamText(stream.get()), std::string_view(each.text)) << each.box;
+    }
+}
+
+}
