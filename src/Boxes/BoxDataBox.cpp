@@ -7,11 +7,15 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxText.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Port.h"
+#include "Editing/BoxSplit.h"
 #include "Editing/Selection.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/UpdateInfo.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/Streams/NoteStream.h"
 #include "Layout/BoxOrnaments.h"
 #include "Options/CellStyle.h"
 
@@ -40,6 +44,11 @@ private:
     cellRecord* cell;
     FormatInfo const& info;
 };
+
+bool hasTraditionalCalls(sCellStyle const* style)
+{
+    return GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
+}
 
 // The box whose extent the root shows, when nothing around it adds to it.
 Box const& shownBox(BoxDataBox const& root)
@@ -74,9 +83,14 @@ BoxSlot BoxDataBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclas
             root->setFormatType(form);
         content = TakeOnlyChild(std::move(content));
     }
-    root->setChild(0, std::move(content));
-    root->recomputeFlags();
+    root->setContent(std::move(content));
     return root;
+}
+
+void BoxDataBox::setContent(BoxSlot content)
+{
+    setChild(0, std::move(content));
+    recomputeFlags();
 }
 
 char const* BoxDataBox::formatType() const
@@ -148,9 +162,12 @@ void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     isInline = isInline || services.isInline(passCell);
     const bool wasInOuterCell = info->isInOuterCell;
     info->isInOuterCell = wasInOuterCell || (passCell && !isInline);
+    sCellStyle const* const styleBefore = cstyle;
     {
         FormatFrame frame(slot, style, offset, info);
         if (frame.needsFormat()) {
+            if (styleBefore && hasTraditionalCalls(styleBefore) != hasTraditionalCalls(cstyle))
+                readAgain(offset, info->selection);
             frame.formatChildren();
             services.contentFormatted(info->env);
             takeContentExtent();
@@ -159,6 +176,20 @@ void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     info->isInOuterCell = wasInOuterCell;
     if (slot.get() == this && has(BoxMark::NeedsFormat))
         services.requestFormat(passCell);
+}
+
+// f(x) is a call, or a product: the content is read again from its text. A selection keeps its place.
+void BoxDataBox::readAgain(int offset, Selection* selection)
+{
+    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+    WriteBoxAsLinearSyntax(content(), BoxTextMode::LinearSyntax, stream.get(), true);
+    const int before = nChars;
+    setContent(CreateBoxFromCString(GetNoteStreamText(stream.get()), cstyle, true));
+    if (selection)
+        selection->segments.mapEnds([&](int place) {
+            const bool isBehind = place >= offset + before;
+            return isBehind ? place + nChars - before : std::min(place, offset + nChars);
+        });
 }
 
 // A line is at least as high as its font. What reaches further gets a point of room.
@@ -253,7 +284,7 @@ void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, Fi
     }
 }
 
-bool BoxDataBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+bool BoxDataBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                          UpdateInfo* update)
 {
     const bool isWhole = left == 0 && right == nChars;
@@ -265,11 +296,48 @@ bool BoxDataBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacemen
         if (isWhole || ((left == nChars || right == 0) && form == formatType()))
             replacement = TakeOnlyChild(std::move(replacement));
     }
-    if (!AdminBox::replace(slot, left, right, replacement, selected, update))
-        return false;
-    if (update && update->valid != eRectContentsUnchanged)
-        OffsetNRect(update->rect, position.x, position.y + ascent);
+    BoxSlot& lines = slots[0];
+    if (!lines->replace(lines, left, right, replacement, selected, update)) {
+        if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
+            return true;
+        BoxSplit(lines, left, right, std::move(replacement), selected, update, cstyle);
+    }
+    takeContent(std::move(lines), selected);
+    if (update)
+        reportChange(*update);
+    else
+        invalidateFormat();
     return true;
+}
+
+// A form that the content has become goes over to the root.
+void BoxDataBox::takeContent(BoxSlot content, CharacterRange& selected)
+{
+    setContent(std::move(content));
+    char const* const form = FormBoxForm(*this->content());
+    if (!form)
+        return;
+    setFormatType(form);
+    BoxSlot& slot = this->content()->parent->children()[0];
+    const int before = slot->type().charactersBefore;
+    setContent(TakeOnlyChild(std::move(slot)));
+    const int start = std::clamp(selected.start - before, 0, nChars);
+    selected = {start, std::clamp(selected.end() - before, start, nChars) - start};
+}
+
+void BoxDataBox::reportChange(UpdateInfo& update)
+{
+    update.widenRect = update.widenRect || (cstyle && NoteFontTypeIsOne(cstyle->font));
+    if (update.valid == eRectContentsUnchanged)
+        return;
+    if (update.valid == eRectInvalid) {
+        const NRect before = child()->boundingRect();
+        FormatBoxInContext(slots[0], cstyle, BoxContext::Typeset, &update);
+        UnionNRect(update.rect, before, child()->boundingRect());
+        update.valid = eRectMoved;
+    }
+    takeContentExtent();
+    OffsetNRect(update.rect, position.x, position.y + ascent);
 }
 
 BoxSlot MakeBoxDataBox(BoxSlot content, char const* form, sCellStyle* style)

@@ -68,7 +68,11 @@ private:
         return rect;
     }
     NPoint toChild(NPoint point) const { return {point.x - position.x, point.y - position.y - ascent}; }
+    void setContent(BoxSlot content);
+    void takeContent(BoxSlot content, CharacterRange& selected);
+    void readAgain(int offset, Selection* selection);
     void takeContentExtent();
+    void reportChange(UpdateInfo& update);
 
     InvalidRectList invalidRects;
     bool isInline = false;

@@ -2,6 +2,8 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Reading/BoxDataReader.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Editing/Selection.h"
+#include "Editing/UpdateInfo.h"
 #include "Expressions/ParseExpr.h"
 #include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
@@ -52,6 +54,34 @@ TEST_F(BoxDataTest, EvaluatesLineByLine)
               R"(BoxData[{RowBox[{"a", "+", "b"}], "c"}])");
 }
 
+TEST_F(BoxDataTest, IsReadAgainForOtherCalls)
+{
+    sCellStyle* const standard = DefaultSheetStyle();
+    sCellStyle* const traditional = DefaultSheetStyle("Output", "TraditionalForm");
+    BoxSlot box = contentOf(R"-(BoxData[RowBox[{"2", "f", RowBox[{"(", SqrtBox["\[Alpha]"], ")"}]}]])-");
+    FormatBox(box, standard);
+    Selection caret(box.get(), nullptr);
+    caret.setCursor(2);
+    FormatInfo info;
+    info.selection = &caret;
+    box->format(box, traditional, 0, &info);
+    EXPECT_EQ(test::expressionText(*box),
+              R"-(BoxData[RowBox[{"2", RowBox[{"f", "(", SqrtBox["\[Alpha]"], ")"}]}]])-");
+    EXPECT_EQ(caret.left(), 2);
+}
+
+TEST_F(BoxDataTest, TakesTheFormOfWhatReplacesIt)
+{
+    BoxSlot box = contentOf(R"(BoxData["x"])");
+    FormatBox(box, DefaultSheetStyle());
+    BoxSlot form = test::boxFromText(R"(FormBox["y", TraditionalForm])");
+    CharacterRange selected;
+    UpdateInfo update({}, nullptr);
+    EXPECT_TRUE(box->replace(box, 0, 1, form, selected, &update));
+    EXPECT_EQ(test::expressionText(*box), R"(BoxData[FormBox["y", TraditionalForm]])");
+    EXPECT_EQ(update.valid, eRectMoved);
+}
+
 TEST_F(BoxDataTest, IsAtLeastAsHighAsALine)
 {
     sCellStyle* const style = GetBaseCellStyle();
@@ -62,5 +92,4 @@ TEST_F(BoxDataTest, IsAtLeastAsHighAsALine)
     FormatBox(high, style);
     EXPECT_EQ(high->ascent, high->child(0)->ascent + FixCoordsPerPoint);
 }
-
 }
