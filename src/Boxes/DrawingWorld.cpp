@@ -2,8 +2,9 @@
 
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Foundation/NPolygon.h"
-#include "Options/OptionValue.h"
+#include "Options/CellStyle.h"
 
 #include <algorithm>
 #include <cmath>
@@ -281,6 +282,53 @@ FloatPoint DrawingWorld::mixedPointToLocal(double x, CoordinateKind xKind, doubl
 {
     return xKind == yKind ? mapped(localTransformForKind(xKind), x, y)
                           : mixedPoint(x, localTransformForKind(xKind), y, localTransformForKind(yKind));
+}
+
+void DrawingWorld::applyDashing(sCellStyle const* style, CellStyleCommand option) const
+{
+    constexpr std::pair<Symbol, double> namedLengths[] = {{Symbol::Automatic, 8},
+                                                          {Symbol::Tiny, 2},
+                                                          {Symbol::Small, 4},
+                                                          {Symbol::Medium, 8},
+                                                          {Symbol::Large, 16}};
+    ExprObject const* dashes = GetCellStyleExpr(style, option);
+    const bool areAbsolute = dashes->isCallOf(Symbol::Absolute, 1) && dashes->part(1)->isList();
+    if (areAbsolute)
+        dashes = dashes->part(1);
+
+    std::vector<FixCoord> lengths;
+    bool isValid = true;
+    std::int64_t sum = 0;
+    const auto add = [&](double length, CoordinateKind kind) {
+        double x = 0, y = 0;
+        frame().kind(kind).mapVector(length, 0, x, y);
+        lengths.push_back(PointsToFixCoord(std::hypot(x, y)));
+        sum += lengths.back();
+    };
+    const auto addDash = [&](ExprObject const* dash) {
+        const bool isAbsolute = areAbsolute || dash->isCallOf(Symbol::Absolute, 1);
+        ExprObject const* const number = dash->isCallOf(Symbol::Absolute, 1) ? dash->part(1) : dash;
+        const auto named = std::ranges::find_if(
+            namedLengths, [dash](auto const& each) { return dash == BuiltinSymbol(each.first); });
+        if (named != std::end(namedLengths))
+            add(named->second, CoordinateKind::Offset);
+        else if (!number->isNumber())
+            isValid = false;
+        else if (isAbsolute)
+            add(number->realValue(), CoordinateKind::Offset);
+        else if (number->realValue() > 0)
+            add(number->realValue(), CoordinateKind::Scaled);
+        else
+            add(1, CoordinateKind::Offset);
+    };
+    if (dashes->isList())
+        for (int i = 1; i <= dashes->length(); ++i)
+            addDash(dashes->part(i));
+    else
+        addDash(dashes);
+    if (!isValid || sum <= 0)
+        lengths.clear();
+    GFXSetDashing(GetCurrentGraphics(), lengths);
 }
 
 NRect DrawingWorld::RectToScreen(NRect const& local) const

@@ -14,6 +14,8 @@
 #include <vector>
 
 struct GraphCoordinate;
+struct sCellStyle;
+enum class CellStyleCommand : std::uint16_t;
 
 enum class CoordinateKind : std::uint8_t
 {
@@ -89,6 +91,10 @@ public:
     // The point with that x in one kind of coordinates and that y in another.
     FloatPoint mixedPointToScreen(double x, CoordinateKind xKind, double y, CoordinateKind yKind) const;
     FloatPoint mixedPointToLocal(double x, CoordinateKind xKind, double y, CoordinateKind yKind) const;
+
+    // The dashes of lines in that style, from its Dashing or EdgeDashing: the lengths of lines and gaps in
+    // printer's points, or as parts of the plot's width.
+    void applyDashing(sCellStyle const* style, CellStyleCommand option) const;
 
     // Rectangles of boxes.
     NRect RectToScreen(NRect const& local) const;
