@@ -93,6 +93,12 @@ void BoxComputeBackgroundFlag(Box& box, sCellStyle const* style, sCellStyle cons
         box.set(BoxMark::DrawsBackground);
 }
 
+double GraphicsStyleLength(sCellStyle const* style, CellStyleCommand option)
+{
+    LengthValue const& length = GetStyleLengthCoefficients(style, option);
+    return length.points * GetNoteFontMagnificationRatio(style->font) + length.scaled + length.user;
+}
+
 void ComputeBoxAlignment(sCellStyle const* style, BoxAlignment const& alignment, FixCoord& ascent,
                          FixCoord& descent, FixCoord const* axis)
 {

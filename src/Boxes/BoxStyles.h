@@ -20,6 +20,10 @@ void BoxComputeBackgroundFlag(Box& box, sCellStyle const* style, sCellStyle cons
                               FormatInfo& info);
 void BoxUpdateBackgroundFlag(Box& box, TypedColor const& around, TypedColor const& own, FormatInfo& info);
 
+// A length of the style in printer's points: Thickness, EdgeThickness or PointSize. Outside of graphics a
+// part of the plot counts as points.
+double GraphicsStyleLength(sCellStyle const* style, CellStyleCommand option);
+
 // How a box stands on the line: the point of the box that is aligned, and the point of the text around it.
 // Keywords have codes; other numbers are parts of the height, counted from below.
 struct BoxAlignment
