@@ -193,16 +193,24 @@ bool ValueReader::readDoublePair(ExprObject const* value, bool isStrict)
 }
 
 // What of the box stands on what of the line, which is the baseline unless it is given: position -> place. A
-// number is Scaled[x], a part of the box's height.
+// number is Scaled[x], a part of the box's height. In a grid {row, column} stands for the baseline of that
+// item, and {{row, column}, position} for the position in it.
 bool ValueReader::readBaselinePosition(ExprObject const* value)
 {
     constexpr double baseline = 14;
     const auto readPart = [this](ExprObject const* part, double& out) {
         return readReal(part->isCallOf(Symbol::Scaled, 1) ? part->part(1) : part, out);
     };
+    const auto readPosition = [&](ExprObject const* part, double& out) {
+        const bool isInItem = option == NMenuCommand::GridBoxOptionsBaselinePosition && part->isListOf(2);
+        if (!isInItem)
+            return readPart(part, out);
+        out = baseline;
+        return part->part(1)->isListOf(2) ? readPart(part->part(2), out) : part->isVector(2);
+    };
     FloatPoint position = {0, baseline};
     const bool isRule = value->isRule();
-    if (!readPart(isRule ? value->part(1) : value, position.x) ||
+    if (!readPosition(isRule ? value->part(1) : value, position.x) ||
         (isRule && !readPart(value->part(2), position.y)))
         return false;
     data.set(position);
