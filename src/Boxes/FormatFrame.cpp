@@ -85,10 +85,15 @@ void FormatFrame::formatChild(int index)
 
 void FormatFrame::formatChild(int index, sCellStyle* style)
 {
+    formatChild(index, style, box.childFormatExtent(handedIn.extent));
+}
+
+void FormatFrame::formatChild(int index, sCellStyle* style, FormatExtent const& extent)
+{
     BoxSlot& slot = box.children()[std::size_t(index)];
     if (!slot)
         return;
-    formatInfo->handed.extent = box.childFormatExtent(handedIn.extent);
+    formatInfo->handed.extent = extent;
     slot->parent = &box;
     slot->format(slot, style, boxOffset + offsetOfChild(index), formatInfo);
     slot->parent = &box;

@@ -56,12 +56,15 @@ public:
     sNoteFont* font() const;
     NoteFontMetrics const& metrics() const { return GetNoteFontMetrics(font()); }
     int offset() const { return boxOffset; }
+    // The limits that the box itself has.
+    FormatExtent const& extent() const { return handedIn.extent; }
     FormatInfo& info() const { return *formatInfo; }
 
     // Lays out one child at its place in the sequence of characters, within childFormatExtent and with
-    // childStyle, or the style given.
+    // childStyle, or what is given.
     void formatChild(int index);
     void formatChild(int index, sCellStyle* style);
+    void formatChild(int index, sCellStyle* style, FormatExtent const& extent);
     // All of them, then recomputeFlags.
     void formatChildren();
 

@@ -17,10 +17,15 @@ FixCoord PointsFor(sCellStyle const* style, double points)
 
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style)
 {
+    FormatPart(frame, owner, index, style, owner.childFormatExtent(frame.extent()));
+}
+
+void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style, FormatExtent const& extent)
+{
     BoxSlot& slot = owner.children()[std::size_t(index)];
     bool& inSyntaxError = frame.info().handed.code.inSyntaxError;
     const bool outer = std::exchange(inSyntaxError, BoxIsSingleOperatorChar(slot.get()));
-    frame.formatChild(index, style);
+    frame.formatChild(index, style, extent);
     LineWrapIfNeeded(slot, &frame.info());
     slot->parent = &owner;
     inSyntaxError = outer;

@@ -20,6 +20,7 @@ FixCoord PointsFor(sCellStyle const* style, double points);
 
 // Lays out one part; a bracket alone in it has lost its partner.
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style);
+void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style, FormatExtent const& extent);
 
 // Edits. What is deleted from a part leaves a placeholder behind. Deleting that takes the part away, and with
 // it the structure: `replace` answers false, and the box gives what is left when it is split.
@@ -28,6 +29,9 @@ bool IsPlaceholder(Box const& part);
 // The part that the range is, when it is a placeholder, or that the character before it leads to, when
 // nothing shows there; -1 for none.
 int PartDeletedWith(Box const& owner, int left, int right);
+// Edits one part. The places and what is selected are counted from its start.
+void ReplaceInPart(Box& owner, int index, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                   UpdateInfo* update);
 // Box::replace for a box with parts.
 bool ReplaceInParts(Box& owner, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                     UpdateInfo* update);

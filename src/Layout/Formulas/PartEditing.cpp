@@ -34,9 +34,15 @@ bool stepOver(int character, Box const* part, CharacterRange& selected, UpdateIn
     return true;
 }
 
-// Puts other content in the place of all that is in the part.
+// Puts other content in the place of all that is in the part. What an item box says stays.
 void replacePart(BoxSlot& slot, BoxSlot& replacement, CharacterRange& selected, UpdateInfo* update)
 {
+    if (slot->is(BoxTypeNumber::ItemBox) && slot->child(0)) {
+        replacePart(slot->children()[0], replacement, selected, update);
+        slot->recomputeFlags();
+        slot->set(BoxMark::NeedsFormat);
+        return;
+    }
     if (!replacement) {
         slot = MakePlaceholderToken();
         selected = {0, slot->nChars};
@@ -87,6 +93,22 @@ void TakeOverChange(Box& owner, int index, UpdateInfo* update)
         update->valid = eRectInvalid;
 }
 
+void ReplaceInPart(Box& owner, int index, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                   UpdateInfo* update)
+{
+    BoxSlot& slot = owner.children()[std::size_t(index)];
+    if (right == slot->nChars && (left == 0 || IsPlaceholder(*slot)))
+        replacePart(slot, replacement, selected, update);
+    else if (!slot->replace(slot, left, right, replacement, selected, update) &&
+             BoxCheckEditableRange(owner.cstyle, *slot, left, right, selected, update))
+        BoxSplit(slot, left, right, std::move(replacement), selected, update, owner.cstyle);
+    if (isMissing(*slot))
+        slot = MakePlaceholderToken();
+    slot->parent = &owner;
+    if (IsPlaceholder(*slot))
+        selected = {0, slot->nChars};
+}
+
 bool ReplaceInParts(Box& owner, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                     UpdateInfo* update)
 {
@@ -106,24 +128,11 @@ bool ReplaceInParts(Box& owner, int left, int right, BoxSlot& replacement, Chara
     if (left < start)
         return !BoxCheckEditableRange(nullptr, owner, left, right, selected, update);
 
-    BoxSlot& slot = owner.children()[std::size_t(index)];
-    const bool isWhole = right == start + slot->nChars && (left == start || IsPlaceholder(*slot));
-    if (isWhole) {
-        if (!BoxCheckEditableRange(nullptr, owner, left, right, selected, update))
-            return true;
-        replacePart(slot, replacement, selected, update);
-    } else if (!slot->replace(slot, left - start, right - start, replacement, selected, update)) {
-        const bool isEditable =
-            BoxCheckEditableRange(owner.cstyle, *slot, left - start, right - start, selected, update);
-        if (isEditable)
-            BoxSplit(slot, left - start, right - start, std::move(replacement), selected, update,
-                     owner.cstyle);
-    }
-    if (isMissing(*slot))
-        slot = MakePlaceholderToken();
-    slot->parent = &owner;
-    if (IsPlaceholder(*slot))
-        selected = {0, slot->nChars};
+    Box const& part = *owner.child(index);
+    const bool isWhole = right == start + part.nChars && (left == start || IsPlaceholder(part));
+    if (isWhole && !BoxCheckEditableRange(nullptr, owner, left, right, selected, update))
+        return true;
+    ReplaceInPart(owner, index, left - start, right - start, replacement, selected, update);
     selected.start += start;
     if (update)
         update->replacedStart += start;
