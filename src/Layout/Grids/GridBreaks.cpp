@@ -1,0 +1,65 @@
+#include "Layout/Grids/GridBreaks.h"
+
+#include "Layout/Grids/GridBox.h"
+#include "Layout/Lines/LineWrapBox.h"
+
+#include <algorithm>
+
+namespace {
+
+BreakList breaksOfItem(Box const& item, FixCoord baseline)
+{
+    BreakList breaks;
+    breaks.bottom = baseline + item.descent;
+    if (item.is(BoxTypeNumber::LineWrapBox))
+        breaks.places = GetLineBreakPositions(item, baseline - item.ascent);
+    else if (item.is(BoxTypeNumber::GridBox))
+        breaks.places = GridBreakPositions(static_cast<GridBox const&>(item), baseline);
+    if (breaks.places.empty())
+        breaks.places = {baseline - item.ascent};
+    return breaks;
+}
+
+}
+
+// A place of one box may stay when the other can be cut there too, or does not reach there.
+BreakList MergeLineBreaks(BreakList const& a, BreakList const& b)
+{
+    BreakList merged;
+    merged.bottom = std::max(a.bottom, b.bottom);
+    const auto addFrom = [&merged](BreakList const& from, BreakList const& other) {
+        for (const FixCoord place : from.places)
+            if (place <= other.places.front() || place >= other.bottom ||
+                std::ranges::binary_search(other.places, place))
+                merged.places.push_back(place);
+    };
+    addFrom(a, b);
+    addFrom(b, a);
+    std::ranges::sort(merged.places);
+    merged.places.erase(std::ranges::unique(merged.places).begin(), merged.places.end());
+    return merged;
+}
+
+std::vector<FixCoord> GridBreakPositions(GridBox const& grid, FixCoord baseline)
+{
+    std::vector<FixCoord> places = {baseline - grid.ascent};
+    if (grid.rowCount() == 1) {
+        BreakList common = breaksOfItem(*grid.child(0), baseline + grid.xyOffsetToChild(0).y);
+        for (int item = 1; item < grid.childCount(); ++item)
+            common = MergeLineBreaks(
+                common, breaksOfItem(*grid.child(item), baseline + grid.xyOffsetToChild(item).y));
+        places = std::move(common.places);
+    }
+    for (int row = 1; row < grid.rowCount(); ++row) {
+        const auto isCrossed = [row](GridBlock const& block) {
+            return block.firstRow < row && row <= block.lastRow;
+        };
+        if (std::ranges::none_of(grid.spans().all(), isCrossed))
+            places.push_back(
+                baseline +
+                (grid.rows()[std::size_t(row) - 1].bottom() + grid.rows()[std::size_t(row)].top) / 2);
+    }
+    if (grid.isPointAligned())
+        std::ranges::transform(places, places.begin(), FloorToPoint);
+    return places;
+}

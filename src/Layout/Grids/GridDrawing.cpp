@@ -1,0 +1,257 @@
+// Drawing a grid: the backgrounds of its items, the lines over them, then the items. Only what meets the clip
+// is visited, whatever the size of the grid.
+#include "Boxes/CellServices.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Foundation/NPolygon.h"
+#include "Layout/Grids/GridBox.h"
+#include "Layout/Grids/GridLines.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+
+namespace {
+
+// The clip, where it can be compared with the places of boxes.
+NRect const* knownClip(TraverseData const& data)
+{
+    return data.clip && (!data.world || data.world->keepsPlaces()) ? data.clip : nullptr;
+}
+
+// The first and last record that meets a stretch of the axis.
+template <class Record, class Start, class End>
+std::pair<int, int> recordsWithin(std::span<Record const> records, FixCoord from, FixCoord to, Start start,
+                                  End end)
+{
+    const auto first =
+        std::ranges::partition_point(records, [&](Record const& each) { return end(each) < from; });
+    const auto last =
+        std::ranges::partition_point(records, [&](Record const& each) { return start(each) <= to; });
+    return {int(first - records.begin()), int(last - records.begin()) - 1};
+}
+
+// One run of a line, from one crossing to another.
+class LineDrawer
+{
+public:
+    LineDrawer(GridBox const& grid, NPoint origin, DrawingWorld const* world)
+        : grid(grid), origin(origin), world(world)
+    {}
+
+    void draw(sCellStyle const* style, GridPlace from, GridPlace to, bool isRow)
+    {
+        GridThickness thicknessOf(grid.isPointAligned());
+        if (!style || thicknessOf(style) == 0)
+            return;
+        const GridLineEnd start =
+            GridLineEndAt(grid, from.row, from.column, isRow ? GridDirection::Right : GridDirection::Down);
+        const GridLineEnd end =
+            GridLineEndAt(grid, to.row, to.column, isRow ? GridDirection::Left : GridDirection::Up);
+        setPen(style);
+        if (IsGridLineDashed(style))
+            drawDashed(style, start, end, isRow);
+        else
+            GFXFillPolygon(GetCurrentGraphics(), outline(start, end), nullptr, false);
+    }
+
+private:
+    void setPen(sCellStyle const* style) const
+    {
+        GFXSetForeground(GetCurrentGraphics(), style->font->color);
+        GFXSetOpacity(GetCurrentGraphics(), style->font->opacity);
+    }
+
+    std::vector<NPoint> outline(GridLineEnd const& start, GridLineEnd const& end) const
+    {
+        std::vector<NPoint> points;
+        const auto add = [&](NPoint point) {
+            point = {point.x + origin.x, point.y + origin.y};
+            if (points.empty() || points.back() != point)
+                points.push_back(point);
+        };
+        std::ranges::for_each(start, add);
+        std::for_each(end.rbegin(), end.rend(), add);
+        return points;
+    }
+
+    // A line through the middle, cut off by the outline.
+    void drawDashed(sCellStyle const* style, GridLineEnd const& start, GridLineEnd const& end,
+                    bool isRow) const
+    {
+        NGraphics* const graphics = GetCurrentGraphics();
+        NPolygon clip;
+        clip.setPoints(outline(start, end), Transform2D());
+        const NRect bounds = clip.getBounds();
+        GFXGSave(graphics);
+        GFXClipToConvexPolygon(graphics, clip, true);
+        if (world)
+            world->applyDashing(style, CellStyleCommand::Dashing);
+        GFXSetLineWidth(graphics, (isRow ? bounds.height() : bounds.width()) + 2 * FixCoordsPerPoint);
+        const NPoint middle = RectHandlePoint(bounds, 0);
+        GFXMoveTo(graphics, isRow ? bounds.left : middle.x, isRow ? middle.y : bounds.top, false);
+        GFXLineTo(graphics, isRow ? bounds.right : middle.x, isRow ? middle.y : bounds.bottom, false);
+        GFXStrokeGraphics(graphics);
+        GFXGRestore(graphics);
+    }
+
+    GridBox const& grid;
+    NPoint const origin;
+    DrawingWorld const* const world;
+};
+
+}
+
+// With the first places of items that reach into it.
+GridBlock GridBox::blockWithin(NRect const* clip, NPoint origin) const
+{
+    if (!clip)
+        return {0, rowCount() - 1, 0, columnCount() - 1};
+    const auto [firstRow, lastRow] = recordsWithin(
+        rows(), clip->top - origin.y, clip->bottom - origin.y, [](GridRow const& row) { return row.top; },
+        [](GridRow const& row) { return row.bottom(); });
+    const auto [firstColumn, lastColumn] = recordsWithin(
+        columns(), clip->left - origin.x, clip->right - origin.x,
+        [](GridColumn const& column) { return column.left; },
+        [](GridColumn const& column) { return column.right(); });
+    GridBlock block = {firstRow, lastRow, firstColumn, lastColumn};
+    for (GridBlock const& span : itemSpans.all()) {
+        const bool meets = span.firstRow <= lastRow && span.lastRow >= firstRow &&
+                           span.firstColumn <= lastColumn && span.lastColumn >= firstColumn;
+        if (meets) {
+            block.firstRow = std::min(block.firstRow, span.firstRow);
+            block.firstColumn = std::min(block.firstColumn, span.firstColumn);
+        }
+    }
+    return block;
+}
+
+void GridBox::drawSigns(int x, int y, DrawData& data) const
+{
+    const NPoint origin = isPointAligned() ? NPoint{RoundToPoint(x), RoundToPoint(y)} : NPoint{x, y};
+    const GridBlock visible = blockWithin(knownClip(data), origin);
+    if (looks.hasBackgrounds())
+        drawBackgrounds(visible, origin, data);
+    if (!looks.hasLines())
+        return;
+    GFXGSave(GetCurrentGraphics());
+    drawLines(visible, origin, data);
+    GFXGRestore(GetCurrentGraphics());
+}
+
+void GridBox::drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData const& data) const
+{
+    for (int row = visible.firstRow; row <= visible.lastRow; ++row) {
+        for (int column = visible.firstColumn; column <= visible.lastColumn; ++column) {
+            TypedColor const* const color = looks.background(row, column);
+            if (!color || itemSpans.isCovered(indexOf({row, column})))
+                continue;
+            NRect cell = itemRect(row, column);
+            OffsetNRect(cell, origin.x, origin.y);
+            FillBackgroundRect(data.env ? *data.env : NotebookEnvStruct(), cell, *color);
+        }
+    }
+}
+
+// Neighbours of one style are one run.
+void GridBox::drawLines(GridBlock const& visible, NPoint origin, DrawData const& data) const
+{
+    LineDrawer drawer(*this, origin, data.world);
+    for (int line = visible.firstRow; line <= visible.lastRow + 1; ++line) {
+        for (int start = 0, end = 0; start < columnCount(); start = end) {
+            sCellStyle const* const style = looks.rowLineStyle(line, start);
+            while (end < columnCount() && looks.rowLineStyle(line, end) == style)
+                ++end;
+            drawer.draw(style, {line, start}, {line, end}, true);
+        }
+    }
+    for (int line = visible.firstColumn; line <= visible.lastColumn + 1; ++line) {
+        for (int start = 0, end = 0; start < rowCount(); start = end) {
+            sCellStyle const* const style = looks.columnLineStyle(start, line);
+            while (end < rowCount() && looks.columnLineStyle(end, line) == style)
+                ++end;
+            drawer.draw(style, {start, line}, {end, line}, false);
+        }
+    }
+}
+
+// An item that is larger than its cell is cut off at the cell's edges.
+bool GridBox::traverseChildren(int x, int y, int position, TraverseData& data)
+{
+    NRect const* const clip = knownClip(data);
+    const bool draws = dynamic_cast<DrawData*>(&data) != nullptr;
+    const GridBlock visible = blockWithin(clip, {x, y});
+    for (int row = visible.firstRow; row <= visible.lastRow; ++row) {
+        int start = position + ncharOffsetToChild(indexOf({row, visible.firstColumn}));
+        for (int column = visible.firstColumn; column <= visible.lastColumn; ++column) {
+            const int index = indexOf({row, column});
+            Box* const item = child(index);
+            if (!item)
+                continue;
+            const int end = start + item->nChars;
+            const int itemStart = std::exchange(start, end + type().charactersBetween);
+            if (itemSpans.isCovered(index) || !data.concerns(itemStart, end))
+                continue;
+            const NPoint place = {x + positions[index].x, y + positions[index].y};
+            const bool isStopped = draws ? drawItem(*item, index, place, itemStart, data)
+                                         : data.visit(*item, place.x, place.y, itemStart);
+            if (isStopped)
+                return true;
+        }
+    }
+    return false;
+}
+
+bool GridBox::drawItem(Box& item, int index, NPoint place, int position, TraverseData& data) const
+{
+    const GridPlace cellPlace = placeOf(index);
+    NRect cell = itemRect(cellPlace.row, cellPlace.column);
+    OffsetNRect(cell, place.x - positions[index].x, place.y - positions[index].y);
+    InsetNRect(cell, -FixCoordsPerPoint, -FixCoordsPerPoint);
+    const NRect extent = item.boundingRect(place.x, place.y);
+    const bool fits = extent.left >= cell.left && extent.top >= cell.top && extent.right <= cell.right &&
+                      extent.bottom <= cell.bottom;
+    if (fits)
+        return data.visit(item, place.x, place.y, position);
+
+    NRect const* const outerClip = data.clip;
+    NRect visible = cell;
+    if (NRect const* const clip = knownClip(data)) {
+        if (!SectNRect(*clip, cell, visible))
+            return false;
+        data.clip = &visible;
+    }
+    GFXGSave(GetCurrentGraphics());
+    GFXClipRect(GetCurrentGraphics(), cell, true);
+    const bool isStopped = data.visit(item, place.x, place.y, position);
+    GFXGRestore(GetCurrentGraphics());
+    data.clip = outerClip;
+    return isStopped;
+}
+
+int GridBox::closestChild(NPoint point, ChildOffsets& place) const
+{
+    if (childCount() == 0)
+        return -1;
+    // Items fill their cells for the pointer, and what lies between two belongs to the nearer one.
+    const auto nearest = [](auto records, FixCoord at, auto start, auto end) {
+        const auto behind =
+            std::ranges::partition_point(records, [&](auto const& each) { return end(each) < at; });
+        if (behind == records.end())
+            return int(records.size()) - 1;
+        const int index = int(behind - records.begin());
+        const bool isNearerBefore =
+            index > 0 && start(*behind) > at && start(*behind) - at >= at - end(*(behind - 1));
+        return isNearerBefore ? index - 1 : index;
+    };
+    const int row = nearest(
+        rows(), point.y, [](GridRow const& each) { return each.top; },
+        [](GridRow const& each) { return each.bottom(); });
+    const int column = nearest(
+        columns(), point.x, [](GridColumn const& each) { return each.left; },
+        [](GridColumn const& each) { return each.right(); });
+    const int item = indexOf(cellOf(indexOf({row, column})).first());
+    place = {positions[item], ncharOffsetToChild(item)};
+    return item;
+}

@@ -1,0 +1,199 @@
+// Edits in a grid: within one item, over several, or of whole rows and columns.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Grids/GridBlocks.h"
+#include "Layout/Grids/GridLayout.h"
+
+#include <algorithm>
+
+namespace {
+
+// Rows and columns of which nothing is left go when they are deleted once more.
+bool isVacantLine(GridBox const& grid, GridBlock const& line)
+{
+    bool hasItem = false;
+    for (int row = line.firstRow; row <= line.lastRow; ++row)
+        for (int column = line.firstColumn; column <= line.lastColumn; ++column) {
+            const int item = grid.indexOf({row, column});
+            if (grid.spans().isCovered(item))
+                continue;
+            if (!IsPlaceholder(*grid.child(item)))
+                return false;
+            hasItem = true;
+        }
+    return hasItem;
+}
+
+}
+
+bool GridBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                      UpdateInfo* update)
+{
+    if (left >= nChars || right <= 0)
+        return false;
+    if (left == 0 && right == nChars)
+        return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
+    right = std::min(right, nChars);
+
+    const int item = itemHolding(left);
+    const int start = ncharOffsetToChild(item), end = start + child(item)->nChars;
+    if (!replacement) {
+        if (right == left + 1 && left < start)
+            return deleteBetween(slot, 0, 0, left, selected, update);
+        if (right == left + 1 && left == end)
+            return deleteBetween(slot, item, item + 1, left, selected, update);
+        if (left == start && right == end && IsPlaceholder(*child(item)))
+            return deleteBetween(slot, item, item, left - 1, selected, update);
+    }
+    if (right <= end + 1) {
+        replaceInItem(item, std::max(left, start) - start, std::min(right, end) - start, replacement,
+                      selected, update);
+        return true;
+    }
+    GridReplacement(slot, update)
+        .replace(withWholeSpans(blockOf(item, itemHolding(right - 1))), std::move(replacement), selected);
+    return true;
+}
+
+int GridBox::itemHolding(int character) const
+{
+    const SpanningChildren found = childrenSpanningRange(character, character, 0);
+    return found.first >= 0 ? found.first : character < type().charactersBefore ? 0 : childCount() - 1;
+}
+
+// What is deleted is the character between two items, or an item of which nothing is left. When nothing is in
+// the second item's row, that row goes, or its column; else only the caret moves.
+bool GridBox::deleteBetween(BoxSlot& slot, int before, int behind, int caret, CharacterRange& selected,
+                            UpdateInfo* update)
+{
+    if (behind < childCount()) {
+        const GridPlace place = placeOf(behind);
+        const GridBlock row = {place.row, place.row, 0, columnNumber - 1};
+        const GridBlock column = {0, rowCount() - 1, place.column, place.column};
+        const bool deletesRow = before % columnNumber == 0 && isVacantLine(*this, row);
+        if (deletesRow || (before < columnNumber && isVacantLine(*this, column))) {
+            GridReplacement(slot, update).replace(deletesRow ? row : column, nullptr, selected);
+            return true;
+        }
+    }
+    if (update)
+        update->valid = eRectContentsUnchanged;
+    const int neighbour = behind - 1;
+    const bool isSelected = neighbour >= 0 && child(neighbour)->isPlaceholder();
+    selected = isSelected ? CharacterRange{ncharOffsetToChild(neighbour), child(neighbour)->nChars}
+                          : CharacterRange{std::max(caret, 0), 0};
+    return true;
+}
+
+void GridBox::replaceInItem(int item, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                            UpdateInfo* update)
+{
+    BoxSlot& slot = children()[std::size_t(item)];
+    if (left == 0 && right == slot->nChars &&
+        !BoxCheckEditableRange(nullptr, *slot, left, right, selected, update)) {
+        selected.start += ncharOffsetToChild(item);
+        return;
+    }
+    const int charactersBefore = slot->nChars;
+    const bool wasMarker = SpanMarkerOf(slot.get()) != SpanMarker::None;
+    const GridItemExtent extentBefore = extentOf(item);
+
+    ReplaceInPart(*this, item, left, right, replacement, selected, update);
+    const bool isUnchanged = update && update->valid == eRectContentsUnchanged;
+    if (!isUnchanged) {
+        const bool movesMarkers = wasMarker || SpanMarkerOf(slot.get()) != SpanMarker::None;
+        if (movesMarkers)
+            itemSpans = GridSpans(children(), columnNumber);
+        if (movesMarkers || !updateInPlace(item, extentBefore, selected, update)) {
+            invalidateFormat();
+            if (update)
+                update->valid = eRectInvalid;
+        }
+    }
+    countCharacters(item, slot->nChars - charactersBefore);
+    selected.start += ncharOffsetToChild(item);
+    if (update)
+        update->replacedStart += ncharOffsetToChild(item);
+}
+
+// What follows from one item's new length, without looking at the others.
+void GridBox::countCharacters(int item, int added)
+{
+    nChars += added;
+    for (int row = item / columnNumber + 1; row < rowCount(); ++row)
+        rowRecords[row].firstCharacter += added;
+    gatherMarks(*child(item));
+}
+
+// An item that neither gave its row and column their sizes nor gives them now leaves everything else where it
+// is.
+bool GridBox::updateInPlace(int item, GridItemExtent const& before, CharacterRange& selected,
+                            UpdateInfo* update)
+{
+    BoxSlot& slot = children()[std::size_t(item)];
+    if (!update || !cstyle || has(BoxMark::NeedsFormat) || has(IsLaidOutWhole) || itemSpans.at(item))
+        return false;
+    if (update->valid == eRectInvalid)
+        BoxFormatIncrementally(slot, selected, update);
+    slot->parent = this;
+    if (slot->has(BoxMark::NeedsFormat) || slot->has(BoxMark::HoldsLineBreak) ||
+        !isSizeKept(item, before, extentOf(item)))
+        return false;
+
+    placeItem(item);
+    const GridPlace place = placeOf(item);
+    GridRow const& row = rowRecords[place.row];
+    GridColumn const& column = columnRecords[place.column];
+    update->rect = {column.left, row.top, column.right(), row.bottom()};
+    update->valid = eRectMoved;
+    update->dx = update->dy = 0;
+    return true;
+}
+
+GridItemExtent GridBox::extentOf(int item) const
+{
+    Box const& box = *child(item);
+    const GridPlace place = placeOf(item);
+    GridItemLook const& look = looks.item(place.row, place.column);
+    GridItemExtent extent;
+    if (FindGridAlignmentPoint(box, look.columnAlignment, extent.head))
+        extent.tail = box.width - extent.head;
+    else
+        extent.width = box.width;
+    extent.row.include(box, look.rowAlignment, FontMetricsOf(*this));
+    return extent;
+}
+
+bool GridBox::isSizeKept(int item, GridItemExtent const& before, GridItemExtent const& now) const
+{
+    const GridPlace place = placeOf(item);
+    GridRow const& row = rowRecords[place.row];
+    GridColumn const& column = columnRecords[place.column];
+    // Of the largest there is, this item's share must not shrink, and it must not grow beyond it.
+    const auto isKept = [](FixCoord most, FixCoord old, FixCoord own) {
+        return own <= most && (old < most || own == old);
+    };
+    const bool isColumnKept = column.isFixed
+                                  ? now.width <= column.width && now.head + now.tail <= column.width
+                                  : isKept(column.widest, before.width, now.width) &&
+                                        isKept(column.head, before.head, now.head) &&
+                                        isKept(column.tail, before.tail, now.tail);
+    return isColumnKept && isKept(row.ascent, before.row.ascent(), now.row.ascent()) &&
+           isKept(row.neededDescent, before.row.descent(), now.row.descent());
+}
+
+BoxSlot GridBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                      BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    const bool isInside = right > 0 && left < nChars && !(left == 0 && right == nChars);
+    if (!isInside || childCount() != 1)
+        return NaryBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
+                                             shift, info);
+    // A grid of one item that is cut open leaves the item.
+    BoxSlot item = std::move(children()[0]);
+    item->parent = nullptr;
+    shift = left == 0 ? -item->nChars : -left;
+    return IsPlaceholder(*item) ? MakeEmptyOperand() : std::move(item);
+}

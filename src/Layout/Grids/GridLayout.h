@@ -1,0 +1,150 @@
+// The sizes of a grid's rows and columns, and the places of everything in it.
+//
+// Items are laid out as wide as they like, those of a column with a width of its own within that. Columns are
+// as wide as their widest item, rows as high as their items need where they stand, and at least as high as a
+// line. What spans several places widens or heightens the last of them that gives way. When the grid is too
+// wide, the columns that may be narrower share what there is, and their items are broken into lines.
+#pragma once
+
+#include "Containers/NArray.h"
+#include "Layout/Grids/GridBox.h"
+
+class FormatFrame;
+struct NoteFontMetrics;
+
+// How high a row must be for its items.
+class GridRowExtent
+{
+public:
+    void include(Box const& item, GridRowAlignment alignment, NoteFontMetrics const& font);
+    // Without room for what is below the baseline, which an item over several rows has further down.
+    void includeAbove(Box const& item, GridRowAlignment alignment, NoteFontMetrics const& font);
+    void includeHeight(FixCoord least, NoteFontMetrics const& font);
+
+    // Items that stand on no baseline may need more below it.
+    FixCoord ascent() const { return hasBaseline ? above : height; }
+    FixCoord descent() const { return hasBaseline ? std::max(below, height - above) : 0; }
+
+private:
+    FixCoord above = 0, below = 0; // of the items that stand on the baseline
+    FixCoord height = 0;           // of the others
+    bool hasBaseline = false;
+};
+
+// What one item takes of the sizes of its row and column.
+struct GridItemExtent
+{
+    FixCoord width = 0;          // when it is not aligned on a character
+    FixCoord head = 0, tail = 0; // when it is
+    GridRowExtent row;
+};
+
+// How far right of its own left edge an item has the character on which its column is aligned; false when the
+// column is aligned in another way.
+bool FindGridAlignmentPoint(Box const& item, char const* alignment, FixCoord& x);
+
+// How far below the top of its row, or of its rows, an item has its baseline.
+FixCoord GridItemBaseline(FixCoord rowAscent, FixCoord height, Box const& item, GridRowAlignment alignment,
+                          NoteFontMetrics const& font);
+
+class GridLayout
+{
+public:
+    // `isRestyled` says that the style or the options are others than last time.
+    GridLayout(GridBox& grid, FormatFrame& frame, bool isRestyled);
+
+    void run();
+
+private:
+    struct Column
+    {
+        GridLength asked{GridWidthCode::All};
+        FixCoord fixedWidth = 0;     // 0 when the items decide
+        FixCoord widest = 0;         // item that is not aligned on a character
+        FixCoord head = 0, tail = 0; // of those that are
+        FixCoord width = 0;
+        bool isRefitted = false;
+
+        bool isFlexible() const
+        {
+            return asked.value == GridWidthCode::Automatic || asked.value == GridWidthCode::Fit;
+        }
+    };
+    struct Row
+    {
+        GridLength asked{1};
+        FixCoord leastHeight = 0;
+        FixCoord ascent = 0, descent = 0;
+
+        FixCoord height() const { return ascent + descent; }
+    };
+
+    // What the options say.
+    void updateLook(bool isRestyled);
+    void readGaps();
+    NArray<GridSpacing> readSpacings(GridSpecification::Part const& part, GridAxis axis) const;
+    NArray<FixCoord> gapsOf(GridSpecification::Part const& part, GridAxis axis) const;
+    FixCoord gapSize(GridSpacing const& spacing, GridLine const& line, double automatic, bool isOuter) const;
+    void readLineThickness();
+    void readSizes();
+    void enlarge(GridPlace place, ExprObject const* size);
+    FixCoord sizeOf(GridLength const& length, FixCoord unit) const;
+
+    // Items.
+    sCellStyle* styleOf(int item);
+    FormatExtent naturalExtent(int item) const;
+    bool isLaidOut(Box const& item, sCellStyle const* style, FormatExtent const& extent) const;
+    void formatItem(int item, FormatExtent const& extent);
+    void formatItems();
+
+    // Sizes.
+    void measureItems();
+    void measureWidth(Box const& item, GridItemLook const& itemLook, Column& column) const;
+    void measureRow(int row);
+    void makeRoomForSpans();
+    void widenFor(GridBlock const& block);
+    void heightenFor(GridBlock const& block);
+    FixCoord widthOf(GridBlock const& block) const;
+    FixCoord heightOf(GridBlock const& block) const;
+    void equalizeColumns();
+    void equalizeRows();
+    void stretchItem(int item);
+    void stretchItems();
+    void fitColumns();
+    FixCoord fitLevel(FixCoord room) const;
+    void narrowColumns(FixCoord level);
+    void widenColumns(FixCoord amount);
+    void reformatItems();
+
+    // Places.
+    void placeColumns();
+    void placeRows();
+    FixCoord findBaseline(FixCoord height) const;
+    void placeLines();
+
+    FixCoord leftMargin() const { return outerGap(columnGaps, grid.columnLines, 0); }
+    FixCoord rightMargin() const { return outerGap(columnGaps, grid.columnLines, columnCount); }
+    FixCoord topMargin() const { return outerGap(rowGaps, grid.rowLines, 0); }
+    FixCoord bottomMargin() const { return outerGap(rowGaps, grid.rowLines, rowCount); }
+    // There is room beside a frame only.
+    static FixCoord outerGap(NArray<FixCoord> const& gaps, NArray<GridLine> const& lines, int index)
+    {
+        return lines[index].thickness() == 0 ? 0 : gaps[index];
+    }
+
+    GridBox& grid;
+    FormatFrame& frame;
+    GridBoxMetaclass const& options;
+    NoteFontMetrics const& font;
+    int const rowCount, columnCount;
+    bool const isPointAligned;
+    FixCoord const availableWidth;
+    bool const laysOutAll;
+    FixCoord widthOfGaps = 0;
+    bool hasStretched = false;
+    sCellStyle* lastStyle = nullptr;
+    GridItemLook lastLook;
+    NArray<Row> rows;
+    NArray<Column> columns;
+    NArray<FixCoord> rowGaps, columnGaps; // before each and behind the last
+};

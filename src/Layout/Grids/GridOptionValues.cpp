@@ -1,0 +1,144 @@
+#include "Layout/Grids/GridOptionValues.h"
+
+#include "Containers/NCachedMap.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/ExprMemo.h"
+#include "Foundation/InternedStrings.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Values/OptionStyles.h"
+
+namespace {
+
+// Leaves everything as it is.
+sCellStyle* plainStyle()
+{
+    return CellStyleWithoutValues(GetBaseCellStyle());
+}
+
+sCellStyle* styleFromExpr(ExprObject const* value)
+{
+    return StyleFromExpr(value, nullptr, nullptr, plainStyle());
+}
+
+// What a name stands for depends on the notebook.
+bool namesNoStyle(ExprObject const* value)
+{
+    if (value->isList() || value->isCallOf(Symbol::Directive))
+        for (int i = 1; i <= value->length(); ++i)
+            if (!namesNoStyle(value->part(i)))
+                return false;
+    return !value->isString();
+}
+
+int keywordCode(NMenuCommand option, ExprObject const* value, int otherwise)
+{
+    int code = otherwise;
+    const bool isKeyword =
+        value && value->isSymbolOrString() && CommandValueFromKeyword(option, value->text(), code);
+    return isKeyword ? code : otherwise;
+}
+
+// The argument of Scaled[x].
+ExprObject const* takeScaled(ExprObject const* value, bool& isScaled)
+{
+    isScaled = value && value->isCallOf(Symbol::Scaled, 1);
+    return isScaled ? value->part(1) : value;
+}
+
+}
+
+GridStyleValue GridLineStyleFromSpec(ExprObject const* value, bool isStrict)
+{
+    if (!value)
+        return {};
+    if (value == BuiltinSymbol(Symbol::False) || value == BuiltinSymbol(Symbol::None))
+        return {nullptr, true};
+    if (value == BuiltinSymbol(Symbol::True))
+        return {plainStyle()};
+    if (value == BuiltinSymbol(Symbol::Automatic) || value->isListOf(0))
+        return {isStrict ? nullptr : plainStyle()};
+    static NCachedMap<ExprObject const*, sCellStyle*> styles(styleFromExpr, namesNoStyle);
+    return {styles.lookup(value)};
+}
+
+GridRowAlignment GridRowAlignmentFromSpec(ExprObject const* value)
+{
+    return GridRowAlignment(
+        keywordCode(NMenuCommand::GridBoxOptionsRowAlignments, value, int(GridRowAlignment::Baseline)));
+}
+
+char const* GridColumnAlignmentFromSpec(ExprObject const* value)
+{
+    static char const* const center = InternCString("Center");
+    return value && value->isSymbolOrString() ? InternCString(value->text()) : center;
+}
+
+GridItemAlignment GridItemAlignmentFromSpec(ExprObject const* value)
+{
+    GridItemAlignment alignment;
+    if (!value)
+        return alignment;
+    if (value->isList()) {
+        if (value->length() >= 1)
+            alignment.column = GridColumnAlignmentFromSpec(value->part(1));
+        if (value->length() >= 2)
+            alignment.row = GridRowAlignmentFromSpec(value->part(2));
+        return alignment;
+    }
+    const GridRowAlignment row = GridRowAlignmentFromSpec(value);
+    const bool isCenter = row == GridRowAlignment::Center;
+    const bool isRowAlignment = isCenter || row < GridRowAlignment::Baseline ||
+                                row == GridRowAlignment::Axis || value == BuiltinSymbol(Symbol::Baseline);
+    if (isRowAlignment)
+        alignment.row = row;
+    if (!isRowAlignment || isCenter)
+        alignment.column = GridColumnAlignmentFromSpec(value);
+    return alignment;
+}
+
+TypedColor GridBackgroundFromSpec(ExprObject const* value)
+{
+    TypedColor color;
+    if (value && !ReadTypedColorFromFullForm(value, color, SurfaceForms::Allowed))
+        return {};
+    return color;
+}
+
+GridSpacing GridSpacingFromSpec(ExprObject const* value)
+{
+    GridSpacing spacing;
+    if (value && value->isCallOf(Symbol::Offset, 1)) {
+        spacing.isBesideLine = true;
+        value = value->part(1);
+    }
+    value = takeScaled(value, spacing.isScaled);
+    if (value && value->isNumber())
+        spacing.value = value->realValue();
+    return spacing;
+}
+
+GridLength GridRowHeightFromSpec(ExprObject const* value)
+{
+    GridLength height{1};
+    value = takeScaled(value, height.isScaled);
+    if (value && value->isNumber())
+        height.value = value->realValue();
+    else
+        height.isScaled = false;
+    return height;
+}
+
+GridLength GridColumnWidthFromSpec(ExprObject const* value)
+{
+    GridLength width{GridWidthCode::All};
+    if (value && value->isSymbolOrString()) {
+        width.value = keywordCode(NMenuCommand::GridBoxOptionsColumnWidths, value, int(GridWidthCode::All));
+        return width;
+    }
+    value = takeScaled(value, width.isScaled);
+    if (value && value->isNumber())
+        width.value = value->realValue();
+    else
+        width.isScaled = false;
+    return width;
+}

@@ -1,0 +1,84 @@
+// Single values of a grid's specifications. Null stands for a place of which nothing is said.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Foundation/Geometry.h"
+#include "Options/OptionValue.h"
+
+#include <optional>
+
+struct TypedColor;
+struct sCellStyle;
+
+// A style to lay over what is there, or none in its place.
+struct GridStyleValue
+{
+    sCellStyle* style = nullptr;
+    bool isNone = false;
+
+    explicit operator bool() const { return style || isNone; }
+};
+// True is the usual style; False and None take away. With `isStrict` Automatic and {} say nothing.
+GridStyleValue GridLineStyleFromSpec(ExprObject const* value, bool isStrict = false);
+
+enum class GridRowAlignment : std::uint8_t
+{
+    Top,
+    Bottom,
+    Baseline,
+    Axis,
+    Center,
+    Ex,
+    Automatic
+};
+// Items that stand by their baseline, and not by their extent.
+constexpr bool IsBaselineAlignment(GridRowAlignment alignment)
+{
+    return alignment != GridRowAlignment::Top && alignment != GridRowAlignment::Bottom &&
+           alignment != GridRowAlignment::Center;
+}
+GridRowAlignment GridRowAlignmentFromSpec(ExprObject const* value);
+
+// "Left", "Center", "Right", "Decimal", or a text whose first character is aligned on; interned.
+char const* GridColumnAlignmentFromSpec(ExprObject const* value);
+
+// Both alignments of an item; what the value does not speak of stays null.
+struct GridItemAlignment
+{
+    std::optional<GridRowAlignment> row;
+    char const* column = nullptr;
+};
+GridItemAlignment GridItemAlignmentFromSpec(ExprObject const* value);
+
+TypedColor GridBackgroundFromSpec(ExprObject const* value);
+
+// A number of something, or a part of the width that the grid has.
+struct GridLength
+{
+    double value = 0;
+    bool isScaled = false;
+};
+
+struct GridSpacing : GridLength
+{
+    GridSpacing() : GridLength{OptionCode::Automatic} {}
+
+    bool isBesideLine = false; // the line's thickness is added
+
+    bool isAutomatic() const { return value == OptionCode::Automatic; }
+};
+GridSpacing GridSpacingFromSpec(ExprObject const* value);
+
+// In line heights.
+GridLength GridRowHeightFromSpec(ExprObject const* value);
+
+// In widths of an M, or how a column finds its width.
+namespace GridWidthCode {
+
+constexpr double All = -31947;       // as wide as its items
+constexpr double Automatic = -31946; // narrower when the grid is too wide
+constexpr double Fit = -31945;       // takes what is left too
+constexpr double FitAll = -31944;
+
+}
+GridLength GridColumnWidthFromSpec(ExprObject const* value);
