@@ -173,7 +173,8 @@ BoxMetaclassShared::BoxMetaclassShared(char const* name, int typeNumber, NMenuCo
 BoxMetaclassShared::~BoxMetaclassShared() = default;
 
 BoxMetaclassRef BoxMetaclassShared::metaclassFromOptions(EvaluationContext& context, BoxMetaclass const* base,
-                                                         std::span<NoteCommandData const> rules) const
+                                                         std::span<NoteCommandData const> rules,
+                                                         NoteCommandDataArray* refused) const
 {
     if (!hasOptions())
         return BoxMetaclassRef(base);
@@ -184,11 +185,15 @@ BoxMetaclassRef BoxMetaclassShared::metaclassFromOptions(EvaluationContext& cont
         if (index < 0 || index >= optionCount() || handled >> index & 1 || rule.value == Symbol::Inherited)
             continue;
         handled |= std::uint64_t(1) << index;
-        OptionChange change;
-        change.isDelayed = rule.isDelayed;
-        SetCacheFromFullForm(context, changed->slots[std::size_t(index)], rule.command, rule.value.get(),
-                             change);
-        changed->present |= std::uint64_t(1) << index;
+        OptionValueRequest request;
+        request.option = rule.command;
+        request.isDelayed = rule.isDelayed;
+        if (OptionValueRef value = CreateOptionCache(context, rule.value.get(), request)) {
+            changed->slots[std::size_t(index)] = std::move(value);
+            changed->present |= std::uint64_t(1) << index;
+        } else if (refused) {
+            refused->add(rule);
+        }
     }
     changed->optionsChanged();
     return BoxMetaclass::intern(std::move(changed));

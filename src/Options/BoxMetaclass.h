@@ -147,9 +147,11 @@ public:
     NMenuCommand styleCommand(BoxStyleOption which) const { return styleCommands[std::size_t(which)]; }
 
     // The base with the rules applied. The first rule for an option counts, and one whose value is Inherited
-    // changes nothing.
+    // changes nothing. A rule whose value is invalid is reported, changes nothing either, and goes to
+    // `refused`.
     BoxMetaclassRef metaclassFromOptions(EvaluationContext& context, BoxMetaclass const* base,
-                                         std::span<NoteCommandData const> rules) const;
+                                         std::span<NoteCommandData const> rules,
+                                         NoteCommandDataArray* refused = nullptr) const;
     // Evaluates again what is not fixed.
     BoxMetaclassRef resolveInContext(BoxMetaclass const* holder, EvaluationContext& context) const;
 

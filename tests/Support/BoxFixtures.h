@@ -4,7 +4,7 @@
 //     INSTANTIATE_TEST_SUITE_P(Layout, BoxFixture, test::boxFixtures("Layout"), test::fixtureName);
 #pragma once
 
-#include "Boxes/Inspection/BoxDump.h"
+#include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Support/BoxText.h"
 #include "Support/Fixtures.h"
@@ -32,11 +32,13 @@ protected:
     FormulaSheet const sheet{test::readFile(GetParam())};
 };
 
-GTEST_ALLOW_UNINSTANTIATED_PARAMETERIZED_TEST(BoxFixture);
-
 TEST_P(BoxFixture, IsLaidOutAsBefore)
 {
     test::expectDump(GetParam(), sheet.dump());
+    for (SheetFormula const& formula : sheet.formulas()) {
+        const std::string faults = formula.box ? CheckBoxTree(*formula.box, BoxState::LaidOut) : "";
+        EXPECT_EQ(faults, "") << formula.source;
+    }
 }
 
 TEST_P(BoxFixture, ReadsBackAsTheSameBoxes)

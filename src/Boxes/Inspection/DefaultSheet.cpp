@@ -9,6 +9,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Options/Styles/StyleRules.h"
+#include "Resources/ResourceMessageServices.h"
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
 
@@ -53,6 +54,7 @@ public:
     sCellStyle* namedStyle(char const* name) const override { return sheet.namedValues(name, nullptr); }
 
     SheetStyles const styles;
+    ResourceMessageServices const messages; // boxes keep those about themselves
 
 private:
     mutable StyleSheet sheet;
@@ -85,6 +87,7 @@ void UseDefaultSheet()
 {
     SetNamedStyles(&defaultSheet().styles);
     SetCellServices(&defaultSheet());
+    SetMessageServices(&defaultSheet().messages);
 }
 
 sCellStyle* DefaultSheetStyle(char const* cell, char const* form)

@@ -2,6 +2,8 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/ErrorScopes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
@@ -14,7 +16,7 @@
 
 namespace {
 
-class OptionRuleReader
+class OptionRuleReader : private ErrorReceiver
 {
 public:
     OptionRuleReader(BoxType const& type, SYLink* link, UnknownOptionReader* unknown)
@@ -43,6 +45,7 @@ private:
         }
     }
     void takeRule(SYScopedMark const& start);
+    void receiveError(ErrorMessage const& message) override { errors.push_back(message); }
     void keepRule(SYScopedMark const& start, ErrorMessage const& message);
 
     BoxType const& type;
@@ -95,13 +98,19 @@ BoxMetaclassRef OptionRuleReader::lay(BoxMetaclass const* base)
 {
     BoxMetaclassRef options(base);
     if (rules.getSize() > 0) {
+        const ErrorContextSave scope(this);
         EvaluationContext context;
-        options = base->shared()->metaclassFromOptions(context, base, rules);
+        NoteCommandDataArray refused;
+        options = base->shared()->metaclassFromOptions(context, base, rules, &refused);
+        for (NoteCommandData const& rule : refused)
+            badRules.push_back(MakeFunctionExpr(rule.isDelayed ? Symbol::RuleDelayed : Symbol::Rule,
+                                                MakeSymbolExpr(CommandOwnName(rule.command)), rule.value));
     }
-    if (errors.empty())
+    if (badRules.empty())
         return options;
-    const ExprRef refused = MakeListExpr(MakeListExpr(std::span(badRules)), ErrorListToExpr(errors));
-    return options->withExtraOptions(refused.get());
+    ExprRef kept = MakeListExpr(std::span(badRules));
+    kept = errors.empty() ? MakeListExpr(kept) : MakeListExpr(kept, ErrorListToExpr(errors));
+    return options->withExtraOptions(kept.get());
 }
 
 }

@@ -170,10 +170,6 @@ BoxSlot readFunction(SYParseStream& stream, BoxReading const& reading)
         ReportError(TextResource::MEExceededMaximumFormatDepth);
         return MakeMaxFormatDepthBox(ReadExprFromLink(link));
     }
-    if (GetCellServices().isInterrupted()) {
-        SYSetError(link, SYErrorInterrupted);
-        return nullptr;
-    }
     const SYScopedMark start(link);
     int count = 0;
     SYLentText head;
@@ -254,6 +250,10 @@ BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading)
 BoxSlot SynaptorReadBoxFromStream(SYParseStream& stream, BoxReading const& reading)
 {
     SYLink* const link = stream.link();
+    if (GetCellServices().isInterrupted()) {
+        SYSetError(link, SYErrorInterrupted);
+        return nullptr;
+    }
     if (reading.context == BoxContext::Any) {
         BoxReading found = reading;
         found.context = contextAhead(link);

@@ -130,9 +130,9 @@ bool LeafBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
     return WriteTokenToNoteStream(characters(), getLexInfo(), stream, info);
 }
 
-void LeafBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+void LeafBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
 {
-    LeafBox::writeMarkedUpFragmentToSynaptor(link, 0, int(characters().size()), info);
+    SYPutTokenRange(characters(), getLexInfo(), 0, int(characters().size()), link);
 }
 
 void LeafBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
