@@ -56,7 +56,8 @@ enum class BoxMark : std::uint16_t
     NeedsFormat = 1 << 10,
     HoldsErrors = 1 << 11,
     HoldsInlineCell = 1 << 12,
-    DependsOnViewPoint = 1 << 13
+    DependsOnViewPoint = 1 << 13,
+    IsNew = 1 << 14 // laid out since the line-wrap box around it last found its lines
 };
 constexpr std::uint16_t BoxSummaryMarks = 0xFF00;
 
@@ -311,7 +312,8 @@ protected:
     void gatherMarks(Box const& child) { marks |= child.marks & BoxSummaryMarks; }
 
 private:
-    std::uint16_t marks = std::uint16_t(BoxMark::BreaksLines) | std::uint16_t(BoxMark::NeedsFormat);
+    std::uint16_t marks = std::uint16_t(BoxMark::BreaksLines) | std::uint16_t(BoxMark::NeedsFormat) |
+                          std::uint16_t(BoxMark::IsNew);
     BoxTypeNumber const number;
 };
 

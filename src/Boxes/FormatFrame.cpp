@@ -58,6 +58,7 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
         GetCellServices().cancelUpdateRequests(box);
     box.cstyle = style;
     box.set(BoxMark::NeedsFormat, false);
+    box.set(BoxMark::IsNew);
     box.formatWidth = info.handed.extent.width;
     box.set(BoxMark::BreaksLines, info.handed.extent.breaksLines);
     return State::NeedsFormat;

@@ -1,5 +1,6 @@
 // Replacing characters inside a box while what is around them stays correctly parsed: the box is taken apart
-// into a line, the new content goes between the parts, and the line is read again.
+// into a line, the new content goes between the parts, the tokens that meet there are scanned again, and the
+// line is parsed.
 #pragma once
 
 #include "Boxes/Box.h"
@@ -23,3 +24,17 @@ BoxSlot BoxSplitRight(BoxSlot box, int character, LineDEQueue& line, BoxSlot rep
 // The common end of boxSplitLeftAndRight.
 BoxSlot BoxSplitLeftAndRightFinalizer(BoxSlot box, int left, int right, LineDEQueue& line,
                                       BoxSlot replacement, int& shift, SplitInfo const& info);
+
+// What an edit has changed of a line, in characters.
+struct SplicedRegion
+{
+    int start = 0, length = 0;
+    int addedBehind = 0; // that it has put together with what follows
+};
+// Puts the new content into the gap and scans again what meets there. `start` comes with the place of the
+// gap.
+void SplitEdges(LineDEQueue& line, BoxSlot content, sCellStyle* style, bool autoReplaces,
+                SplicedRegion& region);
+
+// White space, and what the parser puts between operands: whoever looks for a neighbour steps over it.
+bool IsTransparentToken(Box const& box);

@@ -102,8 +102,10 @@ struct SelectionState
 
     SelectionSegments segments;
     Box* root = nullptr;
-    Box* box = nullptr;           // the innermost that holds all of it, as last computed
-    sCellStyle* cstyle = nullptr; // in force at the caret
+    // As last computed.
+    Box* box = nullptr;            // the innermost that holds all of it
+    Box const* lineWrap = nullptr; // the innermost line-wrap box around it
+    sCellStyle* cstyle = nullptr;  // in force at the caret
     Box* dragBox = nullptr;
     NotebookEnvStruct environment;
 

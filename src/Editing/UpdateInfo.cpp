@@ -3,6 +3,8 @@
 #include "Boxes/DrawingWorld.h"
 #include "Editing/Selection.h"
 
+#include <algorithm>
+
 SplitInfo::SplitInfo(UpdateInfo const* update) : SplitInfo(update ? update->splitInfo.keepBare : 0)
 {}
 
@@ -19,6 +21,17 @@ void UpdateInfo::setRange(int start, int end)
     replacedStart = start;
     replacedLength = end - start;
     leftOffset = rightOffset = 0;
+}
+
+void UpdateInfo::setChange(int start, int end)
+{
+    replacedStart = start;
+    replacedLength = end - start;
+}
+
+void UpdateInfo::addChange(int start, int end)
+{
+    setChange(std::min(start, replacedStart), std::max(end, replacedStart + replacedLength));
 }
 
 DrawingWorld& UpdateInfo::drawingWorld()

@@ -38,6 +38,9 @@ struct UpdateInfo
 
     // The characters that a refused edit leaves.
     void setRange(int start, int end);
+    // Those whose boxes or looks have changed, counted in the box that reports them.
+    void setChange(int start, int end);
+    void addChange(int start, int end);
 
     NotebookEnvStruct environment;
     std::unique_ptr<Selection> oldSelection; // as it was before the edit

@@ -2,6 +2,7 @@
 
 #include "Boxes/Box.h"
 #include "Foundation/Text/UTF8.h"
+#include "Layout/Lines/LineWrapBox.h"
 
 #include <charconv>
 
@@ -14,6 +15,7 @@ public:
     std::string takeText() { return std::move(text); }
 
 private:
+    void addLines(LineWrapBox const& box, int depth);
     void putCharacters(std::u16string_view characters);
     void putLength(FixCoord length);
 
@@ -38,6 +40,9 @@ void BoxDump::add(Box const& box, NPoint place, int position, int depth)
     putLength(box.descent);
     text += ' ' + std::to_string(position) + '-' + std::to_string(position + box.nChars) + '\n';
 
+    if (box.is(BoxTypeNumber::LineWrapBox))
+        addLines(static_cast<LineWrapBox const&>(box), depth + 1);
+
     std::vector<ChildOffsets> offsets(std::size_t(box.childCount()));
     if (box.cstyle)
         box.childOffsets(offsets);
@@ -47,6 +52,28 @@ void BoxDump::add(Box const& box, NPoint place, int position, int depth)
             add(*child, {place.x + offset.point.x, place.y + offset.point.y}, position + offset.characters,
                 depth + 1);
         }
+}
+
+void BoxDump::addLines(LineWrapBox const& box, int depth)
+{
+    int position = 0;
+    FixCoord baseline = 0;
+    for (LineBreak const& line : box.lines()) {
+        text.append(std::size_t(2 * depth), ' ');
+        baseline += line.advance;
+        text += "| ";
+        putLength(line.left);
+        text += ',';
+        putLength(baseline);
+        text += ' ';
+        putLength(line.right - line.left);
+        text += 'x';
+        putLength(-line.top);
+        text += '+';
+        putLength(line.bottom);
+        text += ' ' + std::to_string(position) + '-' + std::to_string(position + line.nChars) + '\n';
+        position += line.nChars;
+    }
 }
 
 void BoxDump::putCharacters(std::u16string_view characters)

@@ -14,6 +14,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
+#include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/Styles/StyleRules.h"
 #include "Synaptor/Handles.h"
@@ -89,6 +90,7 @@ SheetFormula layOut(std::string_view source, Setting const& setting)
     FormatInfo info;
     info.setFormatWidth(setting.width);
     formula.box->format(formula.box, style, 0, &info);
+    LineWrapIfNeeded(formula.box, &info);
     return formula;
 }
 

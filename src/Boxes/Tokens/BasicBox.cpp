@@ -185,6 +185,7 @@ bool BasicBox::isEmptySpace() const
 
 void BasicBox::measure()
 {
+    set(BoxMark::IsNew);
     inkOffset = 0;
     if (!cstyle || isEmptySpace()) {
         setMetrics(cstyle ? EmptyWidth : 0, 0, 0);

@@ -4,7 +4,7 @@
 
 #include "Foundation/Geometry.h"
 
-#include <cstddef>
+#include <cstdint>
 #include <span>
 
 struct LineBreak
@@ -15,6 +15,7 @@ struct LineBreak
     FixCoord top = 0, bottom = 0; // from its baseline
     FixCoord advance = 0;         // from the baseline of the line before; 0 for the first
     FixCoord alignPos = 0;        // of the character that lines are aligned by; 0 without one
+    std::int16_t depth = 0;       // of the structure in which it begins
     bool lastCharIsLineBreak = false;
 
     friend bool operator==(LineBreak const&, LineBreak const&) = default;
@@ -34,9 +35,10 @@ class LineCursor
 {
 public:
     LineCursor() = default;
-    // The origin is the left end of the first baseline, the position that of the first character.
-    LineCursor(std::span<LineBreak const> lines, int position, NPoint origin)
-        : following(lines), start(position), origin(origin)
+    // The origin is the left end of the first baseline, the position that of the first character. The width
+    // is what lines have room in.
+    LineCursor(std::span<LineBreak const> lines, int position, NPoint origin, FixCoord width)
+        : following(lines), start(position), origin(origin), width(width)
     {}
 
     bool isBroken() const { return !following.empty(); }
@@ -52,6 +54,7 @@ public:
     // Where the present line begins: what goes on from the line before stands there.
     FixCoord left() const { return origin.x + line().left; }
     FixCoord baseline() const { return origin.y; }
+    FixCoord rightEdge() const { return origin.x + width; }
 
     // Goes on to the line of the character. The point, which was given for the line before, goes with it.
     void advanceTo(int position, int& x, int& y)
@@ -73,4 +76,5 @@ private:
     std::span<LineBreak const> following; // the present one and those behind it
     int start = 0;
     NPoint origin;
+    FixCoord width = 0;
 };

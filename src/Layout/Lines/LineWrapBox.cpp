@@ -1,6 +1,46 @@
 #include "Layout/Lines/LineWrapBox.h"
 
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/Fonts/LineHeights.h"
 #include "Foundation/Assertions.h"
+#include "Layout/Lines/LineFinder.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// From here on what was laid out before is known.
+void forgetNews(Box& box)
+{
+    if (!box.has(BoxMark::IsNew))
+        return;
+    box.set(BoxMark::IsNew, false);
+    for (BoxSlot& child : box.children())
+        if (child)
+            forgetNews(*child);
+}
+
+bool isContentOfCell(Box const& box)
+{
+    return box.parent && box.parent->is(BoxTypeNumber::BoxDataBox) && !box.parent->parent;
+}
+
+}
+
+BoxSlot LineWrapBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+{
+    if (children.front()->is(BoxTypeNumber::LineWrapBox))
+        return std::move(children.front());
+    auto wrapper = std::make_unique<LineWrapBox>(BoxTypeNumber::LineWrapBox, std::move(metaclass));
+    wrapper->setChild(0, std::move(children.front()));
+    wrapper->recomputeFlags();
+    return wrapper;
+}
 
 void LineWrapBox::discardLines()
 {
@@ -8,29 +48,243 @@ void LineWrapBox::discardLines()
     breakWidth = -1;
 }
 
-NPoint LineWrapBox::virtualPointToPhysicalPoint(NPoint point) const
+void LineWrapBox::recomputeFlags()
 {
-    if (!FEAssert(!breaks.empty()))
-        return {};
-    auto line = breaks.begin();
-    for (; line + 1 != breaks.end() && point.x >= line->width; ++line) {
-        point.x -= line->width;
-        point.y += (line + 1)->advance;
-    }
-    return {point.x + line->left, point.y};
+    AdminBox::recomputeFlags();
+    set(BoxMark::HoldsLineBreak, false);
 }
 
-bool LineWrapBox::isLineStart(int character, bool* isAfterLineBreak) const
+void LineWrapBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
-    bool isAfterBreak = false;
-    for (LineBreak const& line : breaks) {
-        if (character <= 0) {
-            if (isAfterLineBreak)
-                *isAfterLineBreak = isAfterBreak;
-            return character == 0;
-        }
-        character -= line.nChars;
-        isAfterBreak = line.lastCharIsLineBreak;
+    FormatFrame frame(slot, style, offset, info);
+    if (frame.isDone())
+        return;
+    const FormatExtent extent = info->handed.extent;
+    const FixCoord limit = extent.breaksLines ? extent.width : UnboundedWidth;
+    if (frame.needsFormat()) {
+        alignsToContent = info->inGrid;
+        const bool wasInGrid = std::exchange(info->inGrid, info->inGrid && !isContentOfCell(*this));
+        info->handed.code.inSyntaxError = BoxIsSingleOperatorChar(child());
+        frame.formatChild(0);
+        info->inGrid = wasInGrid;
+        recomputeFlags();
     }
-    return false;
+    findLines(limit);
+}
+
+// A style box around the whole content styles its lines too.
+sCellStyle* LineWrapBox::lineStyle() const
+{
+    return child()->is(BoxTypeNumber::StyleBox) && child()->cstyle ? child()->cstyle : cstyle;
+}
+
+void LineWrapBox::findLines(FixCoord limit)
+{
+    const bool isKnown = limit == breakWidth && !breaks.empty();
+    if (isKnown && !child()->has(BoxMark::IsNew) && knownBefore + knownBehind >= nChars)
+        return;
+    const LineSettings settings = LineSettingsOf(*child(), lineStyle(), limit);
+    const KnownLines known = isKnown ? KnownLines{breaks, knownBefore, knownBehind} : KnownLines();
+    breaks = FindLines(*child(), settings, known);
+    breakWidth = limit;
+    knownBefore = knownBehind = nChars;
+    forgetNews(*child());
+    placeLines(settings);
+}
+
+// One below the other, each as far to the right as the style says.
+void LineWrapBox::placeLines(LineSettings const& settings)
+{
+    sCellStyle* const style = lineStyle();
+    alignLines(GetCellStyleDouble(style, CellStyleCommand::TextAlignment));
+    const bool usesWholePoints = style->font->hasIntegerLineHeights;
+    const auto halfSpacing = [style](LineBreak const& line) {
+        return LineSpacingForHeight(style, line.bottom - line.top) / 2;
+    };
+    FixCoord height = 0;
+    width = breaks.front().right;
+    for (std::size_t i = 1; i < breaks.size(); ++i) {
+        LineBreak const& before = breaks[i - 1];
+        LineBreak& line = breaks[i];
+        line.advance = std::max(settings.ascent, -line.top) + std::max(settings.descent, before.bottom) +
+                       halfSpacing(before) + halfSpacing(line);
+        if (usesWholePoints)
+            line.advance = CeilToPoint(line.advance);
+        height += line.advance;
+        width = std::max(width, line.right);
+    }
+    ascent = -breaks.front().top;
+    descent = height + breaks.back().bottom;
+    if (breaks.size() == 1) {
+        ascent = child()->ascent;
+        descent = child()->descent;
+    }
+}
+
+// -1 is left and 1 right. 2 aligns a character of each line. 3 and 4 begin paragraphs on the left, and end
+// them on the right.
+void LineWrapBox::alignLines(double alignment)
+{
+    constexpr double left = -1, byCharacter = 2, spread = 3, spreadFromMiddle = 4;
+    if (alignment == left)
+        return;
+    if (alignment == byCharacter) {
+        const FixCoord farthest = std::ranges::max_element(breaks, {}, &LineBreak::alignPos)->alignPos;
+        for (LineBreak& line : breaks) {
+            const FixCoord shift = line.alignPos > 0 ? farthest - line.alignPos - line.left : farthest;
+            line.left += shift;
+            line.right += shift;
+        }
+        return;
+    }
+
+    FixCoord room = breakWidth;
+    if (alignsToContent || room == UnboundedWidth)
+        room = std::ranges::max_element(breaks, {}, &LineBreak::right)->right;
+    const bool usesWholePoints = lineStyle()->font->hasIntegerLineHeights;
+    bool beginsParagraph = true;
+    for (std::size_t i = 0; i < breaks.size(); ++i) {
+        LineBreak& line = breaks[i];
+        const bool goesOn = i + 1 < breaks.size() && !line.lastCharIsLineBreak;
+        double place = alignment;
+        if (alignment == spread || alignment == spreadFromMiddle) {
+            if (beginsParagraph)
+                place = alignment == spread || goesOn ? -1 : 0;
+            else
+                place = goesOn ? 0 : 1;
+        }
+        const FixCoord extent = line.right - line.left;
+        line.left = FixCoord((room - extent) * (place + 1) / 2);
+        if (usesWholePoints)
+            line.left = FloorToPoint(line.left + FixCoordsPerPoint / 2);
+        line.right = line.left + extent;
+        beginsParagraph = line.lastCharIsLineBreak;
+    }
+}
+
+bool LineWrapBox::traverseChildren(int x, int y, int position, TraverseData& data)
+{
+    if (!FEAssert(!breaks.empty()))
+        return false;
+    if (!data.concerns(position, position + nChars))
+        return false;
+    const FixCoord edge = breakWidth == UnboundedWidth ? width : breakWidth;
+    const LineCursor outer = std::exchange(data.line, LineCursor(breaks, position, {x, y}, edge));
+    const bool isStopped = data.visit(*child(), x + breaks.front().left, y, position);
+    data.line = outer;
+    return isStopped;
+}
+
+// Writing: there is nothing to write of it.
+
+void LineWrapBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    child()->writeToSynaptor(link, info);
+}
+
+bool LineWrapBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    return child()->writeToNoteStream(stream, info);
+}
+
+// Around other boxes.
+
+namespace {
+
+// A box that lines can end in, or that shows content of which nobody knows how wide it becomes.
+bool isBreakable(Box const& box)
+{
+    Box const* const content = StripAdminBoxes(&box);
+    constexpr int quotesAndOneMore = 3;
+    const bool hidesQuotes = content->is(BoxTypeNumber::TextBox) && content->cstyle &&
+                             !GetCellStyleBool(content->cstyle, CellStyleCommand::ShowStringCharacters);
+    if ((hidesQuotes && box.nChars <= quotesAndOneMore) ||
+        (box.is(BoxTypeNumber::BasicBox) && box.nChars < 2))
+        return false;
+    return box.hasLinearForm() || !box.is(BoxFlag::StructureUnit) || box.is(BoxFlag::Dynamic);
+}
+
+bool mustBreak(Box const& box, FixCoord width)
+{
+    return box.is(BoxFlag::Dynamic) ||
+           (isBreakable(box) && (box.has(BoxMark::HoldsLineBreak) || box.width >= width));
+}
+
+}
+
+void LineWrapIfNeeded(BoxSlot& slot, FormatInfo* info)
+{
+    if (!slot)
+        return;
+    if (slot->is(BoxTypeNumber::ItemBox) && slot->child(0)) {
+        Box const* const before = slot->child(0);
+        LineWrapIfNeeded(slot->children()[0], info);
+        if (slot->child(0) == before)
+            return;
+        slot->recomputeFlags();
+        slot->set(BoxMark::NeedsFormat);
+        if (info && slot->inheritedStyle)
+            slot->format(slot, slot->inheritedStyle, 0, info);
+        return;
+    }
+    const FixCoord width =
+        info && info->handed.extent.breaksLines ? info->handed.extent.width : UnboundedWidth;
+    if (slot->is(BoxTypeNumber::LineWrapBox)) {
+        if (!mustBreak(*slot->child(0), width))
+            UnwrapLines(slot);
+        return;
+    }
+    if (!mustBreak(*slot, width))
+        return;
+    sCellStyle* const style = slot->inheritedStyle;
+    Box* const parent = slot->parent;
+    BoxSlot content[] = {std::move(slot)};
+    slot = LineWrapBox::create(content, {});
+    slot->parent = parent;
+    if (style && info)
+        slot->format(slot, style, 0, info);
+}
+
+void UnwrapLines(BoxSlot& slot)
+{
+    if (!slot->is(BoxTypeNumber::LineWrapBox))
+        return;
+    BoxSlot content = std::move(slot->children()[0]);
+    content->parent = slot->parent;
+    slot = std::move(content);
+}
+
+namespace {
+
+LineWrapBox const* linesIn(Box const& box)
+{
+    Box const* const content = box.is(BoxTypeNumber::BoxDataBox) ? box.child(0) : &box;
+    return content && content->is(BoxTypeNumber::LineWrapBox) ? static_cast<LineWrapBox const*>(content)
+                                                              : nullptr;
+}
+
+}
+
+std::vector<FixCoord> GetLineBreakPositions(Box const& box, FixCoord top)
+{
+    std::vector<FixCoord> positions = {top};
+    LineWrapBox const* const wrapper = linesIn(box);
+    if (!wrapper || wrapper->lines().empty())
+        return positions;
+    const std::span<LineBreak const> lines = wrapper->lines();
+    const bool usesWholePoints = wrapper->cstyle->font->hasIntegerLineHeights;
+    FixCoord baseline = top - lines.front().top;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        const FixCoord above = baseline + lines[i - 1].bottom;
+        baseline += lines[i].advance;
+        const FixCoord middle = (above + baseline + lines[i].top) / 2;
+        positions.push_back(usesWholePoints ? FloorToPoint(middle) : middle);
+    }
+    return positions;
+}
+
+void DiscardLineBreaks(Box& box)
+{
+    if (LineWrapBox const* const wrapper = linesIn(box))
+        const_cast<LineWrapBox*>(wrapper)->discardLines();
 }

@@ -4,9 +4,12 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Editing/Selection.h"
 #include "Layout/Lines/LineBreak.h"
 
 #include <vector>
+
+struct LineSettings;
 
 class LineWrapBox final : public ConcreteBox<LineWrapBox, AdminBox>
 {
@@ -22,17 +25,25 @@ public:
 
     // From the long line to the lines.
     NPoint virtualPointToPhysicalPoint(NPoint point) const;
+    // Back, with the line at the point. A point beside it belongs to one of its ends.
+    struct PointInLine
+    {
+        NPoint point;
+        int character = 0; // where the line begins or, at its end, ends
+        LineBreak const* line = nullptr;
+        SelectionState::SideOfLine side = SelectionState::eNoSide;
+    };
+    PointInLine physicalPointToVirtualPoint(NPoint point) const;
     // Characters count from the start of the box.
     bool isLineStart(int character, bool* isAfterLineBreak = nullptr) const;
 
     std::size_t ownBytes() const override { return sizeof *this + breaks.capacity() * sizeof(LineBreak); }
-    NPoint pointFromChild(int index, NPoint point) const override;
+    NPoint pointFromChild(int, NPoint point) const override { return virtualPointToPhysicalPoint(point); }
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void resize(BoxSlot&, FixCoord, FixCoord, FixCoord, FormatInfo*) override {}
     bool containsStretchableSpan() const override { return false; }
     void recomputeFlags() override;
 
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
     bool traverseChildren(int x, int y, int position, TraverseData& data) override;
     Box const* boxAtPoint(NPoint point) const override;
     Box const* pointToSelection(NPoint point, int position, Selection& selection,
@@ -51,8 +62,19 @@ public:
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
+    FixCoord virtualWidth() const { return child()->width; }
+    sCellStyle* lineStyle() const;
+    void findLines(FixCoord limit);
+    void placeLines(LineSettings const& settings);
+    void alignLines(double alignment);
+    void moveToLine(NRect& rect) const;
+    void formatForUpdate(BoxSlot& slot, int left, CharacterRange& selected, UpdateInfo& update);
+    void showOnLines(Selection& selection, int position, FixCoord x, FixCoord y) const;
+
     std::vector<LineBreak> breaks;
     FixCoord breakWidth = -1; // that they were found for; -1 when they must be found anew
+    // How many characters at either end no edit has touched since.
+    int knownBefore = 0, knownBehind = 0;
     bool alignsToContent = false;
 };
 
@@ -60,6 +82,9 @@ private:
 // into a line-wrap box, where the extent allows lines to break, and one that is no longer needed goes.
 // Without a FormatInfo it only takes away what is not needed.
 void LineWrapIfNeeded(BoxSlot& slot, FormatInfo* info);
+
+// What the box holds stands in its place when it is a line-wrap box.
+void UnwrapLines(BoxSlot& slot);
 
 // Where the content may be cut between lines, from the top of the first one on.
 std::vector<FixCoord> GetLineBreakPositions(Box const& box, FixCoord top);

@@ -1,0 +1,226 @@
+// Putting new content into the gap of a line.
+#include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/Syntax/LineRows.h"
+#include "Editing/Syntax/Parse.h"
+#include "Editing/Syntax/Tokenize.h"
+#include "Foundation/Assertions.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+#include <vector>
+
+namespace {
+
+bool isImplicitToken(Box const& box)
+{
+    return box.is(BoxTypeNumber::BasicBox) && LexInfoOf(box)->implicit;
+}
+
+RowBox const* plainRowIn(Box const* box)
+{
+    Box const* const content = box ? StripAdminBoxes(box) : nullptr;
+    if (!content || !content->is(BoxTypeNumber::RowBox))
+        return nullptr;
+    auto const* const row = static_cast<RowBox const*>(content);
+    return row->rowKind() <= RowKind::Plain ? row : nullptr;
+}
+
+class Splicing
+{
+public:
+    Splicing(LineDEQueue& line, sCellStyle* style, SplicedRegion& region)
+        : line(line), style(style), region(region)
+    {}
+
+    void openLeftSeam();
+    void openRightSeam();
+    void openStatements();
+    void putIn(BoxSlot content, bool autoReplaces);
+    // The parser begins with the token before.
+    void widenToLeft();
+
+private:
+    void openLastLeft() { BoxSplitLeft(nullptr, 0, line, nullptr, SplitInfo()); }
+    void openFirstRight(LineDEQueue& queue)
+    {
+        BoxSplitRight(nullptr, 0, queue, nullptr, true, false, SplitInfo());
+    }
+    void rescan(LineDEQueue& right, bool isInString, bool autoReplaces, int& length);
+    void rescan(bool autoReplaces) { rescan(line, false, autoReplaces, region.length); }
+    void pushParts(std::span<BoxSlot> parts);
+    void putInStructure(BoxSlot content, bool autoReplaces);
+
+    LineDEQueue& line;
+    sCellStyle* const style;
+    SplicedRegion& region;
+};
+
+void Splicing::openLeftSeam()
+{
+    if (line.leftCount() == 0)
+        return;
+    if (line.leftCount() > 1 && isImplicitToken(*line.leftBox()))
+        region.start -= line.popLeft()->nChars;
+    openLastLeft();
+    BoxSlot nearest = line.popLeft();
+    if (!nearest)
+        return;
+    RowBox const* const row = plainRowIn(nearest.get());
+    const bool standsAlone =
+        nearest->is(BoxFlag::StructureUnit) || (row && row->rowKind() == RowKind::Comment);
+    if (!standsAlone && line.leftCount() > 0)
+        openLastLeft();
+    line.pushLeft(std::move(nearest));
+}
+
+void Splicing::openRightSeam()
+{
+    if (line.rightCount() == 0)
+        return;
+    openFirstRight(line);
+    std::vector<BoxSlot> passed;
+    const auto pass = [&] {
+        if (line.rightCount() > 0)
+            passed.push_back(line.popRight());
+        if (line.rightCount() > 0)
+            openFirstRight(line);
+    };
+    pass();
+    if (Box const* const next = line.rightBox(1)) {
+        const LexicalType type = LexInfoOf(*next)->type();
+        if (type == eInfix || type == eScriptBase) {
+            passed.push_back(line.popRight());
+            pass();
+        }
+    }
+    line.pushRight(passed);
+}
+
+// A line break between statements may become one within a statement, and the other way round.
+void Splicing::openStatements()
+{
+    std::vector<int> opened;
+    int operand = -1; // the nearest one before
+    bool opensNext = false;
+    for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
+        LexicalInfo const* const info = LexInfoOf(*box);
+        if (info == InvisibleStatementLexInfo) {
+            if (operand >= 0)
+                opened.push_back(operand);
+            operand = -1;
+            opensNext = true;
+        } else if (info->type() <= eOperand) {
+            operand = i;
+            if (std::exchange(opensNext, false))
+                opened.push_back(i);
+        }
+    }
+    // From the far end, so that the places stay right.
+    std::ranges::sort(opened, std::greater());
+    const auto repeated = std::ranges::unique(opened);
+    opened.erase(repeated.begin(), repeated.end());
+    for (const int place : opened)
+        OpenRowAt(line, place);
+}
+
+void Splicing::rescan(LineDEQueue& right, bool isInString, bool autoReplaces, int& length)
+{
+    Retokenizing work = {.style = style,
+                         .isInString = isInString,
+                         .autoReplaces = autoReplaces,
+                         .leftCount = region.start,
+                         .cursor = length,
+                         .addedToRight = region.addedBehind};
+    Tokenize(line, right, work);
+    region.start = work.leftCount;
+    length = work.cursor;
+    region.addedBehind = work.addedToRight;
+}
+
+// Rows in it are opened, and what a parser put in goes.
+void Splicing::pushParts(std::span<BoxSlot> parts)
+{
+    for (std::size_t i = parts.size(); i-- > 0;) {
+        if (parts[i]->is(BoxTypeNumber::RowBox) && plainRowIn(parts[i].get())) {
+            pushParts(parts[i]->children());
+        } else if (!isImplicitToken(*parts[i])) {
+            region.length += parts[i]->nChars;
+            line.pushRight(std::move(parts[i]));
+        }
+    }
+}
+
+void Splicing::putIn(BoxSlot content, bool autoReplaces)
+{
+    const bool isToken = content && content->is(BoxFlag::Leaf) && !content->is(BoxTypeNumber::CellBox) &&
+                         !content->is(BoxTypeNumber::ErrorBox);
+    if (content && content->is(BoxTypeNumber::RowBox)) {
+        pushParts(content->children());
+        rescan(false);
+    } else if (isToken) {
+        const bool isImplicit = isImplicitToken(*content);
+        const bool isAlone = line.leftCount() == 0 && line.rightCount() == 0;
+        region.length += isImplicit ? 0 : content->nChars;
+        line.pushRight(std::move(content));
+        if (!isImplicit || !isAlone)
+            rescan(autoReplaces);
+    } else {
+        putInStructure(std::move(content), autoReplaces);
+    }
+}
+
+// What is no token is scanned with its own first and last tokens, then with what follows.
+void Splicing::putInStructure(BoxSlot content, bool autoReplaces)
+{
+    LineDEQueue added;
+    int length = content ? content->nChars : 0;
+    if (content) {
+        added.pushRight(std::move(content));
+        openFirstRight(added);
+    }
+    rescan(added, region.start >= 0, autoReplaces, length);
+    const int leftBefore = line.leftCount();
+    while (added.rightCount() > 0)
+        line.pushLeft(added.popRight());
+    region.start += length;
+    if (line.leftCount() > 0)
+        openLastLeft();
+    rescan(false);
+
+    for (int moved = line.leftCount() - leftBefore; moved > 0 && line.leftCount() > 0; --moved) {
+        const int characters = line.leftBox()->nChars;
+        region.start -= characters;
+        region.length += characters;
+        line.moveToRight();
+    }
+}
+
+void Splicing::widenToLeft()
+{
+    do {
+        if (line.leftCount() == 0)
+            return;
+        const int length = line.leftBox()->nChars;
+        region.start -= length;
+        region.length += length;
+        line.moveToRight();
+    } while (line.leftCount() > 0 && IsTransparentToken(*line.leftBox()));
+}
+
+}
+
+void SplitEdges(LineDEQueue& line, BoxSlot content, sCellStyle* style, bool autoReplaces,
+                SplicedRegion& region)
+{
+    Splicing splicing(line, style, region);
+    splicing.openLeftSeam();
+    splicing.openRightSeam();
+    splicing.openStatements();
+    FlattenOperatorRows(line);
+    splicing.putIn(std::move(content), autoReplaces);
+    splicing.widenToLeft();
+}

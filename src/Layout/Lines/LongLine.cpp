@@ -1,0 +1,137 @@
+#include "Layout/Lines/LongLine.h"
+
+#include "Boxes/RowBox.h"
+#include "Editing/Syntax/Parse.h"
+#include "Layout/Formulas/ScriptsBox.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr int DeepestLevel = 1000;
+
+int depthWithin(Box const& row, int depth)
+{
+    const int inner = row.is(BoxTypeNumber::TextBox) ? 2 * depth + 2 : RowIndentIncrement(depth, &row);
+    return std::min(inner, DeepestLevel);
+}
+
+// Lines may end inside the base; the scripts stand behind its last one.
+bool breaksInBase(Box const& box)
+{
+    return box.is(BoxFlag::Scripts) && (box.has(BoxMark::HoldsLineBreak) || ScriptsBoxBaseMayBreak(box));
+}
+
+// A number with a power of ten; null for other boxes.
+Box const* numberParts(Box const& box)
+{
+    Box const* const parts = box.is(BoxTypeNumber::NumberBox) ? box.child(0) : nullptr;
+    return parts && !parts->is(BoxTypeNumber::BasicBox) ? parts : nullptr;
+}
+
+}
+
+void LongLineWalk::walk(Box const& content, int first, int last)
+{
+    from = first;
+    to = last;
+    openedAt = -1;
+    isInText = false;
+    visit(content, {0, 0, 0, 0});
+}
+
+bool LongLineWalk::enters(Box const& box) const
+{
+    return detail == Detail::Tokens || box.has(BoxMark::HoldsLineBreak);
+}
+
+void LongLineWalk::visit(Box const& box, Place place)
+{
+    if (place.position + box.nChars <= from || place.position >= to)
+        return;
+    if (!enters(box) || !box.child(0) || box.is(BoxTypeNumber::LineWrapBox))
+        takeWhole(box, place);
+    else if (box.is(BoxFlag::Row))
+        visitRow(box, place);
+    else if (box.isWrapper())
+        visitWrapper(box, place);
+    else if (Box const* const parts = numberParts(box))
+        visit(*parts, place);
+    else if (breaksInBase(box))
+        visitBase(box, place);
+    else
+        takeWhole(box, place);
+}
+
+void LongLineWalk::visitRow(Box const& box, Place place)
+{
+    auto const& row = static_cast<RowBox const&>(box);
+    const bool isText = row.is(BoxTypeNumber::TextBox);
+    const bool wasInText = isInText;
+    place.depth = depthWithin(row, place.depth);
+    LexicalSpacing spacing(row.rowKind(), row.cstyle);
+    for (BoxSlot const& child : row.children()) {
+        if (place.position >= to)
+            break;
+        place.x += spacing.before(*child);
+        visit(*child, place);
+        isInText = isInText || isText;
+        place.x += child->width;
+        place.position += child->nChars;
+    }
+    isInText = wasInText;
+}
+
+void LongLineWalk::visitWrapper(Box const& wrapper, Place place)
+{
+    BoxType const& type = wrapper.type();
+    if (type.charactersBefore > 0 && openedAt < 0)
+        openedAt = place.position;
+    const int end = place.position + wrapper.nChars;
+    const NPoint offset = wrapper.xyOffsetToChild(0);
+    visit(*wrapper.child(0),
+          {place.position + type.charactersBefore, place.depth, place.x + offset.x, place.y + offset.y});
+    if (type.charactersAfter > 0 && end <= to)
+        extend(end);
+}
+
+void LongLineWalk::visitBase(Box const& box, Place place)
+{
+    Box const& base = *box.child(0);
+    const int baseStart = place.position + box.type().charactersBefore, baseEnd = baseStart + base.nChars;
+    const NPoint offset = box.xyOffsetToChild(0);
+    place.depth = std::min(place.depth + 2, DeepestLevel);
+    visit(base, {baseStart, place.depth, place.x + offset.x, place.y + offset.y});
+    if (baseEnd < from || baseEnd >= to)
+        return;
+    const FixCoord end = offset.x + base.width;
+    take({.box = box,
+          .info = box.getLexInfo(),
+          .start = baseEnd,
+          .end = place.position + box.nChars,
+          .position = baseEnd,
+          .depth = place.depth,
+          .x = place.x + end,
+          .width = box.width - end,
+          .ascent = box.ascent - place.y,
+          .descent = box.descent + place.y,
+          .isInText = isInText,
+          .isTail = true});
+}
+
+void LongLineWalk::takeWhole(Box const& box, Place const& place)
+{
+    const int opened = std::exchange(openedAt, -1);
+    take({.box = box,
+          .info = box.getLexInfo(),
+          .start = opened < 0 ? place.position : opened,
+          .end = place.position + box.nChars,
+          .position = place.position,
+          .depth = place.depth,
+          .x = place.x,
+          .width = box.width,
+          .ascent = box.ascent - place.y,
+          .descent = box.descent + place.y,
+          .isInText = isInText});
+}

@@ -1,0 +1,59 @@
+// The content of a line-wrap box as the single long line that it is laid out as: token after token, with
+// their places in it. What cannot be divided counts as one token.
+#pragma once
+
+#include "Boxes/Box.h"
+
+struct LineToken
+{
+    Box const& box;
+    LexicalInfo const* info;
+    int start, end;    // its characters, with those of the wrappers around it
+    int position;      // its first own one
+    int depth;         // how deep it is nested
+    FixCoord x, width; // in the long line
+    FixCoord ascent, descent;
+    bool isInText;       // in a string, behind its first quote
+    bool isTail = false; // belongs to the token before, such as the scripts of a base that may be divided
+};
+
+// A line does not end before a token of the least depth that it could end at, so nested rows stay together.
+class LongLineWalk
+{
+public:
+    enum class Detail
+    {
+        LineBreaks, // whatever holds no line break is one token
+        Tokens
+    };
+
+    virtual ~LongLineWalk() = default;
+
+protected:
+    explicit LongLineWalk(Detail detail) : detail(detail) {}
+
+    virtual void take(LineToken const& token) = 0;
+    // The characters up to there belong to the last token.
+    virtual void extend(int /*end*/) {}
+
+    // The tokens that begin at these characters, counted from the start of the content.
+    void walk(Box const& content, int from, int to);
+
+private:
+    struct Place
+    {
+        int position, depth;
+        FixCoord x, y; // the y is that of the baseline
+    };
+    void visit(Box const& box, Place place);
+    void visitRow(Box const& row, Place place);
+    void visitWrapper(Box const& wrapper, Place place);
+    void visitBase(Box const& box, Place place);
+    void takeWhole(Box const& box, Place const& place);
+    bool enters(Box const& box) const;
+
+    Detail const detail;
+    int from = 0, to = 0;
+    int openedAt = -1; // where the wrappers begin that hold the next token
+    bool isInText = false;
+};
