@@ -2,6 +2,8 @@
 
 #include "Drawing/NGraphics.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -12,6 +14,17 @@ constexpr double degree = std::numbers::pi / 180;
 FloatPoint toPoints(NPoint const& point)
 {
     return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
+}
+
+NPoint toFixCoords(FloatPoint const& point)
+{
+    return {PointsToFixCoord(point.x), PointsToFixCoord(point.y)};
+}
+
+// What is no number is 0.
+double bounded(double points)
+{
+    return points != points ? 0 : std::clamp(points, -CoordinateLimit, CoordinateLimit);
 }
 
 // An arc of an oval in its own terms: angles in degrees, the span at most one turn.
@@ -81,16 +94,16 @@ void FlattenCurve(NArray<NPoint>& points, double const x[4], double const y[4])
     flattenCurve(points, x, y, deepest);
 }
 
-NPoint NGConcretePath::toDevice(FloatPoint const& point) const
+FloatPoint NGConcretePath::toDevice(FloatPoint const& point) const
 {
     FloatPoint mapped = point;
     if (owner)
         owner->getState()->transform().mapPoint(point, mapped);
-    return {PointsToFixCoord(mapped.x), PointsToFixCoord(mapped.y)};
+    return {bounded(mapped.x), bounded(mapped.y)};
 }
 
 // Every contour begins with a move; one that nothing was drawn from gives way to the next.
-void NGConcretePath::append(OperationKind kind, NPoint const& end)
+void NGConcretePath::append(OperationKind kind, FloatPoint const& end)
 {
     const int last = operations.getSize() - 1;
     if (kind != OperationKind::Move)
@@ -107,26 +120,42 @@ void NGConcretePath::continueContour()
         append(OperationKind::Move, contourStart = devicePosition());
 }
 
-void NGConcretePath::appendCurve(NPoint const& control1, NPoint const& control2, NPoint const& end)
+void NGConcretePath::appendCurve(FloatPoint const& control1, FloatPoint const& control2,
+                                 FloatPoint const& end)
 {
     continueContour();
     operations.add({OperationKind::Curve, {devicePosition(), control1, control2, end}});
 }
 
+void NGConcretePath::moveTo(FloatPoint const& point)
+{
+    contourStart = toDevice(point);
+    append(OperationKind::Move, contourStart);
+}
+
 void NGConcretePath::moveTo(NPoint const& point)
 {
-    contourStart = toDevice(toPoints(point));
-    append(OperationKind::Move, contourStart);
+    moveTo(toPoints(point));
+}
+
+void NGConcretePath::lineTo(FloatPoint const& point)
+{
+    append(OperationKind::Line, toDevice(point));
 }
 
 void NGConcretePath::lineTo(NPoint const& point)
 {
-    append(OperationKind::Line, toDevice(toPoints(point)));
+    lineTo(toPoints(point));
+}
+
+void NGConcretePath::curveTo(std::span<FloatPoint const, 3> points)
+{
+    appendCurve(toDevice(points[0]), toDevice(points[1]), toDevice(points[2]));
 }
 
 void NGConcretePath::curveTo(std::span<NPoint const, 3> points)
 {
-    appendCurve(toDevice(toPoints(points[0])), toDevice(toPoints(points[1])), toDevice(toPoints(points[2])));
+    curveTo(std::array{toPoints(points[0]), toPoints(points[1]), toPoints(points[2])});
 }
 
 // Cubic curves of at most a quarter turn each.
@@ -176,7 +205,7 @@ void NGConcretePath::arcTo(NPoint const& corner, NPoint const& end, FixCoord rad
 void NGConcretePath::addArc(NRect const& oval, double start, double end)
 {
     const Arc arc = arcOfOval(oval, start, end);
-    const NPoint first = toDevice(arc.at(arc.start));
+    const FloatPoint first = toDevice(arc.at(arc.start));
     if (operations.isEmpty())
         append(OperationKind::Move, contourStart = first);
     else if (devicePosition() != first)
@@ -210,8 +239,10 @@ void NGConcretePath::closePath()
 
 NPoint NGConcretePath::currentPoint() const
 {
-    const NPoint position = devicePosition();
-    return owner ? owner->getState()->inverseTransform().mapFixPoint(position) : position;
+    FloatPoint position = devicePosition();
+    if (owner)
+        owner->getState()->inverseTransform().mapPoint(position, position);
+    return toFixCoords(position);
 }
 
 NRect NGConcretePath::getBounds() const
@@ -220,11 +251,11 @@ NRect NGConcretePath::getBounds() const
         return EmptyRect;
     NRect bounds = InvertedNRect;
     for (Operation const& operation : operations) {
-        bounds.unionWithPoint(operation.end());
+        bounds.unionWithPoint(toFixCoords(operation.end()));
         if (operation.kind != OperationKind::Curve)
             continue;
-        bounds.unionWithPoint(operation.points[1]);
-        bounds.unionWithPoint(operation.points[2]);
+        bounds.unionWithPoint(toFixCoords(operation.points[1]));
+        bounds.unionWithPoint(toFixCoords(operation.points[2]));
     }
     return bounds;
 }
@@ -249,13 +280,16 @@ void NGConcretePath::fillAndStroke()
 
 FERef<NGConcretePath> NGConcretePath::translated(FixCoord dx, FixCoord dy) const
 {
+    const FloatPoint shift = toPoints({dx, dy});
+    const auto moved = [&shift](FloatPoint const& point) {
+        return FloatPoint{point.x + shift.x, point.y + shift.y};
+    };
     FERef<NGConcretePath> copy = FERef<NGConcretePath>::make();
     for (Operation operation : operations) {
-        for (NPoint& point : operation.points)
-            point = {point.x + dx, point.y + dy};
+        std::ranges::transform(operation.points, operation.points, moved);
         copy->operations.add(operation);
     }
-    copy->contourStart = {contourStart.x + dx, contourStart.y + dy};
+    copy->contourStart = moved(contourStart);
     return copy;
 }
 
@@ -286,10 +320,9 @@ FERef<NGConcretePath> NGConcretePath::reversed() const
 bool NGConcretePath::isPositive() const
 {
     double area = 0;
-    NPoint origin;
-    const auto addEdge = [&](NPoint const& from, NPoint const& to) {
-        area += (double(from.x) - origin.x) * (double(to.y) - origin.y) -
-                (double(to.x) - origin.x) * (double(from.y) - origin.y);
+    FloatPoint origin;
+    const auto addEdge = [&](FloatPoint const& from, FloatPoint const& to) {
+        area += (from.x - origin.x) * (to.y - origin.y) - (to.x - origin.x) * (from.y - origin.y);
     };
     for (Operation const& operation : operations) {
         switch (operation.kind) {
@@ -314,17 +347,17 @@ void NGConcretePath::flatten(NArray<NPoint>& points, NArray<int>& starts) const
         switch (operation.kind) {
         case OperationKind::Move:
             starts.add(points.getSize());
-            points.add(operation.end());
+            points.add(toFixCoords(operation.end()));
             break;
         case OperationKind::Line:
         case OperationKind::Close:
-            points.add(operation.end());
+            points.add(toFixCoords(operation.end()));
             break;
         case OperationKind::Curve: {
             double x[4], y[4];
             for (int i = 0; i < 4; ++i) {
-                x[i] = FixCoordToPoints(operation.points[i].x);
-                y[i] = FixCoordToPoints(operation.points[i].y);
+                x[i] = operation.points[i].x;
+                y[i] = operation.points[i].y;
             }
             FlattenCurve(points, x, y);
         }
@@ -336,24 +369,28 @@ void DrawNGPath(NGConcretePath const& path, NGraphics* theGraphics, bool stroke,
 {
     if (path.isEmpty())
         return;
-    path.walkOperations([&](NGConcretePath::Operation const& operation, int index) {
+    NGConcretePath placed(theGraphics);
+    path.walkOperations([&placed](NGConcretePath::Operation const& operation, int) {
         switch (operation.kind) {
         case NGConcretePath::OperationKind::Move:
-            if (index == 0)
-                theGraphics->newPath(operation.end());
-            else
-                theGraphics->moveTo(operation.end());
+            placed.moveTo(operation.end());
             break;
         case NGConcretePath::OperationKind::Line:
-            theGraphics->lineTo(operation.end());
+            placed.lineTo(operation.end());
             break;
         case NGConcretePath::OperationKind::Curve:
-            theGraphics->curveTo(std::span(operation.points).last<3>());
+            placed.curveTo(std::span(operation.points).last<3>());
             break;
         case NGConcretePath::OperationKind::Close:
-            theGraphics->closePath();
+            placed.closePath();
         }
         return false;
     });
-    theGraphics->drawPath(stroke, fill);
+    if (stroke && fill)
+        placed.fillAndStroke();
+    else if (stroke)
+        placed.stroke();
+    else if (fill)
+        placed.fill();
+    theGraphics->moveTo(placed.currentPoint());
 }

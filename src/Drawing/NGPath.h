@@ -10,7 +10,8 @@
 class NGraphics;
 
 // A path of a drawing object keeps its points in device coordinates, so that a later change of the transform
-// does not move them. A path without an owner keeps them as they are given.
+// does not move them. A path without an owner keeps them as they are given. They are exact, in points: the
+// curves of glyphs would show any rounding in print.
 class NGConcretePath : public FERefCountedObject
 {
 public:
@@ -27,19 +28,22 @@ public:
     struct Operation
     {
         OperationKind kind = OperationKind::Move;
-        NPoint points[4] = {};
+        FloatPoint points[4] = {};
 
-        NPoint const& end() const { return points[kind == OperationKind::Curve ? 3 : 1]; }
+        FloatPoint const& end() const { return points[kind == OperationKind::Curve ? 3 : 1]; }
     };
 
     NGConcretePath() = default;
     explicit NGConcretePath(NGraphics* owner) : owner(owner) {}
 
+    void moveTo(FloatPoint const& point);
     void moveTo(NPoint const& point);
     void moveTo(FixCoord x, FixCoord y) { moveTo(NPoint{x, y}); }
+    void lineTo(FloatPoint const& point);
     void lineTo(NPoint const& point);
     void lineTo(FixCoord x, FixCoord y) { lineTo(NPoint{x, y}); }
     // Two control points and the end.
+    void curveTo(std::span<FloatPoint const, 3> points);
     void curveTo(std::span<NPoint const, 3> points);
     // A line and then the arc of this radius that touches the lines current point - corner and corner - end.
     void arcTo(NPoint const& corner, NPoint const& end, FixCoord radius);
@@ -77,9 +81,9 @@ public:
     template <class Visit>
     bool walkSegments(Visit&& visit) const
     {
-        NPoint position;
+        FloatPoint position;
         return walkOperations([&](Operation const& operation, int index) {
-            const NPoint start = position;
+            const FloatPoint start = position;
             position = operation.end();
             const bool straight =
                 operation.kind == OperationKind::Line || operation.kind == OperationKind::Close;
@@ -97,18 +101,18 @@ public:
     void flatten(NArray<NPoint>& points, NArray<int>& starts) const;
 
 private:
-    NPoint toDevice(FloatPoint const& point) const;
-    NPoint devicePosition() const
+    FloatPoint toDevice(FloatPoint const& point) const;
+    FloatPoint devicePosition() const
     {
-        return operations.isEmpty() ? NPoint{} : operations[operations.getSize() - 1].end();
+        return operations.isEmpty() ? FloatPoint{} : operations[operations.getSize() - 1].end();
     }
-    void append(OperationKind kind, NPoint const& end);
+    void append(OperationKind kind, FloatPoint const& end);
     void continueContour();
-    void appendCurve(NPoint const& control1, NPoint const& control2, NPoint const& end);
+    void appendCurve(FloatPoint const& control1, FloatPoint const& control2, FloatPoint const& end);
     void appendArc(FloatPoint const& center, double halfWidth, double halfHeight, double start, double span);
 
     NGraphics* owner = nullptr;
-    NPoint contourStart;
+    FloatPoint contourStart;
     NStaticArray<8, Operation> operations;
 };
 

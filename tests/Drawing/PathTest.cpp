@@ -13,8 +13,8 @@ std::string describe(NGConcretePath const& path)
 {
     std::string text;
     for (NGConcretePath::Operation const& operation : path.getOperations())
-        text += "MLCZ"[int(operation.kind)] + std::to_string(operation.end().x) + ',' +
-                std::to_string(operation.end().y) + ' ';
+        text += "MLCZ"[int(operation.kind)] + std::to_string(PointsToFixCoord(operation.end().x)) + ',' +
+                std::to_string(PointsToFixCoord(operation.end().y)) + ' ';
     return text;
 }
 
@@ -65,7 +65,7 @@ TEST(Paths, turnAroundAndMove)
     EXPECT_FALSE(back->isPositive());
     EXPECT_EQ(describe(*back->reversed()->translated(16, -16)), "M16,-16 L176,-16 C16,144 Z16,-16 ");
     int segments = 0;
-    path->walkSegments([&](NPoint const&, NPoint const&, int) { return ++segments, false; });
+    path->walkSegments([&](auto const&, auto const&, int) { return ++segments, false; });
     EXPECT_EQ(segments, 2) << "the line and the closing one";
 }
 

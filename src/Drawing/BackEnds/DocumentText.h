@@ -4,6 +4,7 @@
 #include "Foundation/Geometry.h"
 
 #include <charconv>
+#include <cmath>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -39,8 +40,12 @@ private:
         // No document wants to read of a negative zero.
         putNumber(number == 0 ? 0.0 : number, std::chars_format::general, significantDigits);
     }
-    // In points.
+    // In points, to a thousandth.
     void putPiece(NPoint const& point) { put(FixCoordToPoints(point.x), ',', FixCoordToPoints(point.y)); }
+    void putPiece(FloatPoint const& point)
+    {
+        put(std::round(1000 * point.x) / 1000, ',', std::round(1000 * point.y) / 1000);
+    }
 
     template <class... Arguments>
     void putNumber(Arguments... arguments)

@@ -18,6 +18,11 @@ QPointF toQt(NPoint const& point)
     return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
 }
 
+QPointF toQt(FloatPoint const& point)
+{
+    return {point.x, point.y};
+}
+
 QTransform toQt(Transform2D const& transform)
 {
     return {transform.a, transform.b, transform.c, transform.d, transform.tx, transform.ty};

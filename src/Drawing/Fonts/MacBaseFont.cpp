@@ -12,9 +12,9 @@ namespace {
 
 constexpr double PointFixed = 65536;
 
-NPoint pointOf(QPointF const& point)
+FloatPoint pointOf(QPointF const& point)
 {
-    return {PointsToFixCoord(point.x()), PointsToFixCoord(point.y())};
+    return {point.x(), point.y()};
 }
 
 FERef<NGConcretePath> pathOf(QPainterPath const& outline)
@@ -34,8 +34,8 @@ FERef<NGConcretePath> pathOf(QPainterPath const& outline)
             path->lineTo(pointOf(element));
             break;
         case QPainterPath::CurveToElement: {
-            const NPoint points[3]{pointOf(element), pointOf(outline.elementAt(i + 1)),
-                                   pointOf(outline.elementAt(i + 2))};
+            const FloatPoint points[3]{pointOf(element), pointOf(outline.elementAt(i + 1)),
+                                       pointOf(outline.elementAt(i + 2))};
             path->curveTo(points);
             i += 2;
             break;

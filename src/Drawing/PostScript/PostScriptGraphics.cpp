@@ -46,6 +46,14 @@ double pageUnits(double points)
     return points * FixCoordsPerPoint;
 }
 
+// To a hundredth of a page unit.
+std::string place(FloatPoint const& point)
+{
+    DocumentText text;
+    text.put(std::round(100 * pageUnits(point.x)) / 100, ' ', std::round(100 * pageUnits(point.y)) / 100);
+    return text.take();
+}
+
 bool removesColorFromBitmaps()
 {
     sCellStyle const* global = GetGlobalCellStyle();

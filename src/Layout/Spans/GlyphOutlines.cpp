@@ -41,7 +41,7 @@ public:
     }
 
     std::size_t edgeCount() const { return edges.size(); }
-    NPoint endOf(std::size_t edge) const { return edges[edge].end; }
+    FloatPoint endOf(std::size_t edge) const { return edges[edge].end; }
 
     // The contour from the end of one edge to the start of the next, which is answered.
     std::size_t appendTo(NGConcretePath& path, std::size_t edge) const
@@ -75,14 +75,14 @@ private:
     struct Edge
     {
         int contour, operation;
-        NPoint start, end;
+        FloatPoint start, end;
     };
 
     bool isUpright() const { return side == Side::Right || side == Side::Left; }
-    FixCoord across(NPoint point) const { return isUpright() ? point.x : point.y; }
-    FixCoord along(NPoint point) const { return isUpright() ? point.y : point.x; }
+    double across(FloatPoint const& point) const { return isUpright() ? point.x : point.y; }
+    double along(FloatPoint const& point) const { return isUpright() ? point.y : point.x; }
     // Larger for what lies closer to the other shape.
-    FixCoord nearness(NPoint point) const
+    double nearness(FloatPoint const& point) const
     {
         return side == Side::Bottom || side == Side::Right ? across(point) : -across(point);
     }
@@ -105,16 +105,17 @@ private:
     void findEdges()
     {
         for (int contour = 0; contour < int(contours.size()); ++contour)
-            contours[std::size_t(contour)]->walkSegments([&](NPoint start, NPoint end, int operation) {
-                if (across(start) != across(end) || start == end)
+            contours[std::size_t(contour)]->walkSegments(
+                [&](FloatPoint const& start, FloatPoint const& end, int operation) {
+                    if (across(start) != across(end) || start == end)
+                        return false;
+                    if (!edges.empty() && nearness(start) < nearness(edges.front().start))
+                        return false;
+                    if (!edges.empty() && nearness(start) > nearness(edges.front().start))
+                        edges.clear();
+                    edges.push_back({contour, operation, start, end});
                     return false;
-                if (!edges.empty() && nearness(start) < nearness(edges.front().start))
-                    return false;
-                if (!edges.empty() && nearness(start) > nearness(edges.front().start))
-                    edges.clear();
-                edges.push_back({contour, operation, start, end});
-                return false;
-            });
+                });
         std::ranges::sort(edges, {}, [this](Edge const& edge) { return along(edge.start); });
     }
 
