@@ -1,6 +1,7 @@
 #include "Options/NoteCommandData.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Text/OperatorForms.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Synaptor/Synaptor.h"
@@ -31,16 +32,19 @@ void writeComma(sNoteStream* stream, bool& needComma)
 void writeToStream(NoteCommandData const& rule, sNoteStream* stream, bool& needComma, RuleName name)
 {
     writeComma(stream, needComma);
-    if (name != RuleName::None) {
-        char const* const text =
-            name == RuleName::AsInTable ? CommandName(rule.command) : CommandOwnName(rule.command);
-        if (isQuoted(rule.command, name))
-            WriteQuotedStringToNoteStream(stream, text);
-        else
-            WriteStringToNoteStream(stream, text);
-        WriteStringToNoteStream(stream, rule.isDelayed ? ":>" : "->");
+    if (name == RuleName::None) {
+        FullFormToNoteStream(rule.value.get(), stream);
+        return;
     }
-    FullFormToNoteStream(rule.value.get(), stream);
+    char const* const text =
+        name == RuleName::AsInTable ? CommandName(rule.command) : CommandOwnName(rule.command);
+    if (isQuoted(rule.command, name))
+        WriteQuotedStringToNoteStream(stream, text);
+    else
+        WriteStringToNoteStream(stream, text);
+    WriteStringToNoteStream(stream, rule.isDelayed ? ":>" : "->");
+    static const int precedence = FindOperatorForm(BuiltinSymbol(Symbol::Rule), 2).precedence;
+    FullFormToNoteStream(rule.value.get(), stream, precedence);
 }
 
 void putOnLink(NoteCommandData const& rule, SYLink* link, RuleName name)
