@@ -185,6 +185,8 @@ public:
     virtual bool needsFormat(sCellStyle const* style, FormatInfo const* info) const;
     virtual FormatExtent childFormatExtent(FormatExtent const& own) const { return own; }
     virtual sCellStyle* childStyle(sCellStyle* style, int, FormatInfo*) const { return style; }
+    // A tag that names a style of the sheet. That one applies to the box, and gives it options too.
+    virtual char const* tagName() const { return nullptr; }
     // What the type itself changes in the style that it is laid out with. It depends on nothing but the style
     // and the option holder.
     virtual sCellStyle* ownStyle(sCellStyle* style, FormatInfo*) { return style; }

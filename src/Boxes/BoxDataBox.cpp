@@ -7,6 +7,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Traversal.h"
+#include "Boxes/Wrappers/FormBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Port.h"
@@ -60,15 +61,6 @@ Box const& shownBox(BoxDataBox const& root)
     return *box;
 }
 
-}
-
-char const* FormBoxForm(Box const& box)
-{
-    if (!box.is(BoxTypeNumber::FormBox) || !box.metaclass() || !box.child(0))
-        return nullptr;
-    FullFormPlusCache const* const form = box.metaclass()->option(box.type().argumentOption);
-    char const* const name = form && form->value() ? form->value()->text() : nullptr;
-    return name && name != "Automatic"sv ? InternCString(name) : nullptr;
 }
 
 BoxDataBox::BoxDataBox(BoxDataBox const& other) : ConcreteBox(other), position(other.position)

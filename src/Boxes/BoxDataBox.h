@@ -78,7 +78,5 @@ private:
     bool isInline = false;
 };
 
-// The form that a FormBox names, interned; null for Automatic and for every other box.
-char const* FormBoxForm(Box const& box);
 // The content in the form, as a cell holds it; null is StandardForm.
 BoxSlot MakeBoxDataBox(BoxSlot content, char const* form = nullptr, sCellStyle* style = nullptr);

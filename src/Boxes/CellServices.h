@@ -72,6 +72,10 @@ public:
     virtual void flagChangedHeight(NotebookEnvStruct const&) const {}
     virtual void refreshDuplicateOnEdit(Selection const&) const {}
 
+    // Whether a part of the box may be deleted, which breaks up a structure. The user is asked until he does
+    // not want to be.
+    virtual bool agreesToBreak(Box const&) const { return true; }
+
     // The window.
     virtual NRect visibleContentRect(NotebookEnvStruct const&) const { return LargeNRect; }
     virtual void invalidateRect(NotebookEnvStruct const&, NRect const&) const {}

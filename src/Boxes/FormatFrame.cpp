@@ -68,7 +68,7 @@ sCellStyle* FormatFrame::resolveStyle(sCellStyle* style)
 {
     if (box.type().firstOption != NMenuCommand::None) {
         EvaluationContext context(&box, &formatInfo->env);
-        style = BoxResolveStyleOption(box, style, context);
+        style = CombineNamedStyle(context, BoxResolveStyleOption(box, style, context), box.tagName());
         ResolveMetaclassForStyle(box, style, *formatInfo);
     }
     return box.ownStyle(style, formatInfo);

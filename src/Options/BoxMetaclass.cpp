@@ -116,6 +116,13 @@ BoxMetaclassRef BoxMetaclass::withExtraOptions(ExprObject const* rules) const
     return intern(std::move(changed));
 }
 
+BoxMetaclassRef BoxMetaclass::withArgument(ExprObject const* value) const
+{
+    std::unique_ptr<BoxMetaclass> changed = clone();
+    changed->setOptionFromExpr(type->argumentOption, value);
+    return intern(std::move(changed));
+}
+
 BoxMetaclassRef BoxMetaclass::markOptions(std::span<NMenuCommand const> options, bool isPresent) const
 {
     if (options.empty() || !type->hasOptions())

@@ -63,6 +63,8 @@ public:
     // Rules that the type does not define; they are written back.
     ExprObject const* extraOptions() const { return extra.get(); }
     BoxMetaclassRef withExtraOptions(ExprObject const* rules) const;
+    // With another value of the option that keeps an argument of the expression.
+    BoxMetaclassRef withArgument(ExprObject const* value) const;
 
     // A new holder equal to this one, not interned.
     virtual std::unique_ptr<BoxMetaclass> clone() const = 0;

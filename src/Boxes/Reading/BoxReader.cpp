@@ -99,9 +99,7 @@ BoxSlot readChildren(BoxArguments& arguments)
     std::array<BoxSlot, mostChildren> children;
     BoxType const& type = arguments.type();
     const std::span own(children.data(), std::size_t(std::max<int>(type.childCount, 0)));
-    BoxReading reading = arguments.reading();
-    ++reading.depth;
-    reading.isInString = false;
+    BoxReading reading = arguments.reading().ofContent();
     for (BoxSlot& child : own) {
         child = arguments.readBox(reading);
         reading.previous = LineStartLexInfo;

@@ -34,6 +34,15 @@ struct BoxReading
     LexicalInfo const* previous = LineStartLexInfo;
     bool isInString = false;
     int depth = 0; // of the rows around
+
+    // For what a box holds.
+    BoxReading ofContent() const
+    {
+        BoxReading inside = *this;
+        ++inside.depth;
+        inside.isInString = false;
+        return inside;
+    }
 };
 
 // The next expression as a box. Null when the link holds none, or when somebody interrupted the reading: the

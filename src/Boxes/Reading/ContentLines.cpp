@@ -3,6 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Wrappers/FormBox.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Errors/Messages.h"
 #include "Options/CellStyle.h"

@@ -130,9 +130,10 @@ bool ReplaceInParts(Box& owner, int left, int right, BoxSlot& replacement, Chara
 
     Box const& part = *owner.child(index);
     const bool isWhole = right == start + part.nChars && (left == start || IsPlaceholder(part));
-    if (isWhole && !BoxCheckEditableRange(nullptr, owner, left, right, selected, update))
-        return true;
-    ReplaceInPart(owner, index, left - start, right - start, replacement, selected, update);
+    const bool isEditable =
+        !isWhole || BoxCheckEditableRange(nullptr, part, left - start, right - start, selected, update);
+    if (isEditable)
+        ReplaceInPart(owner, index, left - start, right - start, replacement, selected, update);
     selected.start += start;
     if (update)
         update->replacedStart += start;

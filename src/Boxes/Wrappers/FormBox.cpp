@@ -1,0 +1,128 @@
+#include "Boxes/Wrappers/FormBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Expressions/LexicalInfo.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/Synaptor.h"
+
+#include <string>
+#include <string_view>
+
+namespace {
+
+using namespace std::string_view_literals;
+
+char const* formIn(BoxMetaclass const& metaclass)
+{
+    return metaclass.option(BoxTypeOf(BoxTypeNumber::FormBox).argumentOption)->textValue();
+}
+
+// Files hold the names of forms without quotes.
+bool isSymbolName(std::string_view name)
+{
+    return !name.empty() && TrailingSymbolStart(std::u16string(name.begin(), name.end())) == 0;
+}
+
+}
+
+BoxSlot FormBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+{
+    if (formIn(*metaclass) == "InputForm"sv)
+        return std::move(children[0]);
+    BoxSlot box = std::make_unique<FormBox>(BoxTypeNumber::FormBox, std::move(metaclass));
+    box->takeChildren(children);
+    box->recomputeFlags();
+    return box;
+}
+
+BoxSlot MakeFormBox(BoxSlot content, char const* form, sCellStyle* style)
+{
+    Box* const parent = content->parent;
+    BoxMetaclass const* const standard = DefaultMetaclass(BoxTypeNumber::FormBox);
+    BoxSlot box = CreateBox(
+        BoxTypeNumber::FormBox, {&content, 1},
+        form ? standard->withArgument(MakeSymbolExpr(form).get()) : BoxMetaclassRef(standard), style);
+    box->parent = parent;
+    return box;
+}
+
+BoxSlot FormBox::read(BoxArguments& arguments)
+{
+    arguments.require(2);
+    BoxSlot content = arguments.readBox(arguments.reading().ofContent());
+    const ExprRef form = arguments.readExpr();
+    if (!form->isSymbolOrString())
+        BoxArguments::fail(TextResource::MEFormBoxBadForm);
+    return CreateBox(BoxTypeNumber::FormBox, {&content, 1},
+                     arguments.readOptions()->withArgument(form.get()));
+}
+
+char const* FormBox::form() const
+{
+    return formIn(*metaclass());
+}
+
+char const* FormBoxForm(Box const& box)
+{
+    if (!box.is(BoxTypeNumber::FormBox) || !box.child(0))
+        return nullptr;
+    char const* const form = static_cast<FormBox const&>(box).form();
+    return form && form != "Automatic"sv ? form : nullptr;
+}
+
+sCellStyle* FormBox::ownStyle(sCellStyle* style, FormatInfo* info)
+{
+    char const* const name = FormBoxForm(*this);
+    if (!name)
+        return style;
+    EvaluationContext context(this, &info->env);
+    return SetCellStyleString(CombineNamedStyle(context, style, name), CellStyleCommand::FormatType, name);
+}
+
+std::vector<ExprRef> FormBox::writtenArguments() const
+{
+    char const* const name = form() ? form() : "None";
+    return {isSymbolName(name) ? MakeSymbolExpr(name) : MakeStringExpr(name)};
+}
+
+void FormBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    SYPutFunction(link, type().name, 2 + CountOptionsToWrite(*this));
+    child()->writeToSynaptor(link, info);
+    SYPutString(link, form() ? form() : "None");
+    PutBoxOptions(*this, link);
+}
+
+// In text the form itself is what one sees; where others follow it is TraditionalForm\` … as one types it.
+bool FormBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    char const* const name = form();
+    const bool isTyped = info.mode == BoxTextMode::SpacedText || info.mode == BoxTextMode::InputText;
+    if (info.isReadable() && (!isTyped || !name || name == "StandardForm"sv))
+        return child()->writeToNoteStream(stream, info);
+    const bool isLinear = info.isLinearSyntax() || (isTyped && info.isReadable());
+    if (!isLinear || !name || !isSymbolName(name) || CountOptionsToWrite(*this) > 0)
+        return TransparentBox::writeToNoteStream(stream, info);
+
+    BoxToNoteStreamInfo inside = info;
+    if (isTyped) {
+        inside.mode = BoxTextMode::LinearSyntax;
+        inside.precedence = 1000;
+        WriteEscapedChar(stream, RawInterpret);
+    }
+    const bool isGroup = NeedsPrecedenceParentheses(*this, inside);
+    const LinearGroup group(stream, inside, isGroup);
+    WriteStringToNoteStream(stream, name);
+    WriteEscapedChar(stream, RawForm);
+    inside.precedence = std::int16_t(BoxTypePrecedence(typeNumber()));
+    inside.followsOperand = false;
+    const bool endsInOperand = child()->writeToNoteStream(stream, inside);
+    return endsInOperand && !isGroup;
+}

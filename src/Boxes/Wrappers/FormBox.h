@@ -1,0 +1,31 @@
+// Says in which form its content is written, TraditionalForm for one. The style sheet's style of that name
+// applies to it, and the kernel reads it so.
+#pragma once
+
+#include "Boxes/Wrappers/TransparentBox.h"
+
+class BoxArguments;
+
+class FormBox final : public ConcreteBox<FormBox, TransparentBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    // InputForm needs no box: the content stands for itself.
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot read(BoxArguments& arguments);
+
+    // Interned.
+    char const* form() const;
+
+    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
+
+    std::vector<ExprRef> writtenArguments() const override;
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+};
+
+// Null is StandardForm.
+BoxSlot MakeFormBox(BoxSlot content, char const* form, sCellStyle* style = nullptr);
+// The form that a form box names; null for Automatic and for every other box.
+char const* FormBoxForm(Box const& box);

@@ -1,0 +1,271 @@
+#include "Boxes/Wrappers/TagBox.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Wrappers/SyntaxForm.h"
+#include "Editing/Selection.h"
+#include "Editing/UpdateInfo.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LexicalInfo.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Options/CellStyle.h"
+
+#include <string_view>
+
+namespace {
+
+using namespace std::string_view_literals;
+
+// By their places in the range; the interpretation box has the same ones.
+enum TagOption
+{
+    TagArgument,
+    BaseStyle,
+    DefaultBaseStyle,
+    Editable,
+    Selectable,
+    SelectWithContents,
+    AutoDelete,
+    StripsWrappers,
+    DeletionWarning,
+    SyntaxForm
+};
+static_assert(OptionCountOf(BoxTypeNumber::TagBox) == OptionCountOf(BoxTypeNumber::InterpretationBox));
+
+AnnotationCollector& annotationCollector()
+{
+    static AnnotationCollector collector;
+    return collector;
+}
+
+bool isNamed(ExprObject const* expression, std::string_view name)
+{
+    return expression->isSymbolOrString() && expression->text() == name;
+}
+
+// Older notations have tags of their own, which stood for styles.
+BoxMetaclassRef withCurrentTag(BoxMetaclassRef options, ExprRef tag)
+{
+    constexpr std::string_view renamed[][2] = {{"NotationBoxTag", "NotationTemplateTag"},
+                                               {"NotationPatternTag", "NotationPatternTag"},
+                                               {"NotationMadeBoxesTag", "NotationMadeBoxesTag"}};
+    for (auto const& [old, current] : renamed) {
+        if (!tag->isSymbol() || tag->text() != old)
+            continue;
+        std::unique_ptr<BoxMetaclass> plain = options->clone();
+        const NMenuCommand style = options->shared()->styleCommand(BoxStyleOption::DefaultBaseStyle);
+        plain->slot(style) = OptionValueRef(DefaultMetaclass(BoxTypeNumber::TagBox)->option(style));
+        plain->setPresent(style, false);
+        options = BoxMetaclass::intern(std::move(plain));
+        tag = MakeStringExpr(current);
+    }
+    return options->withArgument(tag.get());
+}
+
+// The annotation that the tag makes of its content.
+ExprObject const* annotationOf(ExprObject const* tag)
+{
+    ExprObject const* const body =
+        tag->isCallOf(Symbol::Function) && tag->length() > 0 ? tag->part(1) : nullptr;
+    return body && body->isCallOf("Annotation") && body->length() > 2 ? body : nullptr;
+}
+
+ExprRef placedAnnotation(ExprObject const* annotation, NRect const& rect)
+{
+    const auto points = [](FixCoord a, FixCoord b) {
+        return MakeListExpr({FixCoordToPoints(a), FixCoordToPoints(b)});
+    };
+    return MakeListExpr(MakeListExpr(annotation->part(2), annotation->part(3)),
+                        MakeListExpr(points(rect.left, rect.right), points(rect.bottom, rect.top)));
+}
+
+}
+
+std::unique_ptr<BoxMetaclass> TagBoxMetaclass::clone() const
+{
+    return std::make_unique<TagBoxMetaclass>(*this);
+}
+
+void TagBoxMetaclass::computeLocalValues()
+{
+    const auto isOn = [this](TagOption option) {
+        return indexedOption(option)->intValue() != OptionCode::False;
+    };
+    tag = indexedOption(TagArgument)->written();
+    editable = indexedOption(Editable)->intValue();
+    selectable = indexedOption(Selectable)->intValue();
+    selectsWithContents = isOn(SelectWithContents);
+    isDeletedByEdits = isOn(AutoDelete);
+    stripsWrappers = isOn(StripsWrappers);
+    warnsOfDeletion = isOn(DeletionWarning);
+    syntaxClass = tag->isString() && tag->text() == "CommentTag"sv
+                      ? WhitespaceLexInfo
+                      : SyntaxFormClass(indexedOption(SyntaxForm));
+}
+
+bool TagBoxMetaclass::isWrapperType() const
+{
+    return !syntaxClass || syntaxClass == WhitespaceLexInfo || syntaxClass->type() == eOperand;
+}
+
+void SetAnnotationCollector(AnnotationCollector collector)
+{
+    annotationCollector() = std::move(collector);
+}
+
+BoxSlot MakeTagBox(BoxSlot content, char const* tag, sCellStyle* style)
+{
+    Box* const parent = content->parent;
+    BoxSlot box =
+        CreateBox(BoxTypeNumber::TagBox, {&content, 1},
+                  DefaultMetaclass(BoxTypeNumber::TagBox)->withArgument(MakeSymbolExpr(tag).get()), style);
+    box->parent = parent;
+    return box;
+}
+
+BoxSlot TagBox::read(BoxArguments& arguments)
+{
+    arguments.require(2);
+    BoxSlot content = arguments.readBox(arguments.reading().ofContent());
+    ExprRef tag = arguments.readExpr();
+    BoxMetaclassRef options = arguments.readOptions();
+    return CreateBox(arguments.type().number, {&content, 1},
+                     withCurrentTag(std::move(options), std::move(tag)));
+}
+
+char const* TagBox::tagName() const
+{
+    return tag()->isString() ? tag()->text() : nullptr;
+}
+
+bool TagBox::isEventHandler() const
+{
+    return tag()->isCallOf("EventHandlerTag", 1);
+}
+
+sCellStyle* TagBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+{
+    style = StyleWithPermission(style, CellStyleCommand::Editable, options().editable);
+    return StyleWithPermission(style, CellStyleCommand::Selectable, options().selectable);
+}
+
+bool TagBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    const bool isStopped = TransparentBox::drawFunc(x, y, position, data);
+    if (AnnotationCollector const& collect = annotationCollector())
+        if (ExprObject const* const annotation = annotationOf(tag()))
+            collect(placedAnnotation(annotation, boundingRect(x, y)));
+    return isStopped;
+}
+
+bool TagBox::isPlaceholder() const
+{
+    return isNamed(tag(), "GeneralizedPlaceholder");
+}
+
+LexicalInfo const* TagBox::getLexInfo() const
+{
+    return options().syntaxClass && !options().isDeletedByEdits ? options().syntaxClass
+                                                                : TransparentBox::getLexInfo();
+}
+
+Box const* TagBox::pointToSelection(NPoint point, int position, Selection& selection,
+                                    PointToSelectionInfo& info) const
+{
+    if (!isPlaceholder())
+        return TransparentBox::pointToSelection(point, position, selection, info);
+    selection.type = Rectangle;
+    selection.segments.set(position, position + nChars);
+    selection.motionSide = point.x < width / 2 ? Selection::BeforeBox : Selection::BehindBox;
+    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    if (selection.highlightSuppressed)
+        info.cursor = PointerCursor::BoxSelection;
+    return this;
+}
+
+bool TagBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                     UpdateInfo* update)
+{
+    const bool isInside = left > 0 && right < nChars;
+    const bool isInLockedText = cstyle && !GetCellStyleBool(cstyle, CellStyleCommand::Editable);
+    const bool isContent = left == 1 && right == nChars - 1 && !replacement;
+    // The tag of nothing goes.
+    if (isContent && !isInLockedText && options().editable != OptionCode::False)
+        return false;
+    if (isInside && left < right && options().warnsOfDeletion && !GetCellServices().agreesToBreak(*this)) {
+        selected = {right, 0};
+        if (update)
+            update->setRange(left, right);
+        return true;
+    }
+    if (!TransparentBox::replace(slot, left, right, replacement, selected, update))
+        return false;
+    const bool isUnchanged = update && update->valid == eRectContentsUnchanged;
+    if (!options().isDeletedByEdits || isUnchanged)
+        return true;
+    --selected.start;
+    const BoxSlot self = SwitchOutBox(slot, std::move(slots[0]));
+    slot->invalidateFormat();
+    if (update) {
+        --update->replacedStart;
+        update->valid = eRectInvalid;
+    }
+    return true;
+}
+
+BoxSlot TagBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                     BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    const bool isInside = left > 0 && left < nChars && right > left;
+    const bool isContent = left == 1 && right == nChars - 1 && !replacement;
+    if (!isInside || isContent || !options().isDeletedByEdits)
+        return TransparentBox::boxSplitLeftAndRight(std::move(self), left, right, line,
+                                                    std::move(replacement), shift, info);
+    BoxSlot content = TakeOnlyChild(std::move(self));
+    Box& split = *content;
+    const int end = content->nChars;
+    replacement =
+        split.boxSplitLeftAndRight(std::move(content), std::min(left - 1, end), std::min(right - 1, end),
+                                   line, std::move(replacement), shift, info);
+    --shift;
+    return replacement;
+}
+
+void TagBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    BoxToSynaptorInfo inside = info;
+    inside.isInput = info.isInput && options().stripsWrappers;
+    TransparentBox::rawWriteToSynaptor(link, inside);
+}
+
+bool TagBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    if (info.isPlainText() && tag()->isCallOf("Manipulate`InterpretManipulate")) {
+        const std::u16string text = GetCellServices().evaluateToText(ReadExprThroughLoopback(*this).get());
+        WriteUnicodeToNoteStream(stream, text.data(), int(text.size()));
+        return false;
+    }
+    // Spaced and input text keep the tag.
+    BoxToNoteStreamInfo inside = info;
+    inside.keepsStructure =
+        info.keepsStructure || info.mode == BoxTextMode::SpacedText || info.mode == BoxTextMode::InputText;
+    return TransparentBox::writeToNoteStream(stream, inside);
+}
+
+bool InterpretationBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    if (info.mode != BoxTextMode::SpacedText && info.mode != BoxTextMode::InputText)
+        return TagBox::writeToNoteStream(stream, info);
+    WriteStringToNoteStream(stream, "(");
+    tag()->writeText(stream);
+    WriteStringToNoteStream(stream, ")");
+    return true;
+}

@@ -1,0 +1,80 @@
+// Attaches a meaning to what they hold. A tag says how the formula is to be read when it comes back as input;
+// an interpretation is the expression that the content stands for.
+#pragma once
+
+#include "Boxes/Wrappers/TransparentBox.h"
+
+#include <functional>
+#include <string>
+
+class BoxArguments;
+
+// The options of both types.
+class TagBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::TagBox)>
+{
+public:
+    using BoxMetaclassWith::BoxMetaclassWith;
+
+    std::unique_ptr<BoxMetaclass> clone() const override;
+    void computeLocalValues() override;
+    bool isWrapperType() const override;
+
+    ExprObject const* tag = nullptr;
+    int editable = 0, selectable = 0; // OptionCode::False, True or AutomaticState
+    bool selectsWithContents = false;
+    bool isDeletedByEdits = false;
+    bool stripsWrappers = false; // from what goes to the kernel
+    bool warnsOfDeletion = false;
+    LexicalInfo const* syntaxClass = nullptr; // in code, in the place of the content's
+};
+
+class TagBox : public ConcreteBox<TagBox, TransparentBox>
+{
+public:
+    using Metaclass = TagBoxMetaclass;
+    using ConcreteBox::ConcreteBox;
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    ExprObject const* tag() const { return options().tag; }
+    // Its tag holds what to do when something happens in the box.
+    bool isEventHandler() const;
+
+    char const* tagName() const override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+
+    Box const* pointToSelection(NPoint point, int position, Selection& selection,
+                                PointToSelectionInfo& info) const override;
+    bool selectsWithContents() const override { return options().selectsWithContents; }
+    bool isPlaceholder() const override;
+    LexicalInfo const* getLexInfo() const override;
+
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
+
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+
+protected:
+    TagBoxMetaclass const& options() const { return static_cast<TagBoxMetaclass const&>(*metaclass()); }
+};
+
+class InterpretationBox final : public ConcreteBox<InterpretationBox, TagBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    // Input and spaced text show what the box stands for.
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+};
+
+// The content with a tag of that name.
+BoxSlot MakeTagBox(BoxSlot content, char const* tag, sCellStyle* style = nullptr);
+
+// For converters that make areas of what is drawn: each annotation with its place, {{data, type},
+// {{left, right}, {bottom, top}}} in points. Null when nobody wants to know.
+using AnnotationCollector = std::function<void(ExprRef annotation)>;
+void SetAnnotationCollector(AnnotationCollector collector);

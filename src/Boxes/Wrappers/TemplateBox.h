@@ -1,0 +1,90 @@
+// A display that is made from arguments: the option Wrapper is a function that makes boxes of them. Each
+// argument stands there in a slot, where it is edited; all else in the display is fixed. What is written are
+// the arguments and the name of the template, never the display.
+#pragma once
+
+#include "Boxes/Wrappers/TransparentBox.h"
+
+#include <vector>
+
+class BoxArguments;
+class TemplateArgBox;
+
+class TemplateBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::TemplateBox)>
+{
+public:
+    using BoxMetaclassWith::BoxMetaclassWith;
+
+    std::unique_ptr<BoxMetaclass> clone() const override;
+    void computeLocalValues() override;
+    bool isWrapperType() const override { return !syntaxClass; }
+
+    ExprObject const* tag = nullptr;
+    ExprObject const* wrapper = nullptr;
+    LexicalInfo const* syntaxClass = nullptr;
+};
+
+class TemplateBox final : public ConcreteBox<TemplateBox, TransparentBox>
+{
+public:
+    using Metaclass = TemplateBoxMetaclass;
+    using ConcreteBox::ConcreteBox;
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    std::span<ExprRef const> arguments() const { return argumentList; }
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    char const* tagName() const override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    LexicalInfo const* getLexInfo() const override;
+
+    // What is typed in a slot becomes the argument, wherever the display shows it.
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+
+    std::span<BoxSlot const> writtenChildren() const override { return {}; }
+    std::vector<ExprRef> writtenArguments() const override;
+
+private:
+    struct PlacedSlot
+    {
+        TemplateArgBox* box;
+        int position; // in this box
+    };
+
+    TemplateBoxMetaclass const& options() const
+    {
+        return static_cast<TemplateBoxMetaclass const&>(*metaclass());
+    }
+    void makeDisplay(int offset, FormatInfo& info);
+    BoxSlot displayOfArguments(BoxContext context) const;
+    std::vector<PlacedSlot> ownSlots();
+    void takeOverEdit(TemplateArgBox const& edited, CharacterRange& selected);
+
+    std::vector<ExprRef> argumentList;
+    ExprRef wrapperInUse; // the display was made with it
+};
+
+// A slot of a template's display. Outside of any template it is a plain wrapper.
+class TemplateArgBox final : public ConcreteBox<TemplateArgBox, TransparentBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    // Of the argument; -1 for none.
+    int index() const { return argumentIndex; }
+    // The template that the argument belongs to. One that got the slot as its own argument is not it.
+    TemplateBox* owner() const;
+
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+
+    std::vector<ExprRef> writtenArguments() const override;
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+
+private:
+    int argumentIndex = -1;
+};

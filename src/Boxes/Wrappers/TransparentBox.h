@@ -1,0 +1,24 @@
+// Wrappers that say something of what they hold and show just that: the content breaks into lines with the
+// text around, and reading goes through them.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+
+class TransparentBox : public IsolationBox
+{
+public:
+    using IsolationBox::IsolationBox;
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void recomputeFlags() override { ChildedBox::recomputeFlags(); }
+
+    // The edges belong to the wrapper: nothing goes with them.
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+
+    bool isStrippedOnInput() const override { return false; }
+};
+
+// An option with False, True and Automatic, which leaves the style as it is.
+sCellStyle* StyleWithPermission(sCellStyle* style, CellStyleCommand option, int permission);
