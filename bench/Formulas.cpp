@@ -121,29 +121,23 @@ double bestOf(Work work)
     return best;
 }
 
+// As TeX does it, each formula takes the place of the one before.
 void measure(std::vector<Formula> const& formulas)
 {
     sCellStyle* const style = DefaultSheetStyle("DisplayFormula", "TraditionalForm");
-    std::vector<BoxSlot> boxes(formulas.size());
     const auto read = [&] {
-        for (std::size_t i = 0; i < formulas.size(); ++i)
-            boxes[i] = ReadFormula(formulas[i].boxes, style);
+        for (Formula const& formula : formulas)
+            bench::keep(ReadFormula(formula.boxes, style));
     };
-    const auto layOut = [&] {
-        for (BoxSlot& box : boxes)
+    const auto set = [&] {
+        for (Formula const& formula : formulas) {
+            BoxSlot box = ReadFormula(formula.boxes, style);
             FormatBox(box, style);
+        }
     };
-    read();
-    layOut();
-
     const double tex = secondsOfTeX(formulas, 5);
-    const double reading = bestOf(read);
-    const double all = bestOf([&] {
-        read();
-        layOut();
-    });
-    printBesideTeX("a formula from text to laid-out boxes, and plain TeX", all, tex);
-    printBesideTeX("  of that from text to boxes", reading, tex);
+    printBesideTeX("a formula from text to laid-out boxes, and plain TeX", bestOf(set), tex);
+    printBesideTeX("  of that from text to boxes", bestOf(read), tex);
 }
 
 }

@@ -188,14 +188,17 @@ BoxSlot readFunction(SYParseStream& stream, BoxReading const& reading)
     }
 }
 
-// The characters of the next token; false when it cannot be read.
+// The characters of the next token; false when it cannot be read. Short ones, as nearly all are, take one
+// call.
 bool getCharacters(SYLink* link, std::u16string& text)
 {
-    int length = 0, remaining = 0;
-    if (!SYGet16BitCharacters(link, &length, nullptr, 0, nullptr))
+    constexpr int usual = 7; // stand in the string itself
+    int remaining = 0, count = 0;
+    text.resize(usual);
+    if (!SYGet16BitCharacters(link, &remaining, text.data(), usual, &count))
         return false;
-    text.resize(std::size_t(length));
-    return SYGet16BitCharacters(link, &remaining, text.data(), length, &length);
+    text.resize(std::size_t(count + remaining));
+    return remaining == 0 || SYGet16BitCharacters(link, &remaining, text.data() + count, remaining, &count);
 }
 
 BoxSlot readTypesetLeaf(std::u16string_view text, BoxReading const& reading)

@@ -10,9 +10,6 @@
 
 namespace {
 
-// Wider space on either side of an operator is shown in linear syntax, too.
-constexpr int WideSpace = 4;
-
 bool isInvisibleSpace(Unicode character)
 {
     return character == TypedSpaceCharacter || character == ZeroWidthTimesCharacter ||
@@ -98,8 +95,9 @@ bool writeInLinearSyntax(std::u16string_view characters, LexicalInfo const* lexI
         return false;
     }
     const bool isOperand = lexInfo->type() == eOperand;
-    const bool isOpenLeft = lexInfo->leftSpace >= WideSpace || text.starts_with(u'.');
-    const bool isOpenRight = lexInfo->rightSpace >= WideSpace || text.ends_with(u'.');
+    // A point beside a digit would belong to the number.
+    const bool isOpenLeft = text.starts_with(u'.');
+    const bool isOpenRight = text.ends_with(u'.');
     if (isOpenLeft || (isOperand && info.followsOperand))
         WriteStringToNoteStream(stream, " ");
     writeUnit(text, lexInfo, stream, info);
