@@ -1,77 +1,13 @@
 // Edits inside fractions, roots and scripts, as the boxes around hand them down.
-#include "Boxes/BoxExpressions.h"
-#include "Boxes/FormatInfo.h"
-#include "Editing/BoxSplit.h"
-#include "Expressions/WriteExpr.h"
+#include "BoxEdits.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Layout/Formulas/ScriptsBox.h"
-#include "Options/GlobalStyles.h"
-#include "Support/Boxes.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
-constexpr char Placeholder[] = "\\[Placeholder]";
-
-BoxSlot laidOut(std::string text)
-{
-    for (std::size_t at; (at = text.find('#')) != text.npos;)
-        text.replace(at, 1, Placeholder);
-    BoxSlot box = ParseBoxText(std::u16string(text.begin(), text.end()));
-    FormatBox(box, GetBaseCellStyle());
-    return box;
-}
-
-std::string shown(Box const* box)
-{
-    std::string text = box ? ExprToString(ReadExprThroughLoopback(*box).get()) : "";
-    for (std::size_t at; (at = text.find(Placeholder)) != text.npos;)
-        text.replace(at, sizeof Placeholder - 1, "#");
-    std::erase(text, '"');
-    return text;
-}
-
-// What stands there after the edit. Where the box does not take it, "<" and ">" stand around what it leaves
-// when it is split, between what goes to the line before and behind.
-struct Outcome
-{
-    std::string boxes;
-    int start, length;
-};
-
-Outcome edit(std::string const& before, int left, int right, std::string const& inserted)
-{
-    BoxSlot box = laidOut(before);
-    BoxSlot replacement = inserted.empty() ? nullptr : laidOut(inserted);
-    CharacterRange selected;
-    if (box->replace(box, left, right, replacement, selected, nullptr))
-        return {shown(box.get()), selected.start, selected.length};
-    LineDEQueue line;
-    int shift = 0;
-    Box& whole = *box;
-    const BoxSlot rest =
-        whole.boxSplitLeftAndRight(std::move(box), left, right, line, std::move(replacement), shift, {});
-    return {shown(line.leftBox()) + "<" + shown(rest.get()) + ">" + shown(line.rightBox()), left + shift, 0};
-}
-
-struct EditCase
-{
-    char const* before;
-    int left, right;
-    char const* inserted;
-    Outcome after;
-};
-
-void check(std::span<EditCase const> cases)
-{
-    for (EditCase const& each : cases) {
-        const Outcome after = edit(each.before, each.left, each.right, each.inserted);
-        EXPECT_EQ(after.boxes, each.after.boxes) << each.before;
-        EXPECT_EQ(after.start, each.after.start) << each.before;
-        EXPECT_EQ(after.length, each.after.length) << each.before;
-    }
-}
+using test::EditCase;
+using test::laidOut;
+using test::shown;
 
 class FormulaEditing : public testing::Test
 {
@@ -107,7 +43,7 @@ TEST_F(FormulaEditing, EmptiesPartsBeforeItTakesThemAway)
          {"x<>SuperscriptBox[\\[EmptyScriptBase], n]", 1, 0}},
         {"UnderscriptBox[\"x\", \"#\"]", 3, 4, "", {"<x>", 0, 0}},
     };
-    check(cases);
+    test::checkEdits(cases);
 }
 
 TEST_F(FormulaEditing, StepsOverStructure)
@@ -120,7 +56,7 @@ TEST_F(FormulaEditing, StepsOverStructure)
         {"SuperscriptBox[\"x\", \"#\"]", 3, 4, "", {"SuperscriptBox[x, #]", 2, 1}},
         {"MultiscriptBox[\"x\", {}, {{\"a\", \"#\"}}]", 6, 7, "", {"MultiscriptBox[x, {}, {{a, #}}]", 5, 1}},
     };
-    check(cases);
+    test::checkEdits(cases);
 }
 
 TEST_F(FormulaEditing, KeepsABaseTogetherThatIsReplaced)
@@ -134,7 +70,7 @@ TEST_F(FormulaEditing, KeepsABaseTogetherThatIsReplaced)
         // What binds as tightly is read again with what stands before it.
         {"SuperscriptBox[\"x\", \"2\"]", 0, 1, "\"y\"", {"<y>SuperscriptBox[\\[EmptyScriptBase], 2]", 0, 0}},
     };
-    check(cases);
+    test::checkEdits(cases);
 }
 
 TEST_F(FormulaEditing, AddsTheOtherScript)
@@ -143,7 +79,7 @@ TEST_F(FormulaEditing, AddsTheOtherScript)
     {
         char const* before;
         int caret;
-        Outcome after;
+        test::Outcome after;
     } const cases[] = {
         {"SubscriptBox[\"x\", \"i\"]", 3, {"SubsuperscriptBox[x, i, n]", 3, 0}},
         {"SuperscriptBox[\"x\", \"2\"]", 3, {"SubsuperscriptBox[x, n, 2]", 1, 0}},

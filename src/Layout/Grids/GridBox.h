@@ -144,8 +144,8 @@ private:
 
     void setItems(std::span<BoxSlot> items, int columnCount);
     // The places that an item covers.
-    GridBlock cellOf(int item) const;
-    void placeItem(int item);
+    GridBlock cellOf(int item, GridPlace place) const;
+    void placeItem(int item, GridPlace place);
 
     GridBlock blockWithin(NRect const* clip, NPoint origin) const;
     void drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData const& data) const;

@@ -140,15 +140,21 @@ void GridBox::drawSigns(int x, int y, DrawData& data) const
     GFXGRestore(GetCurrentGraphics());
 }
 
+// Cells reach into the gaps around their items, so those beside the visible ones may show too.
 void GridBox::drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData const& data) const
 {
-    for (int row = visible.firstRow; row <= visible.lastRow; ++row) {
-        for (int column = visible.firstColumn; column <= visible.lastColumn; ++column) {
+    const int lastRow = std::min(visible.lastRow + 1, rowCount() - 1);
+    const int lastColumn = std::min(visible.lastColumn + 1, columnCount() - 1);
+    for (int row = std::max(visible.firstRow - 1, 0); row <= lastRow; ++row) {
+        for (int column = std::max(visible.firstColumn - 1, 0); column <= lastColumn; ++column) {
             TypedColor const* const color = looks.background(row, column);
             if (!color || itemSpans.isCovered(indexOf({row, column})))
                 continue;
             NRect cell = itemRect(row, column);
             OffsetNRect(cell, origin.x, origin.y);
+            // On whole points no seam shows between two of one colour.
+            for (FixCoord* const side : {&cell.left, &cell.top, &cell.right, &cell.bottom})
+                *side = RoundToPoint(*side);
             FillBackgroundRect(data.env ? *data.env : NotebookEnvStruct(), cell, *color);
         }
     }
@@ -251,7 +257,7 @@ int GridBox::closestChild(NPoint point, ChildOffsets& place) const
     const int column = nearest(
         columns(), point.x, [](GridColumn const& each) { return each.left; },
         [](GridColumn const& each) { return each.right(); });
-    const int item = indexOf(cellOf(indexOf({row, column})).first());
+    const int item = indexOf(cellOf(indexOf({row, column}), {row, column}).first());
     place = {positions[item], ncharOffsetToChild(item)};
     return item;
 }

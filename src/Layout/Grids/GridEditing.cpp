@@ -142,8 +142,8 @@ bool GridBox::updateInPlace(int item, GridItemExtent const& before, CharacterRan
         !isSizeKept(item, before, extentOf(item)))
         return false;
 
-    placeItem(item);
     const GridPlace place = placeOf(item);
+    placeItem(item, place);
     GridRow const& row = rowRecords[place.row];
     GridColumn const& column = columnRecords[place.column];
     update->rect = {column.left, row.top, column.right(), row.bottom()};

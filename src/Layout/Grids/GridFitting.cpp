@@ -67,21 +67,21 @@ void GridLayout::reformatItems()
     if (std::ranges::none_of(columns, &Column::isRefitted))
         return;
     const FixCoord heightLimit = frame.extent().height;
-    for (int item = 0; item < rowCount * columnCount; ++item) {
+    forEachItem([&](int item, GridPlace place) {
         GridBlock const* const block = grid.itemSpans.at(item);
-        Column& column = columns[item % columnCount];
+        Column& column = columns[place.column];
         if (!column.isRefitted || grid.itemSpans.isCovered(item) || (block && block->columnCount() > 1))
-            continue;
-        formatItem(item, {true, column.width, heightLimit});
-        column.width = std::max(column.width, grid.child(item)->width);
-    }
+            return;
+        formatItem(item, place, {true, column.width, heightLimit});
+        column.width = std::max(column.width, itemAt(item).width);
+    });
     for (GridBlock const& block : grid.itemSpans.all()) {
         const auto isRefitted = [this](int column) { return columns[column].isRefitted; };
         for (int column = block.firstColumn; column <= block.lastColumn && block.columnCount() > 1;
              ++column) {
             if (!isRefitted(column))
                 continue;
-            formatItem(grid.indexOf(block.first()), {true, widthOf(block), heightLimit});
+            formatItem(grid.indexOf(block.first()), block.first(), {true, widthOf(block), heightLimit});
             break;
         }
     }

@@ -90,6 +90,7 @@ GridLayout::GridLayout(GridBox& grid, FormatFrame& frame, bool isRestyled)
       laysOutAll(frame.info().forceAll || frame.info().reresolvesMetaclasses ||
                  GetCellServices().isDebuggerEnabled())
 {
+    items = grid.children();
     rows.setSize(rowCount);
     columns.setSize(columnCount);
     updateLook(isRestyled);
@@ -110,8 +111,7 @@ void GridLayout::run()
     placeColumns();
     placeRows();
     placeLines();
-    for (int item = 0; item < rowCount * columnCount; ++item)
-        grid.placeItem(item);
+    forEachItem([this](int item, GridPlace place) { grid.placeItem(item, place); });
     frame.info().inGrid = isInGrid;
 }
 
@@ -271,6 +271,7 @@ void GridLayout::readSizes()
 
     // Parts of a width that has no end are no sizes.
     const bool isBounded = availableWidth < UnboundedWidth;
+    widthOfItems = isBounded ? std::max(availableWidth - widthOfGaps, FixCoordsPerPoint) : UnboundedWidth;
     for (Row& row : rows) {
         if (row.asked.isScaled && !isBounded)
             row.asked = {1};
@@ -311,9 +312,8 @@ sCellStyle* GridBox::childStyle(sCellStyle* style, int index, FormatInfo* info) 
 }
 
 // Neighbours mostly look alike.
-sCellStyle* GridLayout::styleOf(int item)
+sCellStyle* GridLayout::styleOf(int item, GridPlace place)
 {
-    const GridPlace place = grid.placeOf(item);
     GridItemLook const& itemLook = grid.looks.item(place.row, place.column);
     const bool isSame = lastStyle && !grid.hasItemBoxes() && itemLook.style == lastLook.style &&
                         itemLook.background == lastLook.background;
@@ -324,15 +324,12 @@ sCellStyle* GridLayout::styleOf(int item)
     return lastStyle;
 }
 
-FormatExtent GridLayout::naturalExtent(int item) const
+// As wide as it likes, or as its column allows.
+FormatExtent GridLayout::naturalExtent(int item, Column const& column) const
 {
-    const FixCoord fixedWidth = columns[item % columnCount].fixedWidth;
     GridBlock const* const block = grid.itemSpans.at(item);
-    if (fixedWidth > 0 && (!block || block->columnCount() == 1))
-        return {true, fixedWidth, frame.extent().height};
-    const bool isBounded = availableWidth < UnboundedWidth;
-    return {false, isBounded ? std::max(availableWidth - widthOfGaps, FixCoordsPerPoint) : UnboundedWidth,
-            frame.extent().height};
+    const bool isWithinColumn = column.fixedWidth > 0 && (!block || block->columnCount() == 1);
+    return {isWithinColumn, isWithinColumn ? column.fixedWidth : widthOfItems, frame.extent().height};
 }
 
 // Without looking into the item.
@@ -342,15 +339,16 @@ bool GridLayout::isLaidOut(Box const& item, sCellStyle const* style, FormatExten
            item.formatWidth == extent.width && item.has(BoxMark::BreaksLines) == extent.breaksLines;
 }
 
-void GridLayout::formatItem(int item, FormatExtent const& extent)
+void GridLayout::formatItem(int item, GridPlace place, FormatExtent const& extent)
 {
-    BoxSlot& slot = grid.children()[std::size_t(item)];
-    sCellStyle* const style = styleOf(item);
-    if (slot->containsStretchableSpan())
+    BoxSlot& slot = items[std::size_t(item)];
+    sCellStyle* const style = styleOf(item, place);
+    if (slot->containsStretchableSpan()) {
+        hasStretched = true;
         slot->setNeedsFormatRecursive(); // it has the height of its row
-    else if (isLaidOut(*slot, style, extent))
+    } else if (isLaidOut(*slot, style, extent)) {
         return;
-    const GridPlace place = grid.placeOf(item);
+    }
     TypedColor& around = frame.info().handed.backgroundColor;
     const TypedColor outer = around;
     if (TypedColor const* const color = grid.looks.background(place.row, place.column))
@@ -363,8 +361,9 @@ void GridLayout::formatItem(int item, FormatExtent const& extent)
 
 void GridLayout::formatItems()
 {
-    for (int item = 0; item < rowCount * columnCount; ++item)
-        formatItem(item, naturalExtent(item));
+    forEachItem([this](int item, GridPlace place) {
+        formatItem(item, place, naturalExtent(item, columns[place.column]));
+    });
     grid.recomputeFlags();
 }
 
@@ -372,12 +371,11 @@ void GridLayout::formatItems()
 
 void GridLayout::measureItems()
 {
-    for (int item = 0; item < rowCount * columnCount; ++item) {
+    forEachItem([this](int item, GridPlace place) {
         GridBlock const* const block = grid.itemSpans.at(item);
-        const GridPlace place = grid.placeOf(item);
         if (!grid.itemSpans.isCovered(item) && (!block || block->columnCount() == 1))
-            measureWidth(*grid.child(item), grid.looks.item(place.row, place.column), columns[place.column]);
-    }
+            measureWidth(itemAt(item), grid.looks.item(place.row, place.column), columns[place.column]);
+    });
     for (Column& column : columns)
         column.width =
             column.fixedWidth > 0 ? column.fixedWidth : std::max(column.widest, column.head + column.tail);
@@ -406,9 +404,9 @@ void GridLayout::measureRow(int row)
         GridBlock const* const block = grid.itemSpans.at(item);
         const GridRowAlignment alignment = grid.looks.item(row, column).rowAlignment;
         if (block && block->rowCount() > 1)
-            extent.includeAbove(*grid.child(item), alignment, font);
+            extent.includeAbove(itemAt(item), alignment, font);
         else
-            extent.include(*grid.child(item), alignment, font);
+            extent.include(itemAt(item), alignment, font);
     }
     extent.includeHeight(rows[row].leastHeight, font);
     rows[row].ascent = extent.ascent();
@@ -449,16 +447,16 @@ void GridLayout::widenFor(GridBlock const& block)
     while (column >= block.firstColumn && columns[column].fixedWidth > 0)
         --column;
     if (column < block.firstColumn) {
-        formatItem(item, {true, widthOf(block), frame.extent().height});
+        formatItem(item, block.first(), {true, widthOf(block), frame.extent().height});
         measureRow(block.firstRow);
         return;
     }
-    columns[column].width += std::max(grid.child(item)->width - widthOf(block), 0);
+    columns[column].width += std::max(itemAt(item).width - widthOf(block), 0);
 }
 
 void GridLayout::heightenFor(GridBlock const& block)
 {
-    Box const& item = *grid.child(grid.indexOf(block.first()));
+    Box const& item = itemAt(grid.indexOf(block.first()));
     const GridRowAlignment alignment = grid.looks.item(block.firstRow, block.firstColumn).rowAlignment;
     const FixCoord baseline = IsBaselineAlignment(alignment)
                                   ? GridItemBaseline(rows[block.firstRow].ascent, 0, item, alignment, font)
@@ -500,7 +498,7 @@ void GridLayout::equalizeRows()
 // What can stretch fills its place.
 void GridLayout::stretchItem(int item)
 {
-    BoxSlot& slot = grid.children()[std::size_t(item)];
+    BoxSlot& slot = items[std::size_t(item)];
     if (grid.itemSpans.isCovered(item) || !slot->containsStretchableSpan())
         return;
     const GridPlace place = grid.placeOf(item);
@@ -519,15 +517,10 @@ void GridLayout::stretchItem(int item)
 
 void GridLayout::stretchItems()
 {
-    hasStretched = false;
-    for (int item = 0; item < rowCount * columnCount; ++item) {
-        if (!grid.child(item)->containsStretchableSpan())
-            continue;
-        stretchItem(item);
-        hasStretched = true;
-    }
     if (!hasStretched)
         return;
+    for (int item = 0; item < rowCount * columnCount; ++item)
+        stretchItem(item);
     // Signs come in sizes, so some are larger than they had to be.
     measureItems();
     makeRoomForSpans();

@@ -41,7 +41,11 @@ struct GridItemExtent
 
 // How far right of its own left edge an item has the character on which its column is aligned; false when the
 // column is aligned in another way.
-bool FindGridAlignmentPoint(Box const& item, char const* alignment, FixCoord& x);
+bool FindGridCharacter(Box const& item, char const* alignment, FixCoord& x);
+inline bool FindGridAlignmentPoint(Box const& item, char const* alignment, FixCoord& x)
+{
+    return alignment && FindGridCharacter(item, alignment, x);
+}
 
 // How far below the top of its row, or of its rows, an item has its baseline.
 FixCoord GridItemBaseline(FixCoord rowAscent, FixCoord height, Box const& item, GridRowAlignment alignment,
@@ -91,10 +95,19 @@ private:
     FixCoord sizeOf(GridLength const& length, FixCoord unit) const;
 
     // Items.
-    sCellStyle* styleOf(int item);
-    FormatExtent naturalExtent(int item) const;
+    Box& itemAt(int item) const { return *items[std::size_t(item)]; }
+    template <class Visit>
+    void forEachItem(Visit visit) const
+    {
+        int item = 0;
+        for (int row = 0; row < rowCount; ++row)
+            for (int column = 0; column < columnCount; ++column)
+                visit(item++, GridPlace{row, column});
+    }
+    sCellStyle* styleOf(int item, GridPlace place);
+    FormatExtent naturalExtent(int item, Column const& column) const;
     bool isLaidOut(Box const& item, sCellStyle const* style, FormatExtent const& extent) const;
-    void formatItem(int item, FormatExtent const& extent);
+    void formatItem(int item, GridPlace place, FormatExtent const& extent);
     void formatItems();
 
     // Sizes.
@@ -140,10 +153,11 @@ private:
     bool const isPointAligned;
     FixCoord const availableWidth;
     bool const laysOutAll;
-    FixCoord widthOfGaps = 0;
+    FixCoord widthOfGaps = 0, widthOfItems = 0;
     bool hasStretched = false;
     sCellStyle* lastStyle = nullptr;
     GridItemLook lastLook;
+    std::span<BoxSlot> items;
     NArray<Row> rows;
     NArray<Column> columns;
     NArray<FixCoord> rowGaps, columnGaps; // before each and behind the last

@@ -26,10 +26,10 @@ AlignmentNames const& alignmentNames()
 
 }
 
-bool FindGridAlignmentPoint(Box const& item, char const* alignment, FixCoord& x)
+bool FindGridCharacter(Box const& item, char const* alignment, FixCoord& x)
 {
     AlignmentNames const& names = alignmentNames();
-    const bool isPlain = !alignment || alignment == names.center || alignment == names.left ||
+    const bool isPlain = alignment == names.center || alignment == names.left ||
                          alignment == names.right || !*alignment;
     if (isPlain)
         return false;
@@ -122,18 +122,16 @@ void GridLayout::placeLines()
     putAt(grid.rowLines[rowCount], grid.descent - grid.rowLines[rowCount].thickness());
 }
 
-GridBlock GridBox::cellOf(int item) const
+GridBlock GridBox::cellOf(int item, GridPlace place) const
 {
-    if (GridBlock const* const span = itemSpans.at(item))
-        return *span;
-    const GridPlace place = placeOf(item);
-    return {place.row, place.row, place.column, place.column};
+    GridBlock const* const span = itemSpans.at(item);
+    return span ? *span : GridBlock{place.row, place.row, place.column, place.column};
 }
 
-void GridBox::placeItem(int index)
+void GridBox::placeItem(int index, GridPlace place)
 {
     Box const& item = *child(index);
-    const GridBlock cell = cellOf(index);
+    const GridBlock cell = cellOf(index, place);
     GridItemLook const& itemLook = looks.item(cell.firstRow, cell.firstColumn);
     GridRow const& row = rowRecords[cell.firstRow];
     GridColumn const& column = columnRecords[cell.firstColumn];
@@ -142,7 +140,9 @@ void GridBox::placeItem(int index)
 
     AlignmentNames const& names = alignmentNames();
     FixCoord x = column.left, head = 0;
-    if (itemLook.columnAlignment == names.right)
+    if (!itemLook.columnAlignment)
+        x += (room - item.width) / 2;
+    else if (itemLook.columnAlignment == names.right)
         x += room - item.width;
     else if (itemLook.columnAlignment == names.left)
         x += 0;
@@ -156,7 +156,7 @@ void GridBox::placeItem(int index)
 
 NRect GridBox::itemRect(int row, int column) const
 {
-    const GridBlock cell = cellOf(indexOf({row, column}));
+    const GridBlock cell = cellOf(indexOf({row, column}), {row, column});
     GridThickness thicknessOf(isPointAligned());
     const auto band = [&](GridLine const& line, sCellStyle const* style) {
         return thicknessOf.bandWithin(line, style);
