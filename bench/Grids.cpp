@@ -1,9 +1,9 @@
 // bench on boxes
-// A table of 1,000 rows and 20 columns: laid out, laid out again, and with one item changed. All that must cost
-// as much for each item as in a small table, or next to nothing.
+// A table of 1,000 rows and 20 columns: laid out, laid out again, and with one item changed. All that must
+// cost as much for each item as in a small table, or next to nothing.
 #include "Bench.h"
-#include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"

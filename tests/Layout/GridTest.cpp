@@ -1,12 +1,12 @@
 // Grids: options that speak of rows and columns, items over several places, edits, selection, page breaks.
-#include "Boxes/Inspection/BoxCheck.h"
 #include "BoxEdits.h"
+#include "Boxes/Inspection/BoxCheck.h"
 #include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
+#include "Expressions/ParseExpr.h"
 #include "Layout/Grids/GridBlocks.h"
 #include "Layout/Grids/GridBreaks.h"
 #include "Layout/Grids/GridSpecification.h"
-#include "Expressions/ParseExpr.h"
 
 namespace {
 
@@ -53,12 +53,12 @@ TEST_F(Grid, WritesOlderOptionsAsSpecifications)
         return text.substr(text.find("}}, ") + 4);
     };
     EXPECT_EQ(options("RowLines -> True"),
-              "GridBoxDividers -> {Columns -> {{False}}, ColumnsIndexed -> {}, Rows -> {False, {True}, False}, "
-              "RowsIndexed -> {}}]");
+              "GridBoxDividers->{Columns->{{False}}, ColumnsIndexed->{}, Rows->{False, {True}, False}, "
+              "RowsIndexed->{}}]");
     EXPECT_EQ(options("ColumnWidths -> {0.5, 3}"),
-              "GridBoxItemSize -> {Columns -> {Scaled[0.5], {3}}, ColumnsIndexed -> {}, Rows -> {{1.}}, "
-              "RowsIndexed -> {}}]");
-    EXPECT_EQ(options("GridBoxFrame -> {\"Rows\" -> {True}}"), "GridBoxFrame -> {Rows -> {True}}]");
+              "GridBoxItemSize->{Columns->{Scaled[0.5], {3}}, ColumnsIndexed->{}, Rows->{{1.}}, "
+              "RowsIndexed->{}}]");
+    EXPECT_EQ(options("GridBoxFrame -> {\"Rows\" -> {True}}"), "GridBoxFrame->{Rows->{True}}]");
 }
 
 TEST_F(Grid, FindsCompleteBlocksOnly)
@@ -126,8 +126,9 @@ TEST_F(Grid, LaysOutOneItemAsAllOfThem)
     const auto dump = [](GridBox const& grid) {
         std::string text;
         for (int i = 0; i < grid.childCount(); ++i)
-            text += std::to_string(grid.xyOffsetToChild(i).x) + "," + std::to_string(grid.xyOffsetToChild(i).y) +
-                    "@" + std::to_string(grid.ncharOffsetToChild(i)) + " ";
+            text += std::to_string(grid.xyOffsetToChild(i).x) + "," +
+                    std::to_string(grid.xyOffsetToChild(i).y) + "@" +
+                    std::to_string(grid.ncharOffsetToChild(i)) + " ";
         return text + std::to_string(grid.width) + "x" + std::to_string(grid.ascent) + "+" +
                std::to_string(grid.descent) + " " + std::to_string(grid.nChars);
     };
@@ -167,7 +168,9 @@ TEST_F(Grid, SelectsBlocksOfWholeItems)
         return CharacterRange{selection.left(), selection.right() - selection.left()};
     };
     const auto from = [&](int item) { return grid.ncharOffsetToChild(item); };
-    const auto block = [&](int first, int last) { return CharacterRange{from(first), from(last) + 1 - from(first)}; };
+    const auto block = [&](int first, int last) {
+        return CharacterRange{from(first), from(last) + 1 - from(first)};
+    };
     EXPECT_EQ(adjusted(from(6), from(7) + 1), block(6, 7));
     EXPECT_EQ(adjusted(from(5), from(6)), block(0, 8));
     EXPECT_EQ(adjusted(from(2), from(5)), block(2, 5));

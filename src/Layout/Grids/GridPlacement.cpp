@@ -29,8 +29,8 @@ AlignmentNames const& alignmentNames()
 bool FindGridCharacter(Box const& item, char const* alignment, FixCoord& x)
 {
     AlignmentNames const& names = alignmentNames();
-    const bool isPlain = alignment == names.center || alignment == names.left ||
-                         alignment == names.right || !*alignment;
+    const bool isPlain =
+        alignment == names.center || alignment == names.left || alignment == names.right || !*alignment;
     if (isPlain)
         return false;
     const Unicode character =
