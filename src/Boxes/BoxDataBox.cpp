@@ -81,7 +81,7 @@ BoxSlot BoxDataBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclas
 
 void BoxDataBox::setContent(BoxSlot content)
 {
-    setChild(0, std::move(content));
+    setChild(0, CreateBoxAround(BoxTypeNumber::LineWrapBox, std::move(content)));
     recomputeFlags();
 }
 

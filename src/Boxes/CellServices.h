@@ -50,6 +50,8 @@ public:
     virtual cellRecord* parentCell(cellRecord const*) const { return nullptr; }
     // The box of the cell around it that shows an inline cell.
     virtual Box* boxOfInlineCell(cellRecord const*) const { return nullptr; }
+    // The one that the box shows.
+    virtual bool mayDeleteInlineCell(Box const&) const { return true; }
     virtual char const* cellStyleName(NotebookEnvStruct const&) const { return nullptr; }
     // The cell's style, without a cell the notebook's; without either the base style.
     virtual sCellStyle* environmentStyle(NotebookEnvStruct const&) const;

@@ -12,5 +12,16 @@ class Selection;
 void SelectionUpdate(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,
                      bool redraws = true, bool checksDeletable = true, SplitInfo const& split = {});
 
+// What must happen on the screen after a change of the boxes.
+struct ChangedArea
+{
+    NRect rect;              // to be drawn again; empty when nothing has changed
+    FixCoord dx = 0, dy = 0; // what lies to the right of it and below has moved by this
+    bool isRefused = false;  // nothing was changed
+};
+// The same change without the screen: the tree is laid out and the selection stands where it belongs.
+ChangedArea ReplaceSelection(Selection& selection, BoxSlot replacement, int leftOffset = 0,
+                             int rightOffset = 0, SplitInfo const& split = {});
+
 // Whether it takes in a part of an inline cell that may not be deleted.
 bool SelectionTouchesUndeletableInlineCell(Selection const& selection);

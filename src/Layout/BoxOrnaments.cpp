@@ -2,13 +2,71 @@
 
 #include "Boxes/CellServices.h"
 #include "Boxes/Traversal.h"
+#include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/Values/OptionStyles.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace {
+
+constexpr FixCoord Margin = FixCoordsPerPoint;
+
+// The part of the box on each of its lines, from top to bottom without gaps.
+std::vector<NRect> piecesOf(Box const& box, int position, FixCoord x, FixCoord y, LineCursor line)
+{
+    const int end = position + box.nChars;
+    if (line.holds(end))
+        return {box.boundingRect(x, y)};
+    std::vector<NRect> pieces = {{x, y + line.line().top, line.right(), y + line.line().bottom}};
+    do {
+        line.next(x, y);
+        pieces.push_back({line.left(), pieces.back().bottom, std::min(line.right(), x + box.width),
+                          y + line.line().bottom});
+    } while (!line.holds(end));
+    return pieces;
+}
+
+// As text over several lines is selected.
+void highlight(std::vector<NRect> const& pieces, LineCursor const& line)
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    NRect first = pieces.front();
+    if (pieces.size() == 1) {
+        InsetNRect(first, -Margin, -Margin);
+        GFXHighlightRect(graphics, first);
+        return;
+    }
+    const FixCoord left = line.leftEdge() - Margin;
+    first.right = std::max(std::ranges::max_element(pieces, {}, &NRect::right)->right, line.rightEdge());
+    InsetNRect(first, -Margin, -Margin);
+    first.bottom = FloorToPoint(first.bottom);
+    NRect last = pieces.back();
+    last = {left, FloorToPoint(last.top), last.right + Margin, FloorToPoint(last.bottom + Margin)};
+    if (pieces.size() == 2)
+        last.top = first.bottom;
+    else
+        GFXHighlightRect(graphics, {left, first.bottom, first.right, last.top});
+    GFXHighlightRect(graphics, first);
+    GFXHighlightRect(graphics, last);
+}
+
+void underline(std::vector<NRect> const& pieces, Box const& box, FixCoord baseline)
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    const FixCoord thickness = GetNoteFontUnderlineThickness(box.cstyle->font);
+    const FixCoord distance = box.descent + (4 * thickness + 1) / 2;
+    for (NRect const& piece : pieces) {
+        const FixCoord y = std::min(pieces.size() == 1 ? baseline + distance : piece.bottom, piece.bottom);
+        GFXMoveTo(graphics, piece.left, y, false);
+        GFXLineTo(graphics, piece.right, y, false);
+    }
+    GFXStrokeGraphics(graphics);
+}
 
 // The style that frames a box.
 sCellStyle* frameStyle(BoxOrnament ornament)
@@ -28,7 +86,20 @@ sCellStyle* frameStyle(BoxOrnament ornament)
     }
 }
 
-void drawFrame(NRect const& rect, BoxOrnament ornament)
+// One outline around all pieces.
+void outline(std::vector<NRect> const& pieces)
+{
+    std::vector<NPoint> left, right;
+    for (NRect const& piece : pieces) {
+        left.insert(left.end(), {{piece.left, piece.top}, {piece.left, piece.bottom}});
+        right.insert(right.end(), {{piece.right, piece.top}, {piece.right, piece.bottom}});
+    }
+    right.insert(right.end(), left.rbegin(), left.rend());
+    right.push_back(right.front());
+    GFXPolyLine(GetCurrentGraphics(), right, false);
+}
+
+void drawFrame(std::vector<NRect> const& pieces, BoxOrnament ornament)
 {
     sCellStyle const* const style = frameStyle(ornament);
     if (!style)
@@ -41,39 +112,58 @@ void drawFrame(NRect const& rect, BoxOrnament ornament)
     GFXSetAntialiasing(graphics, false);
     if (style->font->background.isColor()) {
         GFXSetColor(graphics, style->font->background);
-        GFXPaintRect(graphics, rect);
+        for (NRect const& piece : pieces)
+            GFXPaintRect(graphics, piece);
     }
     GFXSetForeground(graphics, style->font->color);
-    GFXFrameRect(graphics, rect);
+    if (pieces.size() == 1)
+        GFXFrameRect(graphics, pieces.front());
+    else
+        outline(pieces);
     GFXGRestore(graphics);
 }
 
+// Graphics are framed within their own area.
+void keepInside(NRect& rect)
+{
+    NRect margins;
+    GFXPixelAlignmentMargins(margins, GetCurrentGraphics());
+    rect = {rect.left + margins.left, rect.top + margins.top, rect.right - margins.right,
+            rect.bottom - margins.bottom};
 }
 
-void DrawBoxOrnamentation(Box const& box, int, FixCoord x, FixCoord y, BoxOrnament ornament, DrawData& data)
+void fillBackground(Box const& box, std::vector<NRect> const& pieces, DrawData const& data)
+{
+    const TypedColor own = box.is(BoxFlag::OwnBackground) ? box.backgroundOption() : TypedColor();
+    const NotebookEnvStruct environment = data.env ? *data.env : NotebookEnvStruct();
+    for (NRect const& piece : pieces)
+        FillBackgroundRect(environment, piece, own.isColor() ? own : box.cstyle->font->background);
+}
+
+}
+
+void DrawBoxOrnamentation(Box const& box, int position, FixCoord x, FixCoord y, BoxOrnament ornament,
+                          DrawData& data)
 {
     if (!box.cstyle || !GetCellStyleBool(box.cstyle, CellStyleCommand::ShowContents))
         return;
-    NRect rect = box.boundingRect(x, y);
+    std::vector<NRect> pieces = piecesOf(box, position, x, y, data.line);
     switch (ornament) {
     case BoxOrnament::Background:
-    case BoxOrnament::LeafBackground: {
-        const TypedColor own = box.is(BoxFlag::OwnBackground) ? box.backgroundOption() : TypedColor();
-        FillBackgroundRect(data.env ? *data.env : NotebookEnvStruct(), rect,
-                           own.isColor() ? own : box.cstyle->font->background);
-        return;
-    }
+    case BoxOrnament::LeafBackground:
+        return fillBackground(box, pieces, data);
     case BoxOrnament::Highlight:
-        InsetNRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint);
-        GFXHighlightRect(GetCurrentGraphics(), rect);
-        return;
+        return highlight(pieces, data.line);
     case BoxOrnament::Underline:
-        return;
+        return underline(pieces, box, y);
     case BoxOrnament::FormattingError:
         if (!GetCellStyleBool(box.cstyle, CellStyleCommand::AutoStyleOptionsHighlightFormattingErrors))
             return;
-        [[fallthrough]];
+        break;
     default:
-        drawFrame(rect, ornament);
+        break;
     }
+    if (box.is(BoxFlag::Graphics2DRoot) || box.is(BoxFlag::Graphics3DRoot))
+        keepInside(pieces.front());
+    drawFrame(pieces, ornament);
 }

@@ -53,7 +53,10 @@ public:
     bool isBelow(NRect const& clip) const { return isBroken() && origin.y + line().top >= clip.bottom; }
     // Where the present line begins: what goes on from the line before stands there.
     FixCoord left() const { return origin.x + line().left; }
+    FixCoord right() const { return origin.x + line().right; }
     FixCoord baseline() const { return origin.y; }
+    // What lines have room between.
+    FixCoord leftEdge() const { return origin.x; }
     FixCoord rightEdge() const { return origin.x + width; }
 
     // Goes on to the line of the character. The point, which was given for the line before, goes with it.

@@ -214,7 +214,7 @@ bool mustBreak(Box const& box, FixCoord width)
 
 void LineWrapIfNeeded(BoxSlot& slot, FormatInfo* info)
 {
-    if (!slot)
+    if (!slot || slot->is(BoxTypeNumber::BoxDataBox))
         return;
     if (slot->is(BoxTypeNumber::ItemBox) && slot->child(0)) {
         Box const* const before = slot->child(0);

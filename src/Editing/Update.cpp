@@ -1,0 +1,330 @@
+#include "Editing/Update.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Editing/Selection.h"
+#include "Editing/SelectionDrawing.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/Errors/Messages.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+
+namespace {
+
+ChangedArea refusedChange()
+{
+    ChangedArea area;
+    area.isRefused = true;
+    return area;
+}
+
+// The change of the boxes and of the selection.
+class Change
+{
+public:
+    Change(Selection& selection, SplitInfo const& split)
+        : selection(selection), root(selection.root), formatStyle(selection.root->inheritedStyle),
+          typeBefore(selection.type), caretBefore(caretPlace()),
+          scope(environment().window, environment().notebook, environment().cell)
+    {
+        GetCellServices().refreshDuplicateOnEdit(selection);
+        selection.normalizeCursor(CursorRight, false);
+        update.emplace(environment(), &selection);
+        update->splitInfo = split;
+        update->fromUpdate = true;
+        SelectionHide(selection);
+    }
+
+    ChangedArea run(BoxSlot replacement, int leftOffset, int rightOffset);
+
+private:
+    NotebookEnvStruct const& environment() const { return selection.environment; }
+    NPoint caretPlace() const { return {selection.screenRects[0].left, selection.caretPoint.y}; }
+
+    void replaceSegments(BoxSlot replacement, int leftOffset, int rightOffset);
+    void noteArea();
+    void select(bool emptiesInlineCell);
+    void keepWithinRoot();
+    void layOut();
+    void settle();
+
+    Selection& selection;
+    BorrowedRoot root;
+    sCellStyle* const formatStyle;
+    SelectionType const typeBefore;
+    NPoint const caretBefore;
+    NotebookEnvScope const scope;
+    std::optional<UpdateInfo> update;
+    CharacterRange selected;
+    ChangedArea area = {InvertedNRect};
+    bool isUnchanged = true; // every box said so
+};
+
+ChangedArea Change::run(BoxSlot replacement, int leftOffset, int rightOffset)
+{
+    Box const& before = *selection.root;
+    const bool emptiesInlineCell = !replacement && selection.nSegments() == 1 && selection.left() == 0 &&
+                                   selection.right() == before.nChars &&
+                                   GetCellServices().isInline(environment().cell);
+    if (replacement)
+        replacement->parent = nullptr;
+    replaceSegments(std::move(replacement), leftOffset, rightOffset);
+    if (selected.length == -2) {
+        selection.type = typeBefore;
+        return refusedChange();
+    }
+    select(emptiesInlineCell);
+    keepWithinRoot();
+    layOut();
+    settle();
+    return isUnchanged ? ChangedArea() : area;
+}
+
+// From the last to the first, so that those before keep their places.
+void Change::replaceSegments(BoxSlot replacement, int leftOffset, int rightOffset)
+{
+    const SelectionSegments segments = selection.segments;
+    for (std::size_t i = segments.all().size(); i-- > 0;) {
+        const SelectionSegment segment = segments.all()[i];
+        const bool isLast = i + 1 == segments.all().size();
+        update->moreSegments = i > 0;
+        update->valid = eRectInvalid;
+        update->segmentStart = segment.left;
+        update->leftOffset = isLast ? leftOffset : 0;
+        update->rightOffset = isLast ? rightOffset : 0;
+        BoxSlot content = std::move(replacement);
+        CharacterRange placed = {segment.left, 0};
+        BoxSlot& slot = root.slot();
+        if (!slot->replace(slot, segment.left, segment.right, content, placed, &*update))
+            placed = {segment.left, -2};
+        noteArea();
+        if (isLast)
+            selected = {placed.start + update->leftOffset,
+                        placed.length < 0 ? placed.length
+                                          : placed.length + update->rightOffset - update->leftOffset};
+        else
+            selected.start -= segment.length();
+    }
+}
+
+void Change::noteArea()
+{
+    if (update->valid == eRectContentsUnchanged)
+        return;
+    isUnchanged = false;
+    area.rect.unionWith(update->valid == eRectInvalid || update->redrawAll ? LargeNRect : update->rect);
+    if (update->valid == eRectWidthChanged || update->valid == eRectSizeChanged)
+        area.dx += update->dx;
+    if (update->valid == eRectHeightChanged || update->valid == eRectSizeChanged)
+        area.dy += update->dy;
+}
+
+void Change::select(bool emptiesInlineCell)
+{
+    if (selected.length == -1) {
+        // The boxes have placed it. A single character means the place behind it, unless it is a placeholder.
+        selection.type = typeBefore;
+        Box const* const box =
+            selection.right() == selection.left() + 1 ? selection.computeSelectedBox() : nullptr;
+        if (box && !box->isPlaceholder())
+            selection.setCursor(selection.right());
+        selected = {selection.left(), selection.right() - selection.left()};
+    }
+    if (emptiesInlineCell)
+        selected = {0, selected.length + 1};
+    if (selected.length <= 0 || selected.start >= 0)
+        selection.setRange(selected.start, selected.end());
+    if (selection.left() == selection.right()) {
+        selection.type = CursorRight;
+        if (selection.left() == 0)
+            selection.normalizeCursor(CursorLeft, false);
+    }
+    if (typeBefore == GraphicsCursor || typeBefore == GraphicsBoxRange)
+        selection.type = selection.left() == selection.right() ? GraphicsCursor : GraphicsBoxRange;
+}
+
+void Change::keepWithinRoot()
+{
+    const int length = selection.root->nChars;
+    const bool isBehind = selection.left() > length || selection.right() > length;
+    const bool isBefore = selection.right() == 0 && selection.type <= CursorLeft;
+    if (!isBehind && !isBefore)
+        return;
+    ReportError(TextResource::QEselectionOutsideTree);
+    if (isBehind)
+        selection.setCursor(length);
+    else
+        selection.setCursor(1, CursorLeft);
+}
+
+void Change::layOut()
+{
+    FormatInfo info(environment());
+    info.setFormatWidth(ContentFormatWidth(environment(), true));
+    info.selection = &selection;
+    info.layoutHint = update->layoutHint;
+    info.isUpdate = true;
+    BoxSlot& slot = root.slot();
+    slot->set(BoxMark::NeedsFormat);
+    slot->format(slot, formatStyle, 0, &info);
+}
+
+void Change::settle()
+{
+    const bool wasSettled = selection.caret != Selection::Caret::Settling;
+    selection.caret = Selection::Caret::Settled;
+    selection.restructureAndCompute(eRetryNearest);
+    if (typeBefore == Phantom) {
+        selection.type = Phantom;
+        return;
+    }
+    if (!selection.isCursor())
+        return;
+    constexpr int farLines = 3, farLetters = 10;
+    sNoteFont* const font = selection.root->cstyle ? selection.root->cstyle->font : GetDefaultNoteFont();
+    const NPoint place = caretPlace();
+    const bool isFar = std::abs(place.y - caretBefore.y) > farLines * GetNoteFontMetrics(font).xHeight ||
+                       std::abs(place.x - caretBefore.x) > farLetters * GetWidthOfCharacter(font, 'M');
+    if (wasSettled && isFar)
+        selection.caret = Selection::Caret::Jumped;
+    selection.caretShown = true;
+    GetCellServices().restartCaretBlink();
+}
+
+// What the change leaves to be done on the screen.
+
+struct RootExtent
+{
+    explicit RootExtent(Box const& root)
+        : width(CeilToPoint(root.width)), height(CeilToPoint(root.ascent + root.descent))
+    {}
+    friend bool operator==(RootExtent const&, RootExtent const&) = default;
+
+    FixCoord width, height;
+};
+
+class ScreenUpdate
+{
+public:
+    ScreenUpdate(Selection& selection, ChangedArea const& area, RootExtent const& before)
+        : root(static_cast<BoxDataBox&>(*selection.root)), environment(selection.environment), area(area),
+          before(before), visible(GetCellServices().visibleContentRect(environment))
+    {}
+
+    void run()
+    {
+        const bool isFixed = GetCellServices().isInline(environment.cell) && !(before == RootExtent(root));
+        if (!isFixed)
+            movePixels();
+        redraw(area.rect);
+    }
+
+private:
+    // Everything to the right of the area on its lines, and everything below it, is the same in another
+    // place.
+    void movePixels() const
+    {
+        const FixCoord right = root.position.x + std::max(before.width, RootExtent(root).width);
+        const FixCoord bottom = root.position.y + RootExtent(root).height;
+        if (area.dx != 0)
+            scroll({area.rect.right - std::max(area.dx, 0), area.rect.top, right - std::min(area.dx, 0),
+                    area.rect.bottom},
+                   area.dx, 0);
+        if (area.dy != 0)
+            scroll({root.position.x, area.rect.bottom - std::max(area.dy, 0), right,
+                    bottom - std::min(area.dy, 0)},
+                   0, area.dy);
+    }
+
+    void scroll(NRect rect, FixCoord dx, FixCoord dy) const
+    {
+        if (!SectNRect(rect, visible, rect))
+            return;
+        NRect uncovered;
+        GFXScrollRect(uncovered, GetCurrentGraphics(), rect, dx, dy);
+        if (dx < 0 || dy < 0)
+            QuorEditBoxRedraw(root, uncovered, environment);
+    }
+
+    void redraw(NRect rect) const
+    {
+        rect.right += FixCoordsPerPoint - 1;
+        rect.bottom += FixCoordsPerPoint - 1;
+        if (!SectNRect(rect, visible, rect))
+            return;
+        root.addInvalidRect(rect);
+        QuorEditBoxRedraw(root, rect, environment);
+    }
+
+    BoxDataBox& root;
+    NotebookEnvStruct& environment;
+    ChangedArea const& area;
+    RootExtent const before;
+    NRect const visible;
+};
+
+bool canChange(Selection& selection)
+{
+    return FEAssert(selection.nSegments() > 0) && selection.type != SelectNone && selection.root &&
+           FEAssert(selection.root->is(BoxTypeNumber::BoxDataBox)) && !selection.touchesGraphicsOptions();
+}
+
+}
+
+ChangedArea ReplaceSelection(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset,
+                             SplitInfo const& split)
+{
+    if (!canChange(selection))
+        return refusedChange();
+    return Change(selection, split).run(std::move(replacement), leftOffset, rightOffset);
+}
+
+void SelectionUpdate(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset, bool redraws,
+                     bool checksDeletable, SplitInfo const& split)
+{
+    if (!canChange(selection) || (checksDeletable && SelectionTouchesUndeletableInlineCell(selection)))
+        return;
+    const RootExtent before(*selection.root);
+    const ChangedArea area =
+        ReplaceSelection(selection, std::move(replacement), leftOffset, rightOffset, split);
+    if (redraws && !area.isRefused && area.rect != EmptyRect)
+        ScreenUpdate(selection, area, before).run();
+    if (redraws)
+        SelectionShow(selection);
+}
+
+namespace {
+
+// Inline cells that the selection meets and that may not go.
+class LockedCells final : public BasicTraverseData
+{
+public:
+    explicit LockedCells(Selection const& selection) : BasicTraverseData(&selection.segments) {}
+
+    bool visit(Box& box, int position) override
+    {
+        if (!box.has(BoxMark::HoldsInlineCell))
+            return false;
+        return (box.is(BoxTypeNumber::CellBox) && !GetCellServices().mayDeleteInlineCell(box)) ||
+               box.traverseChildPositions(position, *this);
+    }
+};
+
+}
+
+bool SelectionTouchesUndeletableInlineCell(Selection const& selection)
+{
+    if (!selection.isRange() || selection.type == GraphicsBoxRange ||
+        !selection.root->has(BoxMark::HoldsInlineCell))
+        return false;
+    return LockedCells(selection).visit(*selection.root, 0);
+}
