@@ -79,6 +79,9 @@ struct FormatInfo
     };
     StretchReport stretched;
 
+    // The call that was laid out last draws something besides its value.
+    bool drewGraphics = false;
+
     // The characters whose style changed in this pass.
     int changedStart = 0x00FFFFFF, changedEnd = 0;
 

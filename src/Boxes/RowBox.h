@@ -66,6 +66,8 @@ public:
 private:
     // A large operator in it has grown; rows around it grow no further than that.
     static constexpr BoxMark ReportsStretch = BoxMark::Own1;
+    // It is a scope or a call in code: an edit in it may change the styles of everything in it.
+    static constexpr BoxMark OpensScope = BoxMark::Own2;
 
     FormatInfo::StretchReport formatChildren(FormatFrame& frame);
     void placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& info);

@@ -69,6 +69,8 @@ void RowBox::reparse(BoxSlot& slot)
 bool RowBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                      UpdateInfo* update)
 {
+    if (update)
+        update->inCodeStructure = update->inCodeStructure || has(OpensScope);
     if (left == nChars)
         return false;
     if (!FEAssert(left < nChars && right <= nChars)) {

@@ -284,6 +284,7 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
         if (structure)
             structure->afterChild(i);
     }
+    set(OpensScope, structure && structure->opensContext());
     return inside;
 }
 

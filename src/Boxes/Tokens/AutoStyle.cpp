@@ -20,6 +20,11 @@ AutoStyle::AutoStyle(Box const& box, sCellStyle* style, FormatInfo const& info)
       recordsReasons(info.handed.code.recordsReasons)
 {}
 
+sCellStyle* StyleWrittenAround(Box const& box)
+{
+    return box.parent && box.parent->is(BoxTypeNumber::StyleBox) ? box.parent->ownOptions() : nullptr;
+}
+
 void AutoStyle::layOver(CellStyleCommand styleOption, TextResource reason)
 {
     layOver(StyleFromOptionCache(OptionValueRead(current, styleOption), evaluation.window(),

@@ -1,6 +1,6 @@
 // The structure of code, found row by row while it is laid out: which rows open scopes, which names they
 // declare, how many arguments a call has and how many it takes, which brackets have no partner. Tokens take
-// their syntax styles from it (Boxes/Tokens/AutoStyles.h).
+// their syntax styles from it (Boxes/Tokens/SyntaxStyles.h).
 //
 //     RowCodeStructure structure(*this, style, *info);   // of a row of code that shows syntax styles
 //     for each child:
@@ -9,38 +9,58 @@
 #pragma once
 
 #include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/CodeClassification.h"
 
-#include <memory>
-
-class CodeStructureContext;
 class RowBox;
 
 // A closing bracket that comes too early shows what is missing.
 struct MissingArguments
 {
-    char const* function = nullptr; // interned
-    int count = 0;                  // of the arguments given
+    FunctionInfo const* function = nullptr;
+    int count = 0; // of the arguments given
     bool endsInSeparator = false;
 };
 
 class RowCodeStructure
 {
 public:
-    // Does nothing when the style shows no syntax of code.
     RowCodeStructure(RowBox const& row, sCellStyle* style, FormatInfo& info);
     ~RowCodeStructure();
     RowCodeStructure(RowCodeStructure const&) = delete;
     RowCodeStructure& operator=(RowCodeStructure const&) = delete;
 
-    // The row opened a scope or a call: edits in it lay out the whole row again.
-    bool opensContext() const { return context != nullptr; }
+    // The row opened a scope or a call: an edit in it may change the styles of everything in it.
+    bool opensContext() const { return found.isOpen(); }
 
     // Sets the hints for the child and answers the style that it is laid out with.
     sCellStyle* beforeChild(int index, sCellStyle* childStyle);
     void afterChild(int index);
 
 private:
+    void collectNames();
+    void readLimits();
+    void findUnmatchedBrackets(sCellStyle const* style);
+
+    void countArgument(Box const& child);
+    void noteRole(Box const& child, int index);
+    void hintSyntax(Box const& child, int index);
+    void handOnTemplate();
+    bool isExcess(Box const& child) const;
+    bool lacksArguments() const;
+    bool endsInSeparator(int closing) const;
+
     RowBox const& row;
     FormatInfo& info;
-    std::unique_ptr<CodeStructureContext> context;
+    EvaluationContext evaluation;
+    CodeStructureContext* const outer;
+    CodeClass found;
+    CodeStructureContext own; // open in the chain when the row is of some class
+
+    int minimum = 0, maximum = ArgumentTemplate::Unlimited;
+    bool isElement = false;                  // of a list that a template describes
+    bool isList = false, isOpenList = false; // such a list itself
+    bool hasNames = false;                   // they were collected beforehand
+    bool weighsNext = false, hasWeighed = false;
+    int unmatchedFirst = -1, unmatchedLast = -1;
+    MissingArguments missing;
 };

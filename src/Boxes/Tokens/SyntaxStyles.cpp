@@ -215,10 +215,11 @@ void ScopeWalk::styleFound(CodeStructureContext const& scope)
     isInRule = isInRule || isRule || construct == FunctionParameters;
 }
 
-// The name of an option that the function does not have.
+// The name of an option that the function does not have: it stands on the left of a rule among the arguments.
 void ScopeWalk::styleOption(CodeStructureContext const& scope)
 {
-    if (!scope.isOption || !scope.isBeforeSeparator || !scope.function ||
+    const bool isOptionName = hints.scopes->construct == Rule && hints.scopes->isDeclaring;
+    if (!isOptionName || !scope.isOption || !scope.isBeforeSeparator || !scope.function ||
         scope.function->optionNames.empty() || !style.isOn(AutoStyleOptionsHighlightUnknownOptions))
         return;
     const std::string option = EncodeLinkText(name.text.substr(name.text.rfind(u'`') + 1));

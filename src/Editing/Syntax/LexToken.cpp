@@ -256,7 +256,9 @@ LexicalInfo const* TokenScanner::scanOperator(Unicode c)
         }
     }
 
-    const Unicode window[] = {c, peek(0), peek(1)};
+    // Two brackets are two tokens: they may belong to two calls.
+    const bool isBracket = c == '[' || c == ']';
+    const Unicode window[] = {c, isBracket ? Unicode(0) : peek(0), peek(1)};
     OperatorToken const* token =
         operatorIndex.find({window, std::min(text.size() - at + 1, std::size(window))});
     // "x/.5" is a quotion.

@@ -61,9 +61,8 @@ BoxSlot JuxtapositionOperator(Box const* leftOperand, LexicalInfo const* left, B
             SetLexicalClass(between, InvisibleProductFor(space));
         return nullptr;
     }
-    BoxSlot times = MakeImplicitTimes();
-    WrapLike(times, leftOperand ? *leftOperand : rightOperand);
-    return times;
+    Box const& neighbour = leftOperand ? *leftOperand : rightOperand;
+    return WrapLike(MakeImplicitTimes(), neighbour);
 }
 
 namespace {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Boxes/Box.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Expressions/LexicalInfo.h"
 
 // White space between two operands is an operator: each class of it has one that stands for it.
@@ -46,3 +47,10 @@ constexpr bool StandSideBySide(LexicalType left, LexicalType right)
 bool EndsOperand(Box const& token);
 // The token's text holds a space.
 bool ContainsSpace(Box const& box);
+
+// What the parser puts beside a styled box is styled like it.
+inline BoxSlot WrapLike(BoxSlot box, Box const& neighbour)
+{
+    const bool isStyled = neighbour.is(BoxTypeNumber::StyleBox);
+    return isStyled ? RewrapInStyleBox(std::move(box), &neighbour) : std::move(box);
+}

@@ -1,16 +1,17 @@
 #include "Editing/Syntax/LineRows.h"
 
-#include "Boxes/AdminBoxStack.h"
-#include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/Syntax/Parse.h"
 
 namespace {
 
 RowBox const* rowIn(Box const& box)
 {
-    Box const* const content = StripAdminBoxes(&box);
+    Box const* content = &box;
+    while (content->is(BoxFlag::Spreadable) && content->child(0))
+        content = content->child(0);
     return content->is(BoxTypeNumber::RowBox) ? static_cast<RowBox const*>(content) : nullptr;
 }
 
@@ -24,13 +25,8 @@ bool isOpenable(Box const& box)
 // Puts the children in front of the right part.
 void openOnto(LineDEQueue& line, BoxSlot box)
 {
-    AdminBoxStack wrappers;
-    wrappers.setFromBox(box.get());
-    const std::span<BoxSlot> children = StripAdminBoxes(box.get())->children();
-    if (!wrappers.isEmpty())
-        for (BoxSlot& child : children)
-            wrappers.rewrap(child);
-    line.pushRight(children);
+    ExpandStyleBox(box);
+    line.pushRight(box->children());
 }
 
 }
@@ -65,16 +61,6 @@ void OpenRowAt(LineDEQueue& line, int distance)
         before.push_back(line.popRight());
     OpenFirstRow(line);
     line.pushRight(before);
-}
-
-void WrapLike(BoxSlot& slot, Box const& model)
-{
-    AdminBoxStack wrappers;
-    for (Box const* box = &model; box && box->is(BoxFlag::Admin); box = box->child(0))
-        if (box->is(BoxTypeNumber::StyleBox))
-            wrappers.push(box);
-    if (!wrappers.isEmpty())
-        wrappers.rewrap(slot);
 }
 
 void RemoveImplicitTokens(LineDEQueue& line)

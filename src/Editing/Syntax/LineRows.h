@@ -13,6 +13,3 @@ bool BeginsWithParenthesis(Box const* box);
 void OpenFirstRow(LineDEQueue& line);
 // The same for the box at that distance from the gap.
 void OpenRowAt(LineDEQueue& line, int distance);
-
-// Puts copies of the style boxes around the model around the box.
-void WrapLike(BoxSlot& slot, Box const& model);

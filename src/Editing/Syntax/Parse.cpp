@@ -650,8 +650,7 @@ void Parser::juxtapose(BoxSlot box, LexicalInfo const* info)
 void Parser::connectOperands()
 {
     if (top == stackSize()) {
-        BoxSlot times = MakeImplicitTimes();
-        WrapLike(times, *line.leftBox());
+        BoxSlot times = WrapLike(MakeImplicitTimes(), *line.leftBox());
         reduceFor(ImplicitTimesLexInfo);
         insert(std::move(times));
         return;

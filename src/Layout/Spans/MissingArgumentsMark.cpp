@@ -50,14 +50,10 @@ std::u16string namesOf(MissingArguments const& missing, FunctionInfo const& func
 
 }
 
-MissingArgumentsMark::MissingArgumentsMark(Box const& bracket, MissingArguments const& missing,
-                                           FormatInfo const& info)
+MissingArgumentsMark::MissingArgumentsMark(Box const& bracket, MissingArguments const& missing)
 {
-    if (showsNames(bracket.cstyle)) {
-        const EvaluationContext context(const_cast<Box*>(&bracket), &info.env);
-        if (FunctionInfo const* const function = GetCellServices().functionInfo(context, missing.function))
-            text = namesOf(missing, *function);
-    }
+    if (showsNames(bracket.cstyle))
+        text = namesOf(missing, *missing.function);
     markWidth = text.empty() ? GetNoteFontMetrics(bracket.cstyle->font).emWidth / 2
                              : GetWidthOfString(markFont(bracket), text);
 }

@@ -12,7 +12,7 @@ class MissingArgumentsMark
 {
 public:
     // The bracket has its style.
-    MissingArgumentsMark(Box const& bracket, MissingArguments const& missing, FormatInfo const& info);
+    MissingArgumentsMark(Box const& bracket, MissingArguments const& missing);
 
     FixCoord width() const { return markWidth; }
     // With the bracket's place.

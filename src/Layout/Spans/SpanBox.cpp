@@ -140,8 +140,7 @@ void SpanBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     set(BoxMark::BreaksLines, info->handed.extent.breaksLines);
     resolveStyle(style, offset, *info);
     MissingArguments const* const missingHere = info->handed.code.missing;
-    missing =
-        missingHere ? std::make_unique<MissingArgumentsMark const>(*this, *missingHere, *info) : nullptr;
+    missing = missingHere ? std::make_unique<MissingArgumentsMark const>(*this, *missingHere) : nullptr;
 
     const SpanOptions options = signOptions();
     stretched.takePlainSize(cstyle->font, options);

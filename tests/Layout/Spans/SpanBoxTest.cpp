@@ -1,6 +1,5 @@
 #include "Layout/Spans/SpanBox.h"
 
-#include "Boxes/CellServices.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/FunctionInfo.h"
 #include "Boxes/PointToSelectionInfo.h"
@@ -110,31 +109,12 @@ TEST_F(SpanBoxes, TakeTheCaretBeforeOrBehind)
     }
 }
 
-// Has been told of f[a, b, c].
-class TalkativeKernel final : public CellServices
-{
-public:
-    TalkativeKernel()
-    {
-        for (char const* const name : {"a", "b", "c"})
-            function.arguments.patterns.emplace_back().name = name;
-        SetCellServices(this);
-    }
-    ~TalkativeKernel() override { SetCellServices(&usual); }
-
-    FunctionInfo const* functionInfo(EvaluationContext const&, std::string_view name, bool*) const override
-    {
-        return name == "f" ? &function : nullptr;
-    }
-
-private:
-    CellServices const& usual = GetCellServices();
-    FunctionInfo function;
-};
-
 TEST_F(SpanBoxes, NameWhatACallMisses)
 {
-    const TalkativeKernel kernel;
+    FunctionInfo function; // of a, b and c
+    for (char const* const name : {"a", "b", "c"})
+        function.arguments.patterns.emplace_back().name = name;
+    const FunctionInfo unknown;
     using enum CellStyleCommand;
     sCellStyle* const named =
         SetCellStyleBool(style, AutoStyleOptionsHighlightMissingArgumentsWithTemplate, true);
@@ -154,11 +134,11 @@ TEST_F(SpanBoxes, NameWhatACallMisses)
     {
         MissingArguments missing;
         std::u16string_view names;
-    } cases[] = {{{"f", 2, false}, u", c"},
-                 {{"f", 1, true}, u" b, c"},
-                 {{"f", 0, false}, u"a, b, c"},
-                 {{"unknown", 1, false}, u""},
-                 {{"f", 5, false}, u""}};
+    } cases[] = {{{&function, 2, false}, u", c"},
+                 {{&function, 1, true}, u" b, c"},
+                 {{&function, 0, false}, u"a, b, c"},
+                 {{&unknown, 1, false}, u""},
+                 {{&function, 5, false}, u""}};
     for (auto const& [missing, names] : cases) {
         const FixCoord expected = names.empty() ? wedge : GetWidthOfString(style->font, names);
         EXPECT_EQ(expected, widthOf(named, &missing));
