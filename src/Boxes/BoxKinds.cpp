@@ -9,6 +9,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 
@@ -146,19 +147,8 @@ bool AdminBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Char
 bool IsolationBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                            UpdateInfo* update)
 {
-    const int before = type().charactersBefore;
-    const int end = nChars - type().charactersAfter;
-    if (left < before || right > end)
-        return false;
-    if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
-        return true;
-    if (!child() || !child()->replace(slots[0], left - before, right - before, replacement, selected, update))
-        return false;
-    child()->parent = this;
-    selected.start += before;
-    recomputeFlags();
-    invalidateFormat();
-    return true;
+    const bool isBeginning = left == 0 && right == type().charactersBefore;
+    return !isBeginning && ReplaceInParts(*this, left, right, replacement, selected, update);
 }
 
 BoxSlot IsolationBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
@@ -171,9 +161,8 @@ BoxSlot IsolationBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Li
         shift = -content->nChars;
         return content;
     }
-    const bool isContent = child() && left == type().charactersBefore &&
-                           right == nChars - type().charactersAfter && child()->cstyle &&
-                           GetCellStyleInt(child()->cstyle, CellStyleCommand::Placeholder) != 0;
+    const bool isContent = child() && !replacement && left == type().charactersBefore &&
+                           right == nChars - type().charactersAfter && IsPlaceholder(*child());
     if (isContent) {
         shift = -1;
         return MakePlaceholder();

@@ -77,6 +77,10 @@ class IsolationBox : public ChildedBox
 public:
     using ChildedBox::ChildedBox;
 
+    bool containsStretchableSpan() const override { return false; }
+    void resize(BoxSlot&, FixCoord, FixCoord, FixCoord, FormatInfo*) override {}
+
+    // Deleting its beginning takes the box away and leaves the content.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
     BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,

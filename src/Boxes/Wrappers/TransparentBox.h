@@ -12,6 +12,11 @@ public:
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
     void recomputeFlags() override { ChildedBox::recomputeFlags(); }
+    bool containsStretchableSpan() const override { return ChildedBox::containsStretchableSpan(); }
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override
+    {
+        ChildedBox::resize(slot, width, ascent, descent, info);
+    }
 
     // The edges belong to the wrapper: nothing goes with them.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,

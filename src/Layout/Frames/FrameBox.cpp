@@ -1,0 +1,172 @@
+#include "Layout/Frames/FrameBox.h"
+
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Frames/BoxSizes.h"
+#include "Options/CellStyle.h"
+#include "Options/Values/OptionStyles.h"
+
+#include <algorithm>
+
+namespace {
+
+using enum NMenuCommand;
+
+bool isOff(FullFormPlusCache const& option)
+{
+    return option.value() == Symbol::None || option.value() == Symbol::False;
+}
+
+NRect inFixCoords(FloatRect const& points)
+{
+    return {PointsToFixCoord(points.left), PointsToFixCoord(points.top), PointsToFixCoord(points.right),
+            PointsToFixCoord(points.bottom)};
+}
+
+}
+
+std::unique_ptr<BoxMetaclass> FrameBoxMetaclass::clone() const
+{
+    return std::make_unique<FrameBoxMetaclass>(*this);
+}
+
+void FrameBoxMetaclass::computeLocalValues()
+{
+    lines = option(FrameBoxOptionsBoxFrame)->doubleRectValue();
+    outerMargins = option(FrameBoxOptionsImageMargins)->doubleRectValue();
+    innerMargins = option(FrameBoxOptionsFrameMargins)->doubleRectValue();
+    isDrawn = !isOff(*option(FrameBoxOptionsBoxFrame)) && !isOff(*option(FrameBoxOptionsFrameStyle));
+    isExpandable = option(FrameBoxOptionsBoxExpandable)->boolValue();
+    isStrippedOnInput = option(FrameBoxOptionsStripOnInput)->boolValue();
+}
+
+// A side without a line has no thickness. Fonts of pixels have lines of whole points.
+NRect FrameBox::lineThicknesses() const
+{
+    sNoteFont const* const font = frameStyle->font;
+    const FixCoord rule = GetNoteFontMetrics(frameStyle->font).thickness;
+    const auto thickness = [=](double times) {
+        if (times <= 0)
+            return 0;
+        const FixCoord line = FixCoord(rule * times);
+        return NoteFontTypeIsOne(font)
+                   ? line
+                   : std::max(FloorToPoint(line + FixCoordsPerPoint / 2), FixCoordsPerPoint);
+    };
+    FloatRect const& lines = options().lines;
+    return {thickness(lines.left), thickness(lines.top), thickness(lines.right), thickness(lines.bottom)};
+}
+
+// From the edges of the box to the content.
+NRect FrameBox::insets() const
+{
+    const NRect lines = lineThicknesses();
+    const NRect outer = inFixCoords(options().outerMargins), inner = inFixCoords(options().innerMargins);
+    const auto inset = [](FixCoord line, FixCoord inside, FixCoord outside) {
+        return outside + (line > 0 ? line + inside : 0);
+    };
+    return {inset(lines.left, inner.left, outer.left), inset(lines.top, inner.top, outer.top),
+            inset(lines.right, inner.right, outer.right), inset(lines.bottom, inner.bottom, outer.bottom)};
+}
+
+sCellStyle* FrameBox::styleOfFrame(FormatInfo& info)
+{
+    EvaluationContext context(this, &info.env);
+    sCellStyle* style = cstyle;
+    for (const NMenuCommand option : {FrameBoxOptionsDefaultFrameStyle, FrameBoxOptionsFrameStyle})
+        style = CombineCellStyles(&context, style, StyleFromOptionCache(metaclass()->option(option)), nullptr,
+                                  StyleCombination::BothValues, true);
+    return style;
+}
+
+void FrameBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    frameStyle = styleOfFrame(*info);
+    FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
+    recomputeFlags();
+
+    const NRect around = insets();
+    contentPlace = {around.left, 0};
+    setMetrics(around.left + child()->width + around.right, child()->ascent + around.top,
+               child()->descent + around.bottom);
+}
+
+FormatExtent FrameBox::childFormatExtent(FormatExtent const& own) const
+{
+    return ExtentWithin({true, own.width, own.height}, insets());
+}
+
+sCellStyle* FrameBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+{
+    FullFormPlusCache const& background = *metaclass()->option(FrameBoxOptionsBackground);
+    return background.value() == Symbol::Automatic
+               ? style
+               : CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background.colorValue()));
+}
+
+void FrameBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo*)
+{
+    if (!options().isExpandable)
+        return;
+    width = std::max(width, newWidth);
+    if (newAscent + newDescent > ascent + descent) {
+        ascent = newAscent;
+        descent = newDescent;
+    }
+    const NRect around = insets();
+    const FixCoord highest = around.top + child()->ascent - ascent;
+    const FixCoord lowest = descent - around.bottom - child()->descent;
+    contentPlace.x = std::max((width - child()->width) / 2, around.left);
+    contentPlace.y = std::clamp(0, std::min(highest, lowest), std::max(highest, lowest));
+}
+
+NRect FrameBox::frameRect(int x, int y) const
+{
+    const NRect margins = inFixCoords(options().outerMargins);
+    NRect rect = boundingRect(x, y);
+    rect = {rect.left + margins.left, rect.top + margins.top, rect.right - margins.right,
+            rect.bottom - margins.bottom};
+    return NoteFontTypeIsOne(frameStyle->font) ? rect
+                                               : NRect{FloorToPoint(rect.left), FloorToPoint(rect.top),
+                                                       FloorToPoint(rect.right), FloorToPoint(rect.bottom)};
+}
+
+// The background ends at the frame.
+void FrameBox::drawUnderlay(int x, int y, int position, DrawData& data) const
+{
+    const TypedColor background = backgroundOption();
+    if (has(BoxMark::DrawsBackground) && background.isColor())
+        FillBackgroundRect(data.env ? *data.env : NotebookEnvStruct(), frameRect(x, y), background);
+    else
+        IsolationBox::drawUnderlay(x, y, position, data);
+}
+
+void FrameBox::drawSigns(int x, int y, DrawData&) const
+{
+    if (!options().isDrawn)
+        return;
+    const NRect frame = frameRect(x, y), lines = lineThicknesses();
+    const FixCoord top = frame.top + lines.top, bottom = frame.bottom - lines.bottom;
+    NGraphics* const graphics = GetCurrentGraphics();
+    GFXSetForeground(graphics, GetNoteFontColor(frameStyle->font));
+    for (NRect const& line : {NRect{frame.left, frame.top, frame.right, top},
+                              NRect{frame.left, bottom, frame.right, frame.bottom},
+                              NRect{frame.left, top, frame.left + lines.left, bottom},
+                              NRect{frame.right - lines.right, top, frame.right, bottom}})
+        if (!line.isEmpty())
+            GFXPaintRect(graphics, line);
+}
+
+void FrameBox::markStylesInUse() const
+{
+    IsolationBox::markStylesInUse();
+    MarkCellStyleInUse(frameStyle);
+}

@@ -1,0 +1,184 @@
+#include "Layout/Frames/PaneBox.h"
+
+#include "Boxes/BoxStyles.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/Values/CompoundValues.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double LeastMagnification = 0.01, MostMagnification = 100;
+// Each is a layout of the whole content.
+constexpr int MostScalings = 5;
+constexpr double WellFilled = 0.9;
+
+// So that the content of panes alike is of one size.
+double roundedDown(double magnification)
+{
+    const double steps = magnification > 10 ? 1 : magnification > 1 ? 10 : 100;
+    return std::clamp(std::floor(magnification * steps) / steps, LeastMagnification, MostMagnification);
+}
+
+NRect intersection(NRect const& a, NRect const& b)
+{
+    const NRect both = {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+                        std::min(a.bottom, b.bottom)};
+    return both.isEmpty() ? EmptyRect : both;
+}
+
+bool holds(NRect const& outer, NRect const& inner)
+{
+    return intersection(outer, inner) == inner;
+}
+
+}
+
+std::unique_ptr<BoxMetaclass> PaneBoxMetaclass::clone() const
+{
+    return std::make_unique<PaneBoxMetaclass>(*this);
+}
+
+void PaneBoxMetaclass::computeLocalValues()
+{
+    using enum NMenuCommand;
+    constexpr int resizeToFit = 3, shrinkToFit = 4;
+    const int action = option(PaneBoxOptionsImageSizeAction)->intValue();
+    sizeAction = action == resizeToFit   ? SizeAction::ResizeToFit
+                 : action == shrinkToFit ? SizeAction::ShrinkToFit
+                                         : SizeAction::Clip;
+    margins = ResolveMargins(option(PaneBoxOptionsImageMargins)->rectValue());
+    alignment = ResolveAlignment(option(PaneBoxOptionsAlignment)->value(), {-1, 1});
+    baselinePosition = option(PaneBoxOptionsBaselinePosition)->doublePairValue();
+    isStrippedOnInput = option(PaneBoxOptionsStripOnInput)->boolValue();
+}
+
+void PaneBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    const double ratio = GetNoteFontMagnificationRatio(frame.font());
+    size = ResolveImageSizeOption(*metaclass()->option(NMenuCommand::PaneBoxOptionsImageSize), frame.extent(),
+                                  ratio);
+    layOutContent(frame, ratio);
+    scaleContent(frame);
+    recomputeFlags();
+    placeContent();
+}
+
+FormatExtent PaneBox::childFormatExtent(FormatExtent const& own) const
+{
+    return ExtentWithin({true, size.isWidthAutomatic ? own.width : size.width,
+                         size.isHeightAutomatic ? own.height : size.height},
+                        options().margins);
+}
+
+void PaneBox::layOutContent(FormatFrame& frame, double magnification)
+{
+    sNoteFont* const font = frame.font();
+    sCellStyle* scaled = frame.style();
+    if (magnification != GetNoteFontMagnificationRatio(font))
+        scaled = CellStyleWithNoteFont(
+            scaled, SetNoteFontMagnification(font, magnification * GetNoteFontExactMagnification(font)));
+    FormatPart(frame, *this, 0, scaled);
+}
+
+NPoint PaneBox::contentSize() const
+{
+    NRect const& margins = options().margins;
+    return {child()->width + margins.left + margins.right,
+            child()->ascent + child()->descent + margins.top + margins.bottom};
+}
+
+bool PaneBox::fits() const
+{
+    const NPoint content = contentSize();
+    return (size.isWidthAutomatic || content.x <= size.width) &&
+           (size.isHeightAutomatic || content.y <= size.height);
+}
+
+// By how much larger content would fill the pane. Broken lines fill its area in another way each time, so
+// that both dimensions count; others reach one of its sides first.
+double PaneBox::fillingFactor() const
+{
+    const NPoint content = contentSize();
+    const double x = double(size.width) / std::max(content.x, 1),
+                 y = double(size.height) / std::max(content.y, 1);
+    if (size.isWidthAutomatic || size.isHeightAutomatic)
+        return size.isWidthAutomatic ? y : x;
+    return child()->is(BoxTypeNumber::LineWrapBox) ? std::sqrt(x * y) : std::min(x, y);
+}
+
+// Looks for the largest magnification at which the content fits.
+void PaneBox::scaleContent(FormatFrame& frame)
+{
+    using enum PaneBoxMetaclass::SizeAction;
+    const bool isFree = size.isWidthAutomatic && size.isHeightAutomatic;
+    if (options().sizeAction == Clip || isFree || (options().sizeAction == ShrinkToFit && fits()))
+        return;
+    double magnification = GetNoteFontMagnificationRatio(frame.font());
+    double fitting = LeastMagnification, tooLarge = MostMagnification;
+    for (int scaling = 0; scaling < MostScalings; ++scaling) {
+        (fits() ? fitting : tooLarge) = magnification;
+        const double factor = fillingFactor();
+        if (fits() && factor * factor * WellFilled < 1)
+            return;
+        double next = roundedDown(magnification * factor);
+        if (next <= fitting || next >= tooLarge)
+            next = roundedDown((fitting + tooLarge) / 2);
+        if (next <= fitting || next >= tooLarge)
+            break;
+        magnification = next;
+        layOutContent(frame, magnification);
+    }
+    if (!fits())
+        layOutContent(frame, fitting);
+}
+
+// By itself a pane as high as its content stands as that does, any other with its middle on the axis.
+BoxAlignment PaneBox::alignmentOnLine() const
+{
+    const auto [position, reference] = options().baselinePosition;
+    if (int(position) != BoxAlignment::Automatic)
+        return {position, reference};
+    return {double(size.isHeightAutomatic ? BoxAlignment::Baseline : BoxAlignment::Axis), reference};
+}
+
+void PaneBox::placeContent()
+{
+    NRect const& margins = options().margins;
+    const NPoint content = contentSize();
+    const FixCoord top = child()->ascent + margins.top;
+    setMetrics(size.isWidthAutomatic ? content.x : size.width, top,
+               (size.isHeightAutomatic ? content.y : size.height) - top);
+    contentPlace = {margins.left + FixCoord((width - content.x) * (options().alignment.x + 1) / 2),
+                    FixCoord((ascent + descent - content.y) * (1 - options().alignment.y) / 2)};
+    const FixCoord ascentBefore = ascent;
+    ComputeBoxAlignment(cstyle, alignmentOnLine(), ascent, descent);
+    contentPlace.y += ascentBefore - ascent;
+}
+
+bool PaneBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    const NRect pane = boundingRect(x, y);
+    if (holds(pane, child()->boundingRect(x + contentPlace.x, y + contentPlace.y)))
+        return IsolationBox::drawFunc(x, y, position, data);
+    NRect const* const outerClip = data.clip;
+    const NRect shown = intersection(outerClip ? *outerClip : UnboundedNRect, data.world->RectToScreen(pane));
+    data.clip = &shown;
+    NGraphics* const graphics = GetCurrentGraphics();
+    GFXGSave(graphics);
+    data.world->clipToRect(pane);
+    const bool isStopped = IsolationBox::drawFunc(x, y, position, data);
+    GFXGRestore(graphics);
+    data.clip = outerClip;
+    return isStopped;
+}

@@ -1,0 +1,110 @@
+#include "Layout/Frames/RotationBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Traversal.h"
+#include "Editing/Selection.h"
+#include "Expressions/MakeExpr.h"
+#include "Layout/Formulas/FormulaParts.h"
+
+#include <cmath>
+
+std::unique_ptr<BoxMetaclass> RotationBoxMetaclass::clone() const
+{
+    return std::make_unique<RotationBoxMetaclass>(*this);
+}
+
+void RotationBoxMetaclass::computeLocalValues()
+{
+    angle = option(NMenuCommand::RotationBoxOptionsBoxRotation)->doubleValue();
+    baselinePoint = option(NMenuCommand::RotationBoxOptionsBoxBaseline)->doublePairValue();
+}
+
+BoxSlot RotationBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    BoxSlot content = arguments.readBox(arguments.reading().ofContent());
+    const ExprRef angle = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
+    BoxSlot box = CreateBox(BoxTypeNumber::RotationBox, {&content, 1}, arguments.readOptions());
+    static_cast<RotationBox&>(*box).angleArgument = angle;
+    return box;
+}
+
+Transform2D RotationBox::contentTransform(NPoint origin) const
+{
+    const double cosine = std::cos(options().angle), sine = std::sin(options().angle);
+    const double length = FixCoordToPoints(child()->width), above = FixCoordToPoints(child()->ascent),
+                 below = FixCoordToPoints(child()->descent);
+    FloatPoint const& point = options().baselinePoint;
+    // To the right, so that the turned content begins at the origin, and down, so that its point meets the
+    // baseline.
+    const double right = std::max(-length * cosine, 0.0) + std::max(-below * sine, above * sine);
+    const double down =
+        sine * length * (1 + point.x) / 2 + cosine * ((above + below) * (1 + point.y) / 2 - below);
+    Transform2D transform;
+    transform.translate(right, down);
+    transform.rotateAbout(-options().angle, FixCoordToPoints(origin.x), FixCoordToPoints(origin.y));
+    return transform;
+}
+
+void RotationBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    pushTransform(info->drawingWorld(), {});
+    FormatPart(frame, *this, 0, frame.style());
+    info->drawingWorld().popFrame();
+    recomputeFlags();
+
+    NRect turned;
+    Transform2D::mapRect(turned, contentTransform({}), child()->boundingRect());
+    setMetrics(turned.right, -turned.top, turned.bottom);
+}
+
+void RotationBox::pushTransform(DrawingWorld& world, NPoint origin) const
+{
+    world.pushTransform(contentTransform(origin));
+}
+
+bool RotationBox::traverseChildren(int x, int y, int position, TraverseData& data)
+{
+    pushTransform(*data.world, {x, y});
+    const bool isStopped = IsolationBox::traverseChildren(x, y, position, data);
+    data.world->popFrame();
+    return isStopped;
+}
+
+Box const* RotationBox::boxAtPoint(NPoint point) const
+{
+    const NPoint inside = contentTransform({}).inverseMapFixPoint(point);
+    return child()->containsPoint(inside) ? child()->boxAtPoint(inside) : this;
+}
+
+Box const* RotationBox::pointToSelection(NPoint point, int position, Selection& selection,
+                                         PointToSelectionInfo& info) const
+{
+    const NPoint inside = contentTransform({}).inverseMapFixPoint(point);
+    info.boxPath.push_back(this);
+    if (inside.x >= 0 && inside.x < child()->width) {
+        selection.type = SelectNone;
+        Box const* const answer =
+            child()->pointToSelection(inside, position + type().charactersBefore, selection, info);
+        if (selection.type != SelectNone)
+            return answer;
+    }
+    const bool isBehind = point.x >= child()->width / 2;
+    selection.setCursor(position + (isBehind ? nChars - type().charactersAfter : type().charactersBefore));
+    selection.motionSide = isBehind ? Selection::BehindBox : Selection::BeforeBox;
+    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    return this;
+}
+
+std::vector<ExprRef> RotationBox::writtenArguments() const
+{
+    return {angleArgument ? angleArgument : MakeRealExpr(0)};
+}
