@@ -222,6 +222,10 @@ public:
 
     void run()
     {
+        if (!GetCurrentGraphics()) {
+            invalidate();
+            return;
+        }
         const bool isFixed = GetCellServices().isInline(environment.cell) && !(before == RootExtent(root));
         if (!isFixed)
             movePixels();
@@ -229,6 +233,22 @@ public:
     }
 
 private:
+    // Between the window's paint events there is nothing to draw on: the next one draws all that is new or
+    // has moved.
+    void invalidate() const
+    {
+        const RootExtent now(root);
+        NRect changed = area.rect;
+        if (area.dx != 0)
+            changed.right = std::max(changed.right, root.position.x + std::max(before.width, now.width));
+        if (area.dy != 0 || before.height != now.height)
+            changed.unionWith({root.position.x, changed.top,
+                               root.position.x + std::max(before.width, now.width),
+                               root.position.y + std::max(before.height, now.height)});
+        if (SectNRect(changed, visible, changed))
+            GetCellServices().invalidateRect(environment, changed);
+    }
+
     // Everything to the right of the area on its lines, and everything below it, is the same in another
     // place.
     void movePixels() const

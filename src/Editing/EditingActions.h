@@ -1,0 +1,35 @@
+// What editing commands do to the selection of a typeset cell, and the table that finds it by command.
+//
+// An action gets the selection and a count, and answers how many repetitions it has performed: 0 when the
+// command is not its business here, so that the notebook can take it, and the count when nothing is selected.
+// Whoever runs actions records undo around them.
+#pragma once
+
+#include "Options/CommandNumbers.h"
+
+#include <string_view>
+
+class Selection;
+
+using ActionProc = int (*)(Selection& selection, int count);
+
+// Null for a command that no action is bound to.
+ActionProc FindEditingAction(NMenuCommand command);
+
+constexpr bool IsMovementCommand(NMenuCommand command)
+{
+    return command >= NMenuCommand::MovePrevious && command <= NMenuCommand::MoveNextPlaceHolder;
+}
+constexpr bool IsSelectionCommand(NMenuCommand command)
+{
+    return command >= NMenuCommand::SelectPrevious && command <= NMenuCommand::SelectAll;
+}
+
+// Typed characters take the place of the selection.
+int InsertText(Selection& selection, std::u16string_view text);
+
+// Rows and columns of grids.
+int NewColumn(Selection& selection, int count);
+int NewRow(Selection& selection, int count);
+int MakeSelectionSpanning(Selection& selection, int count);
+int MakeSelectionNotSpan(Selection& selection, int count);

@@ -1,0 +1,157 @@
+#include "Editing/FormulaEditor.h"
+
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Drawing/Port.h"
+#include "Editing/EditingActions.h"
+#include "Editing/SelectionDrawing.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
+
+#include <utility>
+
+class FormulaEditor::Operation
+{
+public:
+    explicit Operation(FormulaEditor const& editor) : before(GetCellServices()) { SetCellServices(&editor); }
+    ~Operation() { SetCellServices(&before); }
+    Operation(Operation const&) = delete;
+    Operation& operator=(Operation const&) = delete;
+
+private:
+    CellServices const& before;
+};
+
+FormulaEditor::FormulaEditor(BoxSlot content, sCellStyle* style, FixCoord width)
+    : outer(GetCellServices()), style(style ? style : DefaultSheetStyle("Input")), width(width),
+      changedArea(InvertedNRect)
+{
+    setContent(std::move(content));
+}
+
+FormulaEditor::~FormulaEditor() = default;
+
+void FormulaEditor::setContent(BoxSlot content)
+{
+    const Operation operation(*this);
+    if (!content)
+        content = MakeEmptyOperand();
+    boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
+    layOut();
+    selected.reset(boxes.get(), nullptr);
+    selected.activeHighlight = true;
+    selected.setCursor(0);
+    selected.restructureAndCompute(eRetryNearest);
+    addChangedArea(LargeNRect);
+}
+
+void FormulaEditor::setWidth(FixCoord newWidth)
+{
+    const Operation operation(*this);
+    width = newWidth;
+    layOut();
+    selected.restructureAndCompute(eRetryNearest);
+    addChangedArea(LargeNRect);
+}
+
+void FormulaEditor::layOut()
+{
+    FormatInfo info;
+    info.setFormatWidth(ContentFormatWidth(selected.environment, true));
+    info.selection = selected.root ? &selected : nullptr;
+    boxes->format(boxes, style, 0, &info);
+}
+
+int FormulaEditor::doCommand(NMenuCommand command, int count)
+{
+    const ActionProc action = FindEditingAction(command);
+    if (!action)
+        return count;
+    const Operation operation(*this);
+    return count - action(selected, count);
+}
+
+void FormulaEditor::typeText(std::u16string_view text)
+{
+    const Operation operation(*this);
+    InsertText(selected, text);
+}
+
+bool FormulaEditor::handleEvent(MacEvent const& event)
+{
+    switch (event.kind) {
+    case EventKind::KeyDown:
+    case EventKind::KeyRepeat:
+    case EventKind::TextTyped:
+        return handleKey(event);
+    case EventKind::MouseDown:
+    case EventKind::MouseDragged:
+    case EventKind::MouseUp:
+        return handleMouse(event);
+    default:
+        return false;
+    }
+}
+
+bool FormulaEditor::handleKey(MacEvent const& event)
+{
+    constexpr int anyCellType = 0;
+    const KeyContext context = selected.isGraphicsSelection() ? KeyContext::Graphics : KeyContext::Plain;
+    bool isDone = false;
+    for (MenuCommandRecord const& record : TranslateKeyEvent(anyCellType, context, event)) {
+        if (record.command == NMenuCommand::InsertChar) {
+            typeText(record.text);
+            isDone = true;
+        } else {
+            isDone = doCommand(record.command, record.count) < record.count || isDone;
+        }
+    }
+    return isDone;
+}
+
+// The caret goes where the button is pressed.
+bool FormulaEditor::handleMouse(MacEvent const& event)
+{
+    if (event.kind != EventKind::MouseDown)
+        return false;
+    const Operation operation(*this);
+    PointToSelectionInfo info(eventMousePosition(selected.environment, event), boxes.get());
+    SelectionHide(selected);
+    boxes->pointToSelection(info.point, 0, selected, info);
+    selected.restructureAndCompute(eRetryNearest);
+    SelectionShow(selected);
+    return true;
+}
+
+NPoint FormulaEditor::eventMousePosition(NotebookEnvStruct const&, MacEvent const& event) const
+{
+    return {event.location.x - origin.x, event.location.y - origin.y};
+}
+
+NRect FormulaEditor::bounds() const
+{
+    return {0, 0, boxes->width, boxes->ascent + boxes->descent};
+}
+
+void FormulaEditor::draw(NGraphics& graphics, NRect const& area)
+{
+    const Operation operation(*this);
+    const PortScope port(graphics);
+    QuorEditBoxRedraw(root(), area, selected.environment);
+    SelectionDrawInCell(selected);
+}
+
+NRect FormulaEditor::takeChangedArea()
+{
+    const NRect area = std::exchange(changedArea, InvertedNRect);
+    return area == InvertedNRect ? EmptyRect : area;
+}
+
+void FormulaEditor::addChangedArea(NRect const& rect) const
+{
+    changedArea.unionWith(rect);
+    if (areaChanged)
+        areaChanged();
+}

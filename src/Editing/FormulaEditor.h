@@ -1,0 +1,73 @@
+// One formula that someone writes in: its boxes, its selection, and what a cell would answer them. Commands,
+// typed text and events change it; what has to be drawn again is collected until somebody draws it.
+//
+// Tests and the window around a single formula use it; notebooks have cells instead.
+#pragma once
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/CellServices.h"
+#include "Editing/Selection.h"
+
+#include <functional>
+#include <string_view>
+
+class MacEvent;
+class NGraphics;
+
+class FormulaEditor final : private CellServices
+{
+public:
+    // The content in the form StandardForm, or with its own root. Without a style it is that of input cells;
+    // the default sheet must be in use (Boxes/Inspection/DefaultSheet.h).
+    explicit FormulaEditor(BoxSlot content = nullptr, sCellStyle* style = nullptr,
+                           FixCoord width = UnboundedWidth);
+    ~FormulaEditor() override;
+    FormulaEditor(FormulaEditor const&) = delete;
+    FormulaEditor& operator=(FormulaEditor const&) = delete;
+
+    BoxDataBox& root() { return static_cast<BoxDataBox&>(*boxes); }
+    Selection& selection() { return selected; }
+    // Puts other boxes in the place of all, with the caret before them.
+    void setContent(BoxSlot content);
+    void setWidth(FixCoord width);
+
+    // Carries out the command of the table of editing actions (Editing/EditingActions.h) and answers how many
+    // repetitions were left: all of them, when the command is none of them.
+    int doCommand(NMenuCommand command, int count = 1);
+    void typeText(std::u16string_view text);
+    // Keys and the mouse. False when it is not for the formula.
+    bool handleEvent(MacEvent const& event);
+
+    // In the formula's coordinates: its top left corner is the origin.
+    NRect bounds() const;
+    // With the selection.
+    void draw(NGraphics& graphics, NRect const& area);
+    // What has changed on the screen since the last call; empty when nothing has.
+    NRect takeChangedArea();
+    // Called whenever the area has grown.
+    std::function<void()> areaChanged;
+    // Where the formula's origin lies on the desktop, for events.
+    NPoint origin;
+
+private:
+    // Boxes ask the services in force: this formula's, for as long as one of its operations lasts.
+    class Operation;
+
+    bool handleKey(MacEvent const& event);
+    bool handleMouse(MacEvent const& event);
+    void layOut();
+    void addChangedArea(NRect const& rect) const;
+
+    sCellStyle* environmentStyle(NotebookEnvStruct const&) const override { return style; }
+    sCellStyle* namedStyle(char const* name) const override { return outer.namedStyle(name); }
+    FixCoord formatWidth(NotebookEnvStruct const&) const override { return width; }
+    void invalidateRect(NotebookEnvStruct const&, NRect const& rect) const override { addChangedArea(rect); }
+    NPoint eventMousePosition(NotebookEnvStruct const&, MacEvent const& event) const override;
+
+    CellServices const& outer;
+    sCellStyle* const style;
+    FixCoord width;
+    BoxSlot boxes;
+    Selection selected;
+    mutable NRect changedArea;
+};

@@ -1,0 +1,35 @@
+// What keys do: the text resource KeyEventTranslations binds them to commands, here and there to others for a
+// kind of cell or where the selection lies.
+#pragma once
+
+#include "Foundation/NString.h"
+#include "Options/CommandNumbers.h"
+
+#include "Platform/MacEvent.h"
+
+#include <string_view>
+#include <vector>
+
+struct MenuCommandRecord
+{
+    NMenuCommand command = NMenuCommand::None;
+    int count = 1;
+    NString text; // of InsertChar
+};
+
+// Where the selection lies.
+enum class KeyContext : int
+{
+    NoSelection = 0,
+    Graphics = 1,
+    EditableBox = 2,
+    Plain = 4
+};
+
+// Reads the table anew; the first translation does it by itself.
+void LoadKeyEventTranslations();
+// The commands of the key, in order; a key that types text inserts it. Empty for any other event.
+std::vector<MenuCommandRecord> TranslateKeyEvent(int cellType, KeyContext context, MacEvent const& event);
+// A press of the key with the name that it has in the table ("Shift-Left", "Command-/", "a"), for scripts.
+// Its code is 0 when there is no such key.
+MacEvent KeyPress(std::string_view name);
