@@ -79,7 +79,7 @@ TEST_F(BoxDataTest, TakesTheFormOfWhatReplacesIt)
     UpdateInfo update({}, nullptr);
     EXPECT_TRUE(box->replace(box, 0, 1, form, selected, &update));
     EXPECT_EQ(test::expressionText(*box), R"(BoxData[FormBox["y", TraditionalForm]])");
-    EXPECT_EQ(update.valid, eRectWidthChanged);
+    EXPECT_EQ(update.valid, eRectSizeChanged);
 }
 
 TEST_F(BoxDataTest, IsAtLeastAsHighAsALine)
