@@ -6,6 +6,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Layout/Grids/GridBlocks.h"
 #include "Layout/Grids/GridBreaks.h"
+#include "Layout/Grids/GridMerging.h"
 #include "Layout/Grids/GridSpecification.h"
 
 namespace {
@@ -118,6 +119,22 @@ TEST_F(Grid, KeepsSpansWhole)
     slot = GridBoxAddRowOrColumn(gridIn(slot), place, GridAxis::Columns, {});
     EXPECT_EQ(gridIn(slot).spans().all()[0], (GridBlock{0, 1, 0, 2}));
     EXPECT_EQ(CheckBoxTree(*slot, BoxState::LaidOut), "");
+}
+
+TEST_F(Grid, MergesAndSplitsItems)
+{
+    BoxSlot slot = laidOut(R"(GridBox[{{"a", "b", "x"}, {"#", "c", "y"}}])");
+    const GridBlock block = {0, 1, 0, 1};
+    CharacterRange selected;
+    GridReplacement(slot, nullptr).replace(block, MergeGridItems(gridIn(slot), block), selected);
+    ASSERT_EQ(gridIn(slot).spans().all().size(), 1u);
+    EXPECT_EQ(gridIn(slot).spans().all()[0], block);
+    EXPECT_EQ(shown(slot->child(0)), "RowBox[{RowBox[{a,  , b}], \\n, c}]");
+
+    FormatBox(slot, GetBaseCellStyle());
+    GridReplacement(slot, nullptr).replace(block, SplitGridItem(gridIn(slot), 0), selected);
+    EXPECT_TRUE(gridIn(slot).spans().all().empty());
+    EXPECT_EQ(shown(slot->child(4)), "#");
 }
 
 // An edit that changes no size is done in place; the result is the layout that a new grid has.

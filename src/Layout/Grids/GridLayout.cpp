@@ -17,6 +17,9 @@ namespace {
 // Of the font size, where the options say nothing.
 constexpr double AutomaticRowGap = 0.4, AutomaticColumnGap = 0.7;
 
+// A million points for all that the options ask for, however much that is.
+constexpr FixCoord LargestSum = 1'000'000 * FixCoordsPerPoint;
+
 // How far an item is lowered so that its own axis, or the height of its letters, stands on the baseline.
 FixCoord loweringOf(GridRowAlignment alignment, NoteFontMetrics const& font)
 {
@@ -200,7 +203,7 @@ FixCoord GridLayout::gapSize(GridSpacing const& spacing, GridLine const& line, d
                             : GetNoteFontSize(frame.font()) * GetNoteFontMagnificationRatio(frame.font());
     const double size = base * (isAutomatic ? automatic : spacing.value) * (isOuter ? 0.5 : 1);
     const auto aligned = [this](FixCoord length) { return isPointAligned ? RoundToPoint(length) : length; };
-    const FixCoord room = aligned(FixCoord(std::clamp<double>(size, 0, UnboundedWidth)));
+    const FixCoord room = aligned(withinLimit(size));
     if (isAutomatic || (!isOuter && spacing.isBesideLine))
         return room + line.thickness();
     return isOuter ? room + aligned(line.thickness() / 2) : room;
@@ -209,7 +212,12 @@ FixCoord GridLayout::gapSize(GridSpacing const& spacing, GridLine const& line, d
 FixCoord GridLayout::sizeOf(GridLength const& length, FixCoord unit) const
 {
     const double base = length.isScaled ? std::max(availableWidth - widthOfGaps, FixCoordsPerPoint) : unit;
-    return PointsToFixCoord(std::max(length.value, 0.0) * base / FixCoordsPerPoint);
+    return withinLimit(length.value * base + 0.5);
+}
+
+FixCoord GridLayout::withinLimit(double size) const
+{
+    return size > 0 ? FixCoord(std::min<double>(size, LargestSum / (rowCount + columnCount + 1))) : 0;
 }
 
 // Sizes of single items only enlarge their rows and columns.

@@ -93,6 +93,7 @@ private:
     void readSizes();
     void enlarge(GridPlace place, ExprObject const* size);
     FixCoord sizeOf(GridLength const& length, FixCoord unit) const;
+    FixCoord withinLimit(double size) const;
 
     // Items.
     Box& itemAt(int item) const { return *items[std::size_t(item)]; }

@@ -1,0 +1,60 @@
+#include "Layout/Grids/GridMerging.h"
+
+#include "Boxes/Tokens/BasicBox.h"
+#include "Editing/BoxSplit.h"
+#include "Expressions/LexicalInfo.h"
+#include "Layout/Formulas/FormulaParts.h"
+
+namespace {
+
+// Puts the box behind the text, which is read again around the seam.
+void append(BoxSlot& text, BoxSlot box, sCellStyle* style)
+{
+    if (!text) {
+        text = std::move(box);
+        return;
+    }
+    CharacterRange selected;
+    BoxSplit(text, text->nChars, text->nChars, std::move(box), selected, nullptr, style);
+}
+
+}
+
+BoxSlot MergeGridItems(GridBox const& grid, GridBlock const& block)
+{
+    BoxSlot content;
+    int lastRow = block.firstRow;
+    for (int row = block.firstRow; row <= block.lastRow; ++row) {
+        for (int column = block.firstColumn; column <= block.lastColumn; ++column) {
+            const int item = grid.indexOf({row, column});
+            Box const& box = *grid.child(item);
+            if (grid.spans().isCovered(item) || IsPlaceholder(box) || box.isEmpty())
+                continue;
+            if (content)
+                append(content,
+                       row == lastRow ? BasicBox::create(u' ', WhitespaceLexInfo)
+                                      : BasicBox::create(u'\n', NewlineLexInfo),
+                       grid.cstyle);
+            append(content, box.clone(), grid.cstyle);
+            lastRow = row;
+        }
+    }
+
+    std::vector<BoxSlot> items;
+    for (int row = block.firstRow; row <= block.lastRow; ++row)
+        for (int column = block.firstColumn; column <= block.lastColumn; ++column)
+            items.push_back(MakeSpanMarker(SpanMarkerAt(block, {row, column})));
+    items.front() = content ? std::move(content) : grid.child(grid.indexOf(block.first()))->clone();
+    return MakeGridBox(items, block.columnCount());
+}
+
+BoxSlot SplitGridItem(GridBox const& grid, int item)
+{
+    GridBlock const* const block = grid.spans().at(item);
+    std::vector<BoxSlot> items;
+    items.push_back(grid.child(block ? grid.indexOf(block->first()) : item)->clone());
+    if (block)
+        for (int place = 1; place < block->rowCount() * block->columnCount(); ++place)
+            items.push_back(grid.newDefaultItem());
+    return MakeGridBox(items, block ? block->columnCount() : 1);
+}
