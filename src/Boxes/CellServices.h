@@ -40,6 +40,14 @@ struct AutoUpdateTime
     bool coalesces = true; // an earlier one replaces a later one
 };
 
+// A cell with that tag, in the file or, for "~~none", in the notebook itself; 1 is the first, -1 the last.
+struct CellReference
+{
+    char const* file = nullptr;
+    char const* tag = nullptr; // null for any
+    int index = 1;
+};
+
 class CellServices
 {
 public:
@@ -117,6 +125,11 @@ public:
     // Values that change. Whoever keeps a pointer to a box gives it BoxMark::IsRemembered.
     virtual void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const {}
     virtual void cancelUpdateRequests(Box&) const {}
+    virtual NotebookEnvStruct referencedCell(NotebookEnvStruct const& from, CellReference const&) const
+    {
+        return from;
+    }
+    // Null when there is no such counter.
     virtual ExprRef counterValue(EvaluationContext const&, ExprObject const*) const { return nullptr; }
 
     // Numbers by which the kernel names boxes; see BoxMark::HasObjectNumber.

@@ -16,6 +16,11 @@ ExprObject const* refusedRules(Box const& box)
     return rules && rules->isList() ? rules : nullptr;
 }
 
+bool isArgument(Box const& box, NMenuCommand option)
+{
+    return option == box.type().argumentOption || IsInternalCommand(option);
+}
+
 NoteCommandDataArray optionRules(Box const& box)
 {
     NoteCommandDataArray rules;
@@ -23,9 +28,9 @@ NoteCommandDataArray optionRules(Box const& box)
     if (!holder || holder->optionsPresent() == 0)
         return rules;
     holder->shared()->metaGet(holder, NMenuCommand::None, rules, nullptr);
-    // This one is an argument of the expression.
+    // These are arguments of the expression.
     for (int i = rules.getSize(); i-- > 0;)
-        if (rules[i].command == box.type().argumentOption)
+        if (isArgument(box, rules[i].command))
             rules.removeIndex(i);
     rules.sort();
     return rules;
@@ -54,13 +59,13 @@ void writeStyleRules(Box const& box, RuleWriter const& writer, bool& needComma)
 
 int CountOptionsToWrite(Box const& box)
 {
+    int count = styleRuleCount(box);
     if (!box.metaclass())
-        return styleRuleCount(box);
+        return count;
+    for (std::uint64_t options = box.metaclass()->optionsPresent(); options; options &= options - 1)
+        count += !isArgument(box, box.type().firstOption + std::countr_zero(options));
     ExprObject const* const refused = refusedRules(box);
-    const NMenuCommand argument = box.type().argumentOption;
-    const bool hasArgument = argument != NMenuCommand::None && box.metaclass()->hasOption(argument);
-    return std::popcount(box.metaclass()->optionsPresent()) - hasArgument +
-           (refused ? refused->length() : 0) + styleRuleCount(box);
+    return count + (refused ? refused->length() : 0);
 }
 
 void PutBoxOptions(Box const& box, SYLink* link)

@@ -1,0 +1,164 @@
+#include "Controls/ValueBox.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/Synaptor.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <limits>
+
+namespace {
+
+// Whole numbers are shown without a point, those that come as text too.
+ExprRef withoutPoint(ExprRef value)
+{
+    constexpr double tolerance = 1e-6;
+    if (!value)
+        return value;
+    if (value->isMachineReal()) {
+        const double number = value->realValue(), whole = std::floor(number + 0.1);
+        const bool isWhole =
+            std::abs(whole - number) <= tolerance && std::abs(number) < std::numeric_limits<int>::max();
+        return isWhole ? MakeIntegerExpr(int(whole)) : value;
+    }
+    if (!value->isString())
+        return value;
+    int whole = 0;
+    char const* const text = value->text();
+    char const* const end = text + std::strlen(text);
+    const auto [rest, error] = std::from_chars(text, end, whole);
+    const bool isWhole = error == std::errc() && rest + 1 == end && *rest == '.';
+    return isWhole ? MakeIntegerExpr(whole) : value;
+}
+
+ExprRef counterText(EvaluationContext const& context, ExprObject const* name)
+{
+    const ExprRef counter = GetCellServices().counterValue(context, name);
+    return counter ? counter : MakeStringExpr("XXX");
+}
+
+}
+
+BoxSlot ValueBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
+{
+    const auto type = BoxTypeNumber(metaclass->shared()->typeNumber);
+    BoxSlot box = std::make_unique<ValueBox>(type, std::move(metaclass));
+    box->setChild(0, MakePlaceholder());
+    box->recomputeFlags();
+    return box;
+}
+
+BoxSlot ValueBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    const ExprRef name = arguments.readExpr();
+    const ExprRef reference = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
+    std::unique_ptr<BoxMetaclass> options = arguments.readOptions()->clone();
+    const auto set = [&](Option which, ExprObject const* value) {
+        options->setOptionFromExpr(options->shared()->firstCommand + which, value);
+    };
+    set(Name, name.get());
+    if (reference && reference->isList())
+        for (int i = 1; i <= std::min(reference->length(), 3); ++i)
+            set(Option(Name + i), reference->part(i));
+    else if (reference)
+        set(ReferenceTag, reference.get());
+    return CreateBox(arguments.type().number, {}, BoxMetaclass::intern(std::move(options)));
+}
+
+bool ValueBox::isGiven(Option which) const
+{
+    const auto type = typeNumber();
+    return option(which).written() != DefaultMetaclass(type)->indexedOption(which)->written();
+}
+
+ExprRef ValueBox::value(FormatInfo const& info)
+{
+    const NotebookEnvStruct place =
+        isGiven(ReferenceFile) || isGiven(ReferenceTag)
+            ? GetCellServices().referencedCell(
+                  info.env, {option(ReferenceFile).textValue(), option(ReferenceTag).textValue(),
+                             option(ReferenceIndex).intValue() / FixCoordsPerPoint})
+            : info.env;
+    EvaluationContext context(this, &place);
+    OptionEvaluation settings;
+    settings.kernelAllowed = isGiven(Evaluator);
+    ExprRef value = is(BoxTypeNumber::CounterBox) ? counterText(context, option(Name).written())
+                                                  : namedValue(context, settings);
+    if (value && isGiven(DisplayFunction)) {
+        const ExprRef call = MakeFunctionExpr(ExprRef(option(DisplayFunction).written()), value);
+        value = EvaluateFullFormForOption(context, call.get(), settings);
+    }
+    return is(BoxTypeNumber::OptionValueBox) ? value : withoutPoint(std::move(value));
+}
+
+// Null while nobody answers.
+ExprRef ValueBox::namedValue(EvaluationContext& context, OptionEvaluation const& settings) const
+{
+    char const* const question = is(BoxTypeNumber::ValueBox) ? "FrontEndValue" : "CurrentValue";
+    const ExprRef name = option(Name).written();
+    const ExprRef asked = name->isAtom() ? MakeFunctionExpr(question, name) : name;
+    const ExprRef answer = EvaluateFullFormForOption(context, asked.get(), settings);
+    return answer == asked ? nullptr : answer;
+}
+
+void ValueBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    const ExprRef newValue = value(*info);
+    if (newValue != shownValue) {
+        // A value that is no box leaves the content as it was.
+        if (BoxSlot content = BoxFromBoxExpr(newValue.get(), info->targetContext)) {
+            info->replacedBoxes.push_back(std::move(slots[0]));
+            setChild(0, std::move(content));
+        }
+        shownValue = newValue;
+    }
+    FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
+    recomputeFlags();
+    takeMetrics(*child());
+}
+
+sCellStyle* ValueBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+{
+    return SetCellStyleBool(style, CellStyleCommand::Editable, false);
+}
+
+void ValueBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    if (!info.isInput) {
+        QuorEditBox::rawWriteToSynaptor(link, info);
+        return;
+    }
+    SYPutFunction(link, type().name, 1);
+    option(Name).written()->putToLink(link);
+}
+
+bool ValueBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    const bool isShown = info.mode == BoxTextMode::PlainText || info.mode == BoxTextMode::RichText;
+    return isShown ? child()->writeToNoteStream(stream, info) : IsolationBox::writeToNoteStream(stream, info);
+}
+
+std::vector<ExprRef> ValueBox::writtenArguments() const
+{
+    const ExprRef name = option(Name).written(), tag = option(ReferenceTag).written();
+    if (isGiven(ReferenceIndex))
+        return {name, MakeListExpr(ExprRef(option(ReferenceFile).written()), tag,
+                                   ExprRef(option(ReferenceIndex).written()))};
+    if (isGiven(ReferenceFile))
+        return {name, MakeListExpr(ExprRef(option(ReferenceFile).written()), tag)};
+    return isGiven(ReferenceTag) ? std::vector{name, tag} : std::vector{name};
+}
