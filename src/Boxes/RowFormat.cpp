@@ -329,6 +329,7 @@ void RowBox::placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& 
         rowWidth -= slot->width;
         slot->resize(slot, slot->width, target.ascent, target.descent, &info);
         slot->parent = this;
+        slot->set(BoxMark::IsNew);
         rowWidth += slot->width;
         whole.include(slot->ascent, slot->descent);
     }

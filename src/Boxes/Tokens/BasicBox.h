@@ -11,6 +11,8 @@
 #include "Boxes/Tokens/TokenText.h"
 #include "Expressions/LexicalInfo.h"
 
+class LineCursor;
+
 class BasicBox : public ConcreteBox<BasicBox, LeafBox>
 {
 public:
@@ -72,6 +74,7 @@ private:
     static constexpr BoxMark InSyntaxError = BoxMark::Own1;
 
     bool isEmptySpace() const;
+    void drawOverLines(int position, int x, int y, LineCursor line) const;
     BoxSlot tokenized(sCellStyle* style) const;
     bool giveWay(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info);
 

@@ -43,9 +43,31 @@ bool BasicBox::drawFunc(int x, int y, int position, DrawData& data)
     if (!cstyle || !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
         return false;
     drawUnderlay(x, y, position, data);
-    DrawToken(*this, 0, nChars, x - inkOffset, y);
+    if (data.line.holds(position + nChars))
+        DrawToken(*this, 0, nChars, x - inkOffset, y);
+    else
+        drawOverLines(position, x, y, data.line);
     drawOverlay(x, y, position, data);
     return false;
+}
+
+// Each part but the last is followed by a mark.
+void BasicBox::drawOverLines(int position, int x, int y, LineCursor line) const
+{
+    sNoteFont* const font = TokenDisplay(*this).font();
+    const FixCoord markWidth = GetWidthOfCharacter(font, ContinuationCharacter);
+    int start = 0;
+    FixCoord left = x - inkOffset;
+    while (!line.holds(position + nChars)) {
+        const int end = std::max(line.lineEnd() - position, start);
+        DrawToken(*this, start, end, left, y);
+        GFXMoveTo(GetCurrentGraphics(), line.right() - markWidth, y, false);
+        UnicodeDrawText(font, {&ContinuationCharacter, 1});
+        line.next(x, y);
+        left = line.left();
+        start = end;
+    }
+    DrawToken(*this, start, nChars, left, y);
 }
 
 void DrawToken(BasicBox const& token, int start, int end, FixCoord x, FixCoord y)
