@@ -14,9 +14,12 @@ double orElse(double value, double automatic)
     return value == OptionCode::Automatic ? automatic : value;
 }
 
+// Any longer and sums of lengths would no longer be safe.
+constexpr FixCoord LongestSign = 1 << 28;
+
 FixCoord rounded(double sixteenths)
 {
-    return PointsToFixCoord(sixteenths / FixCoordsPerPoint);
+    return std::clamp(PointsToFixCoord(sixteenths / FixCoordsPerPoint), -LongestSign, LongestSign);
 }
 
 FixCoord ruleThickness(NoteFontMetrics const& metrics, SpanOptions const& options)
@@ -165,11 +168,13 @@ void StretchedSign::takePlainSize(sNoteFont* font, SpanOptions const& options)
 void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options, FixCoord newAscent,
                                     FixCoord newDescent)
 {
+    newAscent = std::clamp(newAscent, 0, LongestSign);
+    newDescent = std::clamp(newDescent, 0, LongestSign);
     NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
     const bool isSymmetric = options.isSymmetric && span->character != RadicalCharacter;
     const FixCoord axis = isSymmetric ? metrics.axisOffset : 0;
     const HeightRules rules(*span, options, metrics);
-    Height asked = {double(std::max(newAscent, 0)), double(std::max(newDescent, 0))};
+    Height asked = {double(newAscent), double(newDescent)};
 
     glyphs = span->isRule() ? nullptr : SpanGlyphs::of(*span, font);
     if (glyphs && isSymmetric && !options.isLargeOperator && !rules.hasLimits() &&

@@ -11,6 +11,9 @@
 
 namespace {
 
+// Of so many pieces that one shape is drawn faster, whatever the style says.
+constexpr FixCoord LongSign = 4096 * FixCoordsPerPoint;
+
 void drawGlyph(std::uint16_t glyph, FixCoord x, FixCoord y)
 {
     const Unicode code = glyph;
@@ -41,7 +44,9 @@ void StretchedSign::draw(sCellStyle const* style, FixCoord x, FixCoord y, NRect 
         drawGlyph(span->sizeGlyphs[std::size_t(sizeIndex)], x - left, y + glyphShift);
         return;
     }
-    if (GetCellStyleBool(style, CellStyleCommand::SpanRenderingUsesOutlines) && graphics->supportsPaths())
+    const bool isShape = GetCellStyleBool(style, CellStyleCommand::SpanRenderingUsesOutlines) ||
+                         (span->isVertical() ? ascent + descent : width) > LongSign;
+    if (isShape && graphics->supportsPaths())
         if (const FERef<NGConcretePath> shape = outline(style->font, x, y)) {
             DrawNGPath(*shape, graphics, false, true);
             return;

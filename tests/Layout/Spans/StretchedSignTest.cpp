@@ -14,6 +14,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace {
 
 using Rounding = SpanOptions::Rounding;
@@ -129,6 +131,35 @@ TEST_F(StretchedSigns, KeepToTheirLimitsAndCoverTheirShare)
                 heightOf(around(u'|', 100 * Size)), 2);
     options.ascentOffset = options.descentOffset = -200;
     EXPECT_NEAR(100 * Size, heightOf(around(u'|', 100 * Size)), 2);
+}
+
+TEST_F(StretchedSigns, StayWithinBoundsWhateverTheyAreTold)
+{
+    constexpr double values[] = {
+        -1e300, -1, 0, 1e-300, 1e6, 1e300, OptionCode::Infinity, OptionCode::Automatic};
+    std::mt19937 random{1};
+    const auto any = [&] { return values[random() % std::size(values)]; };
+    for (int i = 0; i < 2000; ++i) {
+        options.isSymmetric = random() % 2;
+        options.isLargeOperator = random() % 2;
+        options.rounding = Rounding(random() % 3);
+        for (double* const option :
+             {&options.minSize, &options.maxSize, &options.lineThickness, &options.ascentFactor,
+              &options.descentFactor, &options.ascentOffset, &options.descentOffset})
+            *option = random() % 2 ? OptionCode::Automatic : any();
+        const FixCoord asked = random() % 4 ? FixCoord(random() % 1000) : UnboundedWidth;
+        for (const Unicode character : {u'(', u'\u2211', u'\u27E8', u'\u2502', u'\u2192', u'\u2500'}) {
+            StretchedSign sign(LookupSpanChar(character));
+            if (sign.character().isVertical())
+                sign.stretchToHeight(font, options, asked, asked / 3);
+            else
+                sign.stretchToWidth(font, options, asked);
+            EXPECT_GE(heightOf(sign), 0);
+            EXPECT_LE(heightOf(sign), UnboundedWidth);
+            EXPECT_GE(sign.width, 0);
+            EXPECT_LE(sign.width, UnboundedWidth);
+        }
+    }
 }
 
 // Code would not stand in columns with brackets of another font.
