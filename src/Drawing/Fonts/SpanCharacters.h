@@ -7,6 +7,9 @@
 #include <array>
 #include <span>
 
+// The sign of a root and the bar that lengthens it, as characters of their own.
+constexpr Unicode RadicalSignCharacter = 0xF3A6, RadicalBarCharacter = 0xF3A7;
+
 // The numbers are those of the box types that draw them.
 enum class SpanKind : std::uint8_t
 {

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr Unicode SignCharacter = 0xF3A6, BarCharacter = 0xF3A7;
-
 FERef<NGConcretePath> rectangle(NRect const& rect)
 {
     FERef<NGConcretePath> path = FERef<NGConcretePath>::make();
@@ -24,13 +22,13 @@ FERef<NGConcretePath> rectangle(NRect const& rect)
 
 }
 
-RadicalSign::RadicalSign() : sign(LookupSpanChar(SignCharacter))
+RadicalSign::RadicalSign() : sign(LookupSpanChar(RadicalSignCharacter))
 {}
 
 void RadicalSign::stretch(sNoteFont* font, FixCoord newAscent, FixCoord newDescent)
 {
     sign.stretchToHeight(font, SpanOptions::exact(), newAscent, newDescent);
-    SpanChar const* const bar = LookupSpanChar(BarCharacter);
+    SpanChar const* const bar = LookupSpanChar(RadicalBarCharacter);
     if (bar && !sign.character().isRule()) {
         thickness = GetGlyphInkBounds(SpanGlyphFont(*bar, font), bar->extenderGlyph).height();
         crook = sign.glyphDescent();

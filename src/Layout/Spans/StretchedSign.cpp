@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr Unicode RadicalCharacter = 0xF3A6;
-
 double orElse(double value, double automatic)
 {
     return value == OptionCode::Automatic ? automatic : value;
@@ -46,44 +44,55 @@ private:
     double const least, most;
 };
 
-// Above and below the baseline or the axis, in sixteenths.
-struct Height
-{
-    double ascent = 0, descent = 0;
-};
-
-// How high a sign shall be for what stands beside it.
+// How far a sign shall reach above and below the baseline, by what stands beside it.
 class HeightRules
 {
 public:
     HeightRules(SpanChar const& character, SpanOptions const& options, NoteFontMetrics const& font)
-        : options(options), font(font), limits(character, options)
+        : options(options), font(font), limits(character, options),
+          isSymmetric(options.isSymmetric && character.character != RadicalSignCharacter),
+          axis(isSymmetric ? font.axisOffset : 0)
     {}
-
-    Height adjusted(Height const& content) const
-    {
-        return {adjusted(content.ascent, options.ascentFactor, options.ascentOffset),
-                adjusted(content.descent, options.descentFactor, options.descentOffset)};
-    }
 
     // Letters make no bracket grow, though they do not stand evenly around the axis. Their extent is in whole
     // points.
-    bool isText(Height const& content, NRect const& bracket) const
+    bool isText(FixCoord ascent, FixCoord descent, NRect const& bracket) const
     {
-        return content.ascent <= CeilToPoint(std::max(-bracket.top, font.lowercaseAscenderHeight)) &&
-               content.descent <= CeilToPoint(std::max(bracket.bottom, font.descenderDepth));
+        return isSymmetric && !options.isLargeOperator && !limits.areSet() &&
+               adjustedAscent(ascent) <= CeilToPoint(std::max(-bracket.top, font.lowercaseAscenderHeight)) &&
+               adjustedDescent(descent) <= CeilToPoint(std::max(bracket.bottom, font.descenderDepth));
     }
 
-    bool hasLimits() const { return limits.areSet(); }
-    // Both parts keep their relation.
-    Height limited(Height const& height, double parenthesis) const
+    struct Height
     {
-        const double whole = height.ascent + height.descent, allowed = limits.apply(whole, parenthesis);
-        const double above = whole > 0 ? height.ascent * allowed / whole : allowed / 2;
-        return {above, allowed - above};
+        FixCoord ascent, descent;
+
+        FixCoord whole() const { return ascent + descent; }
+    };
+    Height asked(FixCoord ascent, FixCoord descent, sNoteFont* spanFont) const
+    {
+        const FixCoord farther = std::max(ascent - axis, descent + axis);
+        double above = adjustedAscent(isSymmetric ? farther : ascent);
+        double below = adjustedDescent(isSymmetric ? farther : descent);
+        if (limits.areSet()) {
+            // Both parts keep their relation.
+            const double parenthesis = GetCharacterBounds(spanFont, u'(').height();
+            const double whole = above + below, allowed = limits.apply(whole, parenthesis);
+            above = whole > 0 ? above * allowed / whole : allowed / 2;
+            below = allowed - above;
+        }
+        return {rounded(above) + axis, rounded(below) - axis};
     }
 
 private:
+    double adjustedAscent(double ascent) const
+    {
+        return adjusted(ascent, options.ascentFactor, options.ascentOffset);
+    }
+    double adjustedDescent(double descent) const
+    {
+        return adjusted(descent, options.descentFactor, options.descentOffset);
+    }
     double adjusted(double length, double factor, double offset) const
     {
         constexpr double usualFactor = 0.9, usualOffset = -0.25;
@@ -94,6 +103,10 @@ private:
     SpanOptions const& options;
     NoteFontMetrics const& font;
     SizeLimits const limits;
+
+public:
+    bool const isSymmetric;
+    FixCoord const axis;
 };
 
 SpanOptions::Rounding roundingOf(sCellStyle const* style)
@@ -171,41 +184,26 @@ void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options,
     newAscent = std::clamp(newAscent, 0, LongestSign);
     newDescent = std::clamp(newDescent, 0, LongestSign);
     NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
-    const bool isSymmetric = options.isSymmetric && span->character != RadicalCharacter;
-    const FixCoord axis = isSymmetric ? metrics.axisOffset : 0;
     const HeightRules rules(*span, options, metrics);
-    Height asked = {double(newAscent), double(newDescent)};
-
-    glyphs = span->isRule() ? nullptr : SpanGlyphs::of(*span, font);
-    if (glyphs && isSymmetric && !options.isLargeOperator && !rules.hasLimits() &&
-        rules.isText(rules.adjusted(asked), glyphs->sizes[0])) {
-        takeSize(0);
-        return;
-    }
-
-    if (isSymmetric)
-        asked.ascent = asked.descent = std::max(asked.ascent - axis, asked.descent + axis);
-    asked = rules.adjusted(asked);
-    if (rules.hasLimits())
-        asked = rules.limited(asked, GetCharacterBounds(GetSpanNoteFont(font), u'(').height());
-    const FixCoord askedAscent = rounded(asked.ascent) + axis, askedDescent = rounded(asked.descent) - axis;
-    const FixCoord length = askedAscent + askedDescent;
-
-    if (!glyphs) {
+    const HeightRules::Height asked = rules.asked(newAscent, newDescent, GetSpanNoteFont(font));
+    if (span->isRule()) {
         width = ruleThickness(metrics, options);
-        ascent = askedAscent;
-        descent = askedDescent;
+        ascent = asked.ascent;
+        descent = asked.descent;
         return;
     }
-    const int size = chooseSize(length, options);
+
+    glyphs = SpanGlyphs::of(*span, font);
+    const bool isText = rules.isText(newAscent, newDescent, glyphs->sizes[0]);
+    const int size = isText ? 0 : chooseSize(asked.whole(), options);
     if (size == Joined) {
-        const FixCoord joined = join(length, options.rounding);
-        descent = isSymmetric ? joined / 2 - axis : askedDescent;
-        ascent = joined - descent;
+        const FixCoord length = join(asked.whole(), options.rounding);
+        descent = rules.isSymmetric ? length / 2 - rules.axis : asked.descent;
+        ascent = length - descent;
     } else {
         takeSize(size);
-        if (!isSymmetric)
-            moveLowerEnd(newDescent + (length - newAscent - newDescent) / 2);
+        if (!rules.isSymmetric)
+            moveLowerEnd(newDescent + (asked.whole() - newAscent - newDescent) / 2);
     }
     if (options.isLargeOperator)
         centerOn(metrics.axisOffset);
@@ -308,6 +306,8 @@ FixCoord StretchedSign::italicCorrection(sNoteFont* font) const
 {
     if (span->isRule())
         return 0;
+    if (sizeIndex == 0 && glyphs && glyphs->isFirstOfText)
+        return GetItalicCorrection(font, span->character);
     sNoteFont* const glyphFont = SpanGlyphFont(*span, font);
     if (sizeIndex != Joined)
         return GetGlyphOverhang(glyphFont, span->sizeGlyphs[std::size_t(sizeIndex)]);
