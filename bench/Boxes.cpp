@@ -2,12 +2,17 @@
 // Formulas: the room that they take, and the time of laying them out.
 #include "Bench.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Editing/UpdateInfo.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
 
+#include <algorithm>
+#include <chrono>
 #include <malloc.h>
 #include <random>
 #include <string>
@@ -128,6 +133,34 @@ void measureLayout(sCellStyle* style)
                    double(atoms));
 }
 
+// A key press in a formula of 5,000 atoms: the content is changed, laid out, and it is known what to draw.
+// Each goes to another place; the one that takes longest counts.
+void measureTyping(sCellStyle* style)
+{
+    constexpr int atomsWanted = 5000, keys = 400;
+    FormulaMaker maker;
+    std::string sum = maker.make();
+    for (int atoms = 70; atoms < atomsWanted; atoms += 70)
+        sum += ", \"+\", " + maker.make();
+    BoxSlot root = MakeBoxDataBox(boxesOf("RowBox[{" + sum + "}]"), nullptr, style);
+    std::mt19937 random{7};
+    std::vector<double> times;
+    for (int i = 0; i < keys; ++i) {
+        const int place = int(random() % unsigned(root->nChars + 1));
+        UpdateInfo update({}, nullptr);
+        CharacterRange selected;
+        const auto start = std::chrono::steady_clock::now();
+        BoxSlot letter = BasicBox::create(u'a', SymbolLexInfo);
+        root->replace(root, place, place, letter, selected, &update);
+        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+        times.push_back(time.count());
+    }
+    std::ranges::sort(times);
+    std::printf("%d atoms\n", countAtoms(*root));
+    bench::limit("a key press in a formula of 5,000 atoms, usually", times[keys / 2], 1, "ms");
+    bench::limit("19 of 20", times[keys * 19 / 20], 2, "ms");
+}
+
 }
 
 int main()
@@ -136,4 +169,5 @@ int main()
     sCellStyle* const style = GetBaseCellStyle();
     measureRoom(style);
     measureLayout(style);
+    measureTyping(style);
 }

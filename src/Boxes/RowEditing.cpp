@@ -1,5 +1,6 @@
 // Edits inside rows.
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/RowBox.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/Parse.h"
@@ -30,6 +31,21 @@ RowPlace childHolding(RowBox const& row, int character)
         place.start = end;
     }
     return place;
+}
+
+// Whether the range may be edited here, and in the boxes that its ends lie in.
+bool mayEdit(RowBox const& row, int left, int right, CharacterRange& selected, UpdateInfo* update)
+{
+    for (Box const* const box :
+         {static_cast<Box const*>(&row), BoxAfterPosition(row, left), BoxBeforePosition(row, right)}) {
+        if (!box || BoxCheckEditableRange(nullptr, *box, 0, box->nChars, selected, update))
+            continue;
+        selected = {left, right - left};
+        if (update)
+            update->setRange(left, right);
+        return false;
+    }
+    return true;
 }
 
 // Puts the box in front of the right part as tokens and whole structures: rows that the parser made are
@@ -80,7 +96,7 @@ bool RowBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Charac
     const RowPlace place = childHolding(*this, left);
     BoxSlot& slot = children()[std::size_t(place.index)];
     if (right > place.start + slot->nChars)
-        return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
+        return !mayEdit(*this, left, right, selected, update);
     if (!slot->replace(slot, left - place.start, right - place.start, replacement, selected, update)) {
         const bool isInsertion = left == right && left == place.start;
         return isInsertion && !BoxCheckEditableRange(nullptr, *this, right, right, selected, update);
