@@ -6,7 +6,7 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
-#include "Boxes/Tokens/BasicBox.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/UpdateInfo.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
@@ -140,9 +140,12 @@ void measureTyping(sCellStyle* style)
     constexpr int atomsWanted = 5000, keys = 400;
     FormulaMaker maker;
     std::string sum = maker.make();
-    for (int atoms = 70; atoms < atomsWanted; atoms += 70)
+    for (int atoms = 120; atoms < atomsWanted; atoms += 120)
         sum += ", \"+\", " + maker.make();
-    BoxSlot root = MakeBoxDataBox(boxesOf("RowBox[{" + sum + "}]"), nullptr, style);
+    BoxSlot root = MakeBoxDataBox(boxesOf("RowBox[{" + sum + "}]"));
+    FormatInfo info;
+    info.setFormatWidth(PointsToFixCoord(600));
+    root->format(root, style, 0, &info);
     std::mt19937 random{7};
     std::vector<double> times;
     for (int i = 0; i < keys; ++i) {
@@ -150,13 +153,14 @@ void measureTyping(sCellStyle* style)
         UpdateInfo update({}, nullptr);
         CharacterRange selected;
         const auto start = std::chrono::steady_clock::now();
-        BoxSlot letter = BasicBox::create(u'a', SymbolLexInfo);
+        constexpr char16_t characters[] = u"ax2+=";
+        BoxSlot letter = TokenizeAndCreate({characters + i % 5, 1}, style);
         root->replace(root, place, place, letter, selected, &update);
         const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
         times.push_back(time.count());
     }
     std::ranges::sort(times);
-    std::printf("%d atoms\n", countAtoms(*root));
+    std::printf("%d atoms, %d lines\n", countAtoms(*root), (root->ascent + root->descent) / 160);
     bench::limit("a key press in a formula of 5,000 atoms, usually", times[keys / 2], 1, "ms");
     bench::limit("19 of 20", times[keys * 19 / 20], 2, "ms");
 }

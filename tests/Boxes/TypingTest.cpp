@@ -1,0 +1,65 @@
+// Edits at random places of formulas: the boxes stay in order, and stand where a layout of the whole would
+// put them.
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/BoxCheck.h"
+#include "Boxes/Inspection/BoxDump.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Editing/UpdateInfo.h"
+#include "Support/BoxText.h"
+#include "Synaptor/LinkText.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+void layOut(BoxSlot& root, sCellStyle* style)
+{
+    FormatInfo info;
+    info.setFormatWidth(PointsToFixCoord(150));
+    root->format(root, style, 0, &info);
+}
+
+class TypingTest : public testing::TestWithParam<char const*>
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+};
+
+TEST_P(TypingTest, LeavesWhatAFreshLayoutGives)
+{
+    sCellStyle* const style = DefaultSheetStyle();
+    std::mt19937 random{3};
+    BoxSlot root = MakeBoxDataBox(test::boxFromText(GetParam()));
+    layOut(root, style);
+    for (int edit = 0; edit < 200; ++edit) {
+        const std::string before = test::expressionText(*root);
+        const int left = int(random() % unsigned(root->nChars + 1));
+        const int right = std::min(left + (random() % 3 == 0 ? int(random() % 4) : 0), root->nChars);
+        constexpr char16_t typed[] = u"ax2+-()[]{},; =/^\"\n";
+        const std::u16string_view text(typed + random() % 19, left < right ? 0 : 1);
+        BoxSlot replacement = text.empty() ? nullptr : TokenizeAndCreate(text, style);
+        const std::string action =
+            std::to_string(left) + "-" + std::to_string(right) + " " + EncodeLinkText(text) + " in " + before;
+        UpdateInfo update({}, nullptr);
+        CharacterRange selected;
+        ASSERT_TRUE(root->replace(root, left, right, replacement, selected, &update)) << action;
+        ASSERT_EQ(CheckBoxTree(*root), "") << action;
+        ASSERT_TRUE(selected.start >= 0 && selected.end() <= root->nChars)
+            << selected.start << ' ' << selected.length << " after " << action;
+        const std::string incremental = DumpBoxTree(*root);
+        root->setNeedsFormatRecursive();
+        layOut(root, style);
+        ASSERT_EQ(incremental, DumpBoxTree(*root)) << "edit " << edit << ": " << action;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Boxes, TypingTest,
+                         testing::Values(R"(RowBox[{"a", "+", "b"}])",
+                                         R"(RowBox[{FractionBox["a", SqrtBox["x"]], "+", "1"}])",
+                                         R"-(RowBox[{RowBox[{"f", "[", RowBox[{"x", ",", "y"}], "]"}], "=",
+                                             SuperscriptBox["x", RowBox[{"n", "-", "1"}]]}])-"));
+
+}
