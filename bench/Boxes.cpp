@@ -160,7 +160,6 @@ void measureTyping(sCellStyle* style)
         times.push_back(time.count());
     }
     std::ranges::sort(times);
-    std::printf("%d atoms, %d lines\n", countAtoms(*root), (root->ascent + root->descent) / 160);
     bench::limit("a key press in a formula of 5,000 atoms, usually", times[keys / 2], 1, "ms");
     bench::limit("19 of 20", times[keys * 19 / 20], 2, "ms");
 }
