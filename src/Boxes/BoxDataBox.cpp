@@ -295,6 +295,7 @@ bool BoxDataBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Ch
         BoxSplit(lines, left, right, std::move(replacement), selected, update, cstyle);
     }
     takeContent(std::move(lines), selected);
+    selected.start = std::min(selected.start, nChars);
     if (update)
         reportChange(*update);
     else
