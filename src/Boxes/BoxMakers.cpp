@@ -5,6 +5,7 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Containers/NMap.h"
 #include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/TemplateOperators.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Everlasting.h"
 
@@ -83,6 +84,7 @@ void InitBoxModule()
     FinishBoxMetaclasses();
     addNames();
     ParseInit();
+    InitTemplateOperators();
 }
 
 BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type)

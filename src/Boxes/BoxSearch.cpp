@@ -1,9 +1,27 @@
 #include "Boxes/BoxSearch.h"
 
+#include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Editing/Selection.h"
 
+#include <utility>
+
 namespace {
+
+// The innermost box of the tree that holds the range.
+FoundBox innermostBox(Box const& root, int left, int right)
+{
+    FoundBox found = {&root, 0, root.nChars};
+    for (bool isDeeper = true; std::exchange(isDeeper, false);) {
+        const SpanningChildren in = found.box->childrenSpanningRange(left, right, found.left);
+        if (in.first >= 0 && in.first == in.last && left >= in.firstRange.start &&
+            right <= in.firstRange.end()) {
+            found = {found.box->child(in.first), in.firstRange.start, in.firstRange.end()};
+            isDeeper = true;
+        }
+    }
+    return found;
+}
 
 class SpanningSearch
 {
@@ -66,17 +84,25 @@ Box* SelectedBoxForRange(Box& root, int left, int right)
     return selection.computeSelectedBox();
 }
 
-FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& accepts)
+FoundBox FindBoxAround(Box const& root, int left, int right, BoxTest const& accepts)
 {
-    // From the box that holds the range outwards.
-    const FoundBox inner = FindSpanningBox(root, left, right);
+    FoundBox inner = FindSpanningBox(root, left, right);
+    // The characters of a structure have a token that stands in no tree.
+    if (inner.box == &StructureToken())
+        inner = innermostBox(root, left, right);
     for (Box const* box = inner.box; box; box = box == &root ? nullptr : box->parent) {
-        if (box->is(BoxFlag::Admin) || !accepts(*box))
+        if (!accepts(*box))
             continue;
         const int start = box->ncharOffsetInAncestor(&root);
         return {box, start, start + box->nChars};
     }
     return {};
+}
+
+FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& accepts)
+{
+    return FindBoxAround(root, left, right,
+                         [&](Box const& box) { return !box.is(BoxFlag::Admin) && accepts(box); });
 }
 
 FoundBox FindBoxFromEdge(Box const& root, int left, int right, bool isForward,

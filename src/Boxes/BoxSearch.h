@@ -23,7 +23,8 @@ Box* SelectedBoxForRange(Box& root, int left, int right);
 
 using BoxTest = std::function<bool(Box const& box)>;
 
-// The innermost box around the range that passes the test. Administrative wrappers are passed over.
+// The innermost box around the range that passes the test; the second passes over administrative wrappers.
+FoundBox FindBoxAround(Box const& root, int left, int right, BoxTest const& accepts);
 FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& accepts);
 
 enum class BoxAnswer

@@ -1,28 +1,176 @@
 #include "Editing/EditingActions.h"
 
-#include "Boxes/Box.h"
-#include "Editing/Selection.h"
-#include "Editing/Syntax/TextToBoxes.h"
-#include "Editing/Update.h"
-#include "Foundation/Text/PrivateCharacters.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Editing/Actions/Actions.h"
 
-#include <algorithm>
-#include <string>
+#include <array>
 
-ActionProc FindEditingAction(NMenuCommand)
+namespace {
+
+using enum NMenuCommand;
+using enum MotionUnit;
+
+constexpr bool Backward = false, Forward = true;
+constexpr bool Up = false, Down = true;
+
+template <MotionUnit Unit, bool IsForward>
+int moveBy(Selection& selection, int count)
 {
-    return nullptr;
+    return MoveByUnit(selection, count, Unit, IsForward);
+}
+template <MotionUnit Unit, bool IsForward>
+int selectBy(Selection& selection, int count)
+{
+    return SelectByUnit(selection, count, Unit, IsForward);
+}
+template <MotionUnit Unit, bool IsForward>
+int deleteBy(Selection& selection, int count)
+{
+    return DeleteByUnit(selection, count, Unit, IsForward);
+}
+template <bool IsExtending, bool IsDown>
+int moveByLine(Selection& selection, int count)
+{
+    return MoveByLine(selection, count, IsExtending, IsDown);
+}
+template <ActionEnum Action>
+int lineBeginning(Selection& selection, int count)
+{
+    return BeginningOfLine(selection, count, Action);
+}
+template <ActionEnum Action>
+int lineEnd(Selection& selection, int count)
+{
+    return EndOfLine(selection, count, Action);
+}
+template <ActionEnum Action, bool AtEnd>
+int cellEdge(Selection& selection, int count)
+{
+    return CellBeginningOrEnd(selection, count, Action, AtEnd);
+}
+template <bool IsForward>
+int placeholder(Selection& selection, int count)
+{
+    return MoveToPlaceholder(selection, count, IsForward);
+}
+template <bool IsForward, bool IntoContents>
+int graphics(Selection& selection, int count)
+{
+    return MoveToGraphics(selection, count, IsForward, IntoContents);
+}
+template <bool OfContents, GraphicsPlace Place>
+int graphicsEdge(Selection& selection, int count)
+{
+    return GraphicsEdge(selection, count, OfContents, Place);
+}
+template <int X, int Y>
+int nudge(Selection& selection, int count)
+{
+    return NudgeSelection(selection, count, X * count, Y * count);
+}
+// What stands above or below a line needs no parentheses.
+template <TemplateOperator const& Structure, bool IsBase = false>
+int structure(Selection& selection, int count)
+{
+    return AddOperatorTemplate(selection, count, Structure, IsBase ? BoxTypePrecedence(Structure.type) : 0);
+}
+int nothing(Selection&, int)
+{
+    return 0;
 }
 
-int InsertText(Selection& selection, std::u16string_view text)
+struct ActionEntry
 {
-    const int count = int(text.size());
-    if (selection.type <= SelectNone || text.empty())
-        return count;
-    std::u16string characters(text);
-    std::ranges::replace(characters, u' ', TypedSpaceCharacter);
-    BoxSlot boxes = TokenizeAndCreate(characters);
-    selection.wrapInStyleWrappers(boxes);
-    SelectionUpdate(selection, std::move(boxes));
-    return count;
+    NMenuCommand command;
+    ActionProc handler;
+};
+
+constexpr ActionEntry ActionTable[] = {
+    {Linebreak, ::Linebreak},
+    {ShortNameDelimiter, ::ShortNameDelimiter},
+    {Tab, ::Tab},
+
+    {MovePrevious, ::MovePrevious},
+    {MoveNext, ::MoveNext},
+    {MovePreviousWord, moveBy<Word, Backward>},
+    {MoveNextWord, moveBy<Word, Forward>},
+    {MovePreviousExpression, moveBy<Expression, Backward>},
+    {MoveNextExpression, moveBy<Expression, Forward>},
+    {MovePreviousLine, moveByLine<false, Up>},
+    {MoveNextLine, moveByLine<false, Down>},
+    {MoveLineBeginning, lineBeginning<eActionMove>},
+    {MoveLineEnd, lineEnd<eActionMove>},
+    {MoveCellBeginning, cellEdge<eActionMove, false>},
+    {MoveCellEnd, cellEdge<eActionMove, true>},
+    {MoveExpressionEnd, ::MoveExpressionEnd},
+    {MovePreviousPlaceHolder, placeholder<Backward>},
+    {MoveNextPlaceHolder, placeholder<Forward>},
+
+    {SelectPrevious, selectBy<Character, Backward>},
+    {SelectNext, selectBy<Character, Forward>},
+    {SelectPreviousWord, selectBy<Word, Backward>},
+    {SelectNextWord, selectBy<Word, Forward>},
+    {SelectPreviousExpression, selectBy<Expression, Backward>},
+    {SelectNextExpression, selectBy<Expression, Forward>},
+    {SelectPreviousLine, moveByLine<true, Up>},
+    {SelectNextLine, moveByLine<true, Down>},
+    {SelectLineBeginning, lineBeginning<eActionSelect>},
+    {SelectLineEnd, lineEnd<eActionSelect>},
+    {SelectCellBeginning, cellEdge<eActionSelect, false>},
+    {SelectCellEnd, cellEdge<eActionSelect, true>},
+    {FirstChildOfSelection, nothing},
+
+    {DeletePrevious, ::DeletePrevious},
+    {DeleteNext, ::DeleteNext},
+    {DeletePreviousWord, deleteBy<Word, Backward>},
+    {DeleteNextWord, deleteBy<Word, Forward>},
+    {DeletePreviousExpression, deleteBy<Expression, Backward>},
+    {DeleteNextExpression, deleteBy<Expression, Forward>},
+    {DeleteLineBeginning, lineBeginning<eActionDelete>},
+    {DeleteLineEnd, lineEnd<eActionDelete>},
+    {DeleteCellBeginning, cellEdge<eActionDelete, false>},
+    {DeleteCellEnd, cellEdge<eActionDelete, true>},
+
+    {Fraction, structure<FractionTemplate>},
+    {Subscript, structure<SubscriptTemplate, true>},
+    {Superscript, structure<SuperscriptTemplate, true>},
+    {Below, structure<UnderscriptTemplate>},
+    {Above, structure<OverscriptTemplate>},
+    {Radical, ::Radical},
+    {Otherscript, ::Otherscript},
+
+    {MovePreviousGraphics, graphics<Backward, false>},
+    {MoveNextGraphics, graphics<Forward, false>},
+    {MovePreviousGraphicsContents, graphics<Backward, true>},
+    {MoveNextGraphicsContents, graphics<Forward, true>},
+    {MoveGraphicsBeginning, graphicsEdge<false, GraphicsPlace::Beginning>},
+    {MoveGraphicsEnd, graphicsEdge<false, GraphicsPlace::End>},
+    {SelectGraphics, graphicsEdge<false, GraphicsPlace::Whole>},
+    {MoveGraphicsContentsBeginning, graphicsEdge<true, GraphicsPlace::Beginning>},
+    {MoveGraphicsContentsEnd, graphicsEdge<true, GraphicsPlace::End>},
+    {SelectGraphicsContents, graphicsEdge<true, GraphicsPlace::Whole>},
+
+    {NudgeLeft, nudge<-1, 0>},
+    {NudgeRight, nudge<1, 0>},
+    {NudgeUp, nudge<0, -1>},
+    {NudgeDown, nudge<0, 1>},
+    {RemoveAdjustments, ::RemoveAdjustments},
+};
+
+constexpr int FirstCommand = int(InsertChar), LastCommand = int(NMenuCommand::Dump);
+
+constexpr auto ActionIndex = [] {
+    std::array<ActionProc, LastCommand - FirstCommand + 1> index = {};
+    for (ActionEntry const& entry : ActionTable)
+        index[std::size_t(int(entry.command) - FirstCommand)] = entry.handler;
+    return index;
+}();
+
+}
+
+ActionProc FindEditingAction(NMenuCommand command)
+{
+    const int number = int(command);
+    return number < FirstCommand || number > LastCommand ? nullptr
+                                                         : ActionIndex[std::size_t(number - FirstCommand)];
 }

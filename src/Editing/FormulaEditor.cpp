@@ -70,7 +70,14 @@ int FormulaEditor::doCommand(NMenuCommand command, int count)
     if (!action)
         return count;
     const Operation operation(*this);
-    return count - action(selected, count);
+    const Selection before = selected;
+    const int done = action(selected, count);
+    // There is no other cell that the caret could go to.
+    if (selected.type <= SelectNone && before.type > SelectNone) {
+        selected = before;
+        SelectionShow(selected);
+    }
+    return count - done;
 }
 
 void FormulaEditor::typeText(std::u16string_view text)

@@ -1,9 +1,10 @@
 // Trees of boxes as short text: a row is {a + b}, any other box with children Type{...}. What the parser put
-// in shows as it is meant: □ for an empty operand, × for a product, ␣ for space, ↵ for a line break.
+// in shows as it is meant: □ for an empty operand, × for a product, ␣ for space, ↵ for a line break; ■ is a
+// placeholder.
 #pragma once
 
 #include "Boxes/Box.h"
-#include "Boxes/Tokens/BasicBox.h"
+#include "Editing/Selection.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
@@ -12,46 +13,84 @@
 
 namespace test {
 
-inline void appendTree(std::string& text, Box const& box)
+class TreeText
 {
-    if (box.children().empty()) {
-        for (const Unicode c : box.characters()) {
-            if (c == EmptyOperandCharacter)
-                text += "□";
-            else if (c == ImplicitTimesCharacter)
-                text += "×";
-            else if (c == ' ' || c == '\t')
-                text += "␣";
-            else if (c == '\n')
-                text += "↵";
-            else if (c == InvisibleQuoteCharacter)
-                text += "'";
-            else
-                text += ToUTF8({&c, 1});
-        }
-        return;
-    }
-    if (!box.is(BoxTypeNumber::RowBox))
-        text += box.type().name;
-    text += '{';
-    bool isFirst = true;
-    for (BoxSlot const& child : box.children()) {
-        if (!isFirst)
-            text += ' ';
-        isFirst = false;
-        if (child)
-            appendTree(text, *child);
-        else
-            text += "null";
-    }
-    text += '}';
-}
+public:
+    // With a selection the caret is "|", and a range stands between "«" and "»".
+    explicit TreeText(Selection const* selection = nullptr) : selection(selection) {}
 
-inline std::string treeText(Box const& box)
-{
     std::string text;
-    appendTree(text, box);
-    return text;
+
+    void add(Box const& box, int position = 0)
+    {
+        if (box.children().empty()) {
+            for (const Unicode c : box.characters()) {
+                mark(position++);
+                addCharacter(c);
+            }
+            mark(position);
+            return;
+        }
+        mark(position);
+        if (!box.is(BoxTypeNumber::RowBox))
+            text += box.type().name;
+        text += '{';
+        for (int i = 0; i < box.childCount(); ++i) {
+            if (i > 0)
+                text += ' ';
+            if (Box const* const child = box.child(i))
+                add(*child, position + box.ncharOffsetToChild(i));
+            else
+                text += "null";
+        }
+        text += '}';
+        mark(position + box.nChars);
+    }
+
+private:
+    void mark(int position)
+    {
+        if (!selection || selection->type <= SelectNone)
+            return;
+        if (selection->isCursor()) {
+            if (position == selection->left() && !std::exchange(isBegun, true))
+                text += '|';
+            return;
+        }
+        // A range ends as early as it can and begins as late.
+        if (position == selection->right() && isBegun && !std::exchange(isEnded, true))
+            text += "»";
+        if (position == selection->left() && !std::exchange(isBegun, true))
+            text += "«";
+    }
+
+    void addCharacter(Unicode c)
+    {
+        if (c == EmptyOperandCharacter)
+            text += "□";
+        else if (c == PlaceholderCharacter)
+            text += "■";
+        else if (c == ImplicitTimesCharacter)
+            text += "×";
+        else if (c == ' ' || c == '\t' || c == TypedSpaceCharacter)
+            text += "␣";
+        else if (c == '\n' || c == IndentingNewlineCharacter)
+            text += "↵";
+        else if (c == InvisibleQuoteCharacter)
+            text += "'";
+        else
+            text += ToUTF8({&c, 1});
+    }
+
+    Selection const* selection;
+    bool isBegun = false, isEnded = false;
+};
+
+inline std::string treeText(Box const& box, Selection const* selection = nullptr)
+{
+    TreeText text(selection);
+    text.add(box);
+    return std::move(text.text);
 }
 
 }

@@ -15,12 +15,6 @@ inline auto boxFixtures(std::string const& folder)
 {
     return testing::ValuesIn(fixtures(folder, ".box"));
 }
-inline std::string fixtureName(testing::TestParamInfo<std::filesystem::path> const& fixture)
-{
-    std::string name = fixture.param.stem();
-    std::ranges::replace(name, '-', '_');
-    return name;
-}
 
 }
 

@@ -23,12 +23,20 @@ inline std::string readFile(std::filesystem::path const& path)
 inline std::vector<std::filesystem::path> fixtures(std::string const& folder, std::string const& ending)
 {
     std::vector<std::filesystem::path> found;
-    for (auto const& entry :
-         std::filesystem::recursive_directory_iterator(std::filesystem::path(SOURCE_FOLDER) / "tests" / folder))
+    for (auto const& entry : std::filesystem::recursive_directory_iterator(
+             std::filesystem::path(SOURCE_FOLDER) / "tests" / folder))
         if (entry.path().extension() == ending)
             found.push_back(entry.path());
     std::sort(found.begin(), found.end());
     return found;
+}
+
+// For INSTANTIATE_TEST_SUITE_P.
+inline std::string fixtureName(testing::TestParamInfo<std::filesystem::path> const& fixture)
+{
+    std::string name = fixture.param.stem();
+    std::ranges::replace(name, '-', '_');
+    return name;
 }
 
 // Compares `dump` with the expectation beside the fixture: formula.box has formula.dump.

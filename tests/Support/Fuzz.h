@@ -15,12 +15,24 @@ inline std::string damaged(std::string text, std::mt19937& random)
     for (std::size_t changes = 1 + below(4); changes > 0 && !text.empty(); --changes) {
         const std::size_t at = below(text.size());
         switch (below(6)) {
-        case 0: text[at] = char(random()); break;
-        case 1: text[at] = char(text[at] ^ (1u << below(8))); break;
-        case 2: text.erase(at, 1 + below(8)); break;
-        case 3: text.insert(at, 1, char(random())); break;
-        case 4: text.resize(at); break;
-        default: text.insert(below(text.size()), std::string(text, at, 1 + below(64))); break;
+        case 0:
+            text[at] = char(random());
+            break;
+        case 1:
+            text[at] = char(text[at] ^ (1u << below(8)));
+            break;
+        case 2:
+            text.erase(at, 1 + below(8));
+            break;
+        case 3:
+            text.insert(at, 1, char(random()));
+            break;
+        case 4:
+            text.resize(at);
+            break;
+        default:
+            text.insert(below(text.size()), std::string(text, at, 1 + below(64)));
+            break;
         }
     }
     return text;

@@ -145,11 +145,11 @@ private:
     {
         const std::size_t index = number > 0 ? std::size_t(number) - 1 : next;
         next = std::max(next, index + 1);
-        if (index >= operands.size()) {
+        if (index < operands.size())
+            return operands[index]->clone();
+        if (number > 0)
             ReportErrorToKernel(TextResource::QEpatternSlotMissing, 0);
-            return MakeEmptyOperand();
-        }
-        return operands[index]->clone();
+        return MakePlaceholderToken(); // to be filled in
     }
 
     // "##" may become any number of boxes.

@@ -1,0 +1,21 @@
+// What editing actions have in common.
+#pragma once
+
+#include "Boxes/BoxSlot.h"
+#include "Editing/Selection.h"
+
+// A caret or a range that commands can work on.
+inline bool IsUsable(Selection const& selection)
+{
+    return selection.type > SelectNone && selection.nSegments() > 0;
+}
+
+// Takes the selection off the screen before its ends move; its type and the style in force at the caret stay.
+void HideSelection(Selection& selection);
+// Brings the moved selection into a form that the boxes accept, and shows it.
+void SettleSelection(Selection& selection, RetryAction action);
+
+// Puts the box in the place of the selection, or deletes what is selected. The new selection begins and ends
+// so far from the end of the new content.
+void CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,
+                bool checksDeletable = true);

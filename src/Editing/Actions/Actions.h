@@ -1,0 +1,60 @@
+// The actions that Editing/EditingActions.cpp binds to commands. Each gets the repeat count and answers how
+// many repetitions it has done.
+#pragma once
+
+#include "Editing/Actions/Units.h"
+#include "Editing/Syntax/TemplateOperators.h"
+
+class Selection;
+
+// Moving and selecting (Moving.cpp).
+int MovePrevious(Selection& selection, int count);
+int MoveNext(Selection& selection, int count);
+int MoveByUnit(Selection& selection, int count, MotionUnit unit, bool isForward);
+int SelectByUnit(Selection& selection, int count, MotionUnit unit, bool isForward);
+int MoveExpressionEnd(Selection& selection, int count);
+int ExpandSelection(Selection& selection, int count);
+int SelectAll(Selection& selection, int count);
+
+enum ActionEnum
+{
+    eActionMove,
+    eActionSelect,
+    eActionDelete
+};
+int BeginningOfLine(Selection& selection, int count, ActionEnum action);
+int EndOfLine(Selection& selection, int count, ActionEnum action);
+int CellBeginningOrEnd(Selection& selection, int count, ActionEnum action, bool atEnd);
+
+// By lines, also those of fractions, scripts and grids (Lines.cpp).
+int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown);
+
+// Deleting (Deleting.cpp). With `allowCursor` a caret deletes what stands before it.
+int DeletePrevious(Selection& selection, int count);
+int DeleteNext(Selection& selection, int count);
+int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForward);
+int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int count);
+
+// Typing (Typing.cpp).
+int ShortNameDelimiter(Selection& selection, int count);
+int Tab(Selection& selection, int count);
+int Linebreak(Selection& selection, int count);
+
+// Structure (Structures.cpp). What is selected goes into parentheses when it binds less tightly than that.
+int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure, int precedence);
+int Radical(Selection& selection, int count);
+int Otherscript(Selection& selection, int count);
+int Make2D(Selection& selection, int count);
+
+// Placeholders, graphics and adjustments (Stops.cpp).
+int MoveToPlaceholder(Selection& selection, int count, bool isForward);
+int MoveToGraphics(Selection& selection, int count, bool isForward, bool intoContents);
+enum class GraphicsPlace
+{
+    Beginning,
+    End,
+    Whole
+};
+int GraphicsEdge(Selection& selection, int count, bool ofContents, GraphicsPlace place);
+int NudgeSelection(Selection& selection, int count, int dx, int dy);
+int RemoveAdjustments(Selection& selection, int count);

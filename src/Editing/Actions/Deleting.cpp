@@ -1,0 +1,103 @@
+// Deleting the selection, or the unit beside the caret.
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Editing/Actions/Actions.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/SelectionDrawing.h"
+#include "Expressions/LexicalInfo.h"
+
+namespace {
+
+// Nothing but a placeholder is left in an inline cell: it stays.
+bool isLastPlaceholder(Selection const& selection)
+{
+    if (!GetCellServices().isInline(selection.environment.cell) || selection.root->nChars != 1)
+        return false;
+    Box const* const content = StripWrapperBoxes(selection.root);
+    return content->isPlaceholder() && selection.left() == 0 && selection.right() == 1;
+}
+
+// The boxes may select a structure and not delete it. The caret then goes into it, unless that is a
+// placeholder or a graphic, which the next key deletes.
+void enterWhatStayed(Selection& selection)
+{
+    if (selection.type <= GraphicsBoxRange)
+        return;
+    Box const* box = selection.selectedBox();
+    while (box && !box->is(BoxTypeNumber::InlineGraphicBox) && box->isWrapper() && box->child(0))
+        box = box->child(0);
+    if (box && (box->is(BoxTypeNumber::InlineGraphicBox) || box->isPlaceholder()))
+        return;
+    HideSelection(selection);
+    const int left = selection.left() + 1;
+    if (left >= selection.right())
+        selection.setCursor(left);
+    else
+        selection.setRange(left, selection.right());
+    selection.restructureAndCompute(eRetryExtendBack);
+    GetCellServices().restartCaretBlink();
+    SelectionShow(selection);
+}
+
+}
+
+int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
+{
+    if (!IsUsable(selection) || isLastPlaceholder(selection))
+        return 0;
+    if (selection.isRange()) {
+        CommitEdit(selection, nullptr);
+        return 1;
+    }
+    selection.normalizeCursor(CursorRight, false);
+    const FoundBox before = FindUnit(*selection.root, selection.left(), false, MotionUnit::Character);
+    if (!allowCursor || !before)
+        return 0;
+    selection.setRange(before.left, selection.left());
+    CommitEdit(selection, nullptr);
+    enterWhatStayed(selection);
+    return 1;
+}
+
+int DeletePrevious(Selection& selection, int count)
+{
+    if (selection.nSegments() == 0)
+        return count;
+    int done = 0;
+    while (done < count && DeleteSelectionOrPrevious(selection, true, 1))
+        ++done;
+    return done;
+}
+
+int DeleteNext(Selection& selection, int count)
+{
+    if (!IsUsable(selection) || isLastPlaceholder(selection))
+        return 0;
+    if (!selection.isRange())
+        return DeleteByUnit(selection, count, MotionUnit::Character, true);
+    CommitEdit(selection, nullptr);
+    return 1;
+}
+
+int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForward)
+{
+    if (!IsUsable(selection))
+        return count;
+    for (int done = 0; done < count; ++done) {
+        const Selection before = selection;
+        HideSelection(selection);
+        if (!SelectOnLeftOrRightCore(selection, unit, isForward, UnitUse::Delete)) {
+            SelectionShow(selection);
+            break;
+        }
+        Box const* const selected = selection.selectedBox();
+        if (selected && selected->is(BoxTypeNumber::CellBox) &&
+            !GetCellServices().mayDeleteInlineCell(*selected)) {
+            selection = before;
+            SettleSelection(selection, eRetryNearest);
+            break;
+        }
+        CommitEdit(selection, nullptr);
+    }
+    return count;
+}

@@ -1,0 +1,191 @@
+// Up and down: from line to line, and between the parts of a structure that stand above each other. The caret
+// goes where a click at its column would put it, and keeps that column for as long as nothing else happens.
+#include "Boxes/BoxTree.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Editing/Actions/Actions.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/SelectionDrawing.h"
+#include "Editing/SelectionQueries.h"
+#include "Layout/Grids/GridBox.h"
+#include "Layout/Lines/LineWrapBox.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+constexpr FixCoord JustInside = 1;
+constexpr FixCoord JustOutside = FixCoordsPerPoint + 1;
+
+bool standsInLines(Box const& box)
+{
+    using enum BoxTypeNumber;
+    return box.is(LineWrapBox) || box.is(FractionBox) || box.is(GridBox) || box.is(BoxFlag::UnderOverscript);
+}
+
+// The part above or below; -1 when there is none.
+int partBeside(Box const& box, int index, bool isDown)
+{
+    using enum BoxTypeNumber;
+    switch (box.typeNumber()) {
+    case FractionBox:
+    case UnderscriptBox:
+        return isDown ? (index == 0 ? 1 : -1) : (index == 1 ? 0 : -1);
+    case OverscriptBox:
+        return isDown ? (index == 1 ? 0 : -1) : (index == 0 ? 1 : -1);
+    case UnderoverscriptBox: // base, under, over
+        if (isDown)
+            return index == 0 ? 1 : index == 2 ? 0 : -1;
+        return index == 0 ? 2 : index == 1 ? 0 : -1;
+    case GridBox: {
+        const int columns = static_cast<class GridBox const&>(box).columnCount();
+        const int beside = index + (isDown ? columns : -columns);
+        return beside >= 0 && beside < box.childCount() ? beside : -1;
+    }
+    default:
+        return -1;
+    }
+}
+
+class VerticalStep
+{
+public:
+    VerticalStep(Selection const& selection, int place, FixCoord column, bool isDown)
+        : selection(selection), root(*selection.root), place(place), column(column), isDown(isDown)
+    {}
+
+    // What a click there would select; nothing when there is nothing further in this direction.
+    std::optional<Selection> run(bool isExtending)
+    {
+        const int start = std::clamp(place - (place == root.nChars), 0, root.nChars);
+        FoundBox around = FindBoxAround(root, start, start + (place == root.nChars), standsInLines);
+        while (around) {
+            const std::optional<NPoint> point = around.box->is(BoxTypeNumber::LineWrapBox)
+                                                    ? pointOnLine(around, isExtending)
+                                                    : pointInPart(around);
+            if (point) {
+                Selection hit = selectionAt(*point);
+                if (hit.type > SelectNone && hit.left() != place)
+                    return hit;
+            }
+            around = next(around);
+        }
+        return std::nullopt;
+    }
+
+private:
+    FoundBox next(FoundBox const& inner) const
+    {
+        for (Box const* box = inner.box->parent; box; box = box->parent)
+            if (standsInLines(*box)) {
+                const int start = box->ncharOffsetInAncestor(&root);
+                return {box, start, start + box->nChars};
+            }
+        return {};
+    }
+
+    std::optional<NPoint> pointOnLine(FoundBox const& around, bool isExtending) const
+    {
+        auto const& box = static_cast<LineWrapBox const&>(*around.box);
+        const std::span<LineBreak const> lines = box.lines();
+        const LineRange current = GetLineCharCount(root, place, selection.sideOfLine);
+        if (!current.line || current.line < lines.data() || current.line >= lines.data() + lines.size())
+            return std::nullopt;
+        const std::ptrdiff_t index = current.line - lines.data();
+        const NPoint origin = box.pointOffsetInAncestor(&root);
+        const FixCoord baseline = origin.y + current.baseline;
+        if (isDown && index + 1 < std::ssize(lines)) {
+            LineBreak const& below = current.line[1];
+            return NPoint{column, baseline + below.advance + below.top + JustInside};
+        }
+        if (!isDown && index > 0)
+            return NPoint{column, baseline - current.line->advance + current.line[-1].bottom - JustInside};
+        if (!isExtending || box.parent != &root)
+            return std::nullopt;
+        return NPoint{column, isDown ? baseline + current.line->bottom + JustOutside
+                                     : baseline + current.line->top - JustOutside};
+    }
+
+    std::optional<NPoint> pointInPart(FoundBox const& around) const
+    {
+        const int part = partBeside(*around.box, partHolding(around), isDown);
+        Box const* const target = around.box->child(part);
+        if (part < 0 || !target)
+            return std::nullopt;
+        const NPoint origin = target->pointOffsetInAncestor(&root);
+        return NPoint{std::clamp(column, origin.x, origin.x + target->width),
+                      isDown ? origin.y - target->ascent + JustInside
+                             : origin.y + target->descent - JustInside};
+    }
+
+    // -1 beside the structure.
+    int partHolding(FoundBox const& around) const
+    {
+        Box const& box = *around.box;
+        for (int i = 0; i < box.childCount(); ++i) {
+            const int start = around.left + box.ncharOffsetToChild(i);
+            if (place >= start && place <= start + box.child(i)->nChars)
+                return i;
+        }
+        return -1;
+    }
+
+    Selection selectionAt(NPoint point) const
+    {
+        Selection hit = selection;
+        hit.type = SelectNone;
+        hit.sideOfLine = Selection::eNoSide;
+        PointToSelectionInfo info(point, &root);
+        root.pointToSelection(point, 0, hit, info);
+        hit.normalizeCursor(CursorRight, false);
+        return hit;
+    }
+
+    Selection const& selection;
+    Box const& root;
+    int const place;
+    FixCoord const column;
+    bool const isDown;
+};
+
+FixCoord columnOf(Selection const& selection, bool isDown)
+{
+    NRect const& rect = selection.screenRects[isDown && selection.type > Rectangle ? 2 : 0];
+    if (!selection.isRange())
+        return rect.left + (rect.right - rect.left) / 2;
+    return isDown ? rect.right : rect.left;
+}
+
+}
+
+int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown)
+{
+    if (!IsUsable(selection))
+        return 0;
+    selection.normalizeCursor(CursorRight, false);
+    const FixCoord column = selection.goalX >= 0 ? selection.goalX : columnOf(selection, isDown);
+    const RetryAction retry = RetryActionForMotion(isDown, isExtending);
+    HideSelection(selection);
+    int done = 0;
+    for (; done < count; ++done) {
+        const int place = isDown ? selection.last() : selection.left();
+        std::optional<Selection> hit = VerticalStep(selection, place, column, isDown).run(isExtending);
+        if (!hit)
+            break;
+        const int left = isExtending && isDown ? selection.left() : hit->left();
+        const int right = isExtending && !isDown ? selection.last() : hit->last();
+        selection.segments.set(left, right);
+        selection.type = left == right ? CursorRight : Rectangle;
+        selection.sideOfLine = hit->sideOfLine;
+        selection.motionSide = hit->motionSide;
+        selection.restructureAndCompute(retry);
+    }
+    // The caret leaves the cell.
+    if (done < count && !isExtending) {
+        selection.type = SelectNone;
+        return done;
+    }
+    SelectionShow(selection);
+    selection.goalX = column;
+    return done;
+}

@@ -1,0 +1,137 @@
+// Fractions, scripts and roots, each with placeholders for what is missing.
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/Actions/Actions.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/Actions/Templates.h"
+#include "Editing/SelectionQueries.h"
+#include "Foundation/Errors/Messages.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Formulas/ScriptsBox.h"
+#include "Resources/CharacterSyntax.h"
+
+namespace {
+
+bool isPlaceholder(Box const* box)
+{
+    return box && IsPlaceholderOfKind(*box, PlaceholderKind::Any);
+}
+
+// The first empty part of the new structure, which is where one goes on.
+void selectFirstPlaceholder(Selection& selection, BoxTypeNumber type)
+{
+    Box const* const selected = selection.type > SelectNone ? selection.computeSelectedBox() : nullptr;
+    Box const* const structure = selected ? selected->parent : nullptr;
+    if (structure && structure->is(type) && isPlaceholder(structure->child(0)))
+        selection.selectBox(structure->child(0), true);
+}
+
+}
+
+int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure, int precedence)
+{
+    if (!IsUsable(selection))
+        return count;
+    PrepareForInsertion(selection);
+    LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
+    if (!lexInfo)
+        ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
+    BoxSlot box;
+    if (!selection.isRange() && lexInfo) {
+        // The parser finds what belongs to it.
+        box = BasicBox::create(structure.character, lexInfo);
+    } else {
+        BoxSlot content = SelectionToBoxCopy(selection);
+        if (!content)
+            content = MakePlaceholderToken();
+        if (precedence > 0)
+            ParenthesizeBoxIfNeeded(content, precedence, nullptr);
+        box = CreateBoxAround(structure.type, std::move(content), MakePlaceholderToken());
+    }
+    CommitEdit(selection, std::move(box), -2, -1);
+    selectFirstPlaceholder(selection, structure.type);
+    return 1;
+}
+
+int Radical(Selection& selection, int count)
+{
+    if (!IsUsable(selection))
+        return count;
+    PrepareForInsertion(selection);
+    BoxSlot content = SelectionToBoxCopy(selection);
+    if (!content)
+        content = MakePlaceholderToken();
+    const int left = isPlaceholder(content.get()) ? -(content->nChars + 1) : -1;
+    CommitEdit(selection, CreateBoxAround(BoxTypeNumber::SqrtBox, std::move(content)), left, -1, false);
+    return 1;
+}
+
+namespace {
+
+Box* scriptsOrRootAround(Box* box)
+{
+    while (box && !box->is(BoxFlag::Scripts) && !box->is(BoxTypeNumber::RadicalBox) &&
+           !box->is(BoxTypeNumber::SqrtBox))
+        box = box->parent;
+    return box;
+}
+
+// The end of a part of the structure, or all of it while it is a placeholder.
+CharacterRange placeInPart(Box const& structure, int index)
+{
+    Box const* const part = structure.child(index);
+    const int start = structure.ncharOffsetToChild(index);
+    return isPlaceholder(part) ? CharacterRange{start, part->nChars}
+                               : CharacterRange{start + part->nChars, 0};
+}
+
+}
+
+int Otherscript(Selection& selection, int count)
+{
+    if (!IsUsable(selection))
+        return count;
+    selection.normalizeCursor(CursorRight, false);
+    Box* const selected = selection.computeSelectedBox();
+    Box* const structure = selected ? scriptsOrRootAround(selected->parent) : nullptr;
+    if (!structure) {
+        ReportError(TextResource::QEsubSuperAdd);
+        return count;
+    }
+    const int start = structure->ncharOffsetInAncestor(selection.root), length = structure->nChars;
+    CharacterRange place = {selection.left() - start, 0};
+    BoxSlot changed;
+    if (structure->is(BoxTypeNumber::SqrtBox)) {
+        BoxSlot parts[] = {structure->child(0)->clone(), MakePlaceholderToken()};
+        changed = CreateBox(BoxTypeNumber::RadicalBox, parts,
+                            OptionsForOtherType(*structure->metaclass(), BoxTypeNumber::RadicalBox));
+        place = placeInPart(*changed, 1);
+    } else if (structure->is(BoxTypeNumber::RadicalBox)) {
+        const bool isInIndex = place.start > structure->child(0)->nChars + 1;
+        place = placeInPart(*structure, isInIndex ? 0 : 1);
+    } else {
+        changed = structure->clone();
+        if (ScriptsBoxAddScript(changed, MakePlaceholderToken(), place))
+            place = {place.start + 1, 1}; // behind the character before it
+        else
+            changed.reset();
+    }
+
+    HideSelection(selection);
+    if (!changed) {
+        if (place.length > 0)
+            selection.setRange(start + place.start, start + place.end());
+        else
+            selection.setCursor(start + place.start);
+        SettleSelection(selection, eRetryNearest);
+        return 1;
+    }
+    selection.setRange(start, start + length);
+    selection.restructureAndCompute(eRetryNearest);
+    const int end = changed->nChars;
+    CommitEdit(selection, std::move(changed), place.start - end, place.end() - end, false);
+    return 1;
+}

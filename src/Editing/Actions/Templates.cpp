@@ -1,0 +1,255 @@
+#include "Editing/Actions/Templates.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Wrappers/FormBox.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Editing/Actions/Actions.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/SelectionDrawing.h"
+#include "Editing/SelectionQueries.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Layout/Grids/GridBox.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+
+namespace {
+
+// By its own option; what stands in it inherits that.
+int optionKind(Box const& box)
+{
+    const auto kindIn = [](sCellStyle const* style) {
+        return style ? GetCellStyleInt(style, CellStyleCommand::Placeholder) : 0;
+    };
+    const int kind = kindIn(box.cstyle);
+    return kind > kindIn(box.inheritedStyle) ? kind : 0;
+}
+
+}
+
+bool IsPlaceholderOfKind(Box const& box, PlaceholderKind kind)
+{
+    if (&box == &StructureToken())
+        return false;
+    if (!box.isPlaceholder())
+        return optionKind(box) >= int(kind);
+    const std::u16string_view text = box.characters();
+    const bool takesSelection = !text.empty() && text.front() == SelectedPlaceholderCharacter;
+    return kind == PlaceholderKind::Any || takesSelection;
+}
+
+FoundBox FindPlaceholder(Box const& box, PlaceholderKind kind, int start, bool isForward, bool wraps)
+{
+    if (IsPlaceholderOfKind(box, kind))
+        return {&box, 0, box.nChars};
+    const auto search = [&](int left, int right) {
+        return FindBoxFromEdge(box, left, right, isForward, [kind](Box const& each) {
+            return IsPlaceholderOfKind(each, kind) ? BoxAnswer::Take : BoxAnswer::LookInside;
+        });
+    };
+    const FoundBox found = isForward ? search(start, box.nChars + 1) : search(0, start);
+    if (found || !wraps)
+        return found;
+    return isForward ? search(0, start) : search(start, box.nChars);
+}
+
+BoxSlot ContentForTemplate(Selection& selection)
+{
+    if (!IsUsable(selection))
+        return nullptr;
+    selection.normalizeCursor(CursorRight, false);
+    if (selection.isCursor()) {
+        const bool isBehind = selection.motionSide == Selection::BeforeBox || selection.attachRight;
+        const int place = selection.left(), start = isBehind ? place : place - 1;
+        if (start < 0 || start >= selection.root->nChars)
+            return nullptr;
+        const FoundBox token = FindSpanningBox(*selection.root, start, start + 1);
+        if (!token || token.box == &StructureToken() || token.box->getLexInfo()->implicit)
+            return nullptr;
+        HideSelection(selection);
+        selection.setRange(token.left, token.right);
+        SettleSelection(selection, eRetryEnclose);
+    }
+    return SelectionToBoxCopy(selection);
+}
+
+void PrepareForInsertion(Selection& selection)
+{
+    Box* const box = selection.computeSelectedBox();
+    if (!box)
+        return;
+    if (box->is(BoxTypeNumber::InsetBox) && box->child(0) && box->child(0)->is(BoxTypeNumber::BoxDataBox)) {
+        selection.selectBox(box->child(0), true);
+        return;
+    }
+    const bool isGraphic = box->is(BoxFlag::Graphics2DRoot) || box->is(BoxFlag::Graphics3DRoot);
+    if (isGraphic && selection.selectedBox() == box && box->parent &&
+        box->parent->is(BoxTypeNumber::InlineGraphicBox))
+        selection.selectBox(box->parent, true);
+}
+
+namespace {
+
+// Another box takes the place of one in the tree that the root holds.
+void putInPlace(BoxSlot& root, Box const& old, BoxSlot replacement)
+{
+    Box* const parent = old.parent;
+    if (&old == root.get() || !parent) {
+        root = std::move(replacement);
+        return;
+    }
+    SwitchOutBox(*old.slot(), std::move(replacement));
+    for (Box* box = parent; box; box = box->parent) {
+        box->set(BoxMark::NeedsFormat);
+        box->recomputeFlags();
+    }
+}
+
+// How tightly content has to bind in the place of the placeholder; 0 when nothing is asked of it.
+int precedenceAt(Box const& templateBox, Box const& placeholder)
+{
+    Box const* inner = &placeholder;
+    Box const* around = inner->parent;
+    while (around && around->isWrapper()) {
+        inner = around;
+        around = around->parent;
+    }
+    if (!around || inner == &templateBox)
+        return 0;
+    if (around->is(BoxFlag::Scripts))
+        return around->childIndex(inner) == 0 ? BoxTypePrecedence(around->typeNumber()) : 0;
+    return around->is(BoxTypeNumber::RowBox) ? BoxPrecedence(around) : 0;
+}
+
+BoxSlot filledWith(BoxSlot box, BoxSlot content)
+{
+    const FoundBox place = FindPlaceholder(*box, PlaceholderKind::TakesSelection);
+    if (!place)
+        return box;
+    if (const int precedence = precedenceAt(*box, *place.box); precedence > 0)
+        ParenthesizeBoxIfNeeded(content, precedence, nullptr);
+    putInPlace(box, *place.box, std::move(content));
+    return box;
+}
+
+bool isListOfItems(Box const& box)
+{
+    return box.is(BoxTypeNumber::GridBox) ||
+           (box.is(BoxTypeNumber::RowBox) && std::ranges::any_of(box.children(), [](BoxSlot const& child) {
+                return child && child->getLexInfo() == CommaLexInfo;
+            }));
+}
+
+}
+
+BoxSlot FillTemplate(Selection& selection, BoxSlot box, bool usesSelection)
+{
+    box->parent = nullptr;
+    BoxSlot content = usesSelection && FindPlaceholder(*box, PlaceholderKind::TakesSelection)
+                          ? ContentForTemplate(selection)
+                          : nullptr;
+    if (!content)
+        return filledWith(std::move(box), MakePlaceholderToken());
+    if (!isListOfItems(*content))
+        return filledWith(std::move(box), std::move(content));
+    for (BoxSlot& item : content->children()) {
+        if (!item || item->getLexInfo()->type() != eOperand)
+            continue;
+        BoxSlot filled = filledWith(box->clone(), item->clone());
+        filled->parent = content.get();
+        item = std::move(filled);
+    }
+    content->set(BoxMark::NeedsFormat);
+    content->recomputeFlags();
+    return content;
+}
+
+void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool usesSelection, bool selectsAll)
+{
+    if (!box || !IsUsable(selection))
+        return;
+    BoxSlot filled = FillTemplate(selection, std::move(box), usesSelection);
+    const int length = filled->nChars;
+    const FoundBox next = FindPlaceholder(*filled, PlaceholderKind::Any);
+    if (selectsAll)
+        CommitEdit(selection, std::move(filled), -length, 0);
+    else if (next)
+        CommitEdit(selection, std::move(filled), next.left - length, next.right - length);
+    else
+        CommitEdit(selection, std::move(filled));
+}
+
+namespace {
+
+// Without the wrappers of a cell, and without the form that the cell has anyway.
+BoxSlot bareContent(BoxSlot box, Box const& root)
+{
+    while ((box->is(BoxTypeNumber::BoxDataBox) || box->is(BoxTypeNumber::LineWrapBox)) && box->child(0))
+        box = TakeOnlyChild(std::move(box));
+    const bool hasSameForm = box->is(BoxTypeNumber::FormBox) && box->child(0) &&
+                             root.is(BoxTypeNumber::BoxDataBox) &&
+                             FormBoxForm(*box) == static_cast<BoxDataBox const&>(root).formatType();
+    return hasSameForm ? TakeOnlyChild(std::move(box)) : std::move(box);
+}
+
+GridBox const* gridAround(Selection& selection)
+{
+    Box* const box = selection.computeSelectedBox();
+    Box* const grid = box ? box->findAncestorOfType(BoxTypeNumber::GridBox) : nullptr;
+    return static_cast<GridBox const*>(grid);
+}
+
+// The items that have come into a grid stay selected.
+void insertIntoGrid(Selection& selection, GridBox const& grid, BoxSlot content)
+{
+    const int start = grid.ncharOffsetInAncestor(selection.root);
+    const GridBlock before = grid.selectionBlock(selection.left() - start, selection.last() - start);
+    auto const& items = static_cast<GridBox const&>(*content);
+    const int rows = items.rowCount(), columns = items.columnCount();
+    CommitEdit(selection, std::move(content));
+    HideSelection(selection);
+    Box const* const now = FindBoxAround(*selection.root, start, start + 1, [](Box const& box) {
+                               return box.is(BoxTypeNumber::GridBox);
+                           }).box;
+    if (now) {
+        GridBlock block = before;
+        block.lastRow = block.firstRow + rows - 1;
+        block.lastColumn = block.firstColumn + columns - 1;
+        static_cast<GridBox const*>(now)->selectItems(selection, start, block);
+    } else {
+        selection.setCursor(start);
+    }
+    SettleSelection(selection, eRetryEnclose);
+}
+
+}
+
+void PlaceAfterInsert(Selection& selection, BoxSlot inserted, PostSelectionType post)
+{
+    if (!inserted || !IsUsable(selection))
+        return;
+    BoxSlot content = bareContent(std::move(inserted), *selection.root);
+    const int length = content->nChars;
+    switch (post) {
+    case PostSelectionType::All:
+        if (GridBox const* const grid = content->is(BoxTypeNumber::GridBox) ? gridAround(selection) : nullptr)
+            insertIntoGrid(selection, *grid, std::move(content));
+        else
+            CommitEdit(selection, std::move(content), -length, 0);
+        return;
+    case PostSelectionType::Before:
+        CommitEdit(selection, std::move(content), -length, -length);
+        return;
+    case PostSelectionType::Placeholder:
+        CommitEdit(selection, std::move(content), -length, -length);
+        MoveToPlaceholder(selection, 1, true);
+        return;
+    default:
+        CommitEdit(selection, std::move(content));
+    }
+}

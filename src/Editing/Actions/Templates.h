@@ -1,0 +1,44 @@
+// Templates: boxes with placeholders to be filled. One of them may take what is selected.
+#pragma once
+
+#include "Boxes/BoxSearch.h"
+
+class Selection;
+
+// Which placeholders count.
+enum class PlaceholderKind
+{
+    Any = 1,
+    TakesSelection = 2
+};
+bool IsPlaceholderOfKind(Box const& box, PlaceholderKind kind);
+
+// The next one from the place on, or before it; with `wraps` the search goes on at the other end.
+FoundBox FindPlaceholder(Box const& box, PlaceholderKind kind, int start = 0, bool isForward = true,
+                         bool wraps = false);
+
+// What a template gets of the selection: what is selected, or the token beside the caret; else a placeholder.
+BoxSlot ContentForTemplate(Selection& selection);
+// An inset and an inline graphic are replaced as a whole.
+void PrepareForInsertion(Selection& selection);
+
+// The template with the content in the placeholder for it, in parentheses where it needs them. Of selected
+// items, the parts of a list or grid, each gets a template of its own.
+BoxSlot FillTemplate(Selection& selection, BoxSlot box, bool usesSelection);
+// Puts it in the place of the selection. The first placeholder left is selected then, else the caret stands
+// behind it; or, with `selectsAll`, all of it is selected.
+void SubstituteIntoTemplate(Selection& selection, BoxSlot box, bool usesSelection = true,
+                            bool selectsAll = false);
+
+// What is selected once a box has been put in.
+enum class PostSelectionType
+{
+    None = 1,
+    All = 2,
+    Before = 3,
+    BeforeCell = 4,
+    After = 5,
+    AfterCell = 6,
+    Placeholder = 7
+};
+void PlaceAfterInsert(Selection& selection, BoxSlot inserted, PostSelectionType post);

@@ -1,0 +1,101 @@
+// Typed characters, tabs and line breaks.
+#include "Boxes/BoxMakers.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Editing/Actions/Actions.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/EditingActions.h"
+#include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+constexpr Unicode TabCharacter = u'\t';
+
+int insertTabs(Selection& selection, int count)
+{
+    InsertText(selection, std::u16string(std::size_t(std::max(count, 0)), TabCharacter));
+    return count;
+}
+
+// A line or its indentation ends with it, so that a tab indents further.
+bool isIndented(Box const& root, int place)
+{
+    const FoundBox before = FindUnit(root, place, false, MotionUnit::Character);
+    const std::u16string_view text = before ? before.box->characters() : std::u16string_view();
+    constexpr std::u16string_view lineCharacters = u"\t\n\r\u2028\u2029\uF3A3";
+    return !text.empty() && lineCharacters.find(text.back()) != text.npos;
+}
+
+// What stands at the start of the line, when it is space that the next line repeats.
+BoxSlot indentationOfLine(Selection const& selection)
+{
+    Box const& root = *selection.root;
+    const int start = GetLineCharCount(root, selection.left(), selection.sideOfLine).start;
+    if (start >= root.nChars)
+        return nullptr;
+    const FoundBox first = FindSpanningBox(root, start, start + 1);
+    const bool isSpace = first && first.left == start && first.right <= selection.left() &&
+                         first.box->getLexInfo()->type() == eWhitespace &&
+                         !IsLineBreakTokenAt(root, first.left, first.right);
+    return isSpace ? first.box->clone() : nullptr;
+}
+
+}
+
+int InsertText(Selection& selection, std::u16string_view text)
+{
+    const int count = int(text.size());
+    if (!IsUsable(selection) || text.empty())
+        return count;
+    std::u16string characters(text);
+    std::ranges::replace(characters, u' ', TypedSpaceCharacter);
+    BoxSlot boxes = TokenizeAndCreate(characters);
+    selection.wrapInStyleWrappers(boxes);
+    CommitEdit(selection, std::move(boxes));
+    return count;
+}
+
+int ShortNameDelimiter(Selection& selection, int count)
+{
+    for (int done = 0; done < count; ++done)
+        InsertText(selection, {&AliasDelimiterCharacter, 1});
+    return count;
+}
+
+int Tab(Selection& selection, int count)
+{
+    if (!IsUsable(selection))
+        return count;
+    selection.clearStyleWrappers();
+    selection.normalizeCursor(CursorRight, false);
+    const bool isAtStart = selection.left() == 0 && selection.isCursor();
+    if (isAtStart || isIndented(*selection.root, selection.left()))
+        return insertTabs(selection, count);
+    return MoveToPlaceholder(selection, count, true);
+}
+
+int Linebreak(Selection& selection, int count)
+{
+    if (!IsUsable(selection))
+        return count;
+    selection.normalizeCursor(CursorRight, false);
+    sCellStyle* const style = selection.cstyle ? selection.cstyle : selection.root->cstyle;
+    const bool isInString = selection.isInsideTextBox();
+    const int autoIndent =
+        isInString ? OptionCode::False : GetCellStyleInt(style, CellStyleCommand::AutoIndent);
+    const Unicode character =
+        autoIndent == OptionCode::AutomaticState ? IndentingNewlineCharacter : Unicode(u'\n');
+    BoxSlot box = BasicBox::create(character, NewlineLexInfo);
+    if (autoIndent == OptionCode::True)
+        if (BoxSlot indentation = indentationOfLine(selection))
+            box = CreateBoxAround(BoxTypeNumber::RowBox, std::move(box), std::move(indentation));
+    selection.caret = Selection::Caret::Settling;
+    selection.wrapInStyleWrappers(box);
+    CommitEdit(selection, std::move(box));
+    return 1;
+}

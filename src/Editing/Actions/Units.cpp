@@ -1,0 +1,158 @@
+#include "Editing/Actions/Units.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Editing/Selection.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Text/UTF8.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isStructure(Box const& box)
+{
+    return &box == &StructureToken();
+}
+
+bool isInserted(Box const& box)
+{
+    return StripWrapperBoxes(&box)->getLexInfo()->implicit;
+}
+
+bool isText(Box const& box)
+{
+    return !isStructure(box) && int(box.characters().size()) == box.nChars;
+}
+
+// One character of a text, both halves of a pair.
+FoundBox characterOf(FoundBox const& token, int place, bool isForward)
+{
+    const std::u16string_view text = token.box->characters();
+    const std::size_t index = std::size_t(place - token.left);
+    if (isForward) {
+        const bool isPair = IsHighSurrogate(text[index]) && place + 1 < token.right;
+        return {token.box, place, place + (isPair ? 2 : 1)};
+    }
+    const bool isPair = IsLowSurrogate(text[index - 1]) && place - 1 > token.left;
+    return {token.box, place - (isPair ? 2 : 1), place};
+}
+
+// The next unit that counts, behind all that is passed over.
+class UnitSearch
+{
+public:
+    UnitSearch(Box const& root, int place, bool isForward, MotionUnit unit)
+        : root(root), place(place), isForward(isForward), unit(unit)
+    {}
+
+    FoundBox run(bool deletes)
+    {
+        while (!isAtEdge()) {
+            found = FindUnit(root, place, isForward, unit);
+            if (!found && deletes)
+                return {};
+            if (!found) {
+                found = {&root, place, place};
+                place += isForward ? 1 : -1;
+                isBehindStructure = true;
+                continue;
+            }
+            place = isForward ? found.right : found.left;
+            if (isStructure(*found.box)) {
+                if (deletes)
+                    return found;
+                isBehindStructure = true;
+                continue;
+            }
+            if (isInserted(*found.box) && !isBehindStructure)
+                continue;
+            const bool isSpace = unit == MotionUnit::Word && BoxIsLexicalOperand(found.box);
+            if (!isSpace)
+                break;
+            isBehindStructure = false;
+        }
+        return found;
+    }
+
+    bool isAtEdge() const { return place == (isForward ? root.nChars : 0); }
+    // A caret that comes into another part of a structure stops where that begins.
+    int caret() const
+    {
+        if (isAtEdge())
+            return place;
+        return isForward == isBehindStructure ? found.left : found.right;
+    }
+
+private:
+    Box const& root;
+    int place;
+    bool const isForward;
+    MotionUnit const unit;
+    FoundBox found;
+    bool isBehindStructure = false;
+};
+
+}
+
+bool IsWordMotionUnit(Box const& box)
+{
+    return !box.is(BoxFlag::Row) && !box.isWrapper() && !box.is(BoxFlag::SubSuperscript);
+}
+
+bool IsExpressionMotionUnit(Box const& box)
+{
+    return !box.isWrapper() && !isStructure(box);
+}
+
+FoundBox FindUnit(Box const& root, int place, bool isForward, MotionUnit unit)
+{
+    if (place == (isForward ? root.nChars : 0))
+        return {};
+    const FoundBox beside =
+        FindSpanningBox(root, isForward ? place : place - 1, isForward ? place + 1 : place);
+    if (beside && isText(*beside.box)) {
+        if (unit == MotionUnit::Character)
+            return characterOf(beside, place, isForward);
+        if (beside.left < place && place < beside.right)
+            return {beside.box, isForward ? place : beside.left, isForward ? beside.right : place};
+    } else if (unit == MotionUnit::Character) {
+        return beside;
+    }
+    return FindAdjacentBox(root, place, place, !isForward,
+                           unit == MotionUnit::Word ? IsWordMotionUnit : IsExpressionMotionUnit);
+}
+
+FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isForward, UnitUse use)
+{
+    if (selection.type <= SelectNone || selection.nSegments() == 0)
+        return {};
+    selection.normalizeCursor(CursorRight, false);
+    Box& root = *selection.root;
+    UnitSearch search(root, isForward ? selection.last() : selection.left(), isForward, unit);
+    if (search.isAtEdge()) {
+        if (use != UnitUse::Move)
+            return {};
+        selection.setCursor(isForward ? root.nChars : 0);
+        selection.restructureAndCompute(eRetryNearest);
+        return {&root, 0, root.nChars};
+    }
+    const FoundBox found = search.run(use == UnitUse::Delete);
+    if (!found)
+        return {};
+    const bool isInlineCell = found.box->is(BoxTypeNumber::CellBox);
+    if (use == UnitUse::Move && isInlineCell && unit == MotionUnit::Character) {
+        selection.box = const_cast<Box*>(found.box);
+        selection.type = InlineCell;
+        selection.limit = isForward ? Selection::Limit::InlineCellAhead : Selection::Limit::InlineCellBehind;
+        return found;
+    }
+    if (use == UnitUse::Move)
+        selection.setCursor(search.caret());
+    else
+        selection.setRange(std::min(selection.left(), found.left), std::max(selection.last(), found.right));
+    if (use != UnitUse::Delete || !isStructure(*found.box))
+        selection.restructureAndCompute(RetryActionForMotion(isForward, use != UnitUse::Move));
+    return found;
+}

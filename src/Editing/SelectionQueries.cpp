@@ -1,0 +1,148 @@
+#include "Editing/SelectionQueries.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/UpdateInfo.h"
+#include "Foundation/Assertions.h"
+#include "Layout/Grids/GridBox.h"
+#include "Layout/Lines/LineWrapBox.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+// The innermost box with lines around the character.
+FoundBox linesAround(Box const& root, int character)
+{
+    return FindBoxAround(root, character, character + 1,
+                         [](Box const& box) { return box.is(BoxTypeNumber::LineWrapBox); });
+}
+
+FoundBox structureAround(Box const& root, int left, int right)
+{
+    return FindSelectableBox(root, left, right,
+                             [](Box const& box) { return box.is(BoxFlag::StructureUnit); });
+}
+
+}
+
+LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine side)
+{
+    // The caret at the end of a line belongs to what stands before it.
+    const bool looksBehind = side == Selection::eNextLineStart || place == 0;
+    const int character = std::clamp(looksBehind ? place : place - 1, 0, std::max(root.nChars - 1, 0));
+    const FoundBox found = linesAround(root, character);
+    if (!found)
+        return {place, place + 1};
+    LineRange range{found.left, found.right};
+    for (LineBreak const& line : static_cast<LineWrapBox const*>(found.box)->lines()) {
+        range.line = &line;
+        range.baseline += line.advance;
+        const bool isLast = line.nChars >= found.right - range.start;
+        range.end = isLast ? found.right : range.start + line.nChars;
+        const bool staysAtEnd = place == range.end && !line.lastCharIsLineBreak && !looksBehind;
+        if (isLast || place < range.end || staysAtEnd)
+            break;
+        range.start = range.end;
+    }
+    if (range.line && range.line->lastCharIsLineBreak && range.end > range.start)
+        --range.end;
+    return range;
+}
+
+Box const* IsLineBreakTokenAt(Box const& root, int left, int right)
+{
+    if (left < 0 || right > root.nChars)
+        return nullptr;
+    const FoundBox found = FindSpanningBox(root, left, right);
+    Box const* const token = found ? StripWrapperBoxes(found.box) : nullptr;
+    const bool isExact = found.left == left && found.right == right;
+    return isExact && token && token->is(BoxTypeNumber::BasicBox) &&
+                   static_cast<BasicBox const*>(token)->isLineBreak()
+               ? token
+               : nullptr;
+}
+
+FoundBox FindEnclosingBox(Box const& root, int left, int right)
+{
+    return FindBoxAround(root, left, right,
+                         [=](Box const& box) { return !box.isWrapper() && box.nChars > right - left; });
+}
+
+int EnclosingStructureEnd(Selection const& selection)
+{
+    if (selection.type <= SelectNone || selection.nSegments() == 0)
+        return -1;
+    Box const& root = *selection.root;
+    const int left = selection.left(), right = selection.right();
+    if (right >= root.nChars)
+        return -1;
+    FoundBox found = structureAround(root, left, right);
+    if (!found || found.left == left || found.right == right)
+        found = structureAround(root, right, right + 1);
+    return found && found.left < left ? found.right : -1;
+}
+
+namespace {
+
+// A copy may be cut where its original is locked.
+void cut(BoxSlot& slot, int left, int right, NotebookEnvStruct const& environment)
+{
+    if (left >= right)
+        return;
+    UpdateInfo update(environment, nullptr);
+    update.editAnyway = true;
+    BoxSlot nothing;
+    CharacterRange selected;
+    if (!slot->replace(slot, left, right, nothing, selected, &update))
+        BoxSplit(slot, left, right, nullptr, selected, &update, nullptr);
+}
+
+BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool splitsPartial)
+{
+    const FoundBox found = FindSpanningBox(*selection.root, segment.left, segment.right);
+    if (!found)
+        return nullptr;
+    Box const* content = found.box;
+    for (const BoxTypeNumber holder :
+         {BoxTypeNumber::BoxDataBox, BoxTypeNumber::LineWrapBox, BoxTypeNumber::ItemBox})
+        if (content->is(holder) && content->child(0))
+            content = content->child(0);
+    const int left = segment.left - found.left, right = segment.right - found.left;
+    const bool isWhole = left == 0 && right == content->nChars;
+    if (!isWhole && !splitsPartial)
+        return nullptr;
+    BoxSlot copy = content->clone();
+    if (isWhole)
+        return copy;
+    if (copy->is(BoxTypeNumber::GridBox)) {
+        static_cast<GridBox&>(*copy).reduceToBlock(left, right);
+        return copy;
+    }
+    cut(copy, right, copy->nChars, selection.environment);
+    cut(copy, 0, left, selection.environment);
+    return copy;
+}
+
+}
+
+BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial)
+{
+    if (!selection.isRange())
+        return nullptr;
+    const NotebookEnvScope scope(selection.environment.window, selection.environment.notebook,
+                                 selection.environment.cell);
+    std::vector<BoxSlot> copies;
+    for (SelectionSegment const& segment : selection.segments.all())
+        if (BoxSlot copy = copyOfRange(selection, segment, splitsPartial))
+            copies.push_back(std::move(copy));
+    if (copies.empty())
+        return nullptr;
+    BoxSlot result =
+        copies.size() == 1 ? std::move(copies.front()) : CreateBox(BoxTypeNumber::RowBox, copies);
+    result->parent = nullptr;
+    return result;
+}

@@ -1,0 +1,29 @@
+// What editing asks about the places around a selection, and copies of what is selected.
+#pragma once
+
+#include "Boxes/BoxSearch.h"
+#include "Editing/Selection.h"
+
+struct LineBreak;
+
+// The line of broken content that a place stands on. At the end of one that was broken for its width the side
+// decides.
+struct LineRange
+{
+    int start = 0, end = 0;          // without the line break at its end
+    FixCoord baseline = 0;           // from that of the first line
+    LineBreak const* line = nullptr; // null where there are no lines
+};
+LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine side);
+
+// The token that stands exactly there, when it ends a line.
+Box const* IsLineBreakTokenAt(Box const& root, int left, int right);
+
+// The innermost box that is larger than the range.
+FoundBox FindEnclosingBox(Box const& root, int left, int right);
+// The end of the structure around the selection; -1 when there is none.
+int EnclosingStructureEnd(Selection const& selection);
+
+// A copy of what is selected, without a parent; of several segments a row of them. Null for a caret. Boxes
+// that are selected in part are cut, or left out unless `splitsPartial` says so.
+BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial = true);
