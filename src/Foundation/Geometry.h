@@ -23,6 +23,12 @@ constexpr FixCoord SaturatedFixCoord(std::int64_t value)
     return FixCoord(std::clamp(value, least, most));
 }
 
+// Between the two bounds, in whichever order they come.
+constexpr FixCoord NClamp(FixCoord value, FixCoord a, FixCoord b)
+{
+    return std::clamp(value, std::min(a, b), std::max(a, b));
+}
+
 // A coordinate that a transform or a conversion gives stays within these bounds.
 constexpr FixCoord BoundedFixCoord(std::int64_t value)
 {

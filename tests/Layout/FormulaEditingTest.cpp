@@ -1,5 +1,7 @@
 // Edits inside fractions, roots and scripts, as the boxes around hand them down.
 #include "BoxEdits.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Editing/Selection.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Layout/Formulas/ScriptsBox.h"
 
@@ -96,6 +98,24 @@ TEST_F(FormulaEditing, AddsTheOtherScript)
         EXPECT_EQ(shown(box.get()), each.after.boxes);
         EXPECT_EQ(selected, (CharacterRange{each.after.start, each.after.length})) << each.before;
     }
+}
+
+// From the left of a square root to its right the caret passes the sign, the body and the end of the bar.
+TEST_F(FormulaEditing, TakesClicksOnASquareRootByHalves)
+{
+    const BoxSlot root = laidOut("SqrtBox[\"a\"]");
+    const FixCoord bodyX = root->xyOffsetToChild(0).x, bodyEnd = bodyX + root->child(0)->width;
+    const std::pair<FixCoord, int> carets[] = {{1, 0},           {bodyX - 1, 1},   {bodyX + 1, 1},
+                                               {bodyEnd - 1, 2}, {bodyEnd + 1, 2}, {root->width - 1, 3}};
+    for (auto const& [x, caret] : carets) {
+        Selection selection(root.get(), nullptr);
+        PointToSelectionInfo info({x, 0}, root.get());
+        root->pointToSelection({x, 0}, 0, selection, info);
+        EXPECT_EQ(selection.left(), caret) << x;
+        EXPECT_EQ(selection.right(), caret) << x;
+    }
+    EXPECT_EQ(root->boxAtPoint({1, 0}), root.get());
+    EXPECT_EQ(root->boxAtPoint({bodyX - 1, 0}), root->child(0));
 }
 
 TEST_F(FormulaEditing, GoesIntoALineThatIsTooNarrow)

@@ -1,8 +1,11 @@
 #include "Layout/Formulas/RadicalBox.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -115,6 +118,43 @@ NPoint RadicalBox::xyOffsetToChild(int index) const
 void RadicalBox::drawSigns(int x, int y, DrawData&) const
 {
     sign.draw(cstyle, x + signX, y + signBaseline, barLength);
+}
+
+bool RadicalBox::isBesideBody(FixCoord x) const
+{
+    const FixCoord bodyX = xyOffsetToChild(0).x;
+    return x < bodyX / 2 || x > (bodyX + body()->width + width) / 2;
+}
+
+Box const* RadicalBox::boxAtPoint(NPoint point) const
+{
+    if (exponent())
+        return ConcreteBox::boxAtPoint(point);
+    if (isBesideBody(point.x))
+        return this;
+    const FixCoord x = point.x - xyOffsetToChild(0).x;
+    return body()->boxAtPoint(
+        {NClamp(x, 0, body()->width), NClamp(point.y, -body()->ascent, body()->descent)});
+}
+
+// The outer half of the sign and of what the bar is too long belongs to the line around, the inner half to
+// the body.
+Box const* RadicalBox::pointToSelection(NPoint point, int position, Selection& selection,
+                                        PointToSelectionInfo& info) const
+{
+    if (exponent() || info.isAbsolute || info.selectsUnits)
+        return ConcreteBox::pointToSelection(point, position, selection, info);
+    if (!isBesideBody(point.x)) {
+        const FixCoord bodyX = xyOffsetToChild(0).x;
+        point.x = NClamp(point.x, bodyX, bodyX + body()->width);
+        return ConcreteBox::pointToSelection(point, position, selection, info);
+    }
+    const bool isBehind = point.x > width / 2;
+    info.boxPath.push_back(this);
+    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    selection.setCursor(isBehind ? position + nChars : position);
+    selection.motionSide = isBehind ? Selection::BehindBox : Selection::BeforeBox;
+    return this;
 }
 
 void RadicalBox::recomputeFlags()

@@ -42,6 +42,9 @@ public:
     Unicode structureCharacter(int gap) const override;
 
     void drawSigns(int x, int y, DrawData& data) const override;
+    Box const* boxAtPoint(NPoint point) const override;
+    Box const* pointToSelection(NPoint point, int position, Selection& selection,
+                                PointToSelectionInfo& info) const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
@@ -59,6 +62,8 @@ private:
     void fitSign(NoteFontMetrics const& font);
     void placeParts(NoteFontMetrics const& font);
     NPoint exponentPlace(NoteFontMetrics const& font) const;
+    // Of a square root: far enough from what stands under it.
+    bool isBesideBody(FixCoord x) const;
     bool dropsExponent(int left, int right, bool isDeletion) const;
 
     BoxSlots<2> slots;
