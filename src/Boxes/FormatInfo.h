@@ -12,12 +12,6 @@ class CodeStructureContext;
 class DrawingWorld;
 struct MissingArguments;
 
-// What a parent asks a stretchable box to cover.
-struct StretchRequest
-{
-    FixCoord width = 0, ascent = 0, descent = 0;
-};
-
 // What the rows around a token know of the code it stands in.
 struct CodeHints
 {
@@ -66,7 +60,6 @@ struct FormatInfo
     {
         FormatExtent extent;
         TypedColor backgroundColor; // what backgrounds are compared with and blended over
-        StretchRequest stretch;
         CodeHints code;
     };
     Handed handed;

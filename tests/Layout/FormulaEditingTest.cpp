@@ -171,4 +171,26 @@ TEST_F(FormulaEditing, IsWrittenAsPeopleTypeIt)
     }
 }
 
+TEST_F(FormulaEditing, TakesAnyLengthThatOptionsAskFor)
+{
+    for (const std::string shape :
+         {"FractionBox[$, \"b\", FractionLine -> 1.*^12]",
+          "SubsuperscriptBox[$, \"i\", $, ScriptBaselineShifts -> {1.*^12, 1.*^12}]",
+          "SuperscriptBox[$, \"i\", ScriptSizeMultipliers -> 1.*^12]",
+          "AdjustmentBox[$, BoxMargins -> {{1.*^12, 1.*^12}, {1.*^12, 1.*^12}}, BoxBaselineShift -> "
+          "-1.*^12]"}) {
+        std::string box = "\"a\"";
+        for (int depth = 0; depth < 8; ++depth) {
+            std::string outer = shape;
+            outer.replace(outer.find('$'), 1, box);
+            if (const std::size_t second = outer.find('$'); second != outer.npos)
+                outer.replace(second, 1, "\"n\"");
+            box = outer;
+        }
+        const BoxSlot whole = laidOut(box);
+        EXPECT_GT(whole->width, 0) << shape;
+        EXPECT_GT(whole->ascent + whole->descent, 0) << shape;
+    }
+}
+
 }

@@ -9,10 +9,12 @@ struct NoteFontMetrics;
 // Of the font that the box was last laid out with.
 NoteFontMetrics const& FontMetricsOf(Box const& box);
 
-// A sum of parts of lengths, back in whole units.
+// A sum of parts of lengths, back in whole units. Options may ask for any length: what is added up later
+// stays in range.
 constexpr FixCoord RoundedLength(double sixteenths)
 {
-    return PointsToFixCoord(sixteenths / FixCoordsPerPoint);
+    constexpr double longest = 1 << 18; // points
+    return PointsToFixCoord(std::clamp(sixteenths / FixCoordsPerPoint, -longest, longest));
 }
 
 // Points at the size of the screen or of paper, whatever the font's.

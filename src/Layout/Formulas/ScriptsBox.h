@@ -9,7 +9,11 @@
 
 #include "Boxes/BoxKinds.h"
 
-struct StretchRequest;
+// What the parts that stretch are to cover.
+struct StretchRequest
+{
+    FixCoord width = 0, ascent = 0, descent = 0;
+};
 
 class ScriptsBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::SubscriptBox)>
 {
