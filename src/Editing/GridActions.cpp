@@ -1,0 +1,206 @@
+// Commands for the rows, columns and spanning items of grids.
+#include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
+#include "Editing/EditingActions.h"
+#include "Editing/Selection.h"
+#include "Editing/Update.h"
+#include "Expressions/LexicalInfo.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Grids/GridMerging.h"
+#include "Resources/CharacterSyntax.h"
+
+#include <algorithm>
+
+namespace {
+
+// Opens a list of cases: a grid belongs behind it.
+constexpr Unicode CasesBrace = 0xF361;
+
+struct FoundGrid
+{
+    GridBox const* grid = nullptr;
+    int start = 0; // in the root
+
+    explicit operator bool() const { return grid != nullptr; }
+};
+
+// The innermost grid that holds the range. A caret at its edge is not in it.
+FoundGrid gridAround(Selection const& selection, int left, int right)
+{
+    FoundGrid found;
+    Box const* box = selection.root;
+    for (int start = 0; box;) {
+        const int end = start + box->nChars;
+        const bool isWithin = left == right ? start < left && right < end : start <= left && right <= end;
+        if (box->is(BoxTypeNumber::GridBox) && isWithin)
+            found = {static_cast<GridBox const*>(box), start};
+        const SpanningChildren in = box->childrenSpanningRange(left, right, start);
+        start = in.firstRange.start;
+        box = in.first == in.last ? box->child(in.first) : nullptr;
+    }
+    return found;
+}
+
+// The one around the selection, or beside the caret. `place` is then a character of the grid.
+FoundGrid gridToExtend(Selection const& selection, int& place)
+{
+    const int caret = selection.last();
+    if (selection.isCursor()) {
+        if (const FoundGrid before = caret > 0 ? gridAround(selection, caret - 1, caret) : FoundGrid();
+            before && before.start + before.grid->nChars == caret) {
+            place = before.grid->nChars - 1;
+            return before;
+        }
+        if (const FoundGrid behind =
+                caret < selection.root->nChars ? gridAround(selection, caret, caret + 1) : FoundGrid();
+            behind && behind.start == caret) {
+            place = 1;
+            return behind;
+        }
+    }
+    const FoundGrid around = gridAround(selection, selection.left(), caret);
+    const bool isWhole =
+        around && selection.left() == around.start && caret == around.start + around.grid->nChars;
+    place = caret - around.start;
+    return isWhole ? FoundGrid() : around;
+}
+
+// Puts the box in the place of the selection and selects a range of it.
+void replaceAndSelect(Selection& selection, BoxSlot box, CharacterRange const& range, bool checksDeletable)
+{
+    const int length = box->nChars;
+    SelectionUpdate(selection, std::move(box), range.start - length, range.end() - length, true,
+                    checksDeletable);
+}
+
+// What the caret stands in or behind, to be the first item of a new grid; null for a bracket or nothing.
+Box const* operandAtCaret(Selection const& selection)
+{
+    const int caret = selection.last();
+    Box const* box = caret > 0 ? SelectedBoxForRange(*selection.root, caret - 1, caret) : nullptr;
+    if (!box)
+        return nullptr;
+    const LexicalType type = box->getLexInfo()->type();
+    if (type == eOpenQE || type == eInfixOpen)
+        return nullptr;
+    while (box->parent && (box->parent->isWrapper() || box->getLexInfo()->type() != eOperand) &&
+           !box->parent->is(BoxTypeNumber::BoxDataBox) && !box->parent->is(BoxTypeNumber::LineWrapBox))
+        box = box->parent;
+    return box;
+}
+
+bool endsWithCasesBrace(Selection const& selection)
+{
+    LexicalInfo const* const brace = LexicalInfoFor(CasesBrace);
+    Box const* const box = BoxBeforePosition(*selection.root, selection.last());
+    return brace && box && StripWrapperBoxes(box)->getLexInfo() == brace;
+}
+
+void insertCases(Selection& selection)
+{
+    selection.setCursor(selection.last());
+    std::vector<BoxSlot> items;
+    for (int i = 0; i < 4; ++i)
+        items.push_back(GridDefaultElementBox(selection.root->cstyle));
+    BoxSlot grid = MakeGridBox(items, 2);
+    const CharacterRange first = {1, grid->child(0)->nChars};
+    replaceAndSelect(selection, std::move(grid), first, true);
+}
+
+void makeGrid(Selection& selection, GridAxis axis)
+{
+    Box const* content = selection.isCursor() ? operandAtCaret(selection) : selection.computeSelectedBox();
+    if (content && content->is(BoxTypeNumber::BoxDataBox))
+        content = BoxShownContent(selection.root);
+    if (content && IsPlaceholder(*content))
+        content = nullptr;
+    BoxSlot items[] = {content ? content->clone() : GridDefaultElementBox(selection.root->cstyle),
+                       GridDefaultElementBox(selection.root->cstyle)};
+    const bool isPlaceholder = IsPlaceholder(*items[1]);
+    if (content)
+        selection.selectBox(content, false);
+    BoxSlot grid = MakeGridBox(items, axis == GridAxis::Rows ? 1 : 2);
+    const int end = grid->nChars - 1;
+    replaceAndSelect(selection, std::move(grid),
+                     isPlaceholder ? CharacterRange{end - 1, 1} : CharacterRange{end, 0}, true);
+}
+
+int addGridRowOrColumn(Selection& selection, int count, GridAxis axis)
+{
+    if (selection.type <= SelectNone)
+        return count;
+    int place = 0;
+    const FoundGrid found = gridToExtend(selection, place);
+    if (!found && selection.isCursor() && endsWithCasesBrace(selection)) {
+        insertCases(selection);
+        return 1;
+    }
+    if (!found) {
+        makeGrid(selection, axis);
+        return 1;
+    }
+    CharacterRange added = {place, 0};
+    BoxSlot grid = GridBoxAddRowOrColumn(*found.grid, added, axis, selection.environment);
+    selection.setRange(found.start, found.start + found.grid->nChars);
+    replaceAndSelect(selection, std::move(grid), added, false);
+    return 1;
+}
+
+}
+
+int NewRow(Selection& selection, int count)
+{
+    return addGridRowOrColumn(selection, count, GridAxis::Rows);
+}
+
+int NewColumn(Selection& selection, int count)
+{
+    return addGridRowOrColumn(selection, count, GridAxis::Columns);
+}
+
+int MakeSelectionSpanning(Selection& selection, int count)
+{
+    const FoundGrid found =
+        selection.isRange() ? gridAround(selection, selection.left(), selection.last()) : FoundGrid();
+    if (!found)
+        return count;
+    const GridBlock block =
+        found.grid->selectionBlock(selection.left() - found.start, selection.last() - found.start);
+    if (block.isOnePlace())
+        return count;
+    BoxSlot merged = MergeGridItems(*found.grid, block);
+    const bool isWholeGrid =
+        block.rowCount() == found.grid->rowCount() && block.columnCount() == found.grid->columnCount();
+    if (isWholeGrid) {
+        selection.setRange(found.start, found.start + found.grid->nChars);
+        BoxSlot content = std::move(merged->children()[0]);
+        content->parent = nullptr;
+        merged = std::move(content);
+    } else {
+        found.grid->selectItems(selection, found.start, block);
+    }
+    SelectionUpdate(selection, std::move(merged), 0, 0, true, false);
+    return 1;
+}
+
+int MakeSelectionNotSpan(Selection& selection, int count)
+{
+    if (selection.type <= SelectNone)
+        return count;
+    const FoundGrid found = gridAround(selection, selection.left(), selection.last());
+    if (!found)
+        return count;
+    const GridPlace place =
+        found.grid->selectionBlock(selection.left() - found.start, selection.last() - found.start).first();
+    const int item = found.grid->indexOf(place);
+    GridBlock const* const span = found.grid->spans().at(item);
+    if (!span)
+        return count;
+    BoxSlot items = SplitGridItem(*found.grid, item);
+    found.grid->selectItems(selection, found.start, *span);
+    const int start = selection.left(), end = start + items->child(0)->nChars;
+    SelectionUpdate(selection, std::move(items), 0, 0, true, false);
+    selection.setRange(start, end);
+    selection.restructureAndCompute(eRetryNearest);
+    return 1;
+}
