@@ -17,7 +17,7 @@ class RowBox;
 struct MissingArguments
 {
     FunctionInfo const* function = nullptr;
-    int count = 0; // of the arguments given
+    int count = 0; // of the arguments given, with the empty one behind a last separator
     bool endsInSeparator = false;
 };
 

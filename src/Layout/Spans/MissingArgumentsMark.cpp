@@ -30,13 +30,14 @@ sNoteFont* markFont(Box const& bracket)
     return CombineCellStyles(&context, style, overlay, nullptr, StyleCombination::BothValues, true)->font;
 }
 
-// ", b, c" behind f[a
+// ", b, c" behind f[a, and " b, c" behind f[a,
 std::u16string namesOf(MissingArguments const& missing, FunctionInfo const& function)
 {
     std::u16string names;
-    bool needsComma = missing.count > 0 && !missing.endsInSeparator;
+    const int given = std::max(missing.count - missing.endsInSeparator, 0);
+    bool needsComma = given > 0 && !missing.endsInSeparator;
     std::vector<ArgumentPattern> const& patterns = function.arguments.patterns;
-    for (std::size_t i = std::size_t(missing.count); i < patterns.size(); ++i) {
+    for (std::size_t i = std::size_t(given); i < patterns.size(); ++i) {
         const std::string_view name = patterns[i].name ? patterns[i].name : "";
         if (name.empty())
             continue;

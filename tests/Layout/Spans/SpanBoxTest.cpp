@@ -135,7 +135,7 @@ TEST_F(SpanBoxes, NameWhatACallMisses)
         MissingArguments missing;
         std::u16string_view names;
     } cases[] = {{{&function, 2, false}, u", c"},
-                 {{&function, 1, true}, u" b, c"},
+                 {{&function, 2, true}, u" b, c"},
                  {{&function, 0, false}, u"a, b, c"},
                  {{&unknown, 1, false}, u""},
                  {{&function, 5, false}, u""}};
