@@ -231,6 +231,20 @@ TEST(Fonts, SignsGrowInSizesAndPieces)
     EXPECT_FALSE(IsSpanCharacter('a'));
 }
 
+TEST(Fonts, SignsDoNotDependOnTheWeightOfTheText)
+{
+    sNoteFont* const plain = fontOf("TeX Gyre Pagella");
+    for (sNoteFont* const text :
+         {SetNoteFontWeight(plain, BoldFontWeight), SetNoteFontSlant(plain, ItalicFontSlant)})
+        for (const Unicode sign : {u'(', u'\uF3A6', u'\uF3A7'}) {
+            const SpanChar* const span = LookupSpanChar(sign);
+            for (const std::uint16_t glyph : {span->sizeGlyphs[0], span->extenderGlyph})
+                EXPECT_EQ(
+                    GetGlyphInkBounds(GetComponentNoteFont(GetSpanNoteFont(plain), span->fontIndex), glyph),
+                    GetGlyphInkBounds(GetComponentNoteFont(GetSpanNoteFont(text), span->fontIndex), glyph));
+        }
+}
+
 // The bar begins where the sign ends, level with its top.
 TEST(Fonts, TheRadicalSignAndItsBarMeet)
 {

@@ -138,6 +138,9 @@ std::unique_ptr<GlyphSet> makeSet(FontFace& face, FontStyle style, std::string_v
 
 GlyphSet& GlyphSet::get(std::string_view family, FontStyle style, std::string_view encoding)
 {
+    // The numbers of glyphs are those of one face, whatever the weight and slant of the text.
+    if (encoding == MathGlyphs)
+        style = {};
     const bool isOwn = encoding == MathGlyphs || encoding == PrivateShapes;
     auto& set = glyphSets()[{std::string(family), style.isBold, style.isItalic,
                              std::string(isOwn ? encoding : std::string_view())}];
