@@ -139,6 +139,11 @@ constexpr ActionEntry ActionTable[] = {
     {Radical, ::Radical},
     {Otherscript, ::Otherscript},
 
+    {NewRow, ::NewRow},
+    {NewColumn, ::NewColumn},
+    {MakeSelectionSpan, MakeSelectionSpanning},
+    {MakeSelectionNotSpan, ::MakeSelectionNotSpan},
+
     {MovePreviousGraphics, graphics<Backward, false>},
     {MoveNextGraphics, graphics<Forward, false>},
     {MovePreviousGraphicsContents, graphics<Backward, true>},

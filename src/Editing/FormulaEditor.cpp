@@ -36,6 +36,8 @@ FormulaEditor::~FormulaEditor() = default;
 void FormulaEditor::setContent(BoxSlot content)
 {
     const Operation operation(*this);
+    if (boxes)
+        SetBoxUndo(*this, UndoType::ReplaceBoxes);
     if (!content)
         content = MakeEmptyOperand();
     boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
@@ -43,6 +45,26 @@ void FormulaEditor::setContent(BoxSlot content)
     selected.reset(boxes.get(), nullptr);
     selected.activeHighlight = true;
     selected.setCursor(0);
+    selected.restructureAndCompute(eRetryNearest);
+    addChangedArea(LargeNRect);
+}
+
+CharacterRange FormulaEditor::undoableSelection() const
+{
+    return {selected.left(), selected.last() - selected.left()};
+}
+
+void FormulaEditor::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
+{
+    const Operation operation(*this);
+    std::swap(boxes, others);
+    layOut();
+    selected.reset(boxes.get(), nullptr);
+    selected.activeHighlight = true;
+    if (range.length > 0)
+        selected.setRange(range.start, range.end());
+    else
+        selected.setCursor(std::max(range.start, 0));
     selected.restructureAndCompute(eRetryNearest);
     addChangedArea(LargeNRect);
 }
@@ -66,10 +88,16 @@ void FormulaEditor::layOut()
 
 int FormulaEditor::doCommand(NMenuCommand command, int count)
 {
+    if (command == NMenuCommand::Undo && CanUndo()) {
+        DoUndo();
+        return 0;
+    }
     const ActionProc action = FindEditingAction(command);
     if (!action)
         return count;
     const Operation operation(*this);
+    if (!IsMovementCommand(command) && !IsSelectionCommand(command))
+        SetBoxUndo(*this, UndoType::Typing);
     const Selection before = selected;
     const int done = action(selected, count);
     // There is no other cell that the caret could go to.
@@ -83,6 +111,7 @@ int FormulaEditor::doCommand(NMenuCommand command, int count)
 void FormulaEditor::typeText(std::u16string_view text)
 {
     const Operation operation(*this);
+    SetBoxUndo(*this, UndoType::Typing);
     InsertText(selected, text);
 }
 
@@ -124,6 +153,7 @@ bool FormulaEditor::handleMouse(MacEvent const& event)
     if (event.kind != EventKind::MouseDown)
         return false;
     const Operation operation(*this);
+    SetBoxUndo(*this, UndoType::EndTyping);
     PointToSelectionInfo info(eventMousePosition(selected.environment, event), boxes.get());
     SelectionHide(selected);
     boxes->pointToSelection(info.point, 0, selected, info);

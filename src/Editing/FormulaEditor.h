@@ -7,6 +7,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/CellServices.h"
 #include "Editing/Selection.h"
+#include "Editing/Undo.h"
 
 #include <functional>
 #include <string_view>
@@ -14,7 +15,7 @@
 class MacEvent;
 class NGraphics;
 
-class FormulaEditor final : private CellServices
+class FormulaEditor final : private CellServices, private UndoableBoxes
 {
 public:
     // The content in the form StandardForm, or with its own root. Without a style it is that of input cells;
@@ -31,8 +32,8 @@ public:
     void setContent(BoxSlot content);
     void setWidth(FixCoord width);
 
-    // Carries out the command of the table of editing actions (Editing/EditingActions.h) and answers how many
-    // repetitions were left: all of them, when the command is none of them.
+    // Carries out Undo or the command of the table of editing actions (Editing/EditingActions.h) and answers
+    // how many repetitions were left: all of them, when the command is none of them.
     int doCommand(NMenuCommand command, int count = 1);
     void typeText(std::u16string_view text);
     // Keys and the mouse. False when it is not for the formula.
@@ -63,6 +64,10 @@ private:
     FixCoord formatWidth(NotebookEnvStruct const&) const override { return width; }
     void invalidateRect(NotebookEnvStruct const&, NRect const& rect) const override { addChangedArea(rect); }
     NPoint eventMousePosition(NotebookEnvStruct const&, MacEvent const& event) const override;
+
+    Box const& undoableBoxes() const override { return *boxes; }
+    CharacterRange undoableSelection() const override;
+    void exchangeBoxes(BoxSlot& others, CharacterRange const& range) override;
 
     CellServices const& outer;
     sCellStyle* const style;
