@@ -101,6 +101,7 @@ bool FEUserInputPending()
 
 void FollowDesktopTheme()
 {
+    SetSystemColorFunction([](char const* name) { return FEGetSystemColor(name ? name : ""); });
     takeHighlightColor();
     takeScreens();
     qApp->installEventFilter(new PaletteWatcher(qApp));

@@ -28,5 +28,5 @@ double FEGetSystemTooltipDelay();
 // Whether keys or mouse buttons wait to be handled.
 bool FEUserInputPending();
 
-// Gives the highlight colour and the screens to the options, now and whenever they change.
+// Gives the desktop's colours and the screens to the options, now and whenever they change.
 void FollowDesktopTheme();

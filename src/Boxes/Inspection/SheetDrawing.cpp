@@ -1,20 +1,14 @@
 // The page of a formula sheet: formulas stand in lines on common baselines, headings before them.
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
+#include "Boxes/Inspection/PageFile.h"
 #include "Boxes/Traversal.h"
-#include "Drawing/BackEnds/DumpGraphics.h"
-#include "Drawing/BackEnds/PDFGraphics.h"
-#include "Drawing/BackEnds/SVGGraphics.h"
-#include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
-#include "Foundation/NData.h"
-#include "Images/ImageFiles.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
-#include <fstream>
 
 namespace {
 
@@ -24,7 +18,6 @@ constexpr FixCoord LineWidth = 720 * FixCoordsPerPoint;
 constexpr FixCoord GapBetweenFormulas = 36 * FixCoordsPerPoint;
 constexpr FixCoord GapBetweenLines = 14 * FixCoordsPerPoint;
 constexpr FixCoord HeadingHeight = 22 * FixCoordsPerPoint;
-constexpr int PixelsPerPoint = 2;
 
 sNoteFont* headingFont()
 {
@@ -76,39 +69,6 @@ private:
     std::vector<SheetFormula*> line;
 };
 
-template <class Document>
-std::string document(FormulaSheet const& sheet)
-{
-    Document graphics(nullptr);
-    graphics.startDocument();
-    graphics.startPage(sheet.page(), 1);
-    sheet.draw(graphics);
-    graphics.endPage(1);
-    graphics.endDocument(1);
-    return std::string(graphics.getStreamData()->text());
-}
-
-std::string drawingCalls(FormulaSheet const& sheet)
-{
-    DumpGraphics graphics;
-    sheet.draw(graphics);
-    return graphics.takeText();
-}
-
-bool writePicture(FormulaSheet const& sheet, std::string const& path)
-{
-    const NRect page = sheet.page();
-    const FERef<NBitmap> bitmap = NBitmap::create(int(FixCoordToPoints(page.right)) * PixelsPerPoint,
-                                                  int(FixCoordToPoints(page.bottom)) * PixelsPerPoint, false);
-    if (!bitmap)
-        return false;
-    bitmap->pixels->getGWorld()->setScale(PixelsPerPoint);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
-    sheet.draw(*graphics);
-    graphics->flush();
-    return ExportBitmapToFile(bitmap.get(), path.c_str(), ImageFormat::PNG);
-}
-
 }
 
 void FormulaSheet::placeItems()
@@ -137,14 +97,5 @@ void FormulaSheet::draw(NGraphics& graphics) const
 
 bool FormulaSheet::drawToFile(std::string const& path) const
 {
-    if (path.ends_with(".png"))
-        return writePicture(*this, path);
-    std::ofstream file(path, std::ios::binary);
-    if (path.ends_with(".pdf"))
-        file << document<PDFGraphics>(*this);
-    else if (path.ends_with(".svg"))
-        file << document<SVGGraphics>(*this);
-    else
-        file << drawingCalls(*this);
-    return file.good();
+    return DrawPageToFile(path, page(), [this](NGraphics& graphics) { draw(graphics); });
 }

@@ -1,0 +1,203 @@
+// program quorvelline-formula on boxes
+// A window around one formula, to write in by hand.
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Boxes/Inspection/PageFile.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/GFX.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
+#include "Editing/FormulaEditor.h"
+#include "Foundation/Text/UTF8.h"
+#include "Options/CellStyle.h"
+#include "Platform/DesktopTheme.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
+#include "Platform/MacQuorvelline.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
+#include <span>
+#include <sstream>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+constexpr char Usage[] = R"(usage: quorvelline-formula [--to FILE.png|.pdf|.svg|.txt] [STEP]...
+Each step is text to type and keys to press, such as "a+b Shift-Left Command-/ 2".
+With --to nothing opens: the file shows the formula after each step.
+)";
+
+constexpr FixCoord Margin = 16 * FixCoordsPerPoint;
+constexpr NRect WindowBounds = {120 * FixCoordsPerPoint, 120 * FixCoordsPerPoint, 760 * FixCoordsPerPoint,
+                                440 * FixCoordsPerPoint};
+
+void carryOut(FormulaEditor& editor, std::string_view step)
+{
+    std::istringstream words{std::string(step)};
+    for (std::string word; words >> word;) {
+        if (const MacEvent key = KeyPress(word); key.keyCode) {
+            editor.handleEvent(key);
+            continue;
+        }
+        for (const Unicode character : FromUTF8(word))
+            editor.typeText({&character, 1});
+    }
+}
+
+void drawAt(NPoint const& corner, FormulaEditor& editor, NGraphics& graphics, NRect area)
+{
+    graphics.gsave();
+    Transform2D placement;
+    placement.translate(FixCoordToPoints(corner.x), FixCoordToPoints(corner.y));
+    graphics.concatTransform(placement);
+    OffsetNRect(area, -corner.x, -corner.y);
+    editor.draw(graphics, area);
+    graphics.grestore();
+}
+
+class FormulaView final : public MacCustomView
+{
+public:
+    FormulaView(MacWindow* window, FormulaEditor& editor)
+        : MacCustomView(window, window->contentBounds()), editor(editor)
+    {
+        editor.setWidth(lineWidth());
+        editor.areaChanged = [this] { invalidateChanges(); };
+    }
+    ~FormulaView() override { editor.areaChanged = nullptr; }
+
+    bool handleEvent(MacEvent& event) override
+    {
+        if (event.kind == EventKind::ViewBoundsChanged)
+            editor.setWidth(lineWidth());
+        editor.origin = convertPoint({Margin, Margin}, nullptr);
+        if (event.kind == EventKind::KeyDown && event.modifiers == CommandKey && event.keyCode == 'Z')
+            return editor.doCommand(NMenuCommand::Undo) == 0;
+        return editor.handleEvent(event) || MacCustomView::handleEvent(event);
+    }
+
+private:
+    void draw(NGraphics* graphics, NRect const& dirty) override
+    {
+        graphics->eraseRect(dirty, 0);
+        drawAt({Margin, Margin}, editor, *graphics, dirty);
+    }
+
+    FixCoord lineWidth() const { return std::max(bounds().right - 2 * Margin, Margin); }
+
+    void invalidateChanges()
+    {
+        NRect area = editor.takeChangedArea();
+        OffsetNRect(area, Margin, Margin);
+        if (SectNRect(area, bounds(), area))
+            invalidate(area);
+    }
+
+    FormulaEditor& editor;
+};
+
+class FormulaWindow final : public MacWindow
+{
+public:
+    explicit FormulaWindow(FormulaEditor& editor)
+        : MacWindow(WindowClass::Document, StandardWindowAttributes, WindowBounds),
+          view(FERef<FormulaView>::make(this, editor))
+    {
+        setTitle(u"Formula");
+        setVisible(true);
+        setFocus(view.get());
+    }
+
+    bool handleEvent(MacEvent& event) override
+    {
+        if (event.kind == EventKind::WindowBoundsChanged)
+            view->setFrame(contentBounds());
+        return MacWindow::handleEvent(event);
+    }
+    void closeRequested() override { MacQuorvelline::shared().quit(); }
+
+private:
+    FERef<FormulaView> const view;
+};
+
+// The steps below one another, each beside the formula that it leaves.
+class WrittenSteps
+{
+public:
+    explicit WrittenSteps(std::span<char const* const> steps) : steps(steps)
+    {
+        for (std::size_t i = 0; i < steps.size(); ++i) {
+            formulas.push_back(std::make_unique<FormulaEditor>());
+            for (char const* const step : steps.first(i + 1))
+                carryOut(*formulas.back(), step);
+            page.right = std::max(page.right, FormulaColumn + formulas.back()->bounds().right + Margin);
+            page.bottom += formulas.back()->bounds().bottom + Margin;
+        }
+        page = {0, 0, CeilToPoint(page.right), CeilToPoint(page.bottom)};
+    }
+
+    bool drawToFile(std::string const& path) const
+    {
+        return DrawPageToFile(path, page, [this](NGraphics& graphics) { draw(graphics); });
+    }
+
+private:
+    static constexpr FixCoord FormulaColumn = 200 * FixCoordsPerPoint;
+
+    void draw(NGraphics& graphics) const
+    {
+        const PortScope port(graphics);
+        GFXPenNormal(&graphics);
+        FixCoord top = Margin;
+        for (std::size_t i = 0; i < steps.size(); ++i) {
+            FormulaEditor& formula = *formulas[i];
+            GFXMoveTo(&graphics, Margin, top + formula.root().ascent, false);
+            UnicodeDrawText(DefaultSheetStyle("Text", "TextForm")->font, FromUTF8(steps[i]));
+            const FixCoord bottom = top + formula.bounds().bottom;
+            drawAt({FormulaColumn, top}, formula, graphics, {FormulaColumn, top, page.right, bottom});
+            top = bottom + Margin;
+        }
+    }
+
+    std::span<char const* const> const steps;
+    std::vector<std::unique_ptr<FormulaEditor>> formulas;
+    NRect page = {0, 0, 0, Margin};
+};
+
+}
+
+int main(int argumentCount, char** arguments)
+{
+    std::string target;
+    std::vector<char const*> steps;
+    for (int i = 1; i < argumentCount; ++i) {
+        const std::string_view argument = arguments[i];
+        if (argument == "--to" && i + 1 < argumentCount)
+            target = arguments[++i];
+        else if (argument.starts_with("--"))
+            return std::fputs(Usage, stderr), 2;
+        else
+            steps.push_back(arguments[i]);
+    }
+    if (!target.empty())
+        setenv("QT_QPA_PLATFORM", "offscreen", 1); // no window
+    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
+    if (!LoadForFormulas(program.parent_path() / "SystemFiles/FrontEnd/TextResources"))
+        return 1;
+    FollowDesktopTheme();
+    if (!target.empty())
+        return WrittenSteps(steps).drawToFile(target) ? 0 : 1;
+
+    FormulaEditor editor;
+    for (char const* const step : steps)
+        carryOut(editor, step);
+    const FormulaWindow window(editor);
+    return MacQuorvelline::shared().run();
+}
