@@ -33,12 +33,8 @@ void AdminBoxStack::push(Box const* box)
 void AdminBoxStack::rewrap(BoxSlot& slot) const
 {
     Box* const parent = slot->parent;
-    for (std::size_t i = wrappers.size(); i-- > 0;) {
-        BoxSlot wrapper = wrappers[i]->clone();
-        wrapper->setChild(0, std::move(slot));
-        wrapper->recomputeFlags();
-        slot = std::move(wrapper);
-    }
+    for (std::size_t i = wrappers.size(); i-- > 0;)
+        slot = RewrapInStyleBox(std::move(slot), wrappers[i].get());
     slot->parent = parent;
 }
 

@@ -37,7 +37,7 @@ TEST_F(BoxContextsTest, TakesDirectivesAlong)
     point->cstyle = SetCellStyleBool(SetCellStyleBool(plain, CellStyleCommand::Editable, false),
                                      CellStyleCommand::DrawEdges, false);
     EXPECT_EQ(test::expressionText(*BoxConvertToContext(std::move(point), BoxContext::GraphicsRoot)),
-              "GraphicsBox[StyleBox[PointBox[{0, 0}], DrawEdges->False]]");
+              "GraphicsBox[{EdgeForm[None], PointBox[{0, 0}]}]");
 }
 
 }

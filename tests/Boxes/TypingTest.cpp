@@ -56,10 +56,17 @@ TEST_P(TypingTest, LeavesWhatAFreshLayoutGives)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Boxes, TypingTest,
-                         testing::Values(R"(RowBox[{"a", "+", "b"}])",
-                                         R"(RowBox[{FractionBox["a", SqrtBox["x"]], "+", "1"}])",
-                                         R"-(RowBox[{RowBox[{"f", "[", RowBox[{"x", ",", "y"}], "]"}], "=",
-                                             SuperscriptBox["x", RowBox[{"n", "-", "1"}]]}])-"));
-
+INSTANTIATE_TEST_SUITE_P(
+    Boxes, TypingTest,
+    testing::Values(R"(RowBox[{"a", "+", "b"}])", R"(RowBox[{FractionBox["a", SqrtBox["x"]], "+", "1"}])",
+                    R"-(RowBox[{RowBox[{"f", "[", RowBox[{"x", ",", "y"}], "]"}], "=",
+                                             SuperscriptBox["x", RowBox[{"n", "-", "1"}]]}])-",
+                    R"(StyleBox[RowBox[{"a", "+", SuperscriptBox["b", "2"]}], FontSize -> 20])",
+                    R"(RowBox[{FrameBox["ab"], "+", RotationBox["c", BoxRotation -> 1]}])",
+                    R"(RowBox[{PaneBox["ab", ImageSize -> {50, 20}], "-",
+                                             PaneBox["abc", ImageSize -> {20, 20}, ImageSizeAction -> "ShrinkToFit"]}])",
+                    R"(RowBox[{TagBox[RowBox[{"a", "b"}], t, AutoDelete -> True], "+", TagBox["c", u]}])",
+                    R"(FormBox[RowBox[{InterpretationBox["d", e], "+", "f"}], TraditionalForm])",
+                    R"-(RowBox[{"x", TemplateBox[{"a", "b"}, "t",
+                                             Wrapper -> (RowBox[{"(", FractionBox[#, #2], ")", #}]&)]}])-"));
 }

@@ -6,6 +6,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxOptionReader.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Wrappers/Highlighting.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Boxes/Writing/BoxWriters.h"
@@ -66,6 +67,18 @@ std::optional<CarriedStyle> joinedStyles(StyleBox const& outer, StyleBox const& 
                         inner.styleName() ? inner.styleName() : outer.styleName()};
 }
 
+// Without any style the box stands around the pieces of one token, which had styles of their own: they are
+// put together again.
+BoxSlot contentAlone(BoxSlot content)
+{
+    if (!content->is(BoxTypeNumber::RowBox))
+        return content;
+    BoxSlot token = MakeEmptyOperand();
+    CharacterRange selected;
+    BoxSplit(token, 0, token->nChars, std::move(content), selected, nullptr, nullptr);
+    return token;
+}
+
 bool isDeletedByEdits(sCellStyle const* style)
 {
     return style && GetCellStyleBool(style, StyleBoxAutoDelete);
@@ -85,6 +98,9 @@ BoxMetaclassRef StyleNameMetaclass(char const* name)
 
 BoxSlot MakeStyleBox(BoxSlot content, sCellStyle* options, BoxMetaclassRef metaclass, sCellStyle* style)
 {
+    // Lines are found again, around the style.
+    if (content->is(BoxTypeNumber::LineWrapBox))
+        content = TakeOnlyChild(std::move(content));
     auto outer = std::make_unique<StyleBox>(BoxTypeNumber::StyleBox, std::move(metaclass));
     outer->setOwnOptions(options);
     BoxSlot box;
@@ -121,7 +137,9 @@ BoxSlot StyleBox::read(BoxArguments& arguments)
     BoxMetaclassRef named = ReadStyleBoxStyleNameArgument(arguments.link(), arguments.count(), options);
     arguments.skip(arguments.count());
     arguments.checkLink();
-    return MakeStyleBox(std::move(content), options, std::move(named));
+    const bool isEmpty = !options && named == DefaultMetaclass(BoxTypeNumber::StyleBox);
+    return isEmpty ? contentAlone(std::move(content))
+                   : MakeStyleBox(std::move(content), options, std::move(named));
 }
 
 char const* StyleBox::styleName() const
@@ -196,7 +214,7 @@ sCellStyle* StyleBox::ownStyle(sCellStyle* style, FormatInfo* info)
 void StyleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     if (carriesNothing()) {
-        ReplaceFormattedBox(slot, std::move(slots[0]), *info);
+        ReplaceFormattedBox(slot, contentAlone(std::move(slots[0])), *info);
         slot->format(slot, style, offset, info);
         return;
     }
@@ -282,6 +300,8 @@ std::vector<ExprRef> StyleBox::writtenArguments() const
 
 bool StyleBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
+    if (writeInGraphic(stream, info))
+        return false;
     const bool isText = info.isReadable() && (info.mode == BoxTextMode::PlainText || !isKeptOnInput(options));
     return isText ? child()->writeToNoteStream(stream, info) : AdminBox::writeToNoteStream(stream, info);
 }

@@ -42,6 +42,7 @@ public:
                                  int& shift, SplitInfo const& info) override;
 
     std::vector<ExprRef> writtenArguments() const override;
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
     bool isStrippedOnInput() const override;
     void markStylesInUse() const override;
@@ -49,6 +50,11 @@ public:
 private:
     void changed();
     void joinContent();
+    // Those that the options are in a graphic; none elsewhere.
+    std::vector<ExprRef> directives() const;
+    sCellStyle* optionsBesideDirectives() const; // null without any
+    // False where it is written as everywhere.
+    bool writeInGraphic(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
 
     sCellStyle* options = nullptr;
 };

@@ -25,6 +25,17 @@ bool TransparentBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement
     return ReplaceInParts(*this, left, right, replacement, selected, update);
 }
 
+BoxSlot TransparentBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                             BoxSlot replacement, int& shift, SplitInfo const& info)
+{
+    const bool isContent = left == type().charactersBefore && right == nChars - type().charactersAfter;
+    if (!isContent || replacement)
+        return IsolationBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
+                                                  shift, info);
+    shift = -1;
+    return nullptr;
+}
+
 sCellStyle* StyleWithPermission(sCellStyle* style, CellStyleCommand option, int permission)
 {
     const bool isGiven = permission != OptionCode::AutomaticState && permission != OptionCode::Inherited;

@@ -21,6 +21,9 @@ public:
     // The edges belong to the wrapper: nothing goes with them.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
+    // Without any content the wrapper goes.
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
 
     bool isStrippedOnInput() const override { return false; }
 };

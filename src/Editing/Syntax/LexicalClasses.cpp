@@ -40,6 +40,12 @@ void SetLexicalClass(BoxSlot& slot, LexicalInfo const* info)
             row.setRowKind(row.rowKind(), info);
     } else if (box->is(BoxFlag::Scripts) && box->childCount() > 0 && box->children().front()) {
         SetLexicalClass(box->children().front(), info);
+        box->recomputeFlags();
+    }
+    // The wrappers have to know that it changed.
+    for (Box* each = box; each != slot.get();) {
+        each = each->parent;
+        each->recomputeFlags();
     }
 }
 

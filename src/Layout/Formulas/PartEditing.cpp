@@ -97,11 +97,13 @@ void ReplaceInPart(Box& owner, int index, int left, int right, BoxSlot& replacem
                    UpdateInfo* update)
 {
     BoxSlot& slot = owner.children()[std::size_t(index)];
+    // What the part holds may be edited where the box around it may not.
+    sCellStyle* const style = slot->inheritedStyle ? slot->inheritedStyle : owner.cstyle;
     if (right == slot->nChars && (left == 0 || IsPlaceholder(*slot)))
         replacePart(slot, replacement, selected, update);
     else if (!slot->replace(slot, left, right, replacement, selected, update) &&
-             BoxCheckEditableRange(owner.cstyle, *slot, left, right, selected, update))
-        BoxSplit(slot, left, right, std::move(replacement), selected, update, owner.cstyle);
+             BoxCheckEditableRange(style, *slot, left, right, selected, update))
+        BoxSplit(slot, left, right, std::move(replacement), selected, update, style);
     if (isMissing(*slot))
         slot = MakePlaceholderToken();
     slot->parent = &owner;

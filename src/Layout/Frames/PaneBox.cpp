@@ -6,7 +6,9 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
+#include "Editing/UpdateInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/Values/CompoundValues.h"
 
@@ -88,6 +90,7 @@ void PaneBox::layOutContent(FormatFrame& frame, double magnification)
     if (magnification != GetNoteFontMagnificationRatio(font))
         scaled = CellStyleWithNoteFont(
             scaled, SetNoteFontMagnification(font, magnification * GetNoteFontExactMagnification(font)));
+    DiscardLineBreaks(*child());
     FormatPart(frame, *this, 0, scaled);
 }
 
@@ -181,4 +184,18 @@ bool PaneBox::drawFunc(int x, int y, int position, DrawData& data)
     GFXGRestore(graphics);
     data.clip = outerClip;
     return isStopped;
+}
+
+bool PaneBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                      UpdateInfo* update)
+{
+    if (!IsolationBox::replace(slot, left, right, replacement, selected, update))
+        return false;
+    // Other content may fit at another magnification, even if it takes as much room.
+    const bool isScaled = options().sizeAction != PaneBoxMetaclass::SizeAction::Clip;
+    if (isScaled && update && update->valid != eRectContentsUnchanged) {
+        invalidateFormat();
+        update->valid = eRectInvalid;
+    }
+    return true;
 }

@@ -40,6 +40,8 @@ public:
     FormatExtent childFormatExtent(FormatExtent const& own) const override;
 
     bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
     bool isStrippedOnInput() const override { return options().isStrippedOnInput; }
 
 private:

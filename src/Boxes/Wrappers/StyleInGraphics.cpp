@@ -1,0 +1,100 @@
+// In a graphic the options of a style box are written as what a graphic has for them: directives, at the
+// beginning of a list. What is no directive stays in a style box inside of it.
+#include "Boxes/BoxContexts.h"
+#include "Boxes/Wrappers/StyleBox.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Boxes/Writing/GraphicsDirectives.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Options/CellStyle.h"
+#include "Options/Styles/StyleRules.h"
+#include "Synaptor/Synaptor.h"
+
+namespace {
+
+// What stands in a list by itself: a list opens itself for it, and the empty primitive adds nothing.
+std::span<BoxSlot const> listedParts(std::span<BoxSlot const> content)
+{
+    Box const& only = *content.front();
+    if (only.is(BoxTypeNumber::ListBox) || only.is(BoxTypeNumber::List3DBox))
+        return only.children();
+    return only.is(BoxTypeNumber::DummyPrimitiveBox) ? std::span<BoxSlot const>() : content;
+}
+
+}
+
+std::vector<ExprRef> StyleBox::directives() const
+{
+    const BoxContext context = options ? OwnContext(*this) : BoxContext::Typeset;
+    const bool isInGraphic = context == BoxContext::Graphics2D || context == BoxContext::Graphics3D;
+    return isInGraphic ? GraphicsDirectives(options, context) : std::vector<ExprRef>();
+}
+
+sCellStyle* StyleBox::optionsBesideDirectives() const
+{
+    sCellStyle* const rest = StyleWithoutGraphicsDirectives(options);
+    // By itself this one says nothing there.
+    return CellStyleHasValues(SetCellStyleFlag(rest, CellStyleCommand::StripOnInput, false)) ? rest : nullptr;
+}
+
+void StyleBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    const std::vector<ExprRef> all = directives();
+    if (all.empty()) {
+        AdminBox::rawWriteToSynaptor(link, info);
+        return;
+    }
+    sCellStyle* const rest = optionsBesideDirectives();
+    const std::vector<ExprRef> name = writtenArguments();
+    const bool isBoxInside = rest || !name.empty();
+    const std::span<BoxSlot const> parts = isBoxInside ? std::as_const(*this).children() : listedParts(slots);
+    SYPutFunction(link, "List", int(all.size() + parts.size()));
+    for (ExprRef const& directive : all)
+        directive->putToLink(link);
+    if (isBoxInside)
+        SYPutFunction(link, type().name,
+                      1 + int(name.size()) + (rest ? CellStyleOptionCount(rest, true) : 0));
+    for (BoxSlot const& part : parts)
+        part->writeToSynaptor(link, info);
+    for (ExprRef const& argument : name)
+        argument->putToLink(link);
+    bool needComma = true;
+    if (rest)
+        WriteCellStyleToNoteStream(rest, {nullptr, link}, needComma);
+}
+
+bool StyleBox::writeInGraphic(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    const std::vector<ExprRef> all = directives();
+    if (all.empty() || !info.isExpression())
+        return false;
+    sCellStyle* const rest = optionsBesideDirectives();
+    const std::vector<ExprRef> name = writtenArguments();
+    const bool isBoxInside = rest || !name.empty();
+    WriteStringToNoteStream(stream, "\n{");
+    AdvanceNoteStreamPosition(stream, 1);
+    for (ExprRef const& directive : all) {
+        WriteStringToNoteStream(stream, &directive == &all.front() ? "" : ", ");
+        FullFormToNoteStream(directive.get(), stream);
+    }
+    if (isBoxInside) {
+        WriteStringToNoteStream(stream, ", StyleBox[");
+        child()->writeToNoteStream(stream, info);
+        for (ExprRef const& argument : name) {
+            WriteStringToNoteStream(stream, ", ");
+            FullFormToNoteStream(argument.get(), stream);
+        }
+        bool needComma = true;
+        if (rest)
+            WriteCellStyleToNoteStream(rest, {stream, nullptr}, needComma);
+        WriteClosingText(stream, info, "]");
+    } else {
+        for (BoxSlot const& part : listedParts(slots)) {
+            WriteStringToNoteStream(stream, ", ");
+            part->writeToNoteStream(stream, info);
+        }
+    }
+    AdvanceNoteStreamPosition(stream, -1);
+    WriteClosingText(stream, info, "}");
+    return true;
+}
