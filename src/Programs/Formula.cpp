@@ -7,8 +7,9 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Editing/FormulaEditor.h"
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Text/UTF8.h"
-#include "Options/CellStyle.h"
+#include "Options/Styles/StyleRules.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
@@ -36,6 +37,14 @@ With --to nothing opens: the file shows the formula after each step.
 constexpr FixCoord Margin = 16 * FixCoordsPerPoint;
 constexpr NRect WindowBounds = {120 * FixCoordsPerPoint, 120 * FixCoordsPerPoint, 760 * FixCoordsPerPoint,
                                 440 * FixCoordsPerPoint};
+
+// Larger than in a notebook: nothing else is to be seen.
+sCellStyle* formulaStyle()
+{
+    const ExprRef rules = ParseStringToExpr("{FontSize -> 18}");
+    ExprObject const* const list = rules.get();
+    return ReadCellStyleFromExprs({&list, 1}, DefaultSheetStyle("Input"));
+}
 
 void carryOut(FormulaEditor& editor, std::string_view step)
 {
@@ -133,7 +142,7 @@ public:
     explicit WrittenSteps(std::span<char const* const> steps) : steps(steps)
     {
         for (std::size_t i = 0; i < steps.size(); ++i) {
-            formulas.push_back(std::make_unique<FormulaEditor>());
+            formulas.push_back(std::make_unique<FormulaEditor>(nullptr, formulaStyle()));
             for (char const* const step : steps.first(i + 1))
                 carryOut(*formulas.back(), step);
             page.right = std::max(page.right, FormulaColumn + formulas.back()->bounds().right + Margin);
@@ -195,7 +204,7 @@ int main(int argumentCount, char** arguments)
     if (!target.empty())
         return WrittenSteps(steps).drawToFile(target) ? 0 : 1;
 
-    FormulaEditor editor;
+    FormulaEditor editor(nullptr, formulaStyle());
     for (char const* const step : steps)
         carryOut(editor, step);
     const FormulaWindow window(editor);
