@@ -177,6 +177,10 @@ TEST_F(FormulaEditing, TakesAnyLengthThatOptionsAskFor)
          {"FractionBox[$, \"b\", FractionLine -> 1.*^12]",
           "SubsuperscriptBox[$, \"i\", $, ScriptBaselineShifts -> {1.*^12, 1.*^12}]",
           "SuperscriptBox[$, \"i\", ScriptSizeMultipliers -> 1.*^12]",
+          "FrameBox[$, BoxFrame -> 1.*^12, ImageMargins -> {{1.*^12, 1.*^12}, {1.*^12, 1.*^12}}]",
+          "PaneBox[$, ImageSize -> {1.*^12, 1.*^12}, ImageMargins -> 100000000, "
+          "ImageSizeAction -> \"ResizeToFit\"]",
+          "RotationBox[$, BoxRotation -> 1.*^12, BoxBaseline -> {1.*^12, -1.*^12}]",
           "AdjustmentBox[$, BoxMargins -> {{1.*^12, 1.*^12}, {1.*^12, 1.*^12}}, BoxBaselineShift -> "
           "-1.*^12]"}) {
         std::string box = "\"a\"";

@@ -1,10 +1,10 @@
 #include "Layout/Frames/BoxSizes.h"
 
+#include "Layout/Formulas/FormulaParts.h"
+
 #include <algorithm>
 
 namespace {
-
-constexpr double MostPoints = 1 << 26;
 
 bool isName(double size)
 {
@@ -29,8 +29,7 @@ bool resolveLength(double size, FixCoord available, double scale, NamedSizes con
     if (size == OptionCode::Automatic || size == OptionCode::ImageAll ||
         (isFull && available >= UnboundedWidth))
         return false;
-    length =
-        isFull ? available : PointsToFixCoord(std::clamp(pointsOf(size, names) * scale, 0.0, MostPoints));
+    length = isFull ? available : RoundedLength(pointsOf(size, names) * scale * FixCoordsPerPoint);
     return true;
 }
 
@@ -50,7 +49,7 @@ FixCoord resolveMargin(FixCoord margin, FixCoord automatic)
     case OptionCode::LargeMargin:
         return 7 * FixCoordsPerPoint;
     default:
-        return margin;
+        return RoundedLength(margin);
     }
 }
 

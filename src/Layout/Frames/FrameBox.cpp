@@ -24,8 +24,8 @@ bool isOff(FullFormPlusCache const& option)
 
 NRect inFixCoords(FloatRect const& points)
 {
-    return {PointsToFixCoord(points.left), PointsToFixCoord(points.top), PointsToFixCoord(points.right),
-            PointsToFixCoord(points.bottom)};
+    const auto length = [](double margin) { return RoundedLength(margin * FixCoordsPerPoint); };
+    return {length(points.left), length(points.top), length(points.right), length(points.bottom)};
 }
 
 }
@@ -53,7 +53,7 @@ NRect FrameBox::lineThicknesses() const
     const auto thickness = [=](double times) {
         if (times <= 0)
             return 0;
-        const FixCoord line = FixCoord(rule * times);
+        const FixCoord line = RoundedLength(rule * times);
         return NoteFontTypeIsOne(font)
                    ? line
                    : std::max(FloorToPoint(line + FixCoordsPerPoint / 2), FixCoordsPerPoint);

@@ -21,7 +21,9 @@ std::unique_ptr<BoxMetaclass> RotationBoxMetaclass::clone() const
 void RotationBoxMetaclass::computeLocalValues()
 {
     angle = option(NMenuCommand::RotationBoxOptionsBoxRotation)->doubleValue();
-    baselinePoint = option(NMenuCommand::RotationBoxOptionsBoxBaseline)->doublePairValue();
+    constexpr double farthest = 1000;
+    const FloatPoint point = option(NMenuCommand::RotationBoxOptionsBoxBaseline)->doublePairValue();
+    baselinePoint = {std::clamp(point.x, -farthest, farthest), std::clamp(point.y, -farthest, farthest)};
 }
 
 BoxSlot RotationBox::read(BoxArguments& arguments)
@@ -63,7 +65,7 @@ void RotationBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInf
 
     NRect turned;
     Transform2D::mapRect(turned, contentTransform({}), child()->boundingRect());
-    setMetrics(turned.right, -turned.top, turned.bottom);
+    setMetrics(RoundedLength(turned.right), RoundedLength(-turned.top), RoundedLength(turned.bottom));
 }
 
 void RotationBox::pushTransform(DrawingWorld& world, NPoint origin) const

@@ -1,0 +1,63 @@
+// Boxes from damaged expressions are laid out, drawn, written and edited like any others.
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/BoxCheck.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/Port.h"
+#include "Support/BoxText.h"
+#include "Support/Fixtures.h"
+#include "Support/Fuzz.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The box expressions of all fixtures, one a line.
+std::vector<std::string> samples()
+{
+    std::vector<std::string> lines;
+    for (std::filesystem::path const& fixture : test::fixtures("Layout", ".box")) {
+        std::istringstream text(test::readFile(fixture));
+        for (std::string line; std::getline(text, line);)
+            if (line.ends_with(']'))
+                lines.push_back(line);
+    }
+    return lines;
+}
+
+void checkEdit(BoxSlot& box, std::mt19937& random)
+{
+    const std::string before = test::expressionText(*box);
+    const int left = int(random() % unsigned(box->nChars + 1));
+    const int right = std::min(left + int(random() % 4), box->nChars);
+    BoxSlot replacement = random() % 2 ? ParseBoxText(u"\"x\"") : nullptr;
+    CharacterRange selected;
+    if (!box->replace(box, left, right, replacement, selected, nullptr))
+        return;
+    FormatBox(box, DefaultSheetStyle());
+    ASSERT_EQ(CheckBoxTree(*box), "") << left << '-' << right << " in " << before;
+}
+
+TEST(DamagedBoxesTest, AreSoundWhateverIsDone)
+{
+    test::loadBoxes();
+    NullGraphics graphics;
+    const PortScope port(graphics);
+    std::mt19937 random(5);
+    int laidOut = 0;
+    test::fuzz(samples(), 4000, [&](std::string const& text) {
+        BoxSlot box = ParseBoxText(std::u16string(text.begin(), text.end()));
+        if (!box)
+            return;
+        ++laidOut;
+        FormatBox(box, DefaultSheetStyle());
+        ASSERT_EQ(CheckBoxTree(*box), "") << text;
+        DrawBox(*box, 0, 0, {}, LargeNRect);
+        test::boxText(*box);
+        checkEdit(box, random);
+    });
+    EXPECT_GT(laidOut, 500);
+}
+
+}
