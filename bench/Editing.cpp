@@ -1,0 +1,114 @@
+// bench on boxes
+// A key press in long formulas: from the character typed to the boxes laid out, the lines found, the
+// selection placed and the area known that must be drawn again.
+#include "Bench.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Editing/Selection.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Editing/Update.h"
+#include "Support/Boxes.h"
+
+#include <string>
+
+namespace {
+
+constexpr int Atoms = 5000;
+constexpr FixCoord PageWidth = 500 * FixCoordsPerPoint;
+
+struct Page : CellServices
+{
+    FixCoord formatWidth(NotebookEnvStruct const&) const override { return PageWidth; }
+};
+
+std::u16string letterAt(int i)
+{
+    return {Unicode(u'a' + i % 26)};
+}
+
+// One row of thousands of operands.
+std::u16string sum(int atoms)
+{
+    std::u16string text = u"a";
+    for (int i = 1; i < atoms / 2; ++i)
+        text += u"+" + letterAt(i);
+    return text;
+}
+
+// Calls, products and brackets within each other.
+std::u16string nested(int atoms)
+{
+    std::u16string text;
+    for (int i = 0; i < atoms / 20; ++i)
+        text += (i ? u"+f[" : u"f[") + letterAt(i) + u"*(b-" + letterAt(i + 1) + u"^2),c/" + letterAt(i + 2) +
+                u"]";
+    return text;
+}
+
+// A program: each statement on a line of its own.
+std::u16string program(int atoms)
+{
+    std::u16string text;
+    for (int i = 0; i < atoms / 20; ++i)
+        text += letterAt(i) + u"=f[" + letterAt(i) + u"*(b-" + letterAt(i + 1) + u"^2),c/" + letterAt(i + 2) +
+                u"];\n";
+    return text + u"a";
+}
+
+class Typing
+{
+public:
+    explicit Typing(std::u16string const& text)
+        : root(MakeBoxDataBox(TokenizeAndCreate(text, DefaultSheetStyle("Input")), nullptr)),
+          selection(root.get(), nullptr)
+    {
+        FormatInfo info;
+        info.setFormatWidth(ContentFormatWidth({}, true));
+        root->format(root, DefaultSheetStyle("Input"), 0, &info);
+    }
+
+    // Types a letter and takes it away again.
+    void press(double place)
+    {
+        const int position = int(place * root->nChars);
+        selection.setCursor(position);
+        bench::keep(ReplaceSelection(selection, TokenizeAndCreate(u"x")));
+        selection.setRange(position, position + 1);
+        bench::keep(ReplaceSelection(selection, nullptr));
+    }
+
+private:
+    BoxSlot root;
+    Selection selection;
+};
+
+void measure(std::string const& what, std::u16string const& text, double place)
+{
+    constexpr int keys = 2, rounds = 40;
+    Typing typing(text);
+    double best = 1e300;
+    const auto press = [&] { typing.press(place); };
+    for (int i = 0; i < rounds; ++i)
+        best = std::min(best, bench::secondsFor(press, 1));
+    bench::limit("a key press " + what, best / keys * 1e3, 1, "ms");
+}
+
+}
+
+int main()
+{
+    test::loadBoxes();
+    const Page page;
+    SetCellServices(&page);
+    measure("at the start of a sum of 5,000 atoms", sum(Atoms), 0.001);
+    measure("in the middle of it", sum(Atoms), 0.5);
+    measure("at its end", sum(Atoms), 0.999);
+    measure("in the middle of 5,000 nested atoms", nested(Atoms), 0.5);
+    measure("at the start of a program of 5,000 atoms", program(Atoms), 0.001);
+    measure("in the middle of it", program(Atoms), 0.5);
+    measure("in the middle of a program of 50,000 atoms", program(10 * Atoms), 0.5);
+    SetCellServices(nullptr);
+}
