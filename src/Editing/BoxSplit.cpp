@@ -6,6 +6,7 @@
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
+#include "Editing/EditWindow.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/TextToBoxes.h"
@@ -14,6 +15,8 @@
 #include "Options/CellStyle.h"
 
 #include <algorithm>
+#include <iterator>
+#include <vector>
 
 namespace {
 
@@ -114,6 +117,11 @@ public:
     void replace(BoxSlot& slot, int left, int right, BoxSlot replacement);
 
 private:
+    // What the line has become, and where the cursor stands in it.
+    BoxSlot parseLine(int start, BoxSlot replacement);
+    void replaceInAll(BoxSlot& slot, int left, int right, BoxSlot replacement);
+    bool replaceInWindow(BoxSlot& content, EditWindow const& window, int left, int right,
+                         BoxSlot replacement);
     BoxSlot prepare(BoxSlot replacement) const;
     void takeApart(BoxSlot box, int left, int right, BoxSlot& replacement);
     void layOut(BoxSlot& slot, int left, FixCoord width);
@@ -124,6 +132,7 @@ private:
     SplitInfo const info;
     LineDEQueue line;
     int shift = 0;
+    int changeStart = 0;
 };
 
 BoxSlot Split::prepare(BoxSlot replacement) const
@@ -162,21 +171,143 @@ void Split::replace(BoxSlot& slot, int left, int right, BoxSlot replacement)
     }
     const FixCoord width = slot->formatWidth;
     Box* const parent = slot->parent;
+    const EditWindow window = style && slot->cstyle && info.keepBare == 0
+                                  ? FindEditWindow(*slot, left, right, replacement.get())
+                                  : EditWindow();
     replacement = prepare(std::move(replacement));
-    slot->parent = nullptr;
-    takeApart(std::move(slot), left, right, replacement);
+    if (!window) {
+        replaceInAll(slot, left, right, std::move(replacement));
+    } else if (!replaceInWindow(slot, window, left, right, std::move(replacement))) {
+        const int seam = std::clamp(selected.start, 0, slot->nChars);
+        replaceInAll(slot, seam, seam, nullptr);
+    }
+    slot->parent = parent;
+    layOut(slot, left, width);
+}
 
-    SplicedRegion region = {.start = left + shift};
+BoxSlot Split::parseLine(int start, BoxSlot replacement)
+{
+    SplicedRegion region = {.start = start};
     SplitEdges(line, std::move(replacement), style, !update || update->autoReplace, region);
     ParseSettings settings(style);
     settings.linearSyntax = LinearSyntax::Inert;
     int cursor = std::max(region.start + region.length, 0);
-    slot = Parse(line, settings, &cursor);
-    slot->parent = parent;
+    BoxSlot parsed = Parse(line, settings, &cursor);
     selected = {cursor, region.addedBehind};
+    changeStart = std::max(region.start, 0);
+    return parsed;
+}
+
+void Split::replaceInAll(BoxSlot& slot, int left, int right, BoxSlot replacement)
+{
+    slot->parent = nullptr;
+    shift = 0;
+    takeApart(std::move(slot), left, right, replacement);
+    slot = parseLine(left + shift, std::move(replacement));
     if (update)
-        update->setChange(std::max(region.start, 0), cursor);
-    layOut(slot, left, width);
+        update->setChange(changeStart, selected.start);
+}
+
+namespace {
+
+// The tokens that a parser has just put into rows, which nobody has laid out yet.
+void openNewRows(BoxSlot box, std::vector<BoxSlot>& parts)
+{
+    const bool isNew = box->is(BoxTypeNumber::RowBox) && !box->cstyle &&
+                       static_cast<RowBox const&>(*box).rowKind() <= RowKind::Plain;
+    if (!isNew) {
+        parts.push_back(std::move(box));
+        return;
+    }
+    for (BoxSlot& child : box->children())
+        openNewRows(std::move(child), parts);
+}
+
+// A part of a row between two of its operands.
+class RowPart
+{
+public:
+    explicit RowPart(EditWindow const& window) : window(window), row(*window.row)
+    {
+        const std::span<BoxSlot> all = row.children();
+        std::ranges::move(all.first(std::size_t(window.first)), std::back_inserter(before));
+        std::ranges::move(all.subspan(std::size_t(window.last)), std::back_inserter(behind));
+        first = all[std::size_t(window.first)].get();
+        last = all[std::size_t(window.last) - 1].get();
+    }
+
+    BoxSlot take()
+    {
+        BoxSlot part = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxMetaclassRef());
+        part->takeChildren(
+            row.children().subspan(std::size_t(window.first), std::size_t(window.last - window.first)));
+        part->recomputeFlags();
+        return part;
+    }
+
+    // False when it does not fit there: operators in it bind less tightly than those of the row.
+    bool putBack(BoxSlot part)
+    {
+        if (before.empty() && behind.empty()) {
+            BoxSlot& slot = *row.slot();
+            Box* const parent = row.parent;
+            slot = std::move(part);
+            slot->parent = parent;
+            updateAround(*parent);
+            return true;
+        }
+        const bool fits = part->is(BoxTypeNumber::RowBox) && !part->cstyle &&
+                          static_cast<RowBox const&>(*part).rowKind() <= RowKind::Plain &&
+                          (before.empty() || part->child(0) == first) &&
+                          (behind.empty() || part->child(part->childCount() - 1) == last);
+        std::vector<BoxSlot> all = std::move(before);
+        if (fits)
+            std::ranges::move(part->children(), std::back_inserter(all));
+        else
+            openNewRows(std::move(part), all);
+        std::ranges::move(behind, std::back_inserter(all));
+        row.takeChildren(all);
+        updateAround(row);
+        return fits;
+    }
+
+private:
+    static void updateAround(Box& changed)
+    {
+        for (Box* box = &changed; box; box = box->parent) {
+            box->recomputeFlags();
+            box->set(BoxMark::NeedsFormat);
+        }
+    }
+
+    EditWindow const& window;
+    RowBox& row;
+    std::vector<BoxSlot> before, behind;
+    Box const *first, *last;
+};
+
+}
+
+bool Split::replaceInWindow(BoxSlot&, EditWindow const& window, int left, int right, BoxSlot replacement)
+{
+    RowPart place(window);
+    // A bracket before it lets the parser know that line breaks end no statements.
+    const int bracket = window.isEnclosed ? 1 : 0;
+    if (window.isEnclosed)
+        line.pushLeft(BasicBox::create(u'(', OpenParenLexInfo));
+    takeApart(place.take(), left - window.start, right - window.start, replacement);
+    BoxSlot part = parseLine(left - window.start + shift + bracket, std::move(replacement));
+    bool isOneBox = true;
+    if (window.isEnclosed) {
+        const std::span<BoxSlot> content = part->children().subspan(1);
+        isOneBox = content.size() == 1;
+        part = isOneBox ? std::move(content.front()) : RowBox::create(content, {});
+        part->parent = nullptr;
+    }
+    selected.start += window.start - bracket;
+    if (update)
+        update->setChange(changeStart + window.start - bracket, selected.start);
+    return place.putBack(std::move(part)) && isOneBox;
 }
 
 void Split::layOut(BoxSlot& slot, int left, FixCoord width)

@@ -17,6 +17,7 @@ struct LineBreak
     FixCoord alignPos = 0;        // of the character that lines are aligned by; 0 without one
     std::int16_t depth = 0;       // of the structure in which it begins
     bool lastCharIsLineBreak = false;
+    std::uint32_t nesting = 0; // of everything up to the next line break, where the line begins behind one
 
     friend bool operator==(LineBreak const&, LineBreak const&) = default;
 };

@@ -74,6 +74,7 @@ private:
         paragraph.ascent = std::max(paragraph.ascent, token.ascent);
         paragraph.descent = std::max(paragraph.descent, token.descent);
         paragraph.isNew = paragraph.isNew || token.box.has(BoxMark::IsNew);
+        paragraph.nesting = paragraph.nesting * 31 + std::uint32_t(token.depth);
         if (isLineBreak(token)) {
             paragraph.endsInLineBreak = true;
             lineBreak = &token.box;
@@ -149,7 +150,7 @@ public:
             (found + 1)->position - start != paragraph.end - paragraph.start)
             return {};
         LineBreak const& first = known.lines[std::size_t(found->line)];
-        return first.depth == paragraph.depth
+        return first.depth == paragraph.depth && first.nesting == paragraph.nesting
                    ? known.lines.subspan(std::size_t(found->line),
                                          std::size_t((found + 1)->line - found->line))
                    : std::span<LineBreak const>();
@@ -176,12 +177,14 @@ public:
         const KnownParagraphs old(known);
         for (LineParagraph const& paragraph : paragraphs) {
             const std::span<LineBreak const> lines = old.linesOf(paragraph, content.nChars - paragraph.start);
+            const std::size_t first = found.size();
             if (!lines.empty())
                 keepLines(lines);
             else if (fitsOneLine(paragraph))
                 addLine(paragraph);
             else
                 breakIntoLines(paragraph);
+            found[first].nesting = paragraph.nesting;
         }
         return std::move(found);
     }

@@ -24,6 +24,7 @@ struct LineParagraph
     FixCoord ascent = 0, descent = 0;
     FixCoord marker = -1;
     int depth = 0;
+    std::uint32_t nesting = 0; // tells the depths of its parts from others
     bool endsInLineBreak = false;
     bool isNew = false; // something in it was laid out since lines were last found
 };

@@ -1,0 +1,125 @@
+#include "Editing/EditWindow.h"
+
+#include "Boxes/BoxSearch.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Foundation/Text/PrivateCharacters.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+// How many tokens at either side of an edit the scanner may look at, and some that must stay as they are.
+constexpr int TokensBefore = 6, TokensBehind = 8;
+
+// Characters that mean the same whatever comes before and behind.
+bool isPlainCharacter(Unicode c)
+{
+    constexpr std::u16string_view others = u" +-*/^=,.@#%~'";
+    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
+           (c > 0xA0 && c < 0x2000) || c == TypedSpaceCharacter || others.find(c) != others.npos;
+}
+
+bool isPlainToken(Box const* box)
+{
+    constexpr std::size_t longest = 100;
+    return box && box->is(BoxTypeNumber::BasicBox) && box->characters().size() <= longest &&
+           std::ranges::all_of(box->characters(), isPlainCharacter);
+}
+
+// It has its class by its own text, and gives none to what follows.
+bool isOrdinary(Box const* box)
+{
+    if (!box)
+        return true;
+    LexicalInfo const* const info = LexInfoOf(*box);
+    return info->scanMode == LexicalScan::Token && info != FileNameLexInfo && info != RestOfLineLexInfo &&
+           info != AliasTextLexInfo && info != AliasDelimiterLexInfo && info != LexInfoDoubleQuote;
+}
+
+bool isOperand(Box const& box)
+{
+    return LexInfoOf(box)->type() == eOperand;
+}
+
+class WindowSearch
+{
+public:
+    WindowSearch(int left, int right) : left(left), right(right) {}
+
+    void search(Box& box, int start, bool isTop, bool isEnclosed)
+    {
+        if (!box.is(BoxTypeNumber::RowBox) || static_cast<RowBox&>(box).rowKind() > RowKind::Plain)
+            return;
+        auto& row = static_cast<RowBox&>(box);
+        const std::span<BoxSlot> children = row.children();
+        std::size_t index = 0;
+        int place = start;
+        while (index + 1 < children.size() && place + children[index]->nChars < right)
+            place += children[index++]->nChars;
+        consider(row, int(index), place, isTop, isEnclosed);
+        if (place > left)
+            return;
+        const bool isBracketed = index > 0 && index + 1 < children.size() && opens(*children[index - 1]) &&
+                                 LexInfoOf(*children[index + 1])->type() == eCloseQE;
+        search(*children[index], place, false, isBracketed);
+    }
+
+    EditWindow found;
+
+private:
+    static bool opens(Box const& box)
+    {
+        const LexicalType type = LexInfoOf(box)->type();
+        return type == eOpenQE || type == eInfixOpen;
+    }
+
+    // The innermost one that is long enough is the best.
+    void consider(RowBox& row, int index, int place, bool isTop, bool isEnclosed)
+    {
+        const auto child = [&](int i) -> Box const& { return *row.child(i); };
+        const auto isSpace = [&](int i) { return child(i).getLexInfo()->type() == eWhitespace; };
+        const int count = row.childCount();
+        int first = index, last = index + 1;
+        for (int tokens = 0; first > 0 && (tokens < TokensBefore || !isOperand(child(first)));) {
+            --first;
+            place -= child(first).nChars;
+            tokens += !isSpace(first);
+        }
+        for (int tokens = 0; last < count && (tokens < TokensBehind || !isOperand(child(last - 1))); ++last)
+            tokens += !isSpace(last);
+        const bool isCut = first > 0 && last < count;
+        if (isCut || isEnclosed || (isTop && (first > 0 || last < count)))
+            found = {&row, first, last, place, isEnclosed};
+    }
+
+    int const left, right;
+};
+
+}
+
+EditWindow FindEditWindow(Box& content, int left, int right, Box const* replacement)
+{
+    if (replacement && !isPlainToken(replacement))
+        return {};
+    Box const* const before = BoxBeforePosition(content, left);
+    Box const* const behind = BoxAfterPosition(content, right);
+    if (!isOrdinary(before) || !isOrdinary(behind))
+        return {};
+    if (left < right) {
+        const FoundBox deleted = FindSpanningBox(content, left, right);
+        if (!isPlainToken(deleted.box) || !isOrdinary(deleted.box))
+            return {};
+    }
+    // "(*" and "*)" enclose comments.
+    const auto isParenthesis = [](Box const* box) {
+        return box && (box->characters() == u"(" || box->characters() == u")" || box->characters() == u"*");
+    };
+    if (isParenthesis(before) || isParenthesis(behind))
+        if (!replacement || replacement->characters().find(u'*') != std::u16string_view::npos)
+            return {};
+    WindowSearch search(left, right);
+    search.search(content, 0, true, false);
+    return search.found;
+}
