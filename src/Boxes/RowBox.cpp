@@ -3,6 +3,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Drawing/Fonts/FontMetrics.h"
@@ -31,8 +32,8 @@ constexpr LexicalInfo GridOperandLexInfo = {
 
 bool isTokenOf(Box const& box, LexicalInfo const* lexInfo)
 {
-    Box const* const token = StripWrapperBoxes(&box);
-    return lexInfo && token->is(BoxTypeNumber::BasicBox) && token->getLexInfo() == lexInfo;
+    Box const& token = box.isWrapper() ? *StripWrapperBoxes(&box) : box;
+    return lexInfo && token.is(BoxTypeNumber::BasicBox) && LexInfoOf(token) == lexInfo;
 }
 
 // The first class among the children that is neither space nor a comment; null when there is none.

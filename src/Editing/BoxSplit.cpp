@@ -118,7 +118,7 @@ public:
 
 private:
     // What the line has become, and where the cursor stands in it.
-    BoxSlot parseLine(int start, BoxSlot replacement);
+    BoxSlot parseLine(int start, BoxSlot replacement, std::span<BoxSlot> following = {});
     void replaceInAll(BoxSlot& slot, int left, int right, BoxSlot replacement);
     bool replaceInWindow(BoxSlot& content, EditWindow const& window, int left, int right,
                          BoxSlot replacement);
@@ -185,10 +185,11 @@ void Split::replace(BoxSlot& slot, int left, int right, BoxSlot replacement)
     layOut(slot, left, width);
 }
 
-BoxSlot Split::parseLine(int start, BoxSlot replacement)
+BoxSlot Split::parseLine(int start, BoxSlot replacement, std::span<BoxSlot> following)
 {
     SplicedRegion region = {.start = start};
     SplitEdges(line, std::move(replacement), style, !update || update->autoReplace, region);
+    line.append(following);
     ParseSettings settings(style);
     settings.linearSyntax = LinearSyntax::Inert;
     int cursor = std::max(region.start + region.length, 0);
@@ -234,37 +235,41 @@ public:
         std::ranges::move(all.subspan(std::size_t(window.last)), std::back_inserter(behind));
         first = all[std::size_t(window.first)].get();
         last = all[std::size_t(window.last) - 1].get();
+        // Nobody needs to take the last operand and its operator apart.
+        int end = window.last;
+        if (!behind.empty())
+            for (--end; end > window.first + 1 && LexInfoOf(*all[std::size_t(end)])->type() >= eOperand;)
+                --end;
+        std::ranges::move(all.subspan(std::size_t(end), std::size_t(window.last - end)),
+                          std::back_inserter(lastOperand));
+        part = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxMetaclassRef());
+        part->takeChildren(all.subspan(std::size_t(window.first), std::size_t(end - window.first)));
+        part->recomputeFlags();
     }
 
-    BoxSlot take()
-    {
-        BoxSlot part = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxMetaclassRef());
-        part->takeChildren(
-            row.children().subspan(std::size_t(window.first), std::size_t(window.last - window.first)));
-        part->recomputeFlags();
-        return part;
-    }
+    BoxSlot part;
+    std::vector<BoxSlot> lastOperand;
 
     // False when it does not fit there: operators in it bind less tightly than those of the row.
-    bool putBack(BoxSlot part)
+    bool putBack(BoxSlot parsed)
     {
         if (before.empty() && behind.empty()) {
             BoxSlot& slot = *row.slot();
             Box* const parent = row.parent;
-            slot = std::move(part);
+            slot = std::move(parsed);
             slot->parent = parent;
             updateAround(*parent);
             return true;
         }
-        const bool fits = part->is(BoxTypeNumber::RowBox) && !part->cstyle &&
-                          static_cast<RowBox const&>(*part).rowKind() <= RowKind::Plain &&
-                          (before.empty() || part->child(0) == first) &&
-                          (behind.empty() || part->child(part->childCount() - 1) == last);
+        const bool fits = parsed->is(BoxTypeNumber::RowBox) && !parsed->cstyle &&
+                          static_cast<RowBox const&>(*parsed).rowKind() <= RowKind::Plain &&
+                          (before.empty() || parsed->child(0) == first) &&
+                          (behind.empty() || parsed->child(parsed->childCount() - 1) == last);
         std::vector<BoxSlot> all = std::move(before);
         if (fits)
-            std::ranges::move(part->children(), std::back_inserter(all));
+            std::ranges::move(parsed->children(), std::back_inserter(all));
         else
-            openNewRows(std::move(part), all);
+            openNewRows(std::move(parsed), all);
         std::ranges::move(behind, std::back_inserter(all));
         row.takeChildren(all);
         updateAround(row);
@@ -295,8 +300,9 @@ bool Split::replaceInWindow(BoxSlot&, EditWindow const& window, int left, int ri
     const int bracket = window.isEnclosed ? 1 : 0;
     if (window.isEnclosed)
         line.pushLeft(BasicBox::create(u'(', OpenParenLexInfo));
-    takeApart(place.take(), left - window.start, right - window.start, replacement);
-    BoxSlot part = parseLine(left - window.start + shift + bracket, std::move(replacement));
+    takeApart(std::move(place.part), left - window.start, right - window.start, replacement);
+    BoxSlot part =
+        parseLine(left - window.start + shift + bracket, std::move(replacement), place.lastOperand);
     bool isOneBox = true;
     if (window.isEnclosed) {
         const std::span<BoxSlot> content = part->children().subspan(1);

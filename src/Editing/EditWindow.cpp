@@ -6,6 +6,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 namespace {
@@ -36,6 +37,19 @@ bool isOrdinary(Box const* box)
     LexicalInfo const* const info = LexInfoOf(*box);
     return info->scanMode == LexicalScan::Token && info != FileNameLexInfo && info != RestOfLineLexInfo &&
            info != AliasTextLexInfo && info != AliasDelimiterLexInfo && info != LexInfoDoubleQuote;
+}
+
+// "(*" and "*)" enclose comments.
+bool makesCommentMark(Box const* before, Box const* typed, Box const* behind)
+{
+    std::u16string text;
+    if (before)
+        text += before->characters().substr(std::max<std::size_t>(before->characters().size(), 1) - 1);
+    if (typed)
+        text += typed->characters();
+    if (behind)
+        text += behind->characters().substr(0, 1);
+    return text.find(u"(*") != text.npos || text.find(u"*)") != text.npos;
 }
 
 bool isOperand(Box const& box)
@@ -112,13 +126,8 @@ EditWindow FindEditWindow(Box& content, int left, int right, Box const* replacem
         if (!isPlainToken(deleted.box) || !isOrdinary(deleted.box))
             return {};
     }
-    // "(*" and "*)" enclose comments.
-    const auto isParenthesis = [](Box const* box) {
-        return box && (box->characters() == u"(" || box->characters() == u")" || box->characters() == u"*");
-    };
-    if (isParenthesis(before) || isParenthesis(behind))
-        if (!replacement || replacement->characters().find(u'*') != std::u16string_view::npos)
-            return {};
+    if (makesCommentMark(before, replacement, behind))
+        return {};
     WindowSearch search(left, right);
     search.search(content, 0, true, false);
     return search.found;

@@ -1,6 +1,6 @@
-// The part of a row that an edit can change. An operator binds its neighbours: as long as the operands at both
-// ends of that part come out of the parser as they went in, side by side in one row, nothing beyond them is
-// concerned. So a key press costs what is near it, however long the formula is.
+// The part of a row that an edit can change. An operator binds its neighbours: as long as the operands at
+// both ends of that part come out of the parser as they went in, side by side in one row, nothing beyond them
+// is concerned. So a key press costs what is near it, however long the formula is.
 #pragma once
 
 #include "Boxes/Box.h"

@@ -5,6 +5,7 @@
 #include "Boxes/Box.h"
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 class LineDEQueue
@@ -40,6 +41,15 @@ public:
     {
         for (std::size_t i = boxes.size(); i-- > 0;)
             pushRight(std::move(boxes[i]));
+    }
+    // At the end of the line.
+    void append(std::span<BoxSlot> boxes)
+    {
+        Part all;
+        for (std::size_t i = boxes.size(); i-- > 0;)
+            push(all, std::move(boxes[i]));
+        std::ranges::move(right, std::back_inserter(all));
+        right = std::move(all);
     }
     // Null when the part is empty.
     BoxSlot popLeft() { return pop(left); }

@@ -9,7 +9,6 @@
 #include "Foundation/Assertions.h"
 
 #include <algorithm>
-#include <functional>
 #include <utility>
 #include <vector>
 
@@ -119,12 +118,17 @@ void Splicing::openStatements()
                 opened.push_back(i);
         }
     }
-    // From the far end, so that the places stay right.
-    std::ranges::sort(opened, std::greater());
-    const auto repeated = std::ranges::unique(opened);
-    opened.erase(repeated.begin(), repeated.end());
-    for (const int place : opened)
-        OpenRowAt(line, place);
+    if (opened.empty())
+        return;
+    std::ranges::sort(opened);
+    std::vector<BoxSlot> boxes;
+    while (int(boxes.size()) <= opened.back())
+        boxes.push_back(line.popRight());
+    for (std::size_t i = boxes.size(); i-- > 0;) {
+        line.pushRight(std::move(boxes[i]));
+        if (std::ranges::binary_search(opened, int(i)))
+            OpenFirstRow(line);
+    }
 }
 
 void Splicing::rescan(LineDEQueue& right, bool isInString, bool autoReplaces, int& length)

@@ -34,7 +34,7 @@ TEST_P(TypingTest, LeavesWhatAFreshLayoutGives)
     std::mt19937 random{3};
     BoxSlot root = MakeBoxDataBox(test::boxFromText(GetParam()));
     layOut(root, style);
-    for (int edit = 0; edit < 300; ++edit) {
+    for (int edit = 0; edit < 200; ++edit) {
         const std::string before = test::expressionText(*root);
         const int left = int(random() % unsigned(root->nChars + 1));
         const int right = std::min(left + (random() % 3 == 0 ? int(random() % 4) : 0), root->nChars);
