@@ -20,13 +20,22 @@ bool isPlaceholder(Box const* box)
     return box && IsPlaceholderOfKind(*box, PlaceholderKind::Any);
 }
 
-// The first empty part of the new structure, which is where one goes on.
-void selectFirstPlaceholder(Selection& selection, BoxTypeNumber type)
+// One goes on in the first empty part of the new structure, else at the start of its second part.
+void enterStructure(Selection& selection, BoxTypeNumber type)
 {
-    Box const* const selected = selection.type > SelectNone ? selection.computeSelectedBox() : nullptr;
-    Box const* const structure = selected ? selected->parent : nullptr;
-    if (structure && structure->is(type) && isPlaceholder(structure->child(0)))
-        selection.selectBox(structure->child(0), true);
+    const int end = selection.last();
+    const FoundBox structure =
+        FindBoxAround(*selection.root, end - 1, end, [type](Box const& box) { return box.is(type); });
+    if (selection.type <= SelectNone || !structure)
+        return;
+    for (BoxSlot const& part : structure.box->children())
+        if (isPlaceholder(part.get())) {
+            selection.selectBox(part.get(), true);
+            return;
+        }
+    HideSelection(selection);
+    selection.setCursor(structure.left + structure.box->ncharOffsetToChild(1));
+    SettleSelection(selection, eRetryNearest);
 }
 
 }
@@ -51,8 +60,8 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
             ParenthesizeBoxIfNeeded(content, precedence, nullptr);
         box = CreateBoxAround(structure.type, std::move(content), MakePlaceholderToken());
     }
-    CommitEdit(selection, std::move(box), -2, -1);
-    selectFirstPlaceholder(selection, structure.type);
+    CommitEdit(selection, std::move(box), -1, 0);
+    enterStructure(selection, structure.type);
     return 1;
 }
 

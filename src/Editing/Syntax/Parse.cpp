@@ -160,6 +160,8 @@ private:
     void trimSpace(Box const& next, LexicalInfo const* info);
     // The cursor keeps its place when characters come or go before it.
     void moveCursor(int place, int change);
+    // From within what becomes one box, up to that place of the stack, to the end of the box.
+    void moveCursorBehind(int end, int length, int change);
 
     LineDEQueue& line;
     ParseSettings settings;
@@ -252,6 +254,15 @@ void Parser::moveCursor(int place, int change)
     *cursor = change >= 0 ? *cursor + change : std::max(*cursor + change, place);
 }
 
+void Parser::moveCursorBehind(int end, int length, int change)
+{
+    int place = characters;
+    for (int i = end; i < stackSize(); ++i)
+        place -= line.leftBoxes()[std::size_t(i)]->nChars;
+    if (cursor && *cursor > place - length)
+        *cursor = std::max(*cursor, place) + change;
+}
+
 // Whether a bracket or something like it keeps line breaks from ending what they stand in.
 bool Parser::isEnclosed(int precedence) const
 {
@@ -307,6 +318,9 @@ LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
     }
     if (!info->next)
         return SpaceClassOf(info);
+    // The next part of a template is still to be written: the operator behind it stays what it was.
+    if (topInfo->pattern && topInfo->type() == eInfix && info->type() == eInfix)
+        return info;
     if (IsPostfixOrInfix(info))
         return chooseEnding(info);
     // "x ++ y": the scanner knew which of the two it is.
@@ -457,7 +471,10 @@ void Parser::reduceInnermost(int end)
     BoxSlot built = info->pattern ? BuildBoxFromPattern(info, boxes, innermost.index - first)
                                   : BuildActiveForm(info, boxes, innermost.index - first);
     const int change = built->nChars - before;
-    moveCursor(characters - 1, change);
+    if (info->pattern)
+        moveCursorBehind(end, before, change);
+    else
+        moveCursor(characters - 1, change);
     characters += change;
     fold(first, end, std::move(built));
 }

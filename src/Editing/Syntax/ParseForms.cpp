@@ -145,7 +145,7 @@ private:
     {
         const std::size_t index = number > 0 ? std::size_t(number) - 1 : next;
         next = std::max(next, index + 1);
-        if (index < operands.size())
+        if (index < operands.size() && operands[index])
             return operands[index]->clone();
         if (number > 0)
             ReportErrorToKernel(TextResource::QEpatternSlotMissing, 0);
@@ -172,6 +172,24 @@ private:
     std::span<BoxSlot> operands;
     std::size_t next = 0;
 };
+
+std::vector<BoxSlot> copiesWithoutSpace(std::span<BoxSlot const> boxes)
+{
+    std::vector<BoxSlot> copies;
+    for (BoxSlot const& box : boxes)
+        if (box->getLexInfo()->type() != eWhitespace)
+            copies.push_back(box->clone());
+    return copies;
+}
+
+// One box; null for none.
+std::vector<BoxSlot> joined(std::span<BoxSlot> boxes)
+{
+    std::vector<BoxSlot> one(1);
+    if (!boxes.empty())
+        one.front() = rowOf(boxes);
+    return one;
+}
 
 }
 
@@ -214,11 +232,15 @@ BoxSlot BuildActiveForm(LexicalInfo const* info, std::span<BoxSlot> boxes, int p
 
 BoxSlot BuildBoxFromPattern(LexicalInfo const* info, std::span<BoxSlot> boxes, int place)
 {
-    std::vector<BoxSlot> operands;
-    for (std::size_t i = 0; i < boxes.size(); ++i)
-        if (int(i) != place && boxes[i]->getLexInfo()->type() != eWhitespace)
-            operands.push_back(boxes[i]->clone());
-    PatternSlots slots(operands);
+    std::vector<BoxSlot> left = copiesWithoutSpace(boxes.first(std::size_t(place))),
+                         right = copiesWithoutSpace(boxes.subspan(std::size_t(place) + 1));
+    // What stands on either side of an infix operator is one operand, whatever it is made of.
+    if (info->type() == eInfix) {
+        left = joined(left);
+        right = joined(right);
+    }
+    std::ranges::move(right, std::back_inserter(left));
+    PatternSlots slots(left);
     BoxSlot built = info->pattern->clone();
     slots.fill(built);
     return FEAssert(slots.hasSlots) ? std::move(built) : rowOf(boxes);
