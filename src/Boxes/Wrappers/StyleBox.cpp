@@ -59,12 +59,14 @@ struct CarriedStyle
 // What one box carries in the place of two; nothing when that would look different.
 std::optional<CarriedStyle> joinedStyles(StyleBox const& outer, StyleBox const& inner)
 {
-    // The name would override the outer options.
-    const bool isHidden = inner.styleName() && outer.hasOwnStyle();
-    if (isHidden || isKeptOnInput(outer.ownOptions()) || isKeptOnInput(inner.ownOptions()))
+    if (isKeptOnInput(outer.ownOptions()) || isKeptOnInput(inner.ownOptions()))
         return std::nullopt;
-    return CarriedStyle{layOptions(outer.ownOptions(), inner.ownOptions()),
-                        inner.styleName() ? inner.styleName() : outer.styleName()};
+    // The inner name goes over all that the outer box has, unless that is the same again.
+    const bool isRepeated = inner.styleName() == outer.styleName() &&
+                            (!outer.hasOwnStyle() || outer.ownOptions() == inner.ownOptions());
+    if (inner.styleName() && !isRepeated)
+        return std::nullopt;
+    return CarriedStyle{layOptions(outer.ownOptions(), inner.ownOptions()), outer.styleName()};
 }
 
 // Without any style the box stands around the pieces of one token, which had styles of their own: they are

@@ -67,6 +67,7 @@ class InterpretationBox final : public ConcreteBox<InterpretationBox, TagBox>
 public:
     using ConcreteBox::ConcreteBox;
 
+    char const* tagName() const override { return nullptr; }
     // Input and spaced text show what the box stands for.
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 };

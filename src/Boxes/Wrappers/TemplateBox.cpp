@@ -74,7 +74,7 @@ BoxSlot TemplateBox::read(BoxArguments& arguments)
     BoxSlot display[] = {MakePlaceholder()};
     BoxSlot box =
         CreateBox(BoxTypeNumber::TemplateBox, display, arguments.readOptions()->withArgument(tag.get()));
-    std::vector<ExprRef>& own = static_cast<TemplateBox&>(*box).argumentList;
+    std::vector<ExprRef>& own = static_cast<TemplateBox&>(*box).arguments;
     if (!list->isList())
         own.push_back(list);
     for (int i = 1; list->isList() && i <= list->length(); ++i)
@@ -124,7 +124,7 @@ BoxSlot TemplateBox::displayOfArguments(BoxContext context) const
     }
     std::vector<ExprRef> slotBoxes;
     std::vector<ExprObject const*> values;
-    for (ExprRef const& argument : argumentList) {
+    for (ExprRef const& argument : arguments) {
         slotBoxes.push_back(MakeFunctionExpr(SlotName, argument, MakeIntegerExpr(int(values.size()))));
         values.push_back(slotBoxes.back().get());
     }
@@ -159,27 +159,27 @@ bool TemplateBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replaceme
         return false;
     const bool isUnchanged = update && update->valid == eRectContentsUnchanged;
     if (edited != before.end() && !isUnchanged)
-        takeOverEdit(*edited->box, selected);
+        takeOverEdit(edited->box, selected);
     return true;
 }
 
-void TemplateBox::takeOverEdit(TemplateArgBox const& edited, CharacterRange& selected)
+void TemplateBox::takeOverEdit(TemplateArgBox const* edited, CharacterRange& selected)
 {
-    const int index = edited.index();
-    if (index < 0 || index >= int(argumentList.size()))
-        return;
-    argumentList[std::size_t(index)] = ReadExprThroughLoopback(*edited.child());
     const std::vector<PlacedSlot> all = ownSlots();
-    const auto own = std::ranges::find(all, &edited, &PlacedSlot::box);
+    const auto own = std::ranges::find(all, edited, &PlacedSlot::box);
+    const int index = own == all.end() ? -1 : edited->index();
+    if (index < 0 || index >= int(arguments.size()))
+        return;
+    arguments[std::size_t(index)] = ReadExprThroughLoopback(*edited->child());
     for (PlacedSlot const& other : all) {
-        if (other.box == &edited || other.box->index() != index)
+        if (other.box == edited || other.box->index() != index)
             continue;
         const int length = other.box->nChars;
-        other.box->setChild(0, edited.child()->clone());
+        other.box->setChild(0, edited->child()->clone());
         for (Box* each = other.box; each != parent; each = each->parent)
             each->recomputeFlags();
         other.box->invalidateFormat();
-        if (own != all.end() && other.position < own->position)
+        if (other.position < own->position)
             selected.start += other.box->nChars - length;
     }
 }
@@ -187,9 +187,9 @@ void TemplateBox::takeOverEdit(TemplateArgBox const& edited, CharacterRange& sel
 // A list as the only argument keeps a list around it, or it would read back as several.
 std::vector<ExprRef> TemplateBox::writtenArguments() const
 {
-    const bool isAlone = argumentList.size() == 1 && !argumentList.front()->isList();
-    std::vector<ExprRef> copies = argumentList;
-    return {isAlone ? argumentList.front() : MakeListExpr(std::span(copies)), ExprRef(options().tag)};
+    const bool isAlone = arguments.size() == 1 && !arguments.front()->isList();
+    std::vector<ExprRef> copies = arguments;
+    return {isAlone ? arguments.front() : MakeListExpr(std::span(copies)), ExprRef(options().tag)};
 }
 
 BoxSlot TemplateArgBox::read(BoxArguments& arguments)

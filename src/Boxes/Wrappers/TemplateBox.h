@@ -32,8 +32,6 @@ public:
 
     static BoxSlot read(BoxArguments& arguments);
 
-    std::span<ExprRef const> arguments() const { return argumentList; }
-
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     char const* tagName() const override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
@@ -60,9 +58,9 @@ private:
     void makeDisplay(int offset, FormatInfo& info);
     BoxSlot displayOfArguments(BoxContext context) const;
     std::vector<PlacedSlot> ownSlots();
-    void takeOverEdit(TemplateArgBox const& edited, CharacterRange& selected);
+    void takeOverEdit(TemplateArgBox const* edited, CharacterRange& selected);
 
-    std::vector<ExprRef> argumentList;
+    std::vector<ExprRef> arguments;
     ExprRef wrapperInUse; // the display was made with it
 };
 
