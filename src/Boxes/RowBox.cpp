@@ -138,8 +138,8 @@ bool RowBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
 
 LexicalSpacing::LexicalSpacing(RowKind kind, sCellStyle const* style) : previous(DefaultLexInfo)
 {
-    const bool isSpaced = kind <= RowKind::Plain && style &&
-                          GetCellStyleBool(style, CellStyleCommand::AutoSpacing) &&
+    const bool isFormula = kind <= RowKind::Plain || kind == RowKind::LinearForm;
+    const bool isSpaced = isFormula && style && GetCellStyleBool(style, CellStyleCommand::AutoSpacing) &&
                           GetCellStyleInteger(style, CellStyleCommand::ScriptLevel) <= 1;
     if (isSpaced)
         emWidth = GetNoteFontMetrics(style->font).emWidth;

@@ -18,7 +18,8 @@ enum class RowKind : std::uint8_t
     Text = 2,
     OneToken = 3, // one lexical unit of several pieces
     Comment = 4,
-    OpenComment = 5 // without its end
+    OpenComment = 5, // without its end
+    LinearForm = 6   // of a formula that is too wide for its line
 };
 
 class RowBox : public ConcreteBox<RowBox, NaryBox>

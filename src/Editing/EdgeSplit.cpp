@@ -122,6 +122,7 @@ private:
         switch (row.rowKind()) {
         case RowKind::OneToken:
         case RowKind::Comment:
+        case RowKind::LinearForm:
             return true;
         case RowKind::Text:
             return isLeft ? isClosedString(row) : !splitsTexts;

@@ -171,7 +171,7 @@ class LineFinder
 public:
     LineFinder(Box const& content, LineSettings const& settings) : content(content), settings(settings) {}
 
-    std::vector<LineBreak> find(KnownLines const& known)
+    FoundLines find(KnownLines const& known)
     {
         const std::vector<LineParagraph> paragraphs = ParagraphFinder(settings).find(content);
         const KnownParagraphs old(known);
@@ -186,7 +186,7 @@ public:
                 breakIntoLines(paragraph);
             found[first].nesting = paragraph.nesting;
         }
-        return std::move(found);
+        return {std::move(found), std::move(wideFormulas)};
     }
 
 private:
@@ -223,7 +223,7 @@ private:
 
     void breakIntoLines(LineParagraph const& paragraph)
     {
-        const std::vector<LineRun> runs = FindLineRuns(content, paragraph, settings);
+        const std::vector<LineRun> runs = FindLineRuns(content, paragraph, settings, wideFormulas);
         const std::vector<int> ends =
             ChooseLineBreaks(runs, settings.width, settings.indents, settings.weights);
         int start = paragraph.start;
@@ -265,6 +265,7 @@ private:
     Box const& content;
     LineSettings const& settings;
     std::vector<LineBreak> found;
+    std::vector<WideFormula> wideFormulas;
 };
 
 BreakWeights breakWeights(sCellStyle const* style)
@@ -317,7 +318,7 @@ LineSettings LineSettingsOf(Box const& content, sCellStyle const* style, FixCoor
     return settings;
 }
 
-std::vector<LineBreak> FindLines(Box const& content, LineSettings const& settings, KnownLines const& known)
+FoundLines FindLines(Box const& content, LineSettings const& settings, KnownLines const& known)
 {
     return LineFinder(content, settings).find(known);
 }

@@ -16,6 +16,9 @@ struct KnownLines
 // How the style lays out broken content.
 LineSettings LineSettingsOf(Box const& content, sCellStyle const* style, FixCoord width);
 
-// Indented, but not yet aligned or placed one below the other.
-std::vector<LineBreak> FindLines(Box const& content, LineSettings const& settings,
-                                 KnownLines const& known = {});
+struct FoundLines
+{
+    std::vector<LineBreak> lines; // indented, but not yet aligned or placed one below the other
+    std::vector<WideFormula> wideFormulas;
+};
+FoundLines FindLines(Box const& content, LineSettings const& settings, KnownLines const& known = {});

@@ -38,7 +38,9 @@ BasicBox const* characterToken(Box const& box)
 class RunFinder final : private LongLineWalk
 {
 public:
-    explicit RunFinder(LineSettings const& settings) : LongLineWalk(Detail::Tokens), settings(settings) {}
+    RunFinder(LineSettings const& settings, std::vector<WideFormula>& wideFormulas)
+        : LongLineWalk(Detail::Tokens), settings(settings), wideFormulas(wideFormulas)
+    {}
 
     std::vector<LineRun> find(Box const& content, LineParagraph const& paragraph)
     {
@@ -60,6 +62,9 @@ private:
         }
         tokens.push_back(token);
         notePrevious(token);
+        const FixCoord room = settings.width - settings.indents.of(token.depth);
+        if (token.width > room && token.box.hasLinearForm())
+            wideFormulas.push_back({&token.box, token.position, room});
     }
     void extend(int end) override
     {
@@ -103,6 +108,7 @@ private:
     }
 
     LineSettings const& settings;
+    std::vector<WideFormula>& wideFormulas;
     std::vector<LineRun> runs;
     LineRun current;
     std::vector<LineToken> tokens; // of the present run
@@ -213,7 +219,7 @@ void RunFinder::divideToken(std::size_t index, BasicBox const& characters)
 }
 
 std::vector<LineRun> FindLineRuns(Box const& content, LineParagraph const& paragraph,
-                                  LineSettings const& settings)
+                                  LineSettings const& settings, std::vector<WideFormula>& wideFormulas)
 {
-    return RunFinder(settings).find(content, paragraph);
+    return RunFinder(settings, wideFormulas).find(content, paragraph);
 }

@@ -29,5 +29,13 @@ struct LineParagraph
     bool isNew = false; // something in it was laid out since lines were last found
 };
 
+// A box that is wider than any line although it could take another form.
+struct WideFormula
+{
+    Box const* box;
+    int position;
+    FixCoord lineWidth;
+};
+
 std::vector<LineRun> FindLineRuns(Box const& content, LineParagraph const& paragraph,
-                                  LineSettings const& settings);
+                                  LineSettings const& settings, std::vector<WideFormula>& wideFormulas);

@@ -6,6 +6,7 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/LineHeights.h"
 #include "Foundation/Assertions.h"
+#include "Layout/Lines/LinearFormRow.h"
 #include "Layout/Lines/LineFinder.h"
 #include "Options/CellStyle.h"
 
@@ -56,20 +57,32 @@ void LineWrapBox::recomputeFlags()
 
 void LineWrapBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
+    const FormatExtent extent = info->handed.extent;
+    const FixCoord limit = extent.breaksLines ? extent.width : UnboundedWidth;
+    const bool isAnew = limit != breakWidth || style != inheritedStyle;
+    if (isAnew && std::exchange(hasLinearForms, false))
+        LinearFormRow::restoreFormulas(slots[0], offset, *info);
     FormatFrame frame(slot, style, offset, info);
     if (frame.isDone())
         return;
-    const FormatExtent extent = info->handed.extent;
-    const FixCoord limit = extent.breaksLines ? extent.width : UnboundedWidth;
     if (frame.needsFormat()) {
         alignsToContent = info->inGrid;
-        const bool wasInGrid = std::exchange(info->inGrid, info->inGrid && !isContentOfCell(*this));
-        info->handed.code.inSyntaxError = BoxIsSingleOperatorChar(child());
-        frame.formatChild(0);
-        info->inGrid = wasInGrid;
-        recomputeFlags();
+        formatContent(frame);
     }
-    findLines(limit);
+    // Linear forms may hold others that are still too wide.
+    constexpr int deepest = 8;
+    for (int i = 0; i < deepest && !findLines(limit, frame); ++i)
+        formatContent(frame);
+}
+
+void LineWrapBox::formatContent(FormatFrame& frame)
+{
+    FormatInfo& info = frame.info();
+    const bool wasInGrid = std::exchange(info.inGrid, info.inGrid && !isContentOfCell(*this));
+    info.handed.code.inSyntaxError = BoxIsSingleOperatorChar(child());
+    frame.formatChild(0);
+    info.inGrid = wasInGrid;
+    recomputeFlags();
 }
 
 // A style box around the whole content styles its lines too.
@@ -78,18 +91,42 @@ sCellStyle* LineWrapBox::lineStyle() const
     return child()->is(BoxTypeNumber::StyleBox) && child()->cstyle ? child()->cstyle : cstyle;
 }
 
-void LineWrapBox::findLines(FixCoord limit)
+// False when formulas have taken another form, so that the content must be laid out again.
+bool LineWrapBox::findLines(FixCoord limit, FormatFrame const& frame)
 {
     const bool isKnown = limit == breakWidth && !breaks.empty();
     if (isKnown && !child()->has(BoxMark::IsNew) && knownBefore + knownBehind >= nChars)
-        return;
+        return true;
     const LineSettings settings = LineSettingsOf(*child(), lineStyle(), limit);
     const KnownLines known = isKnown ? KnownLines{breaks, knownBefore, knownBehind} : KnownLines();
-    breaks = FindLines(*child(), settings, known);
+    FoundLines found = FindLines(*child(), settings, known);
+    breaks = std::move(found.lines);
     breakWidth = limit;
     knownBefore = knownBehind = nChars;
-    forgetNews(*child());
+    const bool isFinal = !useLinearForms(found.wideFormulas, frame);
+    if (isFinal)
+        forgetNews(*child());
     placeLines(settings);
+    return isFinal;
+}
+
+bool LineWrapBox::useLinearForms(std::span<WideFormula const> formulas, FormatFrame const& frame)
+{
+    bool isChanged = false;
+    // From the last one on, so that those before keep their places.
+    for (std::size_t i = formulas.size(); i-- > 0;) {
+        BoxSlot& slot = *formulas[i].box->slot();
+        Box* const parent = slot->parent;
+        if (!LinearFormRow::replaceFormula(slot, formulas[i].lineWidth, frame.offset() + formulas[i].position,
+                                           frame.info()))
+            continue;
+        isChanged = hasLinearForms = true;
+        for (Box* box = parent; box != this; box = box->parent)
+            box->recomputeFlags();
+    }
+    if (isChanged)
+        breakWidth = -1;
+    return isChanged;
 }
 
 // One below the other, each as far to the right as the style says.
