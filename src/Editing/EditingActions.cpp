@@ -118,7 +118,9 @@ constexpr ActionEntry ActionTable[] = {
     {SelectLineEnd, lineEnd<eActionSelect>},
     {SelectCellBeginning, cellEdge<eActionSelect, false>},
     {SelectCellEnd, cellEdge<eActionSelect, true>},
+    {ExpandSelection, ::ExpandSelection},
     {FirstChildOfSelection, nothing},
+    {SelectAll, ::SelectAll},
 
     {DeletePrevious, ::DeletePrevious},
     {DeleteNext, ::DeleteNext},

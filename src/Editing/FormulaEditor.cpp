@@ -2,7 +2,6 @@
 
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/DefaultSheet.h"
-#include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Port.h"
 #include "Editing/EditingActions.h"
@@ -40,6 +39,7 @@ void FormulaEditor::setContent(BoxSlot content)
         SetBoxUndo(*this, UndoType::ReplaceBoxes);
     if (!content)
         content = MakeEmptyOperand();
+    press.reset();
     boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
     layOut();
     selected.reset(boxes.get(), nullptr);
@@ -147,18 +147,20 @@ bool FormulaEditor::handleKey(MacEvent const& event)
     return isDone;
 }
 
-// The caret goes where the button is pressed.
 bool FormulaEditor::handleMouse(MacEvent const& event)
 {
-    if (event.kind != EventKind::MouseDown)
-        return false;
     const Operation operation(*this);
-    SetBoxUndo(*this, UndoType::EndTyping);
-    PointToSelectionInfo info(eventMousePosition(selected.environment, event), boxes.get());
-    SelectionHide(selected);
-    boxes->pointToSelection(info.point, 0, selected, info);
-    selected.restructureAndCompute(eRetryNearest);
-    SelectionShow(selected);
+    const NPoint point = eventMousePosition(selected.environment, event);
+    if (event.kind == EventKind::MouseDown) {
+        SetBoxUndo(*this, UndoType::EndTyping);
+        press.emplace(selected, point, event.clickCount, event.modifiers & ShiftKey);
+        return true;
+    }
+    if (!press)
+        return false;
+    press->dragTo(point);
+    if (event.kind == EventKind::MouseUp)
+        press.reset();
     return true;
 }
 

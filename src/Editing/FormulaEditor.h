@@ -6,10 +6,12 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/CellServices.h"
+#include "Editing/Selecting/MouseSelection.h"
 #include "Editing/Selection.h"
 #include "Editing/Undo.h"
 
 #include <functional>
+#include <optional>
 #include <string_view>
 
 class MacEvent;
@@ -74,5 +76,6 @@ private:
     FixCoord width;
     BoxSlot boxes;
     Selection selected;
+    std::optional<MouseSelection> press; // while the button is down
     mutable NRect changedArea;
 };

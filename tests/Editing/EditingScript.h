@@ -4,7 +4,7 @@
 //     : a+b
 //     "x" Command-/ "2"
 //     Left*3 Shift-Right
-//     !ExpandSelection click:10,5 drag:30,5
+//     !ExpandSelection click:10,5 drag:1.5-3.5
 //
 // Behind ":" stands the formula, a box expression or typed text, with the caret before it; without any it is
 // empty. "@ width 200" breaks it into lines. Each further line is carried out and then shown with the boxes
@@ -67,7 +67,7 @@ private:
         if (step.front() == '!')
             command(step.substr(1), count);
         else if (const std::size_t colon = step.find(':'); colon != step.npos)
-            mouse(step.substr(0, colon), std::string(step.substr(colon + 1)), count);
+            mouse(step.substr(0, colon), step.substr(colon + 1), count);
         else
             key(step, count);
     }
@@ -89,8 +89,8 @@ private:
             editor.handleEvent(event);
     }
 
-    // click, drag, or either with "Shift-" before it. The point is given in points from the formula's corner.
-    void mouse(std::string_view action, std::string const& place, int count)
+    // click:PLACE, drag:PLACE-PLACE, or either with "Shift-" before it; "*2" makes it a double click.
+    void mouse(std::string_view action, std::string_view places, int count)
     {
         MacEvent event(EventKind::MouseDown);
         event.button = MouseButton::Primary;
@@ -98,22 +98,41 @@ private:
             event.modifiers = ShiftKey;
             action.remove_prefix(6);
         }
-        double x = 0, y = 0;
-        if (std::sscanf(place.c_str(), "%lf,%lf", &x, &y) != 2 || (action != "click" && action != "drag"))
+        const std::size_t dash = std::min(places.find('-'), places.size());
+        if ((action != "click" && action != "drag") || (dash < places.size()) != (action == "drag"))
             faults += "no such step: " + std::string(action) + '\n';
-        event.location = {PointsToFixCoord(x) + editor.origin.x, PointsToFixCoord(y) + editor.origin.y};
-        if (action == "drag") {
-            event.kind = EventKind::MouseDragged;
+        const auto send = [&](EventKind kind) {
+            event.kind = kind;
             editor.handleEvent(event);
-            event.kind = EventKind::MouseUp;
-            editor.handleEvent(event);
-            return;
+        };
+        event.location = pointOf(std::string(places.substr(0, dash)));
+        for (event.clickCount = 1; event.clickCount < count; ++event.clickCount) {
+            send(EventKind::MouseDown);
+            send(EventKind::MouseUp);
         }
-        for (event.clickCount = 1; event.clickCount <= count; ++event.clickCount)
-            for (const EventKind kind : {EventKind::MouseDown, EventKind::MouseUp}) {
-                event.kind = kind;
-                editor.handleEvent(event);
-            }
+        send(EventKind::MouseDown);
+        if (dash < places.size()) {
+            event.location = pointOf(std::string(places.substr(dash + 1)));
+            send(EventKind::MouseDragged);
+        }
+        send(EventKind::MouseUp);
+    }
+
+    // "10,5" counts points from the formula's corner. "2.75" lies in the character behind the second, at
+    // three quarters of its width.
+    NPoint pointOf(std::string const& place)
+    {
+        double x = 0, y = 0;
+        if (std::sscanf(place.c_str(), "%lf,%lf", &x, &y) == 2)
+            return {PointsToFixCoord(x) + editor.origin.x, PointsToFixCoord(y) + editor.origin.y};
+        const double character = std::atof(place.c_str());
+        Selection selection(&editor.root(), nullptr);
+        selection.setRange(int(character), int(character) + 1);
+        selection.computeGeometry();
+        const NRect rect = selection.screenBounds();
+        const double part = character - int(character);
+        return {rect.left + FixCoord(part * (rect.right - rect.left)) + editor.origin.x,
+                (rect.top + rect.bottom) / 2 + editor.origin.y};
     }
 
     FormulaEditor& editor;

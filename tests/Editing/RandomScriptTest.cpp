@@ -35,9 +35,9 @@ Script randomScript(unsigned seed)
         if (kind == 0)
             script.push_back("!Undo");
         else if (kind == 1)
-            script.push_back((below(3) ? "click:" : "Shift-click:") + place());
+            script.push_back((below(3) ? "click:" : "Shift-click:") + place() + (below(3) ? "" : "*2"));
         else if (kind == 2)
-            script.push_back("drag:" + place());
+            script.push_back("drag:" + place() + '-' + place() + (below(3) ? "" : "*2"));
         else if (kind == 3)
             script.push_back("Shift-\"");
         else if (kind < 8)

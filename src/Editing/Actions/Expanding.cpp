@@ -1,0 +1,36 @@
+// Selecting what stands around the selection.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Editing/Actions/Actions.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/Selecting/StructureSelection.h"
+
+int ExpandSelection(Selection& selection, int count)
+{
+    if (!IsUsable(selection))
+        return count;
+    // The notebook may go on with the cell.
+    if (selection.nSegments() == 1 && selection.left() == 0 && selection.right() == selection.root->nChars)
+        return 0;
+    selection.normalizeCursor(CursorRight, false);
+    return selection.computeSelectedBox() && ExpandToStructure(selection) ? 1 : 0;
+}
+
+int SelectAll(Selection& selection, int count)
+{
+    if (!IsUsable(selection))
+        return 0;
+    selection.computeSelectedBox();
+    for (Box* box = selection.enclosingBox(); box; box = box->parent) {
+        if (box->is(BoxFlag::Graphics2DRoot) || box->is(BoxFlag::Graphics3DRoot))
+            return GraphicsEdge(selection, count, true, GraphicsPlace::Whole);
+        if (!box->is(BoxFlag::InputField))
+            continue;
+        Box const* const content = box->child(0);
+        if (!content || (content->cstyle && !IsFreelySelectable(content->cstyle)))
+            return 0;
+        selection.selectBox(content, true);
+        return count;
+    }
+    return 0;
+}

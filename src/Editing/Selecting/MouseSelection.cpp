@@ -1,0 +1,170 @@
+#include "Editing/Selecting/MouseSelection.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/Selecting/StructureSelection.h"
+#include "Editing/SelectionDrawing.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+// A hand that clicks is not quite still.
+constexpr FixCoord DragDistance = 3 * FixCoordsPerPoint;
+
+bool hasMovedBy(NPoint from, NPoint to, FixCoord distance)
+{
+    return std::abs(from.x - to.x) >= distance || std::abs(from.y - to.y) >= distance;
+}
+
+// What the boxes answer to the point, in place of what was selected.
+Selection selectionAt(Selection const& before, NPoint point)
+{
+    Selection hit = before;
+    hit.clearStyleWrappers();
+    hit.setCursor(0);
+    hit.type = SelectNone;
+    hit.goalX = -1;
+    hit.motionSide = Selection::NoSide;
+    hit.sideOfLine = Selection::eNoSide;
+    PointToSelectionInfo info(point, hit.root);
+    hit.root->pointToSelection(point, 0, hit, info);
+    return hit;
+}
+
+bool holdsDrags(Box const& box)
+{
+    return box.parent && (box.is(BoxTypeNumber::BoxDataBox) || box.is(BoxTypeNumber::GridBox) ||
+                          box.is(BoxFlag::InputField) || box.is(BoxFlag::Graphics2DRoot) ||
+                          box.is(BoxFlag::Graphics3DRoot));
+}
+
+Box const* holderOfDrags(Box& root, SelectionSegment const& anchor)
+{
+    const SelectionSegments segments(anchor.left, anchor.right);
+    for (Box const* box = SelectedBoxForRange(root, anchor.left, anchor.right); box; box = box->parent) {
+        if (box->cstyle && !IsFreelySelectable(box->cstyle))
+            return nullptr;
+        const int start = box->ncharOffsetInAncestor(&root);
+        if (holdsDrags(*box) && segments.isStrictlyWithin(start, start + box->nChars))
+            return box;
+    }
+    return nullptr;
+}
+
+}
+
+MouseSelection::MouseSelection(Selection& selection, NPoint point, int clickCount, bool isExtending)
+    : selection(selection), lastPoint(point)
+{
+    if (isExtending && IsUsable(selection)) {
+        const Selection hit = selectionAt(selection, point);
+        const int fixed = hit.left() < selection.left() ? selection.last() : selection.left();
+        anchor = {fixed, fixed};
+        beginDrag(point);
+        selectTo(point);
+        return;
+    }
+    if (clickCount > 1 && IsUsable(selection) && !selection.clicksReplace)
+        clickAgain(point);
+    else
+        click(point);
+    anchor = {selection.left(), selection.last()};
+    takesStructures = clickCount > 1;
+}
+
+void MouseSelection::click(NPoint point)
+{
+    Selection hit = selectionAt(selection, point);
+    hit.restructureAndCompute(eRetryNearest);
+    if (hit.type <= SelectNone || hit.nSegments() == 0)
+        return;
+    SelectionHide(selection);
+    selection = std::move(hit);
+    SelectionShow(selection);
+}
+
+void MouseSelection::clickAgain(NPoint point)
+{
+    Selection hit = selectionAt(selection, point);
+    hit.restructureAndCompute(eRetryNearest);
+    if (!selection.segments.contains(hit.left(), hit.last()))
+        click(point);
+    selection.normalizeCursor(CursorRight, false);
+    selection.computeSelectedBox();
+    ExpandToStructure(selection);
+}
+
+void MouseSelection::beginDrag(NPoint point)
+{
+    isDragging = true;
+    lastPoint = point;
+    Box const* const holder = holderOfDrags(*selection.root, anchor);
+    if (!holder)
+        return;
+    DrawingWorld world;
+    const NPoint place = BoxComputeRootOffset(holder, world);
+    area = holder->boundingRect(place.x, place.y);
+    InsetNRect(area, FixCoordsPerPoint, FixCoordsPerPoint);
+    areaTransform = world.frame().device;
+}
+
+void MouseSelection::dragTo(NPoint point)
+{
+    if (!hasMovedBy(lastPoint, point, isDragging ? 1 : DragDistance))
+        return;
+    if (!isDragging)
+        beginDrag(point);
+    lastPoint = point;
+    selectTo(point);
+}
+
+NPoint MouseSelection::confined(NPoint point) const
+{
+    if (area == LargeNRect)
+        return point;
+    const NPoint inside = areaTransform.inverseMapFixPoint(point);
+    return areaTransform.mapFixPoint({std::clamp(inside.x, area.left, std::max(area.left, area.right)),
+                                      std::clamp(inside.y, area.top, std::max(area.top, area.bottom))});
+}
+
+void MouseSelection::selectTo(NPoint point)
+{
+    Selection next = selectionAt(selection, confined(point));
+    if (next.nSegments() == 0 || next.left() < 0)
+        return;
+    next.normalizeCursor(CursorRight, false);
+    int left = next.left(), right = next.last();
+    RetryAction retry = left < anchor.left ? eRetryExtendBack : eRetryExtendForward;
+    const bool isAround = left < anchor.left && right > anchor.right;
+    if (isAround && next.motionSide == Selection::BehindBox)
+        left = anchor.left;
+    else if (left < anchor.left)
+        right = anchor.right;
+    else
+        left = anchor.left;
+    if (takesStructures) {
+        left = std::min(left, anchor.left);
+        right = std::max(right, anchor.right);
+    }
+
+    if (left == right) {
+        next.setCursor(left);
+        retry = eRetryNearest;
+    } else {
+        next.setRange(left, right);
+    }
+    const Selection::WholeStructures before = next.wholeStructures;
+    if (takesStructures)
+        next.wholeStructures = Selection::WholeStructures::On;
+    next.restructureAndCompute(retry);
+    next.wholeStructures = before;
+    if (next.type <= SelectNone || next.sameAs(selection))
+        return;
+    SelectionDrawDifference(selection, next);
+    selection = std::move(next);
+}

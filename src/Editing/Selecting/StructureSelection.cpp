@@ -1,0 +1,105 @@
+#include "Editing/Selecting/StructureSelection.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/UTF8.h"
+#include "Resources/CharacterSyntax.h"
+
+namespace {
+
+bool isSelectable(Box const& box)
+{
+    sCellStyle const* const style = box.cstyle ? box.cstyle : box.inheritedStyle;
+    return !style || IsFreelySelectable(style);
+}
+
+bool isInserted(Box const* box)
+{
+    Box const* const token = StripWrapperBoxes(box);
+    return token && token->is(BoxTypeNumber::BasicBox) && token->getLexInfo()->implicit;
+}
+
+bool isWordCharacter(Unicode c)
+{
+    if (c < 0x80)
+        return IsASCIILetter(c) || IsASCIIDigit(c) || c == '$';
+    return IsHighSurrogate(c) || IsLowSurrogate(c) || !LexicalInfoFor(c);
+}
+
+Box* nextSibling(Box const& box)
+{
+    return box.parent ? box.parent->child(box.parent->childIndex(&box) + 1) : nullptr;
+}
+
+// Where the word around the character begins and ends.
+CharacterRange wordAround(std::u16string_view text, std::size_t character)
+{
+    const bool isWord = isWordCharacter(text[character]);
+    std::size_t start = character, end = character + 1;
+    while (start > 0 && isWordCharacter(text[start - 1]) == isWord)
+        --start;
+    while (end < text.size() && isWordCharacter(text[end]) == isWord)
+        ++end;
+    return {int(start), int(end - start)};
+}
+
+bool isNeverSelectedWhole(Box const& box)
+{
+    return box.is(BoxTypeNumber::LineWrapBox) || box.is(BoxTypeNumber::ItemBox) ||
+           box.is(BoxTypeNumber::ListBox) || box.is(BoxTypeNumber::List3DBox);
+}
+
+}
+
+bool SelectWordAt(Selection& selection)
+{
+    Box const* const token = selection.box;
+    if (!selection.isCursor() || !token || !token->is(BoxTypeNumber::BasicBox))
+        return false;
+    const std::u16string_view text = token->characters();
+    const int start = token->ncharOffsetInAncestor(selection.root);
+    const int place = selection.left() - start, length = int(text.size());
+    if (length == 0 || place < 0 || place > length)
+        return false;
+    const bool looksBack = place > 0 && (selection.motionSide == Selection::BehindBox || place == length);
+    const CharacterRange word = wordAround(text, std::size_t(looksBack ? place - 1 : place));
+    HideSelection(selection);
+    selection.setRange(start + word.start, start + word.end());
+    SettleSelection(selection, eRetryNearest);
+    return true;
+}
+
+bool ExpandToStructure(Selection& selection)
+{
+    if (selection.isCursor() && selection.box) {
+        selection.normalizeCursor(CursorRight, false);
+        // Between two operands side by side it is the second that one points at.
+        if (Box* const next = isInserted(selection.box) ? nextSibling(*selection.box) : nullptr;
+            next && isSelectable(*next)) {
+            Box* const leaf = BoxFirstLeaf(next);
+            const int start = leaf->ncharOffsetInAncestor(selection.root);
+            if (!leaf->is(BoxTypeNumber::BasicBox)) {
+                selection.selectBox(leaf, true);
+                return true;
+            }
+            selection.box = leaf;
+            selection.segments.set(start, start);
+            selection.motionSide = Selection::BeforeBox;
+            return SelectWordAt(selection);
+        }
+        if (isSelectable(*selection.box) && !isInserted(selection.box) && SelectWordAt(selection))
+            return true;
+    }
+    const int length = selection.last() - selection.left();
+    for (Box* box = selection.enclosingBox(); box && !box->is(BoxFlag::InputField); box = box->parent) {
+        const bool isSame = box->nChars <= length;
+        if (isSame || !isSelectable(*box) || isInserted(box) || isNeverSelectedWhole(*box))
+            continue;
+        selection.selectBox(box, true);
+        return true;
+    }
+    return false;
+}
