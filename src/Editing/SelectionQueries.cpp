@@ -36,7 +36,7 @@ LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine sid
     const int character = std::clamp(looksBehind ? place : place - 1, 0, std::max(root.nChars - 1, 0));
     const FoundBox found = linesAround(root, character);
     if (!found)
-        return {place, place + 1};
+        return {0, root.nChars};
     LineRange range{found.left, found.right};
     for (LineBreak const& line : static_cast<LineWrapBox const*>(found.box)->lines()) {
         range.line = &line;

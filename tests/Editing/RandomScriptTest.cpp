@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
+#include <optional>
 #include <random>
 
 namespace {
@@ -64,9 +65,10 @@ Effect effectOf(std::string const& step, Selection const& selection)
     const NMenuCommand command = CommandNumberFromName(step.substr(1, step.find('*') - 1));
     if (IsMovementCommand(command) || IsSelectionCommand(command))
         return Effect::LeavesBoxes;
-    const bool deletes =
-        (command >= NMenuCommand::DeletePrevious && command <= NMenuCommand::DeleteCellEnd) ||
-        command == NMenuCommand::Undo;
+    const bool types = command == NMenuCommand::Linebreak || command == NMenuCommand::Tab ||
+                       command == NMenuCommand::ShortNameDelimiter;
+    const bool deletes = command == NMenuCommand::Undo || (types && selection.isRange()) ||
+                         (command >= NMenuCommand::DeletePrevious && command <= NMenuCommand::DeleteCellEnd);
     return deletes ? Effect::Deletes : Effect::KeepsLetters;
 }
 
@@ -98,14 +100,41 @@ std::string faultsOf(FormulaEditor& editor)
     return faults;
 }
 
+// What Undo should bring back.
+class ExpectedUndo
+{
+public:
+    void note(std::string const& step, Effect effect, std::string const& before)
+    {
+        if (step.find(':') != step.npos) {
+            isRunOpen = false;
+        } else if (step != "!Undo" && effect != Effect::LeavesBoxes && !isRunOpen) {
+            recorded = before;
+            isRunOpen = true;
+        }
+    }
+    // Answers what should be there now.
+    std::string take(std::string const& before)
+    {
+        isRunOpen = false;
+        return std::exchange(recorded, std::nullopt).value_or(before);
+    }
+
+private:
+    std::optional<std::string> recorded;
+    bool isRunOpen = false;
+};
+
 // What is wrong after the first step that leaves something wrong, which is then the script's last one.
 std::string firstFault(char const* formula, Script& script)
 {
     FormulaEditor editor(ReadFormula(formula, DefaultSheetStyle("Input")));
     std::string lastContent = test::expressionText(editor.root());
+    ExpectedUndo undo;
     for (std::size_t i = 0; i < script.size(); ++i) {
         const Effect effect = effectOf(script[i], editor.selection());
         const std::u16string letters = lettersOf(editor);
+        undo.note(script[i], effect, lastContent);
         test::EditingScript(editor).run(script[i]);
         std::string faults = faultsOf(editor);
         const std::string content = test::expressionText(editor.root());
@@ -113,6 +142,8 @@ std::string firstFault(char const* formula, Script& script)
             faults += "the boxes have changed\n";
         if (effect == Effect::KeepsLetters && !std::ranges::includes(lettersOf(editor), letters))
             faults += "something is lost\n";
+        if (script[i] == "!Undo" && content != undo.take(lastContent))
+            faults += "Undo brings back something else\n";
         if (!faults.empty()) {
             script.resize(i + 1);
             return faults + "    from " + lastContent + "\n    to " + content + '\n';
@@ -154,7 +185,7 @@ protected:
     static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
 };
 
-TEST_P(RandomScript, DISABLED_LeavesSoundBoxes)
+TEST_P(RandomScript, LeavesSoundBoxes)
 {
     char const* const wanted = std::getenv("SCRIPTS"); // for a longer search
     const unsigned scripts = wanted ? unsigned(std::atoi(wanted)) : 20;

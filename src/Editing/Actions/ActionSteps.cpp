@@ -22,6 +22,9 @@ void SettleSelection(Selection& selection, RetryAction action)
 void CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset,
                 bool checksDeletable)
 {
+    // A deletion that would cut through a structure takes all of it.
+    if (!replacement && selection.isRange() && selection.last() - selection.left() > 1)
+        selection.restructureAndCompute(eRetryExtendBack);
     selection.recomputeGeometry();
     SelectionUpdate(selection, std::move(replacement), leftOffset, rightOffset, true, checksDeletable);
 }

@@ -728,6 +728,8 @@ void Parser::takeBase(BoxSlot script)
     }
     if (buildsForms() && topInfo->boxConstruct && topInfo->type() < ePostfix)
         insert(MakeEmptyOperand());
+    if (topInfo->pattern && topInfo->type() == eInfix)
+        reduceInnermost(top); // the template with its empty part is the base
     const int size = stackSize();
     const int start = size > 1 && infoAt(size - 1)->type() == eWhitespace ? size - 2 : std::max(size - 1, 0);
     std::vector<BoxSlot> base = takeStack(start);
