@@ -59,6 +59,7 @@ void Selection::setRange(int left, int right)
 {
     segments.set(left, right);
     type = Rectangle;
+    movingEnd = MovingEnd::None;
 }
 
 void Selection::clearSegments()
@@ -91,6 +92,7 @@ void Selection::selectBox(Box const* selected, bool redraws, Box const* ancestor
     }
     const int start = selected->ncharOffsetInAncestor(ancestor);
     segments.set(start, start + selected->nChars);
+    movingEnd = MovingEnd::None;
     type = selected->is(BoxFlag::GraphEdit) ? GraphicsBoxRange : Rectangle;
     restructureAndCompute(eRetryEnclose);
     if (redraws)

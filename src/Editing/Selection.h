@@ -82,6 +82,14 @@ struct SelectionState
         On
     };
 
+    // The end of a range that keys move further, or back; None for a range that was not made by moving one.
+    enum class MovingEnd : std::int8_t
+    {
+        None,
+        Left,
+        Right
+    };
+
     // What a motion came upon, for the cell around the tree.
     enum class Limit : std::int8_t
     {
@@ -113,6 +121,7 @@ struct SelectionState
     SideOfLine sideOfLine = eNoSide;
     CaretSide motionSide = NoSide;
     WholeStructures wholeStructures = WholeStructures::AsCellSays;
+    MovingEnd movingEnd = MovingEnd::None;
     Limit limit = Limit::None;
     Caret caret = Caret::Settled;
     RetryAction retryAction = eRetryNearest; // of the restructure pass in progress

@@ -4,6 +4,8 @@
 #include "Editing/SelectionDrawing.h"
 #include "Editing/Update.h"
 
+#include <algorithm>
+
 void HideSelection(Selection& selection)
 {
     const SelectionType type = selection.type;
@@ -17,6 +19,28 @@ void SettleSelection(Selection& selection, RetryAction action)
 {
     selection.restructureAndCompute(action);
     SelectionShow(selection);
+}
+
+SelectionEnds::SelectionEnds(Selection const& selection, bool isForward)
+{
+    using enum SelectionState::MovingEnd;
+    const bool movesRight = selection.movingEnd == None ? isForward : selection.movingEnd == Right;
+    fixed = movesRight ? selection.left() : selection.last();
+    moving = movesRight ? selection.last() : selection.left();
+}
+
+void ExtendSelection(Selection& selection, SelectionEnds const& ends)
+{
+    const auto [left, right] = std::minmax(ends.fixed, ends.moving);
+    if (left == right) {
+        selection.setCursor(left);
+        selection.restructureAndCompute(eRetryNearest);
+        return;
+    }
+    const bool movesRight = ends.moving == right;
+    selection.setRange(left, right);
+    selection.restructureAndCompute(RetryActionForMotion(movesRight, true));
+    selection.movingEnd = movesRight ? Selection::MovingEnd::Right : Selection::MovingEnd::Left;
 }
 
 void CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset,

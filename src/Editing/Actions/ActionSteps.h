@@ -15,6 +15,17 @@ void HideSelection(Selection& selection);
 // Brings the moved selection into a form that the boxes accept, and shows it.
 void SettleSelection(Selection& selection, RetryAction action);
 
+// The ends of a selection that is being extended: keys move one, the other stays. Of a range that was made
+// otherwise the one in the direction of the key moves.
+struct SelectionEnds
+{
+    SelectionEnds(Selection const& selection, bool isForward);
+
+    int fixed = 0, moving = 0;
+};
+// The range between them, or the caret where they meet.
+void ExtendSelection(Selection& selection, SelectionEnds const& ends);
+
 // Puts the box in the place of the selection, or deletes what is selected. The new selection begins and ends
 // so far from the end of the new content.
 void CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,

@@ -150,10 +150,12 @@ private:
 
 FixCoord columnOf(Selection const& selection, bool isDown)
 {
-    NRect const& rect = selection.screenRects[isDown && selection.type > Rectangle ? 2 : 0];
+    using enum SelectionState::MovingEnd;
+    const bool isAtRight = selection.movingEnd == None ? isDown : selection.movingEnd == Right;
+    NRect const& rect = selection.screenRects[isAtRight && selection.type > Rectangle ? 2 : 0];
     if (!selection.isRange())
         return rect.left + (rect.right - rect.left) / 2;
-    return isDown ? rect.right : rect.left;
+    return isAtRight ? rect.right : rect.left;
 }
 
 }
@@ -164,21 +166,26 @@ int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown)
         return 0;
     selection.normalizeCursor(CursorRight, false);
     const FixCoord column = selection.goalX >= 0 ? selection.goalX : columnOf(selection, isDown);
-    const RetryAction retry = RetryActionForMotion(isDown, isExtending);
     HideSelection(selection);
     int done = 0;
     for (; done < count; ++done) {
-        const int place = isDown ? selection.last() : selection.left();
-        std::optional<Selection> hit = VerticalStep(selection, place, column, isDown).run(isExtending);
+        SelectionEnds ends(selection, isDown);
+        if (!isExtending)
+            ends.moving = isDown ? selection.last() : selection.left();
+        const std::optional<Selection> hit =
+            VerticalStep(selection, ends.moving, column, isDown).run(isExtending);
         if (!hit)
             break;
-        const int left = isExtending && isDown ? selection.left() : hit->left();
-        const int right = isExtending && !isDown ? selection.last() : hit->last();
-        selection.segments.set(left, right);
-        selection.type = left == right ? CursorRight : Rectangle;
         selection.sideOfLine = hit->sideOfLine;
         selection.motionSide = hit->motionSide;
-        selection.restructureAndCompute(retry);
+        if (isExtending) {
+            ends.moving = ends.moving >= ends.fixed && isDown ? hit->last() : hit->left();
+            ExtendSelection(selection, ends);
+        } else {
+            selection.segments = hit->segments;
+            selection.type = hit->type;
+            selection.restructureAndCompute(RetryActionForMotion(isDown, false));
+        }
     }
     // The caret leaves the cell.
     if (done < count && !isExtending) {

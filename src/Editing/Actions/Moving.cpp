@@ -58,9 +58,16 @@ Unicode onlyCharacter(Box const* token)
     return text.size() == 1 ? text.front() : Unicode(0);
 }
 
+bool endsWithBreak(Box const& root, LineRange const& line)
+{
+    return IsLineBreakTokenAt(root, line.end, line.end + 1) != nullptr;
+}
+
 // How far the line is indented.
 int indentation(Box const& root, int lineStart)
 {
+    if (lineStart >= root.nChars)
+        return 0;
     const FoundBox first = FindSpanningBox(root, lineStart, lineStart + 1);
     const bool isSpace = first && first.left == lineStart &&
                          (first.box->getLexInfo()->type() == eWhitespace ||
@@ -69,22 +76,29 @@ int indentation(Box const& root, int lineStart)
     return isSpace ? first.right - first.left : 0;
 }
 
-// Ends what the line actions have in common.
-int finishAtLineEdge(Selection& selection, int count, ActionEnum action, SelectionType typeBefore, int left,
-                     int right)
+// Moves or extends the selection to the place, or deletes from it up to there.
+int goTo(Selection& selection, int count, ActionEnum action, int place, bool isForward)
 {
+    SelectionEnds ends(selection, isForward);
+    HideSelection(selection);
     if (action == eActionMove) {
-        selection.setCursor(left);
-    } else if (left < right) {
-        selection.setRange(left, right);
-        if (action == eActionDelete) {
-            CommitEdit(selection, nullptr);
-            return count;
-        }
+        selection.setCursor(place);
+        selection.restructureAndCompute(eRetryNearest);
     } else {
-        selection.type = typeBefore;
+        ends.moving = place;
+        ExtendSelection(selection, ends);
     }
-    SettleSelection(selection, eRetryNearest);
+    SelectionShow(selection);
+    return count;
+}
+
+// Deletes the selection and what lies between it and the place.
+int deleteUpTo(Selection& selection, int count, int left, int right)
+{
+    if (left < right) {
+        selection.setRange(left, right);
+        CommitEdit(selection, nullptr);
+    }
     return count;
 }
 
@@ -135,44 +149,39 @@ int SelectByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
 
 int BeginningOfLine(Selection& selection, int count, ActionEnum action)
 {
-    if (selection.nSegments() == 0)
+    if (!IsUsable(selection))
         return count;
     selection.normalizeCursor(CursorRight, false);
-    const SelectionType type = selection.type;
-    const Selection::SideOfLine side = type >= Rectangle ? Selection::eNextLineStart : selection.sideOfLine;
     Box const& root = *selection.root;
-    int start = GetLineCharCount(root, selection.left(), side).start;
-    const int lineEnd = GetLineCharCount(root, selection.left(), side).end;
-    if (start < root.nChars)
-        start += indentation(root, start);
-    int right = selection.right();
-    HideSelection(selection);
-    if (action == eActionMove)
-        selection.sideOfLine = Selection::eNextLineStart;
-    // A whole line goes with its line break.
-    if (action == eActionDelete && right == lineEnd && start < right &&
-        IsLineBreakTokenAt(root, lineEnd, lineEnd + 1))
-        ++right;
-    return finishAtLineEdge(selection, count, action, type, start, right);
+    const bool isDeleting = action == eActionDelete;
+    const int place = isDeleting ? selection.left() : SelectionEnds(selection, false).moving;
+    const LineRange line =
+        GetLineCharCount(root, place, selection.isRange() ? Selection::eNextLineStart : selection.sideOfLine);
+    const int start = line.start + indentation(root, line.start);
+    if (isDeleting) {
+        const bool isWhole = start < selection.last() && selection.last() == line.end;
+        return deleteUpTo(selection, count, start, selection.last() + (isWhole && endsWithBreak(root, line)));
+    }
+    selection.sideOfLine = Selection::eNextLineStart;
+    return goTo(selection, count, action, start, false);
 }
 
 int EndOfLine(Selection& selection, int count, ActionEnum action)
 {
-    if (selection.nSegments() == 0)
+    if (!IsUsable(selection))
         return count;
     selection.normalizeCursor(CursorRight, false);
-    const SelectionType type = selection.type;
     Box const& root = *selection.root;
-    const LineRange line = GetLineCharCount(root, selection.right(), selection.sideOfLine);
-    const int left = selection.left();
-    HideSelection(selection);
-    if (action == eActionMove) {
-        selection.sideOfLine = Selection::ePreviousLineEnd;
-        return finishAtLineEdge(selection, count, action, type, line.end, line.end);
+    const bool isDeleting = action == eActionDelete;
+    const int place = isDeleting ? selection.last() : SelectionEnds(selection, true).moving;
+    const LineRange line = GetLineCharCount(root, place, selection.sideOfLine);
+    if (isDeleting) {
+        const bool isWhole = selection.left() == line.start && line.start < line.end;
+        return deleteUpTo(selection, count, selection.left(),
+                          line.end + (isWhole && endsWithBreak(root, line)));
     }
-    const bool takesBreak = action == eActionDelete && left == line.start && left < line.end &&
-                            IsLineBreakTokenAt(root, line.end, line.end + 1);
-    return finishAtLineEdge(selection, count, action, type, left, line.end + takesBreak);
+    selection.sideOfLine = Selection::ePreviousLineEnd;
+    return goTo(selection, count, action, line.end, true);
 }
 
 int CellBeginningOrEnd(Selection& selection, int count, ActionEnum action, bool atEnd)
@@ -181,18 +190,9 @@ int CellBeginningOrEnd(Selection& selection, int count, ActionEnum action, bool 
         return count;
     selection.normalizeCursor(CursorRight, false);
     const int edge = atEnd ? selection.root->nChars : 0;
-    HideSelection(selection);
-    const int left = atEnd && action != eActionMove ? selection.left() : edge;
-    const int right = !atEnd && action != eActionMove ? selection.last() : edge;
-    if (left == right)
-        selection.setCursor(left);
-    else
-        selection.setRange(left, right);
-    if (action == eActionDelete && left != right)
-        CommitEdit(selection, nullptr);
-    else
-        SettleSelection(selection, atEnd ? eRetryExtendBack : eRetryExtendForward);
-    return count;
+    if (action == eActionDelete)
+        return deleteUpTo(selection, count, atEnd ? selection.left() : 0, atEnd ? edge : selection.last());
+    return goTo(selection, count, action, edge, atEnd);
 }
 
 int MoveExpressionEnd(Selection& selection, int)

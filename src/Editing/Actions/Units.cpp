@@ -3,7 +3,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Editing/Selection.h"
+#include "Editing/Actions/ActionSteps.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/UTF8.h"
 
@@ -94,6 +94,26 @@ private:
     bool isBehindStructure = false;
 };
 
+// The moving end goes back over a unit, which is a whole structure where that was selected as one.
+FoundBox shrink(Selection& selection, SelectionEnds ends, bool isForward, MotionUnit unit)
+{
+    Box const& root = *selection.root;
+    const auto isBetween = [&](FoundBox const& box) {
+        return isForward ? box.right <= ends.fixed : box.left >= ends.fixed;
+    };
+    FoundBox passed = FindAdjacentBox(root, ends.moving, ends.moving, !isForward, [](Box const& box) {
+        return box.is(BoxFlag::StructureUnit) && !box.isWrapper();
+    });
+    if (!passed || !isBetween(passed))
+        passed = FindUnit(root, ends.moving, isForward, unit);
+    if (!passed)
+        return {};
+    const int place = isForward ? passed.right : passed.left;
+    ends.moving = isForward ? std::min(place, ends.fixed) : std::max(place, ends.fixed);
+    ExtendSelection(selection, ends);
+    return passed;
+}
+
 }
 
 bool IsWordMotionUnit(Box const& box)
@@ -130,6 +150,11 @@ FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isF
         return {};
     selection.normalizeCursor(CursorRight, false);
     Box& root = *selection.root;
+    const SelectionEnds ends(selection, isForward);
+    const bool isShrinking = use == UnitUse::Extend && selection.isRange() && ends.moving != ends.fixed &&
+                             (ends.fixed < ends.moving) != isForward;
+    if (isShrinking)
+        return shrink(selection, ends, isForward, unit);
     UnitSearch search(root, isForward ? selection.last() : selection.left(), isForward, unit);
     if (search.isAtEdge()) {
         if (use != UnitUse::Move)
@@ -154,5 +179,7 @@ FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isF
         selection.setRange(std::min(selection.left(), found.left), std::max(selection.last(), found.right));
     if (use != UnitUse::Delete || !isStructure(*found.box))
         selection.restructureAndCompute(RetryActionForMotion(isForward, use != UnitUse::Move));
+    if (use == UnitUse::Extend)
+        selection.movingEnd = isForward ? Selection::MovingEnd::Right : Selection::MovingEnd::Left;
     return found;
 }
