@@ -2,6 +2,7 @@
 
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Actions/Actions.h"
+#include "Editing/Selecting/Delimiters.h"
 
 #include <array>
 
@@ -178,6 +179,6 @@ constexpr auto ActionIndex = [] {
 ActionProc FindEditingAction(NMenuCommand command)
 {
     const int number = int(command);
-    return number < FirstCommand || number > LastCommand ? nullptr
+    return number < FirstCommand || number > LastCommand ? FindDelimiterAction(command)
                                                          : ActionIndex[std::size_t(number - FirstCommand)];
 }

@@ -22,7 +22,8 @@ constexpr bool IsMovementCommand(NMenuCommand command)
 }
 constexpr bool IsSelectionCommand(NMenuCommand command)
 {
-    return command >= NMenuCommand::SelectPrevious && command <= NMenuCommand::SelectAll;
+    return (command >= NMenuCommand::SelectPrevious && command <= NMenuCommand::SelectAll) ||
+           command == NMenuCommand::CellBalance;
 }
 
 // Typed characters take the place of the selection.

@@ -5,7 +5,9 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Port.h"
 #include "Editing/EditingActions.h"
+#include "Editing/Selecting/Delimiters.h"
 #include "Editing/SelectionDrawing.h"
+#include "Options/CellStyle.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 
@@ -40,6 +42,7 @@ void FormulaEditor::setContent(BoxSlot content)
     if (!content)
         content = MakeEmptyOperand();
     press.reset();
+    endFlash();
     boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
     layOut();
     selected.reset(boxes.get(), nullptr);
@@ -57,6 +60,7 @@ CharacterRange FormulaEditor::undoableSelection() const
 void FormulaEditor::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
 {
     const Operation operation(*this);
+    endFlash();
     std::swap(boxes, others);
     layOut();
     selected.reset(boxes.get(), nullptr);
@@ -72,6 +76,7 @@ void FormulaEditor::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
 void FormulaEditor::setWidth(FixCoord newWidth)
 {
     const Operation operation(*this);
+    endFlash();
     width = newWidth;
     layOut();
     selected.restructureAndCompute(eRetryNearest);
@@ -88,6 +93,7 @@ void FormulaEditor::layOut()
 
 int FormulaEditor::doCommand(NMenuCommand command, int count)
 {
+    endFlash();
     if (command == NMenuCommand::Undo && CanUndo()) {
         DoUndo();
         return 0;
@@ -112,7 +118,34 @@ void FormulaEditor::typeText(std::u16string_view text)
 {
     const Operation operation(*this);
     SetBoxUndo(*this, UndoType::Typing);
+    endFlash();
     InsertText(selected, text);
+    flashMatchingDelimiter();
+}
+
+void FormulaEditor::flashMatchingDelimiter()
+{
+    const double seconds = GetCellStyleDouble(style, CellStyleCommand::DelimiterFlashTime);
+    const FoundBox partner = selected.isCursor() && seconds > 0
+                                 ? FindMatchingDelimiterBefore(selected, selected.left())
+                                 : FoundBox();
+    if (!partner)
+        return;
+    flashed.emplace(boxes.get(), &selected.environment);
+    flashed->activeHighlight = true;
+    flashed->setRange(partner.left, partner.right);
+    flashed->computeGeometry();
+    SelectionShow(*flashed);
+    flashTimer.emplace(seconds, false, [this](NCallbackTimer&) { endFlash(); });
+}
+
+void FormulaEditor::endFlash()
+{
+    if (!flashed)
+        return;
+    const Operation operation(*this);
+    SelectionHide(*flashed);
+    flashed.reset();
 }
 
 bool FormulaEditor::handleEvent(MacEvent const& event)
@@ -152,6 +185,7 @@ bool FormulaEditor::handleMouse(MacEvent const& event)
     const Operation operation(*this);
     const NPoint point = eventMousePosition(selected.environment, event);
     if (event.kind == EventKind::MouseDown) {
+        endFlash();
         SetBoxUndo(*this, UndoType::EndTyping);
         press.emplace(selected, point, event.clickCount, event.modifiers & ShiftKey);
         return true;
@@ -180,6 +214,8 @@ void FormulaEditor::draw(NGraphics& graphics, NRect const& area)
     const PortScope port(graphics);
     QuorEditBoxRedraw(root(), area, selected.environment);
     SelectionDrawInCell(selected);
+    if (flashed)
+        SelectionDrawInCell(*flashed);
 }
 
 NRect FormulaEditor::takeChangedArea()

@@ -9,6 +9,7 @@
 #include "Editing/Selecting/MouseSelection.h"
 #include "Editing/Selection.h"
 #include "Editing/Undo.h"
+#include "Foundation/System/NTimer.h"
 
 #include <functional>
 #include <optional>
@@ -59,6 +60,9 @@ private:
     bool handleKey(MacEvent const& event);
     bool handleMouse(MacEvent const& event);
     void layOut();
+    // Highlights the partner of a bracket just typed, for a moment or until something else happens.
+    void flashMatchingDelimiter();
+    void endFlash();
     void addChangedArea(NRect const& rect) const;
 
     sCellStyle* environmentStyle(NotebookEnvStruct const&) const override { return style; }
@@ -77,5 +81,7 @@ private:
     BoxSlot boxes;
     Selection selected;
     std::optional<MouseSelection> press; // while the button is down
+    std::optional<Selection> flashed;
+    std::optional<NCallbackTimer> flashTimer;
     mutable NRect changedArea;
 };

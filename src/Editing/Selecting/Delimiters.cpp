@@ -1,0 +1,192 @@
+#include "Editing/Selecting/Delimiters.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/EditingActions.h"
+#include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Errors/Messages.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+bool opens(LexicalType type)
+{
+    return type == eOpenQE || type == eInfixOpen;
+}
+
+bool closes(LexicalType type)
+{
+    return type == eCloseQE || type == eInfixClose;
+}
+
+bool matchesStrictly(Selection const& selection)
+{
+    return GetCellStyleBool(GetCellServices().environmentStyle(selection.environment),
+                            CellStyleCommand::DelimiterMatching);
+}
+
+// Brackets with at most one child between them.
+bool isBracketed(Box const& box, bool isStrict)
+{
+    Box const* const row = StripWrapperBoxes(&box);
+    const int count = row->childCount();
+    return row->is(BoxTypeNumber::RowBox) && (count == 2 || count == 3) &&
+           IsMatchingPair(row->child(0), row->child(count - 1), isStrict);
+}
+
+// The pair around the child, or the one that it belongs to itself; null when there is none.
+struct DelimiterPair
+{
+    Box const* open = nullptr;
+    Box const* close = nullptr;
+};
+DelimiterPair pairAround(Box const& row, int index, bool isStrict)
+{
+    Box const* const child = row.child(index);
+    if (Box const* const partner = FindMatchingDelimiter(child, isStrict))
+        return row.childIndex(partner) < index ? DelimiterPair{partner, child}
+                                               : DelimiterPair{child, partner};
+    for (int i = index + 1; i < row.childCount(); ++i) {
+        Box const* const partner = FindMatchingDelimiter(row.child(i), isStrict);
+        if (partner && row.childIndex(partner) < index)
+            return {partner, row.child(i)};
+    }
+    return {};
+}
+
+}
+
+bool IsMatchingPair(Box const* open, Box const* close, bool isStrict)
+{
+    if (!open || !close)
+        return false;
+    LexicalInfo const* const first = open->getLexInfo();
+    LexicalInfo const* const last = close->getLexInfo();
+    if (first->type() == eMatchfix && last->type() == eMatchfix)
+        return true;
+    return opens(first->type()) && last->type() == eCloseQE &&
+           (!isStrict || MatchCloseLexInfo(first) == last);
+}
+
+Box const* FindMatchingDelimiter(Box const* token, bool isStrict)
+{
+    Box const* const row = token ? token->parent : nullptr;
+    const int index = row ? row->childIndex(token) : -1;
+    if (index < 0)
+        return nullptr;
+    const LexicalType type = token->getLexInfo()->type();
+    if (closes(type) || type == eMatchfix)
+        for (int i = index - 1; i >= 0; --i)
+            if (IsMatchingPair(row->child(i), token, isStrict))
+                return row->child(i);
+    if (opens(type) || type == eMatchfix)
+        for (int i = index + 1; i < row->childCount(); ++i)
+            if (IsMatchingPair(token, row->child(i), isStrict))
+                return row->child(i);
+    return nullptr;
+}
+
+FoundBox FindMatchingDelimiterBefore(Selection const& selection, int position)
+{
+    Box const* token = position > 0 ? BoxBeforePosition(*selection.root, position) : nullptr;
+    // A styled bracket stands in the row by way of its style box.
+    while (token && token->parent && token->parent->isWrapper())
+        token = token->parent;
+    const bool isInText = token && token->parent && token->parent->is(BoxTypeNumber::TextBox);
+    if (!token || (isInText && token->getLexInfo() != LexInfoDoubleQuote))
+        return {};
+    Box const* const partner = FindMatchingDelimiter(token, matchesStrictly(selection));
+    const int start = partner ? partner->ncharOffsetInAncestor(selection.root) : 0;
+    return {partner, start, partner ? start + partner->nChars : 0};
+}
+
+bool SelectDelimiterPair(Selection& selection)
+{
+    if (!IsUsable(selection) || !selection.computeSelectedBox())
+        return false;
+    const bool isStrict = matchesStrictly(selection);
+    for (Box const* box = selection.box; box->parent; box = box->parent) {
+        const DelimiterPair pair = pairAround(*box->parent, box->parent->childIndex(box), isStrict);
+        if (!pair.open)
+            continue;
+        const int left = pair.open->ncharOffsetInAncestor(selection.root);
+        const int right = pair.close->ncharOffsetInAncestor(selection.root) + pair.close->nChars;
+        if (selection.segments.contains(left, right))
+            continue;
+        HideSelection(selection);
+        selection.setRange(left, right);
+        SettleSelection(selection, eRetryNearest);
+        return true;
+    }
+    return false;
+}
+
+bool RemoveDelimiters(Selection& selection)
+{
+    Box const* group = IsUsable(selection) ? selection.selectedBox() : nullptr;
+    if (!group) {
+        ReportError(TextResource::QEinternalSelectionError);
+        return false;
+    }
+    const bool isStrict = matchesStrictly(selection);
+    if (!isBracketed(*group, isStrict) && group->parent)
+        group = group->parent;
+    if (!isBracketed(*group, isStrict)) {
+        ReportError(TextResource::cantFindMatchParenthesis);
+        return false;
+    }
+    const int start = group->ncharOffsetInAncestor(selection.root);
+    HideSelection(selection);
+    selection.setRange(start, start + group->nChars);
+    group = StripWrapperBoxes(group);
+    BoxSlot content = group->childCount() == 3 ? group->child(1)->clone() : nullptr;
+    const int length = content ? content->nChars : 0;
+    CommitEdit(selection, std::move(content), -length);
+    return true;
+}
+
+int InsertAround(Selection& selection, std::u16string_view before, std::u16string_view after)
+{
+    if (!IsUsable(selection))
+        return 0;
+    BoxSlot content = SelectionToBoxCopy(selection);
+    const int length = content ? content->nChars : 0;
+    std::vector<BoxSlot> parts;
+    const auto add = [&parts](BoxSlot part) {
+        if (part)
+            parts.push_back(std::move(part));
+    };
+    add(before.empty() ? nullptr : TokenizeAndCreate(before));
+    add(std::move(content));
+    add(after.empty() ? nullptr : TokenizeAndCreate(after));
+    if (parts.empty())
+        return 0;
+    const int end = int(after.size());
+    CommitEdit(selection, CreateBox(BoxTypeNumber::RowBox, parts), -length - end, -end);
+    return 1;
+}
+
+ActionProc FindDelimiterAction(NMenuCommand command)
+{
+    switch (command) {
+    case NMenuCommand::CellBalance:
+        return [](Selection& selection, int count) { return SelectDelimiterPair(selection) ? 1 : count; };
+    case NMenuCommand::CellUnbracket:
+        return [](Selection& selection, int count) { return RemoveDelimiters(selection) ? 1 : count; };
+    case NMenuCommand::CellParenthesize:
+        return [](Selection& selection, int) { return InsertAround(selection, u"(", u")"); };
+    case NMenuCommand::CellBracket:
+        return [](Selection& selection, int) { return InsertAround(selection, u"[", u"]"); };
+    case NMenuCommand::CellBrace:
+        return [](Selection& selection, int) { return InsertAround(selection, u"{", u"}"); };
+    default:
+        return nullptr;
+    }
+}

@@ -1,0 +1,39 @@
+// Finding what someone typed in the content of a cell, and putting something else in its place. Patterns are
+// boxes too; what counts is their text.
+#pragma once
+
+#include "Boxes/BoxSlot.h"
+#include "Boxes/BoxTypes.h"
+
+#include <optional>
+#include <string>
+
+struct CharacterRange;
+class Selection;
+
+struct FindDataRepresentations
+{
+    explicit FindDataRepresentations(BoxSlot pattern, BoxSlot replacement = nullptr);
+
+    // The characters that are looked for; empty finds nothing.
+    std::u16string text;
+    BoxSlot replacement;
+    bool ignoresCase = false;
+    bool isForward = true;
+    bool wraps = false; // goes on at the other end
+};
+
+// How many characters the pattern takes at the start of the text; 0 when it does not match. Operands that the
+// system put in count on neither side.
+int MatchAt(std::u16string_view text, std::u16string_view pattern, bool ignoresCase);
+
+// From the place on, in the direction of the search.
+std::optional<CharacterRange> FindInBoxWithWrap(Box const& box, int start,
+                                                FindDataRepresentations const& find);
+// The first occurrence, as it is written.
+std::optional<CharacterRange> FindBoxPattern(Box const& box, Box const& pattern);
+
+// Selects the next occurrence; without one the selection stays.
+bool FindNextMatch(Selection& selection, FindDataRepresentations const& find);
+// Replaces the next occurrence, or all that follow. False when there is none.
+bool ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bool replacesAll);

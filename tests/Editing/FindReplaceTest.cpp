@@ -1,0 +1,89 @@
+#include "Editing/Selecting/FindReplace.h"
+
+#include "Boxes/BoxSearch.h"
+#include "Boxes/Inspection/FormulaSheet.h"
+#include "Editing/FormulaEditor.h"
+#include "Support/Boxes.h"
+#include "TreeText.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+BoxSlot boxes(std::string_view text)
+{
+    return ReadFormula(text, DefaultSheetStyle("Input"));
+}
+
+class FindReplace : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+};
+
+TEST_F(FindReplace, MatchesTextWithoutWhatTheSystemPutsIn)
+{
+    const auto match = [](std::u16string_view text, std::u16string_view pattern, bool ignoresCase = false) {
+        return MatchAt(text, pattern, ignoresCase);
+    };
+    EXPECT_EQ(match(u"abc", u"ab"), 2);
+    EXPECT_EQ(match(u"Abc", u"ab"), 0);
+    EXPECT_EQ(match(u"\u00C4bc", u"\u00E4B", true), 2);
+    EXPECT_EQ(match(u"a\uF3AE+b", u"a+b"), 4) << "all that was passed over belongs to the match";
+    EXPECT_EQ(match(u"a+b", u"a\uF3AE+b"), 3);
+    EXPECT_EQ(match(u"\uF3AEa", u"a"), 0);
+    EXPECT_EQ(match(u"a", u"ab"), 0);
+    EXPECT_EQ(match(u"a", u""), 0);
+}
+
+TEST_F(FindReplace, SelectsTheNextMatch)
+{
+    FormulaEditor editor(boxes("alpha+beta*Alp+Sqrt[alp]"));
+    Selection& selection = editor.selection();
+    const auto places = [&](FindDataRepresentations const& find) {
+        std::vector<int> found;
+        for (int i = 0; i < 4 && FindNextMatch(selection, find); ++i)
+            found.push_back(selection.left());
+        return found;
+    };
+    FindDataRepresentations find(boxes("alp"));
+    EXPECT_EQ(places(find), (std::vector{0, 20}));
+    find.ignoresCase = find.wraps = true;
+    EXPECT_EQ(places(find), (std::vector{0, 11, 20, 0}));
+    find.isForward = false;
+    EXPECT_EQ(places(find), (std::vector{20, 11, 0, 20}));
+    EXPECT_FALSE(FindNextMatch(selection, FindDataRepresentations(boxes("gamma"))));
+    EXPECT_EQ(selection.left(), 20) << "it stays where nothing is found";
+}
+
+TEST_F(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
+{
+    struct Case
+    {
+        char const* content;
+        char const* pattern;
+        char const* replacement;
+        char const* expected;
+    };
+    constexpr Case cases[] = {
+        {"a+b*a+a", "a", "aa", "{aa + {b * aa} + aa}"},
+        {"a+b*a", "a", "FractionBox[\"a\", \"2\"]", "{FractionBox{a 2} + {b * FractionBox{a 2}}}"},
+        {"x+2-x", "x", "y", "{y + 2 - y}"},
+        {"a+b+a", "+a", "", "{a + b}"},
+    };
+    for (Case const& each : cases)
+        for (const bool isForward : {true, false})
+            for (const int caret : {0, 2, 100}) {
+                FormulaEditor editor(boxes(each.content));
+                editor.selection().setCursor(caret);
+                editor.selection().restructureAndCompute(eRetryNearest);
+                FindDataRepresentations find(boxes(each.pattern), boxes(each.replacement));
+                find.wraps = true;
+                find.isForward = isForward;
+                EXPECT_TRUE(ReplaceMatches(editor.selection(), find, true));
+                EXPECT_EQ(test::treeText(*editor.root().content()), each.expected)
+                    << each.content << (isForward ? " forward from " : " backward from ") << caret;
+            }
+}
+
+}
