@@ -1,9 +1,12 @@
 // Edits inside frames, tags, forms, templates and styled text.
 #include "BoxEdits.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Editing/Selection.h"
 
 namespace {
 
 using test::EditCase;
+using test::laidOut;
 
 class WrapperEditing : public testing::Test
 {
@@ -79,6 +82,34 @@ TEST_F(WrapperEditing, GivesTemplatesTheirArguments)
         {twice, 4, 5, "", {"TemplateBox[a, t, Wrapper->(RowBox[{#, +, #}]&)]", 4, 1}},
     };
     test::checkEdits(cases);
+}
+
+// Clicks go where the content shows.
+TEST_F(WrapperEditing, TakesClicksOnWhatTheyHold)
+{
+    struct
+    {
+        char const* box;
+        double x, y; // parts of its width, and of its height from above
+        int left, right;
+    } const cases[] = {
+        {R"(RotationBox["abcd", BoxRotation -> 3.14159265])", 0.95, 0.5, 1, 1},
+        {R"(RotationBox["abcd", BoxRotation -> 3.14159265])", 0.05, 0.5, 5, 5},
+        {R"(RotationBox["abcdef", BoxRotation -> 1.57079633])", 0.5, 0.95, 1, 1},
+        {R"(RotationBox["abcdef", BoxRotation -> 1.57079633])", 0.5, 0.05, 7, 7},
+        {R"(PaneBox["ab", ImageSize -> {100, 50}, Alignment -> {1, -1}])", 0.97, 0.95, 3, 3},
+        {R"(TagBox["ab", "GeneralizedPlaceholder"])", 0.2, 0.5, 0, 4},
+    };
+    for (auto const& each : cases) {
+        const BoxSlot box = laidOut(each.box);
+        const NPoint point = {FixCoord(each.x * box->width),
+                              FixCoord(each.y * (box->ascent + box->descent)) - box->ascent};
+        Selection selection(box.get(), nullptr);
+        PointToSelectionInfo info(point, box.get());
+        box->pointToSelection(point, 0, selection, info);
+        EXPECT_EQ(selection.left(), each.left) << each.box << ' ' << each.x;
+        EXPECT_EQ(selection.right(), each.right) << each.box << ' ' << each.x;
+    }
 }
 
 }
