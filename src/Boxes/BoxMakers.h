@@ -42,14 +42,9 @@ BoxClass const& BoxClassOf(BoxTypeNumber type);
 
 // The options of a type whose boxes read them through no accessors of their own.
 template <int OptionCount>
-class PlainBoxMetaclass : public BoxMetaclassWith<OptionCount>
+class PlainBoxMetaclass : public ConcreteBoxMetaclass<PlainBoxMetaclass<OptionCount>, OptionCount>
 {
-public:
-    using BoxMetaclassWith<OptionCount>::BoxMetaclassWith;
-    std::unique_ptr<BoxMetaclass> clone() const override
-    {
-        return std::make_unique<PlainBoxMetaclass>(*this);
-    }
+    using ConcreteBoxMetaclass<PlainBoxMetaclass, OptionCount>::ConcreteBoxMetaclass;
 };
 
 template <class BoxOfType>

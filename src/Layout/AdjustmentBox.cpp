@@ -69,11 +69,6 @@ FixCoord inXHeights(Box const& box, double heights)
 
 }
 
-std::unique_ptr<BoxMetaclass> AdjustmentBoxMetaclass::clone() const
-{
-    return std::make_unique<AdjustmentBoxMetaclass>(*this);
-}
-
 void AdjustmentBoxMetaclass::computeLocalValues()
 {
     using enum NMenuCommand;

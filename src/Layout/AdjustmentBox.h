@@ -5,12 +5,12 @@
 
 #include "Boxes/BoxKinds.h"
 
-class AdjustmentBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::AdjustmentBox)>
+class AdjustmentBoxMetaclass final
+    : public ConcreteBoxMetaclass<AdjustmentBoxMetaclass, OptionCountOf(BoxTypeNumber::AdjustmentBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
 
     FloatRect margins;

@@ -127,6 +127,19 @@ private:
     std::array<OptionValueRef, std::size_t(OptionCount)> values;
 };
 
+// What every class of holders would write the same way.
+template <class Self, int OptionCount>
+class ConcreteBoxMetaclass : public BoxMetaclassWith<OptionCount>
+{
+public:
+    using BoxMetaclassWith<OptionCount>::BoxMetaclassWith;
+
+    std::unique_ptr<BoxMetaclass> clone() const override
+    {
+        return std::make_unique<Self>(static_cast<Self const&>(*this));
+    }
+};
+
 // A type of box, as far as its options go; one object for each type, for the whole run.
 class BoxMetaclassShared : public FEObject
 {

@@ -89,11 +89,6 @@ ExprRef placedAnnotation(ExprObject const* annotation, NRect const& rect)
 
 }
 
-std::unique_ptr<BoxMetaclass> TagBoxMetaclass::clone() const
-{
-    return std::make_unique<TagBoxMetaclass>(*this);
-}
-
 void TagBoxMetaclass::computeLocalValues()
 {
     const auto isOn = [this](TagOption option) {

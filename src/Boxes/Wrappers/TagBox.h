@@ -10,12 +10,12 @@
 class BoxArguments;
 
 // The options of both types.
-class TagBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::TagBox)>
+class TagBoxMetaclass final
+    : public ConcreteBoxMetaclass<TagBoxMetaclass, OptionCountOf(BoxTypeNumber::TagBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
     bool isWrapperType() const override;
 

@@ -53,11 +53,6 @@ void moveSelection(Selection& selection, int start, int oldEnd, int newEnd)
 
 }
 
-std::unique_ptr<BoxMetaclass> TemplateBoxMetaclass::clone() const
-{
-    return std::make_unique<TemplateBoxMetaclass>(*this);
-}
-
 void TemplateBoxMetaclass::computeLocalValues()
 {
     using enum NMenuCommand;

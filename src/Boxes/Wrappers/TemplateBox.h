@@ -10,12 +10,12 @@
 class BoxArguments;
 class TemplateArgBox;
 
-class TemplateBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::TemplateBox)>
+class TemplateBoxMetaclass final
+    : public ConcreteBoxMetaclass<TemplateBoxMetaclass, OptionCountOf(BoxTypeNumber::TemplateBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
     bool isWrapperType() const override { return !syntaxClass; }
 

@@ -23,11 +23,6 @@ FixCoord sideBearing(NoteFontMetrics const& font)
 
 }
 
-std::unique_ptr<BoxMetaclass> FractionBoxMetaclass::clone() const
-{
-    return std::make_unique<FractionBoxMetaclass>(*this);
-}
-
 void FractionBoxMetaclass::computeLocalValues()
 {
     using enum NMenuCommand;

@@ -6,12 +6,12 @@
 
 struct NoteFontMetrics;
 
-class FractionBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::FractionBox)>
+class FractionBoxMetaclass final
+    : public ConcreteBoxMetaclass<FractionBoxMetaclass, OptionCountOf(BoxTypeNumber::FractionBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
 
     bool isBeveled = false;

@@ -14,11 +14,6 @@
 
 #include <algorithm>
 
-std::unique_ptr<BoxMetaclass> RadicalBoxMetaclass::clone() const
-{
-    return std::make_unique<RadicalBoxMetaclass>(*this);
-}
-
 void RadicalBoxMetaclass::computeLocalValues()
 {
     // The two types have the same options in another order.

@@ -8,12 +8,12 @@
 struct NoteFontMetrics;
 
 // The options of both types.
-class RadicalBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::RadicalBox)>
+class RadicalBoxMetaclass final
+    : public ConcreteBoxMetaclass<RadicalBoxMetaclass, OptionCountOf(BoxTypeNumber::RadicalBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
 
     // How far the index reaches into the crook, in ems, and how far it stands above it, in heights of an x.

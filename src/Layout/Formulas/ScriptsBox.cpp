@@ -37,11 +37,6 @@ std::vector<NString> const& limitsTokens(ExprObject const* list)
 
 }
 
-std::unique_ptr<BoxMetaclass> ScriptsBoxMetaclass::clone() const
-{
-    return std::make_unique<ScriptsBoxMetaclass>(*this);
-}
-
 void ScriptsBoxMetaclass::computeLocalValues()
 {
     // The same five options for every type.

@@ -15,12 +15,12 @@ struct StretchRequest
     FixCoord width = 0, ascent = 0, descent = 0;
 };
 
-class ScriptsBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::SubscriptBox)>
+class ScriptsBoxMetaclass final
+    : public ConcreteBoxMetaclass<ScriptsBoxMetaclass, OptionCountOf(BoxTypeNumber::SubscriptBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
 
     bool breaksBase = true; // the base may go on in the next line

@@ -30,11 +30,6 @@ NRect inFixCoords(FloatRect const& points)
 
 }
 
-std::unique_ptr<BoxMetaclass> FrameBoxMetaclass::clone() const
-{
-    return std::make_unique<FrameBoxMetaclass>(*this);
-}
-
 void FrameBoxMetaclass::computeLocalValues()
 {
     lines = option(FrameBoxOptionsBoxFrame)->doubleRectValue();

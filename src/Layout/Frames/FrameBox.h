@@ -3,12 +3,12 @@
 
 #include "Boxes/BoxKinds.h"
 
-class FrameBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::FrameBox)>
+class FrameBoxMetaclass final
+    : public ConcreteBoxMetaclass<FrameBoxMetaclass, OptionCountOf(BoxTypeNumber::FrameBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
 
     FloatRect lines;                      // how thick, times a rule of the font

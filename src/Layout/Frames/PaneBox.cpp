@@ -43,11 +43,6 @@ bool holds(NRect const& outer, NRect const& inner)
 
 }
 
-std::unique_ptr<BoxMetaclass> PaneBoxMetaclass::clone() const
-{
-    return std::make_unique<PaneBoxMetaclass>(*this);
-}
-
 void PaneBoxMetaclass::computeLocalValues()
 {
     using enum NMenuCommand;

@@ -8,12 +8,12 @@
 class FormatFrame;
 struct BoxAlignment;
 
-class PaneBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::PaneBox)>
+class PaneBoxMetaclass final
+    : public ConcreteBoxMetaclass<PaneBoxMetaclass, OptionCountOf(BoxTypeNumber::PaneBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
 
     enum class SizeAction

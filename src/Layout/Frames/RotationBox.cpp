@@ -13,11 +13,6 @@
 
 #include <cmath>
 
-std::unique_ptr<BoxMetaclass> RotationBoxMetaclass::clone() const
-{
-    return std::make_unique<RotationBoxMetaclass>(*this);
-}
-
 void RotationBoxMetaclass::computeLocalValues()
 {
     angle = option(NMenuCommand::RotationBoxOptionsBoxRotation)->doubleValue();

@@ -6,12 +6,12 @@
 class BoxArguments;
 class Transform2D;
 
-class RotationBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::RotationBox)>
+class RotationBoxMetaclass final
+    : public ConcreteBoxMetaclass<RotationBoxMetaclass, OptionCountOf(BoxTypeNumber::RotationBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void computeLocalValues() override;
 
     double angle = 0; // in radians, counterclockwise

@@ -89,11 +89,6 @@ ExprRef lineValue(ExprRef const& line)
 
 }
 
-std::unique_ptr<BoxMetaclass> GridBoxMetaclass::clone() const
-{
-    return std::make_unique<GridBoxMetaclass>(*this);
-}
-
 void GridBoxMetaclass::optionsChanged()
 {
     deriveSpecifications();

@@ -7,12 +7,12 @@
 #include "Boxes/BoxTypes.h"
 #include "Layout/Grids/GridSpecification.h"
 
-class GridBoxMetaclass final : public BoxMetaclassWith<OptionCountOf(BoxTypeNumber::GridBox)>
+class GridBoxMetaclass final
+    : public ConcreteBoxMetaclass<GridBoxMetaclass, OptionCountOf(BoxTypeNumber::GridBox)>
 {
 public:
-    using BoxMetaclassWith::BoxMetaclassWith;
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
 
-    std::unique_ptr<BoxMetaclass> clone() const override;
     void optionsChanged() override;
     void computeLocalValues() override;
     // Specifications are written as rules: {"Columns" -> …, "RowsIndexed" -> …}.
