@@ -23,6 +23,8 @@ Script randomScript(unsigned seed)
         for (int number = int(NMenuCommand::InsertChar); number <= int(NMenuCommand::Dump); ++number)
             if (FindEditingAction(NMenuCommand(number)))
                 names.push_back(std::string("!") + CommandName(NMenuCommand(number)));
+        names.insert(names.end(),
+                     {"!CellBalance", "!CellBrace", "!CellBracket", "!CellParenthesize", "!CellUnbracket"});
         return names;
     }();
     constexpr std::string_view typed = "abx12+-*/^=()[]{}, ;.!'_&%<>|@#";

@@ -157,6 +157,7 @@ void MouseSelection::selectTo(NPoint point)
         retry = eRetryNearest;
     } else {
         next.setRange(left, right);
+        next.movingEnd = left < anchor.left ? Selection::MovingEnd::Left : Selection::MovingEnd::Right;
     }
     const Selection::WholeStructures before = next.wholeStructures;
     if (takesStructures)
