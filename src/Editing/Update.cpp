@@ -245,6 +245,8 @@ private:
             changed.unionWith({root.position.x, changed.top,
                                root.position.x + std::max(before.width, now.width),
                                root.position.y + std::max(before.height, now.height)});
+        // Glyphs may reach a pixel beyond their boxes.
+        InsetNRect(changed, -FixCoordsPerPoint, -FixCoordsPerPoint);
         if (SectNRect(changed, visible, changed))
             GetCellServices().invalidateRect(environment, changed);
     }

@@ -1,6 +1,6 @@
 // Random scripts of keys, clicks and commands on formulas. Whatever somebody does, the boxes stay in order
-// and read back as written, what was not deleted is still there, and Undo brings back what was before. A
-// script that fails is shown as short as it can be made, to become a case of a fixture.
+// and read back as written, what was not deleted is still there, and Undo brings back what was before.
+#include "RandomScript.h"
 #include "Boxes/BoxTree.h"
 #include "Editing/EditingActions.h"
 #include "EditingScript.h"
@@ -8,48 +8,9 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdlib>
 #include <optional>
-#include <random>
 
 namespace {
-
-using Script = std::vector<std::string>;
-
-Script randomScript(unsigned seed)
-{
-    static const std::vector<std::string> commands = [] {
-        std::vector<std::string> names;
-        for (int number = int(NMenuCommand::InsertChar); number <= int(NMenuCommand::Dump); ++number)
-            if (FindEditingAction(NMenuCommand(number)))
-                names.push_back(std::string("!") + CommandName(NMenuCommand(number)));
-        names.insert(names.end(),
-                     {"!CellBalance", "!CellBrace", "!CellBracket", "!CellParenthesize", "!CellUnbracket"});
-        return names;
-    }();
-    constexpr std::string_view typed = "abx12+-*/^=()[]{}, ;.!'_&%<>|@#";
-
-    std::mt19937 random(seed);
-    const auto below = [&random](std::size_t limit) { return std::size_t(random() % limit); };
-    const auto place = [below] { return std::to_string(below(80)) + ',' + std::to_string(below(40)); };
-    Script script;
-    while (script.size() < 40) {
-        const std::size_t kind = below(16);
-        if (kind == 0)
-            script.push_back("!Undo");
-        else if (kind == 1)
-            script.push_back((below(3) ? "click:" : "Shift-click:") + place() + (below(3) ? "" : "*2"));
-        else if (kind == 2)
-            script.push_back("drag:" + place() + '-' + place() + (below(3) ? "" : "*2"));
-        else if (kind == 3)
-            script.push_back("Shift-\"");
-        else if (kind < 8)
-            script.push_back(std::string("\"") + typed[below(typed.size())] + '"');
-        else
-            script.push_back(commands[below(commands.size())] + (below(8) ? "" : "*3"));
-    }
-    return script;
-}
 
 enum class Effect
 {
@@ -128,7 +89,7 @@ private:
 };
 
 // What is wrong after the first step that leaves something wrong, which is then the script's last one.
-std::string firstFault(char const* formula, Script& script)
+std::string firstFault(char const* formula, test::Script& script)
 {
     FormulaEditor editor(ReadFormula(formula, DefaultSheetStyle("Input")));
     std::string lastContent = test::expressionText(editor.root());
@@ -155,25 +116,6 @@ std::string firstFault(char const* formula, Script& script)
     return {};
 }
 
-// Leaves out every step without which something is wrong too.
-std::string shortenedFault(char const* formula, Script script)
-{
-    std::string faults = firstFault(formula, script);
-    for (std::size_t i = script.size(); i-- > 0;) {
-        Script shorter = script;
-        shorter.erase(shorter.begin() + std::ptrdiff_t(i));
-        if (std::string others = firstFault(formula, shorter); !others.empty()) {
-            script = std::move(shorter);
-            faults = std::move(others);
-            i = std::min(i, script.size());
-        }
-    }
-    std::string text = std::string(": ") + formula + '\n';
-    for (std::string const& step : script)
-        text += step + ' ';
-    return text + '\n' + faults;
-}
-
 class RandomScript : public testing::TestWithParam<char const*>
 {
 protected:
@@ -189,21 +131,9 @@ protected:
 
 TEST_P(RandomScript, LeavesSoundBoxes)
 {
-    char const* const wanted = std::getenv("SCRIPTS"); // for a longer search
-    const unsigned scripts = wanted ? unsigned(std::atoi(wanted)) : 20;
-    for (unsigned seed = 0; seed < scripts; ++seed) {
-        Script script = randomScript(seed);
-        if (!firstFault(GetParam(), script).empty())
-            ADD_FAILURE() << "seed " << seed << '\n' << shortenedFault(GetParam(), script);
-    }
+    test::expectSoundScripts(GetParam(), 20, firstFault);
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Editing, RandomScript,
-    testing::Values(
-        "", "a+b", "f[x,{y,z}]==\"text\"", "FractionBox[\"a\", SqrtBox[\"x\"]]",
-        R"(RowBox[{SubsuperscriptBox["x", "i", "2"], "+", UnderoverscriptBox["y", "j", "n"]}])",
-        R"-(RowBox[{"m", "=", RowBox[{"(", GridBox[{{"a", "b"}, {"c", "d"}}], ")"}]}])-",
-        R"(RowBox[{StyleBox["a", FontSize -> 20], "+", FrameBox["b"], "+", RadicalBox["c", "3"]}])"));
+INSTANTIATE_TEST_SUITE_P(Editing, RandomScript, testing::ValuesIn(test::RandomScriptFormulas));
 
 }

@@ -278,7 +278,8 @@ void Parser::take(BoxSlot box)
 {
     LexicalInfo const* info = LexInfoOf(*box);
     // What an earlier parse put in is put in again where it is still needed.
-    if (info->implicit && (stackSize() > 0 || line.rightCount() == 0)) {
+    const bool isPutIn = info->implicit && StripAdminBoxes(box.get())->is(BoxTypeNumber::BasicBox);
+    if (isPutIn && (stackSize() > 0 || line.rightCount() == 0)) {
         moveCursor(characters, -box->nChars);
         if (settings.traditionalCalls && info == ImplicitTimesLexInfo &&
             BeginsWithParenthesis(line.rightBox()))
