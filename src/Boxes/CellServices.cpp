@@ -30,6 +30,11 @@ sCellStyle* CellServices::environmentStyle(NotebookEnvStruct const&) const
     return GetBaseCellStyle();
 }
 
+std::vector<sCellStyle*> CellServices::outerStyles(NotebookEnvStruct const*) const
+{
+    return {GetGlobalCellStyle(), GetSessionCellStyle()};
+}
+
 void SetCellServices(CellServices const* newServices)
 {
     services = newServices;

@@ -12,6 +12,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 class Box;
 class BoxDataBox;
@@ -65,6 +66,8 @@ public:
     virtual sCellStyle* environmentStyle(NotebookEnvStruct const&) const;
     // Null when the style sheet has none of this name.
     virtual sCellStyle* namedStyle(char const*) const { return nullptr; }
+    // What its style is made of, from the cell's own settings outward.
+    virtual std::vector<sCellStyle*> outerStyles(NotebookEnvStruct const*) const;
     virtual TypedColor background(NotebookEnvStruct const&) const { return {}; }
 
     // Layout of the cells around.

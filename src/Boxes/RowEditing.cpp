@@ -131,7 +131,7 @@ BoxSlot RowBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQu
     const bool isWhole = left == 0 && right == nChars;
     if (isWhole || right <= 0 || left >= nChars || childCount() == 0)
         return BoxSplitLeftAndRightFinalizer(std::move(self), left, right, line, std::move(replacement),
-                                             shift, info);
+                                             info);
     const std::span<BoxSlot> all = children();
     const RowPlace begin = childHolding(*this, left), end = childHolding(*this, right - 1);
     const auto first = std::size_t(begin.index), last = std::size_t(end.index);
@@ -154,5 +154,5 @@ BoxSlot RowBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQu
         BoxSplitLeft(std::move(all[first]), left - begin.start, line, std::move(replacement), inner);
     replacement = BoxSplitRight(std::move(all[last]), right - end.start, line, std::move(replacement), true,
                                 false, inner);
-    return BoxSplitLeftAndRightFinalizer(nullptr, left, right, line, std::move(replacement), shift, inner);
+    return BoxSplitLeftAndRightFinalizer(nullptr, left, right, line, std::move(replacement), inner);
 }

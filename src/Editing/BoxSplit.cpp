@@ -12,7 +12,6 @@
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/Syntax/Tokenize.h"
 #include "Foundation/Assertions.h"
-#include "Options/CellStyle.h"
 
 #include <algorithm>
 #include <iterator>
@@ -25,24 +24,10 @@ bool isRawText(Box const* box)
     return box && box->is(BoxTypeNumber::BasicBox) && box->getLexInfo() == DefaultLexInfo;
 }
 
-// The new content is styled as what it replaces was, but for wrappers that say they go with their content.
-void rewrapLike(BoxSlot& content, Box const& model)
-{
-    if (!model.is(BoxFlag::Admin))
-        return;
-    if (model.child(0))
-        rewrapLike(content, *model.child(0));
-    const bool isStyling = model.is(BoxTypeNumber::StyleBox) || model.is(BoxTypeNumber::AdjustmentBox);
-    sCellStyle const* const own = model.ownOptions();
-    const bool goesToo = own && CellStyleSetsOption(own, CellStyleCommand::StyleBoxAutoDelete) &&
-                         GetCellStyleBool(own, CellStyleCommand::StyleBoxAutoDelete);
-    if (isStyling && !goesToo)
-        content = RewrapInStyleBox(std::move(content), &model);
-}
-
+// Text that is scanned together with its neighbours.
 BoxSlot pieceOf(Box const& box, std::u16string_view text)
 {
-    BoxSlot piece = TokenizeAndCreate(text, box.cstyle, {.resolvesEscapes = true});
+    BoxSlot piece = BasicBox::createPlain(text, DefaultLexInfo);
     return box.is(BoxTypeNumber::BasicBox) ? std::move(piece) : RewrapInStyleBox(std::move(piece), &box);
 }
 
@@ -64,7 +49,7 @@ void reflatten(LineDEQueue& line, int mark)
 }
 
 BoxSlot BoxSplitLeftAndRightFinalizer(BoxSlot box, int left, int right, LineDEQueue& line,
-                                      BoxSlot replacement, int& shift, SplitInfo const& info)
+                                      BoxSlot replacement, SplitInfo const& info)
 {
     const int length = box ? box->nChars : 0;
     if (!box) {
@@ -75,22 +60,19 @@ BoxSlot BoxSplitLeftAndRightFinalizer(BoxSlot box, int left, int right, LineDEQu
         line.pushLeft(std::move(box));
     } else if (left == 0 && right == length) {
         if (replacement && info.keepBare == 0)
-            rewrapLike(replacement, *box);
+            RewrapLike(replacement, *box);
     } else {
         if (!FEAssert(StripAdminBoxes(box.get())->is(BoxFlag::AlmostBasic))) {
             line.pushLeft(std::move(box));
             return replacement;
         }
         const std::u16string_view text = box->characters();
-        if (left > 0) {
-            BoxSlot piece = pieceOf(*box, text.substr(0, std::size_t(left)));
-            shift += piece->nChars - left;
-            line.pushLeft(std::move(piece));
-        }
+        if (left > 0)
+            line.pushLeft(pieceOf(*box, text.substr(0, std::size_t(left))));
         if (right < length)
             line.pushRight(pieceOf(*box, text.substr(std::size_t(right))));
         if (replacement && left != right && info.keepBare == 0)
-            rewrapLike(replacement, *box);
+            RewrapLike(replacement, *box);
     }
     if (info.reflattenMark >= 0)
         reflatten(line, info.reflattenMark);
@@ -98,10 +80,9 @@ BoxSlot BoxSplitLeftAndRightFinalizer(BoxSlot box, int left, int right, LineDEQu
 }
 
 BoxSlot Box::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
-                                  int& shift, SplitInfo const& info)
+                                  int& /*shift*/, SplitInfo const& info)
 {
-    return BoxSplitLeftAndRightFinalizer(std::move(self), left, right, line, std::move(replacement), shift,
-                                         info);
+    return BoxSplitLeftAndRightFinalizer(std::move(self), left, right, line, std::move(replacement), info);
 }
 
 namespace {
@@ -151,7 +132,7 @@ void Split::takeApart(BoxSlot box, int left, int right, BoxSlot& replacement)
     const int length = box->nChars;
     if (left == 0 && right == length) {
         if (replacement && info.keepBare == 0)
-            rewrapLike(replacement, *box);
+            RewrapLike(replacement, *box);
     } else if (right == 0) {
         line.pushRight(std::move(box));
     } else if (left == length) {
@@ -194,7 +175,7 @@ BoxSlot Split::parseLine(int start, BoxSlot replacement, std::span<BoxSlot> foll
     settings.linearSyntax = LinearSyntax::Inert;
     int cursor = std::max(region.start + region.length, 0);
     BoxSlot parsed = Parse(line, settings, &cursor);
-    selected = {cursor, region.addedBehind};
+    selected = {cursor, region.selected};
     changeStart = std::max(region.start, 0);
     return parsed;
 }

@@ -23,13 +23,13 @@ BoxSlot BoxSplitRight(BoxSlot box, int character, LineDEQueue& line, BoxSlot rep
 
 // The common end of boxSplitLeftAndRight.
 BoxSlot BoxSplitLeftAndRightFinalizer(BoxSlot box, int left, int right, LineDEQueue& line,
-                                      BoxSlot replacement, int& shift, SplitInfo const& info);
+                                      BoxSlot replacement, SplitInfo const& info);
 
 // What an edit has changed of a line, in characters.
 struct SplicedRegion
 {
     int start = 0, length = 0;
-    int addedBehind = 0; // that it has put together with what follows
+    int selected = 0; // behind it: a placeholder that waits to be filled
 };
 // Puts the new content into the gap and scans again what meets there. `start` comes with the place of the
 // gap.

@@ -65,6 +65,8 @@ public:
         std::ranges::reverse(right);
     }
 
+    void swapRight(LineDEQueue& other) { right.swap(other.right); }
+
     template <class Test>
     void removeIf(Test test)
     {

@@ -48,7 +48,7 @@ private:
     {
         BoxSplitRight(nullptr, 0, queue, nullptr, true, false, SplitInfo());
     }
-    void rescan(LineDEQueue& right, bool isInString, bool autoReplaces, int& length);
+    void rescan(LineDEQueue& right, bool goesOn, bool autoReplaces, int& length);
     void rescan(bool autoReplaces) { rescan(line, false, autoReplaces, region.length); }
     void pushParts(std::span<BoxSlot> parts);
     void putInStructure(BoxSlot content, bool autoReplaces);
@@ -131,18 +131,18 @@ void Splicing::openStatements()
     }
 }
 
-void Splicing::rescan(LineDEQueue& right, bool isInString, bool autoReplaces, int& length)
+void Splicing::rescan(LineDEQueue& right, bool goesOn, bool autoReplaces, int& length)
 {
     Retokenizing work = {.style = style,
-                         .isInString = isInString,
+                         .goesOn = goesOn,
                          .autoReplaces = autoReplaces,
                          .leftCount = region.start,
                          .cursor = length,
-                         .addedToRight = region.addedBehind};
+                         .selected = region.selected};
     Tokenize(line, right, work);
     region.start = work.leftCount;
     length = work.cursor;
-    region.addedBehind = work.addedToRight;
+    region.selected = work.selected;
 }
 
 // Rows in it are opened, and what a parser put in goes.
@@ -186,7 +186,7 @@ void Splicing::putInStructure(BoxSlot content, bool autoReplaces)
         added.pushRight(std::move(content));
         openFirstRight(added);
     }
-    rescan(added, region.start >= 0, autoReplaces, length);
+    rescan(added, true, autoReplaces, length);
     const int leftBefore = line.leftCount();
     while (added.rightCount() > 0)
         line.pushLeft(added.popRight());

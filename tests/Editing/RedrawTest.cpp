@@ -52,6 +52,7 @@ std::string firstFault(char const* formula, test::Script& script)
     Picture screen;
     for (std::size_t i = 0; i < script.size(); ++i) {
         test::EditingScript(editor).run(script[i]);
+        Picture().draw(editor, Page); // a glyph may be smoothed otherwise when it is drawn the first time
         screen.draw(editor, editor.takeChangedArea());
         Picture fresh;
         fresh.draw(editor, Page);

@@ -206,6 +206,20 @@ BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, sCellStyle* style)
     return CreateBox(model->typeNumber(), {&box, 1}, BoxMetaclassRef(model->metaclass()), style);
 }
 
+void RewrapLike(BoxSlot& content, Box const& model)
+{
+    if (!model.is(BoxFlag::Admin))
+        return;
+    if (model.child(0))
+        RewrapLike(content, *model.child(0));
+    const bool isStyling = model.is(BoxTypeNumber::StyleBox) || model.is(BoxTypeNumber::AdjustmentBox);
+    sCellStyle const* const own = model.ownOptions();
+    const bool goesToo = own && CellStyleSetsOption(own, CellStyleCommand::StyleBoxAutoDelete) &&
+                         GetCellStyleBool(own, CellStyleCommand::StyleBoxAutoDelete);
+    if (isStyling && !goesToo)
+        content = RewrapInStyleBox(std::move(content), &model);
+}
+
 void ExpandStyleBox(BoxSlot& slot)
 {
     Box const* const content = slot && slot->is(BoxFlag::Admin) ? slot->child(0) : nullptr;
@@ -269,6 +283,6 @@ BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue
     SplitInfo whole = info;
     if (isCut && isToken)
         whole.keepBare = 0;
-    return BoxSplitLeftAndRightFinalizer(std::move(wrapper), left, right, line, std::move(replacement), shift,
+    return BoxSplitLeftAndRightFinalizer(std::move(wrapper), left, right, line, std::move(replacement),
                                          whole);
 }

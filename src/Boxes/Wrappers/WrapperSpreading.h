@@ -15,6 +15,8 @@ void ExpandedStyleBoxUnthread(BoxSlot& row);
 void StripEmptyStyleBoxes(BoxSlot& slot);
 // Puts the box into a wrapper like the model, or leaves it without a model. With a style it is laid out.
 BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, sCellStyle* style = nullptr);
+// New content is styled as what it replaces was, but for wrappers that say they go with their content.
+void RewrapLike(BoxSlot& content, Box const& model);
 
 // boxSplitLeftAndRight of these wrappers: every piece that the split leaves has its own.
 BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement,

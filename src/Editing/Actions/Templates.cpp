@@ -126,7 +126,9 @@ int precedenceAt(Box const& templateBox, Box const& placeholder)
     return around->is(BoxTypeNumber::RowBox) ? BoxPrecedence(around) : 0;
 }
 
-BoxSlot filledWith(BoxSlot box, BoxSlot content)
+}
+
+BoxSlot PutIntoTemplate(BoxSlot box, BoxSlot content)
 {
     const FoundBox place = FindPlaceholder(*box, PlaceholderKind::TakesSelection);
     if (!place)
@@ -136,6 +138,8 @@ BoxSlot filledWith(BoxSlot box, BoxSlot content)
     putInPlace(box, *place.box, std::move(content));
     return box;
 }
+
+namespace {
 
 bool isListOfItems(Box const& box)
 {
@@ -154,13 +158,13 @@ BoxSlot FillTemplate(Selection& selection, BoxSlot box, bool usesSelection)
                           ? ContentForTemplate(selection)
                           : nullptr;
     if (!content)
-        return filledWith(std::move(box), MakePlaceholderToken());
+        return PutIntoTemplate(std::move(box), MakePlaceholderToken());
     if (!isListOfItems(*content))
-        return filledWith(std::move(box), std::move(content));
+        return PutIntoTemplate(std::move(box), std::move(content));
     for (BoxSlot& item : content->children()) {
         if (!item || item->getLexInfo()->type() != eOperand)
             continue;
-        BoxSlot filled = filledWith(box->clone(), item->clone());
+        BoxSlot filled = PutIntoTemplate(box->clone(), item->clone());
         filled->parent = content.get();
         item = std::move(filled);
     }

@@ -17,6 +17,9 @@ bool IsPlaceholderOfKind(Box const& box, PlaceholderKind kind);
 FoundBox FindPlaceholder(Box const& box, PlaceholderKind kind, int start = 0, bool isForward = true,
                          bool wraps = false);
 
+// The template with the content in the placeholder for it, if it has one.
+BoxSlot PutIntoTemplate(BoxSlot box, BoxSlot content);
+
 // What a template gets of the selection: what is selected, or the token beside the caret; else a placeholder.
 BoxSlot ContentForTemplate(Selection& selection);
 // An inset and an inline graphic are replaced as a whole.

@@ -268,7 +268,7 @@ LexicalInfo const* TokenScanner::scanOperator(Unicode c)
     at += token->text.size() - 1;
     // The parser decides between the two forms of these.
     const bool isUndecided = token->text == "[" || token->text == "|" || token->text == ";";
-    const bool expectsOperand = previous->type() < ePostfix && !isUndecided;
+    const bool expectsOperand = previous->expectsOperandAfter() && !isUndecided;
     return (expectsOperand || !token->after) && token->before ? token->before : token->after;
 }
 
@@ -500,6 +500,18 @@ LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasM
     if (length == 0)
         return {};
     return {mode == LexicalScan::FileName ? FileNameLexInfo : RestOfLineLexInfo, int(length)};
+}
+
+LexedToken LexTokenInText(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style,
+                          bool isQuoted, bool hasMore)
+{
+    const LexedToken token = LexToken(previous, text, style);
+    if (previous->scanMode == LexicalScan::Token || token.info->type() == eWhitespace)
+        return token;
+    if (previous->scanMode != LexicalScan::AliasText && (isQuoted || token.info == LexInfoDoubleQuote))
+        return token;
+    const LexedToken special = LexSpecialToken(previous->scanMode, text, hasMore);
+    return special.info ? special : token;
 }
 
 NamedCharacter LookupNamedCharacter(std::u16string_view text)

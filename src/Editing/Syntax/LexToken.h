@@ -24,14 +24,26 @@ LexedToken LexToken(LexicalInfo const* previous, std::u16string_view text, sCell
 // begins there. It is undefinedLexInfo when as many characters more as the length says are needed to tell,
 // which is only asked for when there are some.
 LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasMore);
+// Either of the two. In a string or a comment only aliases are special.
+LexedToken LexTokenInText(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style,
+                          bool isQuoted, bool hasMore);
+// What is the previous class from then on. The mark that closes an alias does not open another one.
+inline LexicalInfo const* PreviousClassBehind(LexicalInfo const* previous, LexicalInfo const* info)
+{
+    if (info->type() == eWhitespace)
+        return previous;
+    const bool closesAlias =
+        info == AliasDelimiterLexInfo && (previous == AliasTextLexInfo || previous == AliasDelimiterLexInfo);
+    return closesAlias ? DefaultLexInfo : info;
+}
 
 // The form of a token with two that fits where it stands.
 inline LexicalInfo const* LexicalFormBehind(LexicalInfo const* previous, LexicalInfo const* info)
 {
     if (!info->next)
         return info;
-    const bool startsOperand = info->type() <= eOpenQE;
-    return startsOperand == (previous->type() < ePostfix) ? info : info->next;
+    const bool startsOperand = info->type() <= eOpenQE || info->type() == eMatchfix;
+    return startsOperand == previous->expectsOperandAfter() ? info : info->next;
 }
 
 // A character named in text, and the length of its name with the bracket; 0 for an unlisted one.

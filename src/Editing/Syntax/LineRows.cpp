@@ -19,7 +19,7 @@ RowBox const* rowIn(Box const& box)
 bool isOpenable(Box const& box)
 {
     RowBox const* const row = rowIn(box);
-    return row && row->rowKind() <= RowKind::Plain;
+    return row && (row->rowKind() <= RowKind::Plain || row->rowKind() == RowKind::OpenComment);
 }
 
 // Puts the children in front of the right part.
@@ -37,6 +37,12 @@ bool HoldsLineBreak(Box const& box)
         return false;
     RowBox const* const row = rowIn(box);
     return row && row->rowKind() == RowKind::HoldsLineBreak;
+}
+
+bool IsOpenComment(Box const& box)
+{
+    RowBox const* const row = box.is(BoxTypeNumber::BasicBox) ? nullptr : rowIn(box);
+    return row && row->rowKind() == RowKind::OpenComment;
 }
 
 bool BeginsWithParenthesis(Box const* box)

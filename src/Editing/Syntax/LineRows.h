@@ -5,6 +5,8 @@
 
 // A row that ends a statement within it.
 bool HoldsLineBreak(Box const& box);
+// A comment that nobody has closed.
+bool IsOpenComment(Box const& box);
 // The first token in it is "("; not for strings.
 bool BeginsWithParenthesis(Box const* box);
 

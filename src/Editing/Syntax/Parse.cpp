@@ -286,7 +286,8 @@ void Parser::take(BoxSlot box)
             OpenFirstRow(line);
         return;
     }
-    if (HoldsLineBreak(*box) && !settings.keepsRows && !isEnclosed(info->precedence)) {
+    const bool endsStatement = HoldsLineBreak(*box) && !settings.keepsRows && !isEnclosed(info->precedence);
+    if (endsStatement || IsOpenComment(*box)) {
         line.pushRight(std::move(box));
         OpenFirstRow(line);
         return;

@@ -58,15 +58,13 @@ private:
     bool readGroup();
     bool readExpression();
     void readToken();
-    LexedToken scan() const;
     bool replaceToken(std::u16string_view token);
     void readQuote(Unicode quote);
     void closeString();
     void add(BoxSlot box, LexicalInfo const* info)
     {
         line->pushLeft(std::move(box));
-        if (info->type() != eWhitespace)
-            previous = info;
+        previous = PreviousClassBehind(previous, info);
     }
 
     std::u16string_view const text;
@@ -124,22 +122,10 @@ bool TextReader::readExpression()
     return true;
 }
 
-LexedToken TextReader::scan() const
-{
-    const std::u16string_view rest = text.substr(at);
-    const LexedToken token = LexToken(previous, rest, style);
-    if (previous->scanMode == LexicalScan::Token || token.info->type() == eWhitespace || comments > 0)
-        return token;
-    const bool isQuote = isInString() || token.info == LexInfoDoubleQuote;
-    if (isQuote && previous->scanMode != LexicalScan::AliasText)
-        return token;
-    const LexedToken special = LexSpecialToken(previous->scanMode, rest, false);
-    return special.info ? special : token;
-}
-
 void TextReader::readToken()
 {
-    const LexedToken token = scan();
+    const LexedToken token =
+        LexTokenInText(previous, text.substr(at), style, isInString() || comments > 0, false);
     const std::u16string_view characters = text.substr(at, std::size_t(token.length));
     at += characters.size();
     LexicalInfo const* info = token.info;

@@ -3,20 +3,18 @@
 #pragma once
 
 #include "Editing/LineDEQueue.h"
-#include "Expressions/LexicalInfo.h"
 
 struct sCellStyle;
 
 struct Retokenizing
 {
     sCellStyle* style = nullptr;
-    LexicalInfo const* previous = nullptr; // null: that of the last box on the left
-    bool isInString = false;
-    bool autoReplaces = false; // what ends at the cursor may be an abbreviation
+    bool goesOn = false;       // there is more of the line behind the right part: a string may end there
+    bool autoReplaces = false; // a token that ends at the cursor may stand for something else
     // Counted in characters; both go on pointing at the same ones.
     int leftCount = 0; // those of the left part
     int cursor = 0;    // from there
-    int addedToRight = 0;
+    int selected = 0;  // from the cursor on: a placeholder that came with what a text stands for
 };
 
 // The seam lies between the left part of one line and the right part of the other, which may be the same.

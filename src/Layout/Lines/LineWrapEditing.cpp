@@ -150,7 +150,7 @@ BoxSlot LineWrapBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Lin
     const bool isAtEnd = right == 0 || left == nChars || (left == 0 && right == nChars);
     if (isAtEnd)
         return BoxSplitLeftAndRightFinalizer(std::move(self), left, right, line, std::move(replacement),
-                                             shift, info);
+                                             info);
     BoxSlot content = TakeOnlyChild(std::move(self));
     Box& split = *content;
     return split.boxSplitLeftAndRight(std::move(content), left, right, line, std::move(replacement), shift,

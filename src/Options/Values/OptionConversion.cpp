@@ -7,6 +7,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <string_view>
 
 namespace {
 
@@ -46,9 +47,10 @@ bool isNumber(ExprObject const* value)
     return value->isNumber();
 }
 
+// ParentList stands for the rules around.
 bool isRule(ExprObject const* value)
 {
-    return value->isRule();
+    return value->isRule() || (value->isSymbol() && std::string_view(value->text()).ends_with("ParentList"));
 }
 
 bool isColor(ExprObject const* value)

@@ -1,0 +1,527 @@
+#include "Editing/Syntax/Tokenize.h"
+
+#include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Tokens/TextBox.h"
+#include "Editing/Actions/Templates.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/Syntax/Abbreviations.h"
+#include "Editing/Syntax/LexicalClasses.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/Parse.h"
+#include "Editing/Syntax/ParseForms.h"
+#include "Editing/Syntax/TokenWindow.h"
+#include "Options/CellStyle.h"
+#include "Resources/CharacterSyntax.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int TokensOnLeft = 3;
+constexpr int TokensOnRight = 4;
+
+bool isSpace(LexicalInfo const* info)
+{
+    return SpaceClassOf(info)->type() == eWhitespace;
+}
+
+bool isImplicit(Box const& box)
+{
+    return TokenWindow::isToken(box) && LexInfoOf(box)->implicit;
+}
+
+bool isSpecial(LexicalInfo const* info)
+{
+    return info == FileNameLexInfo || info == RestOfLineLexInfo;
+}
+
+bool expectsSpecial(LexicalInfo const* previous)
+{
+    return previous->scanMode == LexicalScan::FileName || previous->scanMode == LexicalScan::RestOfLine;
+}
+
+// As it is scanned within a string.
+bool isUnmarked(Box const& number)
+{
+    const std::u16string_view digits = number.characters();
+    return digits.find(u'`') != digits.npos || digits.find(u"*^") != digits.npos;
+}
+
+// What the scanner found, before the parser chose between the forms of the class.
+LexicalInfo const* scannedClass(LexicalInfo const* info)
+{
+    return IsPostfixOrInfix(info) && info->type() == ePostfix ? info->next : SpaceClassOf(info);
+}
+
+// A row goes on as its last token does.
+LexicalInfo const* classAtEnd(Box const& box)
+{
+    Box const* last = &box;
+    while (last->is(BoxTypeNumber::RowBox) && last->childCount() > 0)
+        last = last->children().back().get();
+    return LexInfoOf(*last);
+}
+
+bool holdsCommentMark(Box const& box)
+{
+    if (box.is(BoxTypeNumber::BasicBox)) {
+        LexicalInfo const* const info = LexInfoOf(box);
+        return info == CommentOpenLexInfo || info == CommentCloseLexInfo;
+    }
+    if (box.is(BoxTypeNumber::TextBox) && box.childCount() == 0)
+        return box.characters().find(u"*)") != std::u16string_view::npos;
+    const bool isOpen =
+        box.is(BoxFlag::Spreadable) ||
+        (box.is(BoxFlag::Row) && static_cast<RowBox const&>(box).rowKind() != RowKind::Comment);
+    return isOpen && std::ranges::any_of(box.children(), [](BoxSlot const& child) {
+               return child && holdsCommentMark(*child);
+           });
+}
+
+// The tokens around the seam go through a window, and come out on the left part. Then whatever follows is
+// looked at, for as long as the change may matter there.
+class SeamScanner
+{
+public:
+    SeamScanner(LineDEQueue& left, LineDEQueue& right, Retokenizing& work)
+        : left(left), right(right), work(work), placed(work.leftCount), caret(work.leftCount + work.cursor)
+    {}
+
+    void run();
+
+private:
+    struct OpenString
+    {
+        int start = -1; // on the left part
+        Unicode quote = 0;
+        bool isInComment = false;
+    };
+
+    void takeFromLeft();
+    void readLeft();
+    void takeFromRight();
+    void resolveEscapes();
+    LexicalInfo const* pull();
+    LexicalInfo const* pullOpening();
+    bool pullCharacters(std::size_t count);
+
+    bool goOn();
+    int settledCount() const;
+    bool isSettledToken(Box const& token, LexicalInfo const* info, LexicalInfo const* before,
+                        int openComments) const;
+
+    LexedToken scan();
+    void place(LexedToken token);
+    void buildInString(LexicalInfo const* info);
+    void pass();
+    void push(BoxSlot box, LexicalInfo const* info);
+    // A token that has come to the end of the left part, or stands there.
+    void note(Box const& box, LexicalInfo const* info, int index);
+    void closeString(int end);
+    bool isInString() const { return string.start >= 0; }
+    void dropCharacters(int position, int count)
+    {
+        if (caret > position)
+            caret -= std::min(count, caret - position);
+    }
+
+    bool replaceAbbreviation(LexedToken const& token);
+    bool replaceAlias(std::u16string_view name);
+    void putIn(BoxSlot replacement, std::size_t length);
+    void selectPlaceholder(SplicedRegion const& region, int start);
+
+    LineDEQueue& left;
+    LineDEQueue& right;
+    Retokenizing& work;
+    TokenWindow window;
+    LexicalInfo const* previous = LineStartLexInfo;
+    OpenString string;
+    int comments = 0;      // open ones
+    int aliasStart = -1;   // in characters: the mark that waits for the other one
+    bool isSettled = true; // the last token stood there before
+    int placed;            // characters on the left part
+    int unchanged = 0;     // boxes on it, from the start of the line
+    int caret;             // from the start of the line
+};
+
+void SeamScanner::run()
+{
+    unchanged = left.leftCount();
+    takeFromLeft();
+    readLeft();
+    takeFromRight();
+    resolveEscapes();
+    while (!window.isEmpty() || goOn()) {
+        const LexedToken token = scan();
+        if (replaceAbbreviation(token))
+            return;
+        place(token);
+    }
+    while (left.leftCount() > unchanged) {
+        placed -= left.leftBox()->nChars;
+        right.pushRight(left.popLeft());
+    }
+    work.leftCount = placed;
+    work.cursor = caret - placed;
+}
+
+// The last tokens, and as many more as it takes to an alias that may end here.
+void SeamScanner::takeFromLeft()
+{
+    int count = 0;
+    int characters = 0;
+    for (int tokens = 0; Box const* const box = left.leftBox(count); ++count) {
+        if (tokens == TokensOnLeft || !TokenWindow::isToken(*box))
+            break;
+        tokens += int(!isSpace(LexInfoOf(*box)));
+        characters += box->nChars;
+    }
+    for (int i = count; characters <= AliasMaxLength(); ++i) {
+        Box const* const box = left.leftBox(i);
+        if (!box || !TokenWindow::isToken(*box))
+            break;
+        characters += box->nChars;
+        if (LexInfoOf(*box) == AliasDelimiterLexInfo)
+            count = i + 1;
+    }
+
+    const int rest = left.leftCount() - count;
+    for (BoxSlot& box : left.leftBoxes().subspan(std::size_t(rest))) {
+        placed -= box->nChars;
+        if (isImplicit(*box)) {
+            dropCharacters(placed + int(window.rest().size()), box->nChars);
+            unchanged = std::min(unchanged, rest);
+        } else {
+            window.append(std::move(box));
+        }
+    }
+    left.truncateLeft(rest);
+}
+
+// What is open there.
+void SeamScanner::readLeft()
+{
+    for (int i = 0; i < left.leftCount(); ++i) {
+        const int before = left.leftCount();
+        Box const& box = *left.leftBoxes()[std::size_t(i)];
+        note(box, LexInfoOf(box), i);
+        i -= before - left.leftCount();
+    }
+    aliasStart = -1; // too far away
+}
+
+void SeamScanner::takeFromRight()
+{
+    LexicalInfo const* info = nullptr;
+    for (int wanted = TokensOnRight; wanted > 0; wanted -= int(!isSpace(info))) {
+        // The digits of a number in another base stand behind two of these.
+        info = info == PowerLexInfo ? pullOpening() : pull();
+        if (!info)
+            return;
+        wanted += 2 * int(info == PowerLexInfo);
+    }
+}
+
+void SeamScanner::resolveEscapes()
+{
+    if (work.style && !GetCellStyleBool(work.style, CellStyleCommand::ShowSpecialCharacters))
+        return;
+    int place = caret - placed;
+    window.resolveEscapes(place);
+    caret = placed + place;
+}
+
+// Takes the next token into the window. Null when there is none.
+LexicalInfo const* SeamScanner::pull()
+{
+    while (Box const* const box = right.rightBox()) {
+        if (!TokenWindow::isToken(*box))
+            return nullptr;
+        LexicalInfo const* const info = LexInfoOf(*box);
+        BoxSlot token = right.popRight();
+        if (!info->implicit) {
+            window.append(std::move(token));
+            return info;
+        }
+        dropCharacters(placed + int(window.rest().size()), token->nChars);
+    }
+    return nullptr;
+}
+
+// The same when the token is the first one in a row.
+LexicalInfo const* SeamScanner::pullOpening()
+{
+    if (LexicalInfo const* const info = pull())
+        return info;
+    if (right.rightCount() == 0)
+        return nullptr;
+    const bool opensTexts = isInString() || comments > 0 || expectsSpecial(previous);
+    Box const& first = *right.rightBox();
+    if (opensTexts && first.is(BoxTypeNumber::TextBox) && first.childCount() == 0)
+        right.pushRight(BasicBox::createPlain(right.popRight()->characters(), DefaultLexInfo));
+    else
+        BoxSplitRight(nullptr, 0, right, nullptr, opensTexts, opensTexts, SplitInfo());
+    return pull();
+}
+
+bool SeamScanner::pullCharacters(std::size_t count)
+{
+    const std::size_t before = window.rest().size();
+    while (window.rest().size() < before + count && pullOpening()) {
+    }
+    return window.rest().size() > before;
+}
+
+// Behind the window, the scanner looks again only where it would now find something else. False when nothing
+// is left to do.
+bool SeamScanner::goOn()
+{
+    window.clear();
+    while (right.rightCount() > 0) {
+        if (isSettled) {
+            int count = settledCount();
+            if (count == right.rightCount() && !isInString())
+                return false;
+            for (; count > 0; --count)
+                pass();
+        }
+        if (pullOpening())
+            return true;
+        if (right.rightCount() > 0)
+            pass();
+        isSettled = true;
+    }
+    if (isInString() && !work.goesOn)
+        closeString(left.leftCount());
+    return false;
+}
+
+int SeamScanner::settledCount() const
+{
+    LexicalInfo const* before = previous;
+    int openComments = comments;
+    int count = 0;
+    for (; Box const* const box = right.rightBox(count); ++count) {
+        Box const& content = *StripAdminBoxes(box);
+        if (!content.is(BoxTypeNumber::BasicBox)) {
+            const bool mayBeSpecial = openComments == 0 && expectsSpecial(before) && content.is(BoxFlag::Row);
+            if (isInString() || mayBeSpecial || (openComments > 0 && holdsCommentMark(*box)))
+                break;
+            before = DefaultLexInfo;
+            continue;
+        }
+        LexicalInfo const* const info = LexInfoOf(content);
+        if (!isSettledToken(content, info, before, openComments))
+            break;
+        if (!isInString())
+            openComments +=
+                int(info == CommentOpenLexInfo) - int(info == CommentCloseLexInfo && openComments > 0);
+        before = PreviousClassBehind(before, scannedClass(info));
+    }
+    return count;
+}
+
+// Whether the token would be the same now that this stands before it.
+bool SeamScanner::isSettledToken(Box const& token, LexicalInfo const* info, LexicalInfo const* before,
+                                 int openComments) const
+{
+    if (info->implicit || info == LexInfoDoubleQuote || info == DefaultLexInfo)
+        return false;
+    if (isInString())
+        return info != MarkedNumberLexInfo && !isSpecial(info) &&
+               !(string.isInComment && info == CommentCloseLexInfo);
+    if (info == NumberLexInfo && isUnmarked(token))
+        return false;
+    const bool isExpected = openComments == 0 && expectsSpecial(before);
+    return isSpace(info) || isSpecial(info) == isExpected;
+}
+
+LexedToken SeamScanner::scan()
+{
+    const bool isQuoted = isInString() || comments > 0;
+    for (bool hasMore = right.rightCount() > 0;;) {
+        const std::size_t length = window.rest().size();
+        const LexedToken token = LexTokenInText(previous, window.rest(), work.style, isQuoted, hasMore);
+        // What ends with the window may go on behind it, unless it stood there before.
+        const bool mayGoOn = token.info == undefinedLexInfo ||
+                             (std::size_t(token.length) == length && !window.holdsNext(token));
+        if (!mayGoOn || !hasMore)
+            return token;
+        hasMore = pullCharacters(length);
+    }
+}
+
+void SeamScanner::place(LexedToken token)
+{
+    if (isInString() && token.info == MarkedNumberLexInfo)
+        token.info = NumberLexInfo;
+    // Only a string that was opened in a comment ends with it.
+    if (isInString() && string.isInComment && token.info == CommentCloseLexInfo)
+        closeString(left.leftCount());
+    isSettled = window.holdsNext(token);
+    if (!isSettled)
+        unchanged = std::min(unchanged, left.leftCount());
+    BoxSlot box = window.take(token);
+    // Whoever meets it next expects what it says.
+    if (LexInfoOf(*box)->scanMode != token.info->scanMode)
+        SetLexicalClass(box, token.info);
+    push(std::move(box), token.info);
+    if (isInString() && token.info->pattern)
+        buildInString(token.info);
+}
+
+// No parser looks at what is in quotes.
+void SeamScanner::buildInString(LexicalInfo const* info)
+{
+    const int place = left.leftCount() - 1;
+    const int first = std::max(info->type() == ePrefix ? place : place - 1, string.start + 1);
+    const std::span<BoxSlot> boxes = left.leftBoxes().subspan(std::size_t(first));
+    int change = 0;
+    for (BoxSlot const& box : boxes)
+        change -= box->nChars;
+    BoxSlot built = BuildBoxFromPattern(info, boxes, place - first);
+    change += built->nChars;
+    if (caret >= placed)
+        caret += change;
+    placed += change;
+    left.foldLeft(first, left.leftCount(), std::move(built));
+    unchanged = std::min(unchanged, first);
+}
+
+void SeamScanner::pass()
+{
+    LexicalInfo const* const info = LexInfoOf(*right.rightBox());
+    if (isImplicit(*right.rightBox()))
+        dropCharacters(placed, right.popRight()->nChars);
+    else
+        push(right.popRight(), info);
+}
+
+void SeamScanner::push(BoxSlot box, LexicalInfo const* info)
+{
+    placed += box->nChars;
+    left.pushLeft(std::move(box));
+    note(*left.leftBox(), info, left.leftCount() - 1);
+}
+
+void SeamScanner::note(Box const& box, LexicalInfo const* info, int index)
+{
+    Box const& content = *StripAdminBoxes(&box);
+    if (!content.is(BoxTypeNumber::BasicBox)) {
+        info = classAtEnd(content);
+    } else if (info == LexInfoDoubleQuote) {
+        const Unicode quote = content.characters().front();
+        if (isInString() && string.quote == quote)
+            return closeString(index + 1);
+        if (!isInString())
+            string = {index, quote, comments > 0};
+    } else if (info == AliasDelimiterLexInfo) {
+        aliasStart = aliasStart < 0 && previous != AliasTextLexInfo ? placed : -1;
+    } else if (!isInString()) {
+        comments += int(info == CommentOpenLexInfo) - int(info == CommentCloseLexInfo && comments > 0);
+    }
+    previous = PreviousClassBehind(previous, scannedClass(info));
+}
+
+// The boxes from the opening quote on become one.
+void SeamScanner::closeString(int end)
+{
+    const auto start = std::size_t(string.start);
+    BoxSlot box = TextBox::create(left.leftBoxes().subspan(start, std::size_t(end) - start), {});
+    previous = LexInfoOf(*box);
+    left.foldLeft(string.start, end, std::move(box));
+    unchanged = std::min(unchanged, string.start);
+    string = {};
+}
+
+// Abbreviations.
+
+bool SeamScanner::replaceAbbreviation(LexedToken const& token)
+{
+    const std::u16string_view characters = window.rest().substr(0, std::size_t(token.length));
+    if (token.info == AliasTextLexInfo)
+        return replaceAlias(characters);
+    const bool isTyped = work.autoReplaces && placed + token.length == caret;
+    const bool isInAlias = aliasStart >= 0 && placed - aliasStart <= AliasMaxLength();
+    if (!isTyped || isInString() || isInAlias || token.info == AliasDelimiterLexInfo)
+        return false;
+    BoxSlot replacement = ExpandAbbreviation(characters, CellStyleCommand::InputAutoReplacements, work.style);
+    if (!replacement)
+        return false;
+    // The next character goes into it.
+    const std::u16string_view following = window.rest().substr(characters.size(), 1);
+    const bool isFilled =
+        !following.empty() && FindPlaceholder(*replacement, PlaceholderKind::TakesSelection);
+    replacement =
+        PutIntoTemplate(std::move(replacement),
+                        isFilled ? BasicBox::createPlain(following, DefaultLexInfo) : MakePlaceholderToken());
+    putIn(std::move(replacement), characters.size() + std::size_t(isFilled));
+    return true;
+}
+
+bool SeamScanner::replaceAlias(std::u16string_view name)
+{
+    if (!left.leftBox() || LexInfoOf(*left.leftBox()) != AliasDelimiterLexInfo)
+        return false;
+    BoxSlot replacement = ExpandAlias(name, work.style);
+    if (!replacement)
+        return false;
+    replacement = PutIntoTemplate(std::move(replacement), MakePlaceholderToken());
+    const int mark = left.popLeft()->nChars;
+    placed -= mark;
+    dropCharacters(placed, mark);
+    putIn(std::move(replacement), name.size() + 1);
+    return true;
+}
+
+// Takes the place of that many characters. What stands behind them stays as it is.
+void SeamScanner::putIn(BoxSlot replacement, std::size_t length)
+{
+    const int start = placed;
+    const int end = start + int(length);
+    window.replaceNext(length, replacement);
+    std::vector<BoxSlot> rest = window.takeRest();
+    right.pushRight(rest);
+
+    // The line that the replacement is put into consists of both.
+    if (&left != &right)
+        left.swapRight(right);
+    SplicedRegion region = {.start = start};
+    SplitEdges(left, std::move(replacement), work.style, false, region);
+    const int newEnd = region.start + region.length;
+    if (caret > start)
+        caret = std::max(caret - end, 0) + newEnd;
+    selectPlaceholder(region, start);
+    if (&left != &right)
+        left.swapRight(right);
+    work.leftCount = region.start;
+    work.cursor = caret - region.start;
+}
+
+// The first one that came with the replacement.
+void SeamScanner::selectPlaceholder(SplicedRegion const& region, int start)
+{
+    int position = region.start;
+    for (int i = 0; position < region.start + region.length; ++i) {
+        Box const* const box = left.rightBox(i);
+        if (!box)
+            return;
+        const FoundBox found = FindPlaceholder(*box, PlaceholderKind::Any);
+        if (found && position >= start) {
+            caret = position + found.left;
+            work.selected = found.right - found.left;
+            return;
+        }
+        position += box->nChars;
+    }
+}
+
+}
+
+void Tokenize(LineDEQueue& left, LineDEQueue& right, Retokenizing& work)
+{
+    SeamScanner(left, right, work).run();
+}
