@@ -141,6 +141,7 @@ constexpr ActionEntry ActionTable[] = {
     {Above, structure<OverscriptTemplate>},
     {Radical, ::Radical},
     {Otherscript, ::Otherscript},
+    {Make2D, ::Make2D},
 
     {NewRow, ::NewRow},
     {NewColumn, ::NewColumn},

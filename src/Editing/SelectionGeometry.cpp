@@ -41,6 +41,7 @@ void widen(FixCoord& low, FixCoord& high)
 void Selection::computeGeometry()
 {
     virtualRectValid = false;
+    attachRight = false;
     root->computeSelectionParameters(*this, 0, 0, 0);
     computeSelectedBox();
 }

@@ -181,11 +181,14 @@ void Splicing::putIn(BoxSlot content, bool autoReplaces)
 void Splicing::putInStructure(BoxSlot content, bool autoReplaces)
 {
     LineDEQueue added;
-    int length = content ? content->nChars : 0;
     if (content) {
         added.pushRight(std::move(content));
         openFirstRight(added);
     }
+    // Scripts that are taken off their base stand at an empty one, which counts too.
+    int length = 0;
+    for (int i = 0; i < added.rightCount(); ++i)
+        length += added.rightBox(i)->nChars;
     rescan(added, true, autoReplaces, length);
     const int leftBefore = line.leftCount();
     while (added.rightCount() > 0)

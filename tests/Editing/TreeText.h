@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Boxes/Box.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Selection.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/PrivateCharacters.h"

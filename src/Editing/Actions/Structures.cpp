@@ -49,8 +49,8 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     if (!lexInfo)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
     BoxSlot box;
-    if (!selection.isRange() && lexInfo) {
-        // The parser finds what belongs to it.
+    if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
+        // The parser finds what belongs to it. Nobody parses the text of a string.
         box = BasicBox::create(structure.character, lexInfo);
     } else {
         BoxSlot content = SelectionToBoxCopy(selection);

@@ -1,0 +1,48 @@
+// Linear syntax that stands in the formula as text becomes the boxes that it spells.
+#include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Editing/Actions/Actions.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Streams/NoteStream.h"
+
+#include <string>
+
+namespace {
+
+constexpr std::u16string_view FragmentMark = u"\\!";
+
+// Null when the text spells no boxes.
+BoxSlot boxesSpelledIn(Box const& text)
+{
+    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+    WriteBoxAsLinearSyntax(&text, BoxTextMode::InputText, stream.get(), true);
+    BoxSlot boxes = CreateBoxFromCString(NString(GetNoteStreamText(stream.get())), text.inheritedStyle, true);
+    const bool isStillText = FlattenTree(boxes.get()).find(FragmentMark) != std::u16string::npos;
+    return isStillText ? nullptr : std::move(boxes);
+}
+
+}
+
+int Make2D(Selection& selection, int count)
+{
+    if (selection.nSegments() == 0)
+        return 0;
+    for (std::size_t from = 0;;) {
+        Box const& root = *selection.root;
+        const std::size_t mark = FlattenTree(&root).find(FragmentMark, from);
+        if (mark == std::u16string::npos)
+            return count;
+        from = mark + FragmentMark.size();
+        const FoundBox text = FindEnclosingBox(root, int(mark), int(from));
+        BoxSlot boxes = text ? boxesSpelledIn(*text.box) : nullptr;
+        if (!boxes)
+            continue;
+        HideSelection(selection);
+        selection.setRange(text.left, text.right);
+        selection.restructureAndCompute(eRetryNearest);
+        CommitEdit(selection, std::move(boxes));
+        from = std::size_t(selection.last());
+    }
+}

@@ -1,0 +1,94 @@
+// Templates get what is selected, and boxes are put in with the selection that was asked for.
+#include "Editing/Actions/Templates.h"
+#include "EditingScript.h"
+#include "Support/Boxes.h"
+#include "Support/BoxText.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class TemplatesTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+
+    // "@" stands for the placeholder that takes the selection, "#" for the others.
+    static BoxSlot boxes(std::string text)
+    {
+        const auto replaceAll = [&text](char sign, char const* name) {
+            for (std::size_t at; (at = text.find(sign)) != text.npos;)
+                text.replace(at, 1, name);
+        };
+        replaceAll('@', "\\[SelectionPlaceholder]");
+        replaceAll('#', "\\[Placeholder]");
+        return ReadFormula(text, DefaultSheetStyle("Input"));
+    }
+};
+
+TEST_F(TemplatesTest, TakeTheSelection)
+{
+    struct
+    {
+        char const* formula;
+        char const* steps;
+        char const* box;
+        char const* after;
+    } const cases[] = {
+        // The next placeholder is selected, else the caret stands behind.
+        {"a+b", "Shift-End", "FractionBox[\"@\", \"#\"]", "FractionBox{{a + b} «■»}"},
+        {"a+b", "Shift-End", "SqrtBox[\"@\"]", "SqrtBox{{a + b}}|"},
+        // Only a base needs parentheses.
+        {"a+b", "Shift-End", "SuperscriptBox[\"@\", \"2\"]", "SuperscriptBox{{( {a + b} )} 2}|"},
+        {"a+b", "Shift-End", "SuperscriptBox[\"x\", \"@\"]", "SuperscriptBox{x {a + b}}|"},
+        // Without a selection it is the token before the caret, or nothing.
+        {"a+b", "End", "SqrtBox[\"@\"]", "{a + SqrtBox{b}|}"},
+        {"a+b", "Shift-End", "SqrtBox[\"#\"]", "SqrtBox{«■»}"},
+        {"", "", "FractionBox[\"@\", \"#\"]", "FractionBox{«■» ■}"},
+        // Each item of a list gets one.
+        {"a,b,c", "Shift-End", "SqrtBox[\"@\"]", "{SqrtBox{a} , SqrtBox{b} , SqrtBox{c}|}"},
+    };
+    for (auto const& each : cases) {
+        FormulaEditor editor(*each.formula ? boxes(each.formula) : nullptr);
+        test::EditingScript(editor).run(each.steps);
+        SubstituteIntoTemplate(editor.selection(), boxes(each.box));
+        EXPECT_EQ(test::editorText(editor), each.after) << each.formula << " in " << each.box;
+    }
+}
+
+TEST_F(TemplatesTest, AreSearchedFromAPlaceOn)
+{
+    const BoxSlot box = boxes("RowBox[{\"#\", \"+\", \"@\", \"+\", \"#\"}]");
+    const auto place = [&](int start, bool isForward, bool wraps) {
+        return FindPlaceholder(*box, PlaceholderKind::Any, start, isForward, wraps).left;
+    };
+    EXPECT_EQ(FindPlaceholder(*box, PlaceholderKind::TakesSelection).left, 2);
+    EXPECT_EQ(place(1, true, false), 2);
+    EXPECT_EQ(place(4, false, false), 2);
+    EXPECT_EQ(place(5, true, true), 0);
+    EXPECT_FALSE(FindPlaceholder(*box, PlaceholderKind::Any, 0, false));
+    EXPECT_EQ(place(0, false, true), 4);
+}
+
+TEST_F(TemplatesTest, LeaveTheSelectionThatWasAskedFor)
+{
+    struct
+    {
+        PostSelectionType post;
+        char const* after;
+    } const cases[] = {
+        {PostSelectionType::None, "{a + SqrtBox{■}|}"},
+        {PostSelectionType::All, "{a +« SqrtBox{■}»}"},
+        {PostSelectionType::Before, "{a +| SqrtBox{■}}"},
+        {PostSelectionType::AfterCell, "{a + SqrtBox{■}|}"},
+        {PostSelectionType::Placeholder, "{a + SqrtBox{«■»}}"},
+    };
+    for (auto const& each : cases) {
+        FormulaEditor editor(boxes("a+b"));
+        test::EditingScript(editor).run("End Shift-Left");
+        PlaceAfterInsert(editor.selection(), boxes("SqrtBox[\"#\"]"), each.post);
+        EXPECT_EQ(test::editorText(editor), each.after);
+    }
+}
+
+}
