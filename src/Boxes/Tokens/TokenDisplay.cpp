@@ -1,5 +1,6 @@
 #include "Boxes/Tokens/TokenDisplay.h"
 
+#include "Boxes/RowBox.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Expressions/ExprObject.h"
@@ -30,10 +31,35 @@ sNoteFont* fontOf(sCellStyle const* style)
     return font->rotationAngle == 0 ? font : GetUnrotatedNoteFont(font);
 }
 
+// In strings and comments.
+bool standsInWords(Box const& token)
+{
+    Box const* row = token.parent;
+    while (row && row->is(BoxFlag::Admin))
+        row = row->parent;
+    if (!row || !row->is(BoxFlag::Row))
+        return false;
+    const RowKind kind = static_cast<RowBox const*>(row)->rowKind();
+    return kind == RowKind::Text || kind == RowKind::Comment || kind == RowKind::OpenComment;
+}
+
+// Code in a monospaced font shows what was typed.
+std::u16string_view shownCharacters(BasicBox const& token, sNoteFont* font)
+{
+    constexpr std::u16string_view minusSign = u"\u2212";
+    const std::u16string_view typed = token.characters();
+    if (typed != u"-")
+        return typed;
+    LexicalInfo const* const lexInfo = token.getLexInfo();
+    const bool isOperator = lexInfo == PlusMinusLexInfo || lexInfo == PrefixPlusMinusLexInfo;
+    const bool isMinusSign = isOperator && !GetNoteFontMetrics(font).isMonospaced && !standsInWords(token);
+    return isMinusSign ? minusSign : typed;
+}
+
 }
 
 TokenDisplay::TokenDisplay(BasicBox const& token)
-    : text(token.characters()), style(token.cstyle), textFont(fontOf(token.cstyle))
+    : style(token.cstyle), textFont(fontOf(token.cstyle)), text(shownCharacters(token, textFont))
 {
     if (style && token.getLexInfo() == NumberLexInfo)
         findBlocks(style);

@@ -1,5 +1,6 @@
-// What a token looks like: long numbers stand in blocks of digits, tabs have the width that the style says.
-// Everything that places a character in a token asks here, so that drawing, carets and line breaks agree.
+// What a token looks like: long numbers stand in blocks of digits, tabs have the width that the style says,
+// and a typed hyphen that subtracts is a minus sign. Everything that places a character in a token asks here,
+// so that drawing, carets and line breaks agree.
 #pragma once
 
 #include "Boxes/Tokens/BasicBox.h"
@@ -45,9 +46,9 @@ private:
     TextExtent measure(std::u16string_view run) const;
     FixCoord tabWidth() const;
 
-    std::u16string_view const text;
     sCellStyle const* const style;
     sNoteFont* const textFont;
+    std::u16string_view const text; // as long as the token's own
     std::unique_ptr<Blocks const> blocks;
 };
 

@@ -80,11 +80,7 @@ void DrawToken(BasicBox const& token, int start, int end, FixCoord x, FixCoord y
         end = std::min(end, 1);
     const TokenDisplay display(token);
     GFXMoveTo(GetCurrentGraphics(), x, y, false);
-    if (display.hasBlocks())
-        UnicodeDrawText(display.font(), display.shownText(start, end));
-    else
-        UnicodeDrawText(display.font(),
-                        token.characters().substr(std::size_t(start), std::size_t(end - start)));
+    UnicodeDrawText(display.font(), display.shownText(start, end));
 }
 
 // Searching.

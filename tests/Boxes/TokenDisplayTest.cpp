@@ -1,0 +1,45 @@
+// Tokens that look different from what is typed.
+#include "Boxes/Tokens/TokenDisplay.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Boxes/Inspection/FormulaSheet.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Support/BoxText.h"
+
+namespace {
+
+// All tokens as they are shown, side by side.
+std::u16string shown(char const* formula, sCellStyle* style)
+{
+    BoxSlot box = ReadFormula(formula, style);
+    FormatBox(box, style);
+    std::u16string text;
+    for (Box* leaf = BoxFirstLeaf(box.get()); leaf; leaf = BoxNextInTree(leaf)) {
+        if (!leaf->is(BoxTypeNumber::BasicBox))
+            continue;
+        auto const& token = static_cast<BasicBox const&>(*leaf);
+        text += TokenDisplay(token).shownText(0, token.nChars);
+        if (text.ends_with(u'\u2212')) {
+            EXPECT_EQ(token.width, GetWidthOfCharacter(token.cstyle->font, u'\u2212')) << formula;
+        }
+    }
+    return text;
+}
+
+TEST(TokenDisplay, HasMinusSignsInFormulas)
+{
+    test::loadBoxes();
+    sCellStyle* const formula = DefaultSheetStyle("Output", "TraditionalForm");
+    EXPECT_EQ(shown("a-b", formula), u"a\u2212b");
+    EXPECT_EQ(shown("-a", formula), u"\u2212a");
+    EXPECT_EQ(shown("a->b--", formula), u"a->b--");
+    EXPECT_EQ(shown("\"a-b\"", formula), u"\uF3B5a-b\uF3B5");
+    // Code in a monospaced font stays as typed, and so does what is written.
+    EXPECT_EQ(shown("a-b", DefaultSheetStyle("Code", "InputForm")), u"a-b");
+    EXPECT_EQ(test::expressionText(*ReadFormula("a-b", formula)), R"(RowBox[{"a", "-", "b"}])");
+}
+
+}
