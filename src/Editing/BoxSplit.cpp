@@ -71,7 +71,7 @@ BoxSlot BoxSplitLeftAndRightFinalizer(BoxSlot box, int left, int right, LineDEQu
             line.pushLeft(pieceOf(*box, text.substr(0, std::size_t(left))));
         if (right < length)
             line.pushRight(pieceOf(*box, text.substr(std::size_t(right))));
-        if (replacement && left != right && info.keepBare == 0)
+        if (replacement && left != right && info.wrapsWhereCut())
             RewrapLike(replacement, *box);
     }
     if (info.reflattenMark >= 0)

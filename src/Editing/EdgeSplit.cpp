@@ -196,7 +196,7 @@ private:
                                          DefaultLexInfo);
         if (isSpreadable(*box)) {
             piece = RewrapInStyleBox(std::move(piece), box.get());
-            if (replacement && info.keepBare == 0)
+            if (replacement && info.wrapsWhereCut())
                 replacement = RewrapInStyleBox(std::move(replacement), box.get());
         }
         push(std::move(piece));

@@ -25,7 +25,11 @@ struct SplitInfo
     explicit SplitInfo(int keepBare) : keepBare(keepBare) {}
     explicit SplitInfo(UpdateInfo const* update);
 
-    int keepBare = 0;       // the new box is not put into copies of the wrappers around the split one
+    // The new box is not put into copies of the wrappers around the split one; with OnlyCutWrappers it is put
+    // into those that stay around something else.
+    static constexpr int OnlyCutWrappers = 2;
+    int keepBare = 0;
+    bool wrapsWhereCut() const { return keepBare != 1; }
     int reflattenMark = -1; // of a row that is taken apart once the split is done
 };
 

@@ -160,7 +160,7 @@ private:
 BoxSlot splitStructure(Box& wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement, int& shift,
                        SplitInfo info)
 {
-    const bool isBare = replacement && info.keepBare;
+    const bool isBare = replacement && !info.wrapsWhereCut();
     info.reflattenMark = -1;
     WrappedPieces pieces(line, wrapper);
     BoxSlot content = std::move(wrapper.children()[0]);
@@ -175,12 +175,13 @@ BoxSlot splitStructure(Box& wrapper, int left, int right, LineDEQueue& line, Box
 BoxSlot splitRow(BoxSlot wrapper, int left, int right, LineDEQueue& line, BoxSlot replacement, int& shift,
                  SplitInfo info)
 {
-    if (replacement && !info.keepBare) {
+    if (replacement && info.wrapsWhereCut()) {
         const bool isRow = replacement->is(BoxTypeNumber::RowBox);
         replacement = RewrapInStyleBox(std::move(replacement), wrapper.get());
         if (isRow)
             ExpandStyleBox(replacement);
-        info.keepBare = 1;
+        if (info.keepBare == 0)
+            info.keepBare = 1;
     }
     ExpandStyleBox(wrapper);
     Box& row = *wrapper;

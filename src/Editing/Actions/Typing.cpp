@@ -1,4 +1,5 @@
 // Typed characters, tabs and line breaks.
+#include "Boxes/AdminBoxStack.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Actions/Actions.h"
@@ -10,6 +11,7 @@
 #include "Options/CellStyle.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 
 namespace {
@@ -55,8 +57,14 @@ int InsertText(Selection& selection, std::u16string_view text)
     std::u16string characters(text);
     std::ranges::replace(characters, u' ', TypedSpaceCharacter);
     BoxSlot boxes = TokenizeAndCreate(characters);
+    // Styles that were chosen at the caret are for all that is typed before it moves.
+    std::optional<AdminBoxStack> wrappers;
+    if (selection.hasStyleWrappers())
+        wrappers = selection.styleWrappers();
     selection.wrapInStyleWrappers(boxes);
     CommitEdit(selection, std::move(boxes));
+    if (wrappers && selection.isCursor())
+        selection.styleWrappers() = std::move(*wrappers);
     return count;
 }
 

@@ -1,0 +1,244 @@
+#include "Editing/SelectionStyles.h"
+
+#include "Boxes/AdminBoxStack.h"
+#include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Wrappers/StyleBox.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
+#include "Editing/Selection.h"
+#include "Editing/SelectionQueries.h"
+#include "Editing/Update.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/InternedStrings.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
+
+namespace {
+
+using enum CellStyleCommand;
+
+bool isDeletedByEdits(sCellStyle const* style)
+{
+    return style && GetCellStyleBool(style, StyleBoxAutoDelete);
+}
+
+// A single letter that is italic because it is one, or a word where all of them are.
+bool isItalicByItself(Box const& box, sCellStyle const* style)
+{
+    Box const& token = *StripAdminBoxes(&box);
+    if (!token.is(BoxTypeNumber::BasicBox) || token.getLexInfo() != SymbolLexInfo)
+        return false;
+    return GetCellStyleBool(style, token.nChars == 1 ? SingleLetterItalics : MultiLetterItalics);
+}
+
+// What a selection is given, and where.
+class StyleToApply
+{
+public:
+    StyleToApply(Selection const& selection, sCellStyle* options, char const* name)
+        : context(selection.environment.window, selection.environment.notebook, selection.environment.cell),
+          around(styleAround(selection)), options(options), name(name ? InternCString(name) : nullptr),
+          isNameInForce(this->name == nameInForce(selection))
+    {}
+
+    void applyTo(BoxSlot& slot);
+
+private:
+    static sCellStyle* styleAround(Selection const& selection)
+    {
+        Box const* const box = selection.enclosingBox();
+        // Tokens have styles of their own in the style that they were given.
+        sCellStyle* const style = !box ? nullptr : box->is(BoxFlag::Leaf) ? box->inheritedStyle : box->cstyle;
+        return style ? style : GetCellServices().environmentStyle(selection.environment);
+    }
+
+    static char const* nameInForce(Selection const& selection)
+    {
+        for (StyleBox* box = FindEnclosingStyleBox(selection.enclosingBox()); box;
+             box = FindEnclosingStyleBox(box->parent))
+            if (box->styleName())
+                return box->styleName();
+        return GetCellServices().cellStyleName(selection.environment);
+    }
+
+    sCellStyle* onlyChanges(sCellStyle* style, Box const& content, char const* contentName);
+
+    EvaluationContext context;
+    sCellStyle* const around;
+    sCellStyle* const options;
+    char const* const name;
+    bool const isNameInForce;
+};
+
+// Without the options that the content has anyway.
+sCellStyle* StyleToApply::onlyChanges(sCellStyle* style, Box const& content, char const* contentName)
+{
+    if (!style)
+        return nullptr;
+    sCellStyle* before = CombineNamedStyle(context, around, contentName);
+    if (isItalicByItself(content, before))
+        before = StyleWithItalicSlant(before);
+    return CombineCellStyles(nullptr, CellStyleWithoutValues(GetBaseCellStyle()), style, before,
+                             StyleCombination::BothValues, false);
+}
+
+void StyleToApply::applyTo(BoxSlot& slot)
+{
+    Box* const parent = slot->parent;
+    char const* const newName = isNameInForce ? nullptr : name;
+    if (slot->is(BoxTypeNumber::StyleBox)) {
+        auto& box = static_cast<StyleBox&>(*slot);
+        if (name)
+            box.setStyleName(newName);
+        if (options && isDeletedByEdits(box.ownOptions()))
+            box.setOwnOptions(nullptr);
+        box.addOwnOptions(options);
+        box.setOwnOptions(onlyChanges(box.ownOptions(), box, box.styleName()));
+        StripEmptyStyleBoxes(slot);
+    } else {
+        sCellStyle* const changes = onlyChanges(options, *slot, newName);
+        slot = MakeStyleBox(std::move(slot), changes, StyleNameMetaclass(newName));
+    }
+    slot->parent = parent;
+}
+
+// Each part of a row and each item of a block of a grid gets the style, and keeps what it has of its own.
+void applyToContent(BoxSlot& content, bool isWholeBox, StyleToApply& style)
+{
+    const bool isBlock = content->is(BoxTypeNumber::GridBox) && !isWholeBox;
+    if (!content->is(BoxTypeNumber::RowBox) && !isBlock) {
+        style.applyTo(content);
+        return;
+    }
+    for (BoxSlot& part : content->children())
+        style.applyTo(part->is(BoxTypeNumber::ItemBox) ? part->children()[0] : part);
+    content->recomputeFlags();
+    content->invalidateFormat();
+}
+
+// The string that the place lies inside of, unless it is in a formula there; otherwise no more than the
+// place.
+CharacterRange stringAround(Box const& root, int place)
+{
+    if (place <= 0 || place >= root.nChars)
+        return {place, 0};
+    Box const* box = StripAdminBoxes(FindSpanningBox(root, place - 1, place + 1).box);
+    while (box && !box->is(BoxTypeNumber::TextBox)) {
+        const bool isFlat = box->is(BoxFlag::Leaf) || box->is(BoxFlag::Row) || box->is(BoxFlag::Admin);
+        box = isFlat ? box->parent : nullptr;
+    }
+    return box ? CharacterRange{box->ncharOffsetInAncestor(&root), box->nChars} : CharacterRange{place, 0};
+}
+
+// Strings hold text and no styles.
+void takeWholeStrings(Selection& selection)
+{
+    const CharacterRange first = stringAround(*selection.root, selection.left());
+    const CharacterRange last = stringAround(*selection.root, selection.right());
+    if (first.start == selection.left() && last.end() == selection.right())
+        return;
+    selection.setRange(first.start, last.end());
+    selection.restructureAndCompute(eRetryNearest);
+}
+
+// Puts the same characters in another style in the place of the selection, and selects them again.
+void replaceStyled(Selection& selection, BoxSlot content)
+{
+    SelectionUpdate(selection, std::move(content), selection.left() - selection.right(), 0, true, true,
+                    SplitInfo(SplitInfo::OnlyCutWrappers));
+}
+
+void applyToCaret(Selection& selection, sCellStyle* options, char const* name)
+{
+    BoxSlot wrapper = MakeEmptyOperand();
+    if (selection.hasStyleWrappers())
+        // What waits there already is in force as well: everything given counts.
+        wrapper = MakeStyleBox(std::move(wrapper), options, StyleNameMetaclass(name));
+    else
+        StyleToApply(selection, options, name).applyTo(wrapper);
+    selection.pushStyleWrapper(*wrapper);
+}
+
+void applyToSegment(Selection& selection, sCellStyle* options, char const* name)
+{
+    if (selection.isCursor()) {
+        applyToCaret(selection, options, name);
+        return;
+    }
+    takeWholeStrings(selection);
+    const bool isWholeBox = selection.selectedBox() != nullptr;
+    BoxSlot content = SelectionToBoxCopy(selection);
+    if (!content)
+        return;
+    StyleToApply style(selection, options, name);
+    applyToContent(content, isWholeBox, style);
+    replaceStyled(selection, std::move(content));
+}
+
+void mergeIntoSegment(Selection& selection, sCellStyle* style)
+{
+    BoxSlot selected;
+    if (selection.isRange()) {
+        selected = SelectionToBoxCopy(selection);
+    } else if (selection.isCursor() && selection.hasStyleWrappers()) {
+        selected = MakeEmptyOperand();
+        selection.wrapInStyleWrappers(selected);
+    }
+    if (!selected || !selected->is(BoxTypeNumber::StyleBox))
+        return;
+    auto& box = static_cast<StyleBox&>(*selected);
+    box.addOwnOptions(style);
+    if (selection.isRange()) {
+        replaceStyled(selection, std::move(selected));
+    } else {
+        selection.clearStyleWrappers();
+        selection.pushStyleWrapper(box);
+    }
+}
+
+// From the last segment to the first, so that those before keep their places.
+template <class Change>
+void changeSegments(Selection& selection, Change change)
+{
+    if (selection.type <= SelectNone || selection.type == GraphicsCursor)
+        return;
+    if (selection.nSegments() == 1) {
+        change(selection);
+        return;
+    }
+    const SelectionSegments segments = selection.segments;
+    for (std::size_t i = segments.all().size(); i-- > 0;) {
+        selection.segments.set(segments.all()[i].left, segments.all()[i].right);
+        selection.restructureAndCompute(eRetryNearest);
+        change(selection);
+    }
+    selection.segments = segments;
+    selection.restructureAndCompute(eRetryNearest);
+}
+
+}
+
+void ApplyStyleToSelection(Selection& selection, sCellStyle* options, char const* styleName)
+{
+    if (options || styleName)
+        changeSegments(selection, [=](Selection& segment) { applyToSegment(segment, options, styleName); });
+}
+
+void MergeStyleIntoSelection(Selection& selection, sCellStyle* style)
+{
+    if (style)
+        changeSegments(selection, [=](Selection& segment) { mergeIntoSegment(segment, style); });
+}
+
+StyleBox* FindEnclosingStyleBox(Box* box)
+{
+    return box ? static_cast<StyleBox*>(box->findAncestorOfType(BoxTypeNumber::StyleBox)) : nullptr;
+}
+
+sCellStyle* StyleWithItalicSlant(sCellStyle* style)
+{
+    return CellStyleWithNoteFont(style, SetNoteFontSlant(style->font, ItalicFontSlant));
+}

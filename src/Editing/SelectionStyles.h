@@ -1,0 +1,19 @@
+// Styles for what is selected in typeset content. They become style boxes around it, or change those that are
+// there.
+#pragma once
+
+class Box;
+class Selection;
+class StyleBox;
+struct sCellStyle;
+
+// Gives the selection options, a named style or both; null is none. At a caret they are for what is typed
+// there next.
+void ApplyStyleToSelection(Selection& selection, sCellStyle* options, char const* styleName);
+// Lays the style over the options of the style box that is selected, or that waits at the caret. Other
+// selections stay as they are.
+void MergeStyleIntoSelection(Selection& selection, sCellStyle* style);
+
+// The box itself counts; null when there is none.
+StyleBox* FindEnclosingStyleBox(Box* box);
+sCellStyle* StyleWithItalicSlant(sCellStyle* style);
