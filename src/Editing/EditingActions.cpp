@@ -4,6 +4,7 @@
 #include "Editing/Actions/Actions.h"
 #include "Editing/Selecting/Delimiters.h"
 
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -74,6 +75,19 @@ template <TemplateOperator const& Structure, bool IsBase = false>
 int structure(Selection& selection, int count)
 {
     return AddOperatorTemplate(selection, count, Structure, IsBase ? BoxTypePrecedence(Structure.type) : 0);
+}
+template <char16_t Open, char16_t Close>
+int surround(Selection& selection, int)
+{
+    return InsertAround(selection, std::u16string(1, Open), std::u16string(1, Close));
+}
+int balance(Selection& selection, int)
+{
+    return SelectDelimiterPair(selection);
+}
+int unbracket(Selection& selection, int)
+{
+    return RemoveDelimiters(selection);
 }
 int nothing(Selection&, int)
 {
@@ -166,6 +180,17 @@ constexpr ActionEntry ActionTable[] = {
     {RemoveAdjustments, ::RemoveAdjustments},
 };
 
+// Of the menus, with numbers far from the others.
+constexpr ActionEntry MenuActionTable[] = {
+    {CellBalance, balance},
+    {CellParenthesize, surround<u'(', u')'>},
+    {CellBracket, surround<u'[', u']'>},
+    {CellBrace, surround<u'{', u'}'>},
+    {CellUnbracket, unbracket},
+    {DeleteInvisible, ::DeleteInvisible},
+    {ReplaceParent, ::ReplaceParent},
+};
+
 constexpr int FirstCommand = int(InsertChar), LastCommand = int(NMenuCommand::Dump);
 
 constexpr auto ActionIndex = [] {
@@ -180,6 +205,8 @@ constexpr auto ActionIndex = [] {
 ActionProc FindEditingAction(NMenuCommand command)
 {
     const int number = int(command);
-    return number < FirstCommand || number > LastCommand ? FindDelimiterAction(command)
-                                                         : ActionIndex[std::size_t(number - FirstCommand)];
+    if (number >= FirstCommand && number <= LastCommand)
+        return ActionIndex[std::size_t(number - FirstCommand)];
+    const auto entry = std::ranges::find(MenuActionTable, command, &ActionEntry::command);
+    return entry == std::end(MenuActionTable) ? nullptr : entry->handler;
 }

@@ -6,8 +6,10 @@
 #include "Editing/BoxSplit.h"
 #include "Editing/UpdateInfo.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Lines/LineWrapBox.h"
+#include "Options/CellStyle.h"
 
 #include <algorithm>
 #include <vector>
@@ -88,18 +90,53 @@ int EnclosingStructureEnd(Selection const& selection)
 
 namespace {
 
-// A copy may be cut where its original is locked.
-void cut(BoxSlot& slot, int left, int right, NotebookEnvStruct const& environment)
+// Puts the replacement, or nothing, in the place of the characters. A copy may be cut where its original is
+// locked.
+void cut(BoxSlot& slot, int left, int right, NotebookEnvStruct const& environment,
+         BoxSlot replacement = nullptr)
 {
     if (left >= right)
         return;
     UpdateInfo update(environment, nullptr);
     update.editAnyway = true;
-    BoxSlot nothing;
     CharacterRange selected;
-    if (!slot->replace(slot, left, right, nothing, selected, &update))
-        BoxSplit(slot, left, right, nullptr, selected, &update, nullptr);
+    if (!slot->replace(slot, left, right, replacement, selected, &update))
+        BoxSplit(slot, left, right, std::move(replacement), selected, &update, nullptr);
 }
+
+// The part of a string whose quotes are hidden is a string too.
+class StringCuts
+{
+public:
+    StringCuts(Box const& box, int& left, int& right)
+    {
+        if (!box.cstyle || GetCellStyleBool(box.cstyle, CellStyleCommand::ShowStringCharacters))
+            return;
+        // A cut right beside a quote takes that one in, or leaves it out.
+        if (const FoundBox text = stringAround(box, right)) {
+            closesAtEnd = right > text.left + 1;
+            right -= !closesAtEnd;
+        }
+        if (const FoundBox text = stringAround(box, left)) {
+            opensAtStart = left < text.right - 1;
+            left += !opensAtStart;
+        }
+    }
+
+    BoxSlot quoteAtStart() const { return opensAtStart ? quote() : nullptr; }
+    BoxSlot quoteAtEnd() const { return closesAtEnd ? quote() : nullptr; }
+
+private:
+    static FoundBox stringAround(Box const& box, int place)
+    {
+        const FoundBox text =
+            FindBoxAround(box, place, place, [](Box const& each) { return each.is(BoxTypeNumber::TextBox); });
+        return text.left < place && place < text.right ? text : FoundBox();
+    }
+    static BoxSlot quote() { return BasicBox::create(InvisibleQuoteCharacter, LexInfoDoubleQuote); }
+
+    bool opensAtStart = false, closesAtEnd = false;
+};
 
 BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool splitsPartial)
 {
@@ -111,7 +148,7 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
          {BoxTypeNumber::BoxDataBox, BoxTypeNumber::LineWrapBox, BoxTypeNumber::ItemBox})
         if (content->is(holder) && content->child(0))
             content = content->child(0);
-    const int left = segment.left - found.left, right = segment.right - found.left;
+    int left = segment.left - found.left, right = segment.right - found.left;
     const bool isWhole = left == 0 && right == content->nChars;
     if (!isWhole && !splitsPartial)
         return nullptr;
@@ -122,8 +159,9 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
         static_cast<GridBox&>(*copy).reduceToBlock(left, right);
         return copy;
     }
-    cut(copy, right, copy->nChars, selection.environment);
-    cut(copy, 0, left, selection.environment);
+    const StringCuts strings(*content, left, right);
+    cut(copy, right, copy->nChars, selection.environment, strings.quoteAtEnd());
+    cut(copy, 0, left, selection.environment, strings.quoteAtStart());
     return copy;
 }
 
@@ -145,4 +183,37 @@ BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial)
         copies.size() == 1 ? std::move(copies.front()) : CreateBox(BoxTypeNumber::RowBox, copies);
     result->parent = nullptr;
     return result;
+}
+
+DividedBoxes DivideAtSelection(Selection const& before)
+{
+    Selection selection = before;
+    selection.normalizeCursor(CursorRight, false);
+    const bool canDivide = selection.type >= GraphicsBoxRange || selection.isCursor();
+    if (!canDivide || EnclosingStructureEnd(selection) != -1)
+        return {};
+    Box const* const box = selection.computeSelectedBox();
+    if (box && box->cstyle && !GetCellStyleBool(box->cstyle, CellStyleCommand::Editable))
+        return {};
+    NotebookEnvStruct const& environment = selection.environment;
+    const NotebookEnvScope scope(environment.window, environment.notebook, environment.cell);
+    Box const& root = *selection.root;
+    const int left = selection.left(), right = selection.last(), end = root.nChars;
+    // The line breaks there become the division.
+    const int beforeEnd = left - (IsLineBreakTokenAt(root, left - 1, left) != nullptr);
+    const int afterStart = right + (IsLineBreakTokenAt(root, right, right + 1) != nullptr);
+    const auto copyOf = [&](int from, int to) {
+        BoxSlot copy = root.clone();
+        cut(copy, to, end, environment);
+        cut(copy, 0, from, environment);
+        return copy;
+    };
+    DividedBoxes parts;
+    if (left > 0)
+        parts.before = copyOf(0, beforeEnd);
+    if (left < right)
+        parts.selected = copyOf(left, right);
+    if (right < end)
+        parts.after = copyOf(afterStart, end);
+    return parts;
 }

@@ -27,3 +27,11 @@ int EnclosingStructureEnd(Selection const& selection);
 // A copy of what is selected, without a parent; of several segments a row of them. Null for a caret. Boxes
 // that are selected in part are cut, or left out unless `splitsPartial` says so.
 BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial = true);
+
+// Copies of the whole content for a cell that is divided at the selection: what stands before it, what is
+// selected, and what follows. All are null where it lies inside a structure or in locked content.
+struct DividedBoxes
+{
+    BoxSlot before, selected, after;
+};
+DividedBoxes DivideAtSelection(Selection const& selection);

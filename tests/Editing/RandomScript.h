@@ -35,8 +35,8 @@ inline Script randomScript(unsigned seed)
         for (int number = int(NMenuCommand::InsertChar); number <= int(NMenuCommand::Dump); ++number)
             if (FindEditingAction(NMenuCommand(number)))
                 names.push_back(std::string("!") + CommandName(NMenuCommand(number)));
-        names.insert(names.end(),
-                     {"!CellBalance", "!CellBrace", "!CellBracket", "!CellParenthesize", "!CellUnbracket"});
+        names.insert(names.end(), {"!CellBalance", "!CellBrace", "!CellBracket", "!CellParenthesize",
+                                   "!CellUnbracket", "!DeleteInvisible", "!ReplaceParent"});
         return names;
     }();
     constexpr std::string_view typed = "abx12+-*/^=()[]{}, ;.!'_&%<>|@#";

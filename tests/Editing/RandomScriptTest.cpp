@@ -30,7 +30,8 @@ Effect effectOf(std::string const& step, Selection const& selection)
         return Effect::LeavesBoxes;
     const bool types = command == NMenuCommand::Linebreak || command == NMenuCommand::Tab ||
                        command == NMenuCommand::ShortNameDelimiter;
-    const bool deletes = command == NMenuCommand::Undo || (types && selection.isRange()) ||
+    const bool deletes = command == NMenuCommand::Undo || command == NMenuCommand::ReplaceParent ||
+                         (types && selection.isRange()) ||
                          (command >= NMenuCommand::DeletePrevious && command <= NMenuCommand::DeleteCellEnd);
     return deletes ? Effect::Deletes : Effect::KeepsLetters;
 }

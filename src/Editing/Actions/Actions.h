@@ -58,3 +58,7 @@ enum class GraphicsPlace
 int GraphicsEdge(Selection& selection, int count, bool ofContents, GraphicsPlace place);
 int NudgeSelection(Selection& selection, int count, int dx, int dy);
 int RemoveAdjustments(Selection& selection, int count);
+
+// What stands around the selection goes: a wrapper that does not show, or the structure (Unwrapping.cpp).
+int DeleteInvisible(Selection& selection, int count);
+int ReplaceParent(Selection& selection, int count);

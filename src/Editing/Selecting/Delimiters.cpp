@@ -4,7 +4,6 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Editing/Actions/ActionSteps.h"
-#include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LexicalInfo.h"
@@ -171,22 +170,4 @@ int InsertAround(Selection& selection, std::u16string_view before, std::u16strin
     const int end = int(after.size());
     CommitEdit(selection, CreateBox(BoxTypeNumber::RowBox, parts), -length - end, -end);
     return 1;
-}
-
-ActionProc FindDelimiterAction(NMenuCommand command)
-{
-    switch (command) {
-    case NMenuCommand::CellBalance:
-        return [](Selection& selection, int count) { return SelectDelimiterPair(selection) ? 1 : count; };
-    case NMenuCommand::CellUnbracket:
-        return [](Selection& selection, int count) { return RemoveDelimiters(selection) ? 1 : count; };
-    case NMenuCommand::CellParenthesize:
-        return [](Selection& selection, int) { return InsertAround(selection, u"(", u")"); };
-    case NMenuCommand::CellBracket:
-        return [](Selection& selection, int) { return InsertAround(selection, u"[", u"]"); };
-    case NMenuCommand::CellBrace:
-        return [](Selection& selection, int) { return InsertAround(selection, u"{", u"}"); };
-    default:
-        return nullptr;
-    }
 }

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "Boxes/BoxSearch.h"
-#include "Editing/EditingActions.h"
 
 #include <string_view>
 
@@ -23,6 +22,3 @@ bool SelectDelimiterPair(Selection& selection);
 bool RemoveDelimiters(Selection& selection);
 // Puts texts around the selection, which stays what it was. Answers whether it did.
 int InsertAround(Selection& selection, std::u16string_view before, std::u16string_view after);
-
-// The menu's commands for brackets (Editing/EditingActions.h); null for any other.
-ActionProc FindDelimiterAction(NMenuCommand command);

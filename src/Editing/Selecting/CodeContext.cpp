@@ -1,0 +1,116 @@
+#include "Editing/Selecting/CodeContext.h"
+
+#include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Text/PrivateCharacters.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isAliasRow(Box const& box)
+{
+    Box const* const first = box.is(BoxFlag::Row) ? StripWrapperBoxes(box.child(0)) : nullptr;
+    return first && first->characters().starts_with(AliasDelimiterCharacter);
+}
+
+// The opening bracket's index; -1 in a row that is no call.
+int callBracketIndex(Box const& row)
+{
+    if (!row.is(BoxFlag::Row) || !row.child(0))
+        return -1;
+    const LexicalType head = row.child(0)->getLexInfo()->type();
+    int index = 1;
+    while (row.child(index) && row.child(index)->getLexInfo()->type() == eWhitespace)
+        ++index;
+    const bool isCall = head != eOpenQE && head != eInfixOpen && row.child(index) &&
+                        row.child(index)->getLexInfo()->type() == eInfixOpen;
+    return isCall ? index : -1;
+}
+
+// Of the row's own separators those that end before the place, which is counted from the row's start.
+int separatorsBefore(Box const* row, int place)
+{
+    if (!row || !row->is(BoxFlag::Row))
+        return 0;
+    int count = 0;
+    for (int i = 0; i < row->childCount(); ++i) {
+        Box const& child = *row->child(i);
+        count += child.getLexInfo() == CommaLexInfo && row->ncharOffsetToChild(i) + child.nChars <= place;
+    }
+    return count;
+}
+
+int separatorsBefore(Box const& row, int index, int place)
+{
+    Box const* const content = row.child(index);
+    return content ? separatorsBefore(content, place - row.ncharOffsetToChild(index)) : 0;
+}
+
+}
+
+Box const* FunctionCallHead(Box const& row)
+{
+    return callBracketIndex(row) < 0 ? nullptr : row.child(0);
+}
+
+FunctionAtCursor FindFunctionAtCursor(Selection const& selection)
+{
+    FunctionAtCursor found;
+    if (!IsUsable(selection))
+        return found;
+    const int place = selection.last();
+    for (Box const* box = SelectedBoxForRange(*selection.root, selection.left(), place); box;
+         box = box->parent) {
+        const int inside = place - box->ncharOffsetInAncestor(selection.root);
+        const int bracket = isAliasRow(*box) ? -1 : callBracketIndex(*box);
+        const bool isClosed = box->childCount() > 0 && box->child(box->childCount() - 1) &&
+                              box->child(box->childCount() - 1)->getLexInfo()->type() == eCloseQE;
+        if (isClosed && inside == box->nChars)
+            continue;
+        if (bracket >= 0) {
+            found.head = StripWrapperBoxes(box->child(0));
+            found.argument = separatorsBefore(*box, bracket + 1, inside);
+            return found;
+        }
+        const bool isList =
+            box->is(BoxFlag::Row) && box->childCount() > 1 && box->child(0)->getLexInfo() == OpenBraceLexInfo;
+        if (isList)
+            found.listItem = separatorsBefore(*box, 1, inside);
+    }
+    return {};
+}
+
+CompletionContext FindCompletionContext(Selection const& selection)
+{
+    if (!IsUsable(selection))
+        return {};
+    Box const& root = *selection.root;
+    const int place = selection.last();
+    const FoundBox alias = FindBoxAround(root, std::max(place - 1, 0), place, isAliasRow);
+    if (alias)
+        return {CompletionKind::Alias, {alias.left + 1, place - alias.left - 1}};
+    const FoundBox token = place > 0 ? FindSpanningBox(root, place - 1, place) : FoundBox();
+    const bool isOther = selection.isRange() && (selection.left() != token.left || place != token.right);
+    if (!token || isOther || !token.box->is(BoxTypeNumber::BasicBox) || token.box->getLexInfo()->implicit)
+        return {};
+
+    const std::u16string_view text = token.box->characters();
+    const int end = place - token.left;
+    const int start = std::min(TrailingSymbolStart(text.substr(0, std::size_t(end))), end);
+    if (start == end)
+        return {};
+    const CharacterRange range = {token.left + start, end - start};
+    Box const* const before = start > 0 ? token.box : BoxBeforePosition(root, token.left);
+    const std::u16string_view sign =
+        before ? before->characters().substr(0, start > 0 ? std::size_t(start) : before->characters().npos)
+               : std::u16string_view();
+    if (sign.ends_with(u"\\["))
+        return {CompletionKind::NamedCharacter, range};
+    if (sign.ends_with(u"<<") || sign.ends_with(u">>"))
+        return {CompletionKind::FileName, range};
+    return {CompletionKind::Name, range};
+}
