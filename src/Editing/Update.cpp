@@ -238,15 +238,16 @@ private:
     void invalidate() const
     {
         const RootExtent now(root);
+        const FixCoord right = root.position.x + std::max(before.width, now.width);
         NRect changed = area.rect;
-        if (area.dx != 0)
-            changed.right = std::max(changed.right, root.position.x + std::max(before.width, now.width));
+        changed.right = std::max(changed.right, right);
         if (area.dy != 0 || before.height != now.height)
-            changed.unionWith({root.position.x, changed.top,
-                               root.position.x + std::max(before.width, now.width),
-                               root.position.y + std::max(before.height, now.height)});
-        // Glyphs may reach a pixel beyond their boxes.
+            changed.unionWith(
+                {root.position.x, changed.top, right, root.position.y + std::max(before.height, now.height)});
+        // Glyphs may reach a pixel beyond their boxes, and the sign for nothing has no width.
         InsetNRect(changed, -FixCoordsPerPoint, -FixCoordsPerPoint);
+        if (root.cstyle)
+            changed.right += GetNoteFontSize(root.cstyle->font);
         if (SectNRect(changed, visible, changed))
             GetCellServices().invalidateRect(environment, changed);
     }
