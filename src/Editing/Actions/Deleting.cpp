@@ -97,7 +97,11 @@ int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
             SettleSelection(selection, eRetryNearest);
             break;
         }
+        const int length = selection.root->nChars, place = before.left();
         CommitEdit(selection, nullptr);
+        // Where a structure begins or ends there is nothing to delete: the caret goes on into it.
+        if (selection.isCursor() && selection.left() == place && selection.root->nChars == length)
+            isForward ? MoveNext(selection, 1) : MovePrevious(selection, 1);
     }
     return count;
 }

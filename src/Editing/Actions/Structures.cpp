@@ -20,6 +20,24 @@ bool isPlaceholder(Box const* box)
     return box && IsPlaceholderOfKind(*box, PlaceholderKind::Any);
 }
 
+// Limits belong to the sign before the caret, as in a sum, which is no operand for the parser.
+bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
+{
+    const int place = selection.left();
+    if (selection.isRange() || place == 0 || !BoxTypeOf(structure.type).has(BoxFlag::Scripts))
+        return false;
+    const FoundBox sign = FindSpanningBox(*selection.root, place - 1, place);
+    LexicalInfo const* const info = sign && sign.right == place ? sign.box->getLexInfo() : CommaLexInfo;
+    const bool isLimits = BoxTypeOf(structure.type).has(BoxFlag::UnderOverscript);
+    const bool isSign = info->marked || (isLimits && (info->type() == ePrefix || info->type() == eInfix));
+    if (!isSign || info->implicit || info == CommaLexInfo || sign.box->cstyle == nullptr)
+        return false;
+    HideSelection(selection);
+    selection.setRange(sign.left, sign.right);
+    selection.restructureAndCompute(eRetryNearest);
+    return true;
+}
+
 // One goes on in the first empty part of the new structure, else at the start of its second part.
 void enterStructure(Selection& selection, BoxTypeNumber type)
 {
@@ -48,6 +66,8 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
     if (!lexInfo)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
+    if (selectsSignBefore(selection, structure))
+        precedence = 0;
     BoxSlot box;
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
         // The parser finds what belongs to it. Nobody parses the text of a string.

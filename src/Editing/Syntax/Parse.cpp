@@ -735,13 +735,17 @@ void Parser::takeBase(BoxSlot script)
     const int size = stackSize();
     const int start = size > 1 && infoAt(size - 1)->type() == eWhitespace ? size - 2 : std::max(size - 1, 0);
     std::vector<BoxSlot> base = takeStack(start);
-    const int charactersBefore = script->nChars + (base.empty() ? 0 : base.front()->nChars);
+    int baseLength = 0;
+    for (BoxSlot const& box : base)
+        baseLength += box->nChars;
+    const int charactersBefore = script->nChars + baseLength;
     target->setChild(0, base.empty() ? MakeEmptyOperand() : RowBox::create(base, {}));
     for (Box* box = target; box; box = box->parent) {
         box->recomputeFlags();
         box->set(BoxMark::NeedsFormat);
     }
-    moveCursor(characters, script->nChars - charactersBefore);
+    // What goes is the empty base, behind the new one.
+    moveCursor(characters + baseLength, script->nChars - charactersBefore);
     LexicalInfo const* const info = LexInfoOf(*script);
     push(std::move(script), info);
 }
