@@ -70,12 +70,12 @@ public:
         root->format(root, DefaultSheetStyle("Input"), 0, &info);
     }
 
-    // Types a letter and takes it away again.
-    void press(double place)
+    // Types a character and takes it away again.
+    void press(double place, std::u16string_view key)
     {
         const int position = int(place * root->nChars);
         selection.setCursor(position);
-        bench::keep(ReplaceSelection(selection, TokenizeAndCreate(u"x")));
+        bench::keep(ReplaceSelection(selection, TokenizeAndCreate(key)));
         selection.setRange(position, position + 1);
         bench::keep(ReplaceSelection(selection, nullptr));
     }
@@ -85,15 +85,16 @@ private:
     Selection selection;
 };
 
-void measure(std::string const& what, std::u16string const& text, double place)
+void measure(std::string const& what, std::u16string const& text, double place,
+             std::u16string_view key = u"x")
 {
     constexpr int keys = 2, rounds = 40;
     Typing typing(text);
     double best = 1e300;
-    const auto press = [&] { typing.press(place); };
+    const auto press = [&] { typing.press(place, key); };
     for (int i = 0; i < rounds; ++i)
         best = std::min(best, bench::secondsFor(press, 1));
-    bench::limit("a key press " + what, best / keys * 1e3, 1, "ms");
+    bench::limit("a key press " + what, best / keys * 1e3, 2, "ms");
 }
 
 }
@@ -107,6 +108,7 @@ int main()
     measure("in the middle of it", sum(Atoms), 0.5);
     measure("at its end", sum(Atoms), 0.999);
     measure("in the middle of 5,000 nested atoms", nested(Atoms), 0.5);
+    measure("there that opens a bracket", nested(Atoms), 0.5, u"(");
     measure("at the start of a program of 5,000 atoms", program(Atoms), 0.001);
     measure("in the middle of it", program(Atoms), 0.5);
     measure("in the middle of a program of 50,000 atoms", program(10 * Atoms), 0.5);

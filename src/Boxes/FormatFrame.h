@@ -8,7 +8,6 @@
 //         frame.formatChildren();
 //         ... places the children, from frame.metrics() ...
 //         setMetrics(width, ascent, descent);
-//         WrapLinesIfNeeded(slot, info);
 //     }
 //
 // Making the frame converts the box when it belongs to another context, stops nesting without end, defers

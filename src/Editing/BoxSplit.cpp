@@ -114,6 +114,7 @@ private:
     LineDEQueue line;
     int shift = 0;
     int changeStart = 0;
+    bool parsesAnew = false; // also what lies far from the edit
 };
 
 BoxSlot Split::prepare(BoxSlot replacement) const
@@ -171,6 +172,8 @@ BoxSlot Split::parseLine(int start, BoxSlot replacement, std::span<BoxSlot> foll
     SplicedRegion region = {.start = start};
     SplitEdges(line, std::move(replacement), style, !update || update->autoReplace, region);
     line.append(following);
+    if (parsesAnew)
+        OpenAllRows(line);
     ParseSettings settings(style);
     settings.linearSyntax = LinearSyntax::Inert;
     int cursor = std::max(region.start + region.length, 0);
@@ -185,6 +188,7 @@ void Split::replaceInAll(BoxSlot& slot, int left, int right, BoxSlot replacement
     slot->parent = nullptr;
     shift = 0;
     takeApart(std::move(slot), left, right, replacement);
+    parsesAnew = true;
     slot = parseLine(left + shift, std::move(replacement));
     if (update)
         update->setChange(changeStart, selected.start);
@@ -203,6 +207,32 @@ void openNewRows(BoxSlot box, std::vector<BoxSlot>& parts)
     }
     for (BoxSlot& child : box->children())
         openNewRows(std::move(child), parts);
+}
+
+// Whether an operator within a new row has no operand, so that its neighbours may belong to others.
+bool lacksOperand(Box const& box)
+{
+    const bool isNew = box.is(BoxTypeNumber::RowBox) && !box.cstyle;
+    if (!isNew)
+        return false;
+    bool waits = true; // for an operand
+    for (BoxSlot const& child : box.children()) {
+        if (lacksOperand(*child))
+            return true;
+        const LexicalType type = LexInfoOf(*child)->type();
+        if (type > eOperand)
+            continue;
+        const bool needsOperand = type == eInfix || type == ePostfix || type == eInfixClose;
+        if (waits && needsOperand)
+            return true;
+        waits = type < ePostfix;
+    }
+    return false;
+}
+
+bool isSpace(Box const& box)
+{
+    return LexInfoOf(box)->type() == eWhitespace;
 }
 
 // A part of a row between two of its operands.
@@ -234,7 +264,10 @@ public:
     // False when it does not fit there: operators in it bind less tightly than those of the row.
     bool putBack(BoxSlot parsed)
     {
-        if (before.empty() && behind.empty()) {
+        // Space at the ends of what brackets hold belongs to the row around.
+        const bool isComplete = !lacksOperand(*parsed) && !isSpace(*BoxFirstLeaf(parsed.get())) &&
+                                !isSpace(*BoxLastLeaf(parsed.get()));
+        if (before.empty() && behind.empty() && isComplete) {
             BoxSlot& slot = *row.slot();
             Box* const parent = row.parent;
             slot = std::move(parsed);
@@ -242,7 +275,7 @@ public:
             updateAround(*parent);
             return true;
         }
-        const bool fits = parsed->is(BoxTypeNumber::RowBox) && !parsed->cstyle &&
+        const bool fits = isComplete && parsed->is(BoxTypeNumber::RowBox) && !parsed->cstyle &&
                           static_cast<RowBox const&>(*parsed).rowKind() <= RowKind::Plain &&
                           (before.empty() || parsed->child(0) == first) &&
                           (behind.empty() || parsed->child(parsed->childCount() - 1) == last);

@@ -36,5 +36,8 @@ struct SplicedRegion
 void SplitEdges(LineDEQueue& line, BoxSlot content, sCellStyle* style, bool autoReplaces,
                 SplicedRegion& region);
 
+// Everything that a parser has put into rows stands side by side on the right, to be parsed anew.
+void OpenAllRows(LineDEQueue& line);
+
 // White space, and what the parser puts between operands: whoever looks for a neighbour steps over it.
 bool IsTransparentToken(Box const& box);

@@ -218,6 +218,17 @@ void Splicing::widenToLeft()
     } while (line.leftCount() > 0 && IsTransparentToken(*line.leftBox()));
 }
 
+// A row is opened with the rows in it.
+void appendOpened(BoxSlot box, std::vector<BoxSlot>& parts)
+{
+    if (!box->is(BoxTypeNumber::RowBox) || !plainRowIn(box.get())) {
+        parts.push_back(std::move(box));
+        return;
+    }
+    for (BoxSlot& child : box->children())
+        appendOpened(std::move(child), parts);
+}
+
 }
 
 void SplitEdges(LineDEQueue& line, BoxSlot content, sCellStyle* style, bool autoReplaces,
@@ -230,4 +241,14 @@ void SplitEdges(LineDEQueue& line, BoxSlot content, sCellStyle* style, bool auto
     FlattenOperatorRows(line);
     splicing.putIn(std::move(content), autoReplaces);
     splicing.widenToLeft();
+}
+
+void OpenAllRows(LineDEQueue& line)
+{
+    while (line.leftCount() > 0)
+        line.moveToRight();
+    std::vector<BoxSlot> parts;
+    while (BoxSlot box = line.popRight())
+        appendOpened(std::move(box), parts);
+    line.pushRight(parts);
 }

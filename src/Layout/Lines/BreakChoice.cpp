@@ -35,7 +35,8 @@ class BreakChoice
 public:
     BreakChoice(std::span<LineRun const> runs, FixCoord width, LineIndents const& indents,
                 BreakWeights const& weights)
-        : runs(runs), width(width), indents(indents), weights(weights), lineStart(runs.size() + 1, 0)
+        : runs(runs), width(width), indents(indents), weights(weights),
+          wantedShare(1 / (width * weights.filling)), lineStart(runs.size() + 1, 0)
     {}
 
     std::vector<int> lineEnds() const
@@ -69,7 +70,7 @@ private:
     }
     double misfit(FixCoord filled) const
     {
-        const double miss = filled / (width * weights.filling) - 1;
+        const double miss = filled * wantedShare - 1;
         return weights.misfit * miss * miss;
     }
 
@@ -99,6 +100,7 @@ private:
     FixCoord const width;
     LineIndents const& indents;
     BreakWeights const& weights;
+    double const wantedShare; // of the width that lines aim for, for each unit of length
     // For each end of a line, counted in runs, where the line begins.
     std::vector<int> lineStart;
 };
