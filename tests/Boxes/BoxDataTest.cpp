@@ -54,6 +54,26 @@ TEST_F(BoxDataTest, EvaluatesLineByLine)
               R"(BoxData[{RowBox[{"a", "+", "b"}], "c"}])");
 }
 
+TEST_F(BoxDataTest, CountsStatements)
+{
+    const struct
+    {
+        char const* text;
+        int stored, input;
+    } cases[] = {
+        {R"(BoxData[""])", 0, 0},
+        {R"(BoxData[RowBox[{"x", "+", "1"}]])", 1, 1},
+        {R"(BoxData[{"a", "\n", "\n", RowBox[{"c", "-", "d"}]}])", 2, 2},
+        {R"-(BoxData[{"a", "\n", RowBox[{"(*", "c", "*)"}]}])-", 1, 1},
+    };
+    for (auto const& each : cases) {
+        const BoxSlot box = contentOf(each.text);
+        auto const& data = static_cast<BoxDataBox const&>(*box);
+        EXPECT_EQ(BoxDataCountStatements(data, false), each.stored) << each.text;
+        EXPECT_EQ(BoxDataCountStatements(data, true), each.input) << each.text;
+    }
+}
+
 TEST_F(BoxDataTest, IsReadAgainForOtherCalls)
 {
     sCellStyle* const standard = DefaultSheetStyle();

@@ -79,6 +79,11 @@ Statements inputStatements(Box const* content)
     return lines;
 }
 
+Statements statementsOf(BoxDataBox const& box, bool isInput)
+{
+    return isInput ? inputStatements(box.content()) : storedStatements(box.content());
+}
+
 void putStatement(Box const& statement, char const* form, SYLink* link, BoxToSynaptorInfo const& info)
 {
     const bool isWrapped = form != "StandardForm"sv && !isNewline(statement);
@@ -91,9 +96,16 @@ void putStatement(Box const& statement, char const* form, SYLink* link, BoxToSyn
 
 }
 
+int BoxDataCountStatements(BoxDataBox const& box, bool isInput)
+{
+    return int(std::ranges::count_if(statementsOf(box, isInput), [](Box const* each) {
+        return !isNewline(*each) && each->getLexInfo()->type() != eWhitespace;
+    }));
+}
+
 void BoxDataBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
-    const Statements statements = info.isInput ? inputStatements(content()) : storedStatements(content());
+    const Statements statements = statementsOf(*this, info.isInput);
     const int options = info.isInput ? 0 : CountOptionsToWrite(*this);
     SYPutFunction(link, type().name, 1 + options);
     if (statements.empty())
