@@ -54,6 +54,8 @@ void SelectionShow(Selection& selection, bool isShown)
     if (selection.type <= SelectNone || selection.highlightSuppressed)
         return;
     selection.highlightShown = isShown;
+    // A caret that has moved is seen at once, however it blinks.
+    selection.caretShown = isShown;
     if (selection.drawSuspend > 0 || !isVisible(selection))
         return;
     if (selection.isGraphicsSelection()) {

@@ -49,6 +49,23 @@ public:
         }
     }
 
+    // "10,5" counts points from the formula's corner. "2.75" lies in the character behind the second, at
+    // three quarters of its width.
+    NPoint pointOf(std::string const& place)
+    {
+        double x = 0, y = 0;
+        if (std::sscanf(place.c_str(), "%lf,%lf", &x, &y) == 2)
+            return {PointsToFixCoord(x) + editor.origin.x, PointsToFixCoord(y) + editor.origin.y};
+        const double character = std::atof(place.c_str());
+        Selection selection(&editor.root(), nullptr);
+        selection.setRange(int(character), int(character) + 1);
+        selection.computeGeometry();
+        const NRect rect = selection.screenBounds();
+        const double part = character - int(character);
+        return {rect.left + FixCoord(part * (rect.right - rect.left)) + editor.origin.x,
+                (rect.top + rect.bottom) / 2 + editor.origin.y};
+    }
+
     std::string faults;
 
 private:
@@ -116,23 +133,6 @@ private:
             send(EventKind::MouseDragged);
         }
         send(EventKind::MouseUp);
-    }
-
-    // "10,5" counts points from the formula's corner. "2.75" lies in the character behind the second, at
-    // three quarters of its width.
-    NPoint pointOf(std::string const& place)
-    {
-        double x = 0, y = 0;
-        if (std::sscanf(place.c_str(), "%lf,%lf", &x, &y) == 2)
-            return {PointsToFixCoord(x) + editor.origin.x, PointsToFixCoord(y) + editor.origin.y};
-        const double character = std::atof(place.c_str());
-        Selection selection(&editor.root(), nullptr);
-        selection.setRange(int(character), int(character) + 1);
-        selection.computeGeometry();
-        const NRect rect = selection.screenBounds();
-        const double part = character - int(character);
-        return {rect.left + FixCoord(part * (rect.right - rect.left)) + editor.origin.x,
-                (rect.top + rect.bottom) / 2 + editor.origin.y};
     }
 
     FormulaEditor& editor;

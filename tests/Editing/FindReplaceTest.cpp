@@ -68,7 +68,7 @@ TEST_F(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
     constexpr Case cases[] = {
         {"a+b*a+a", "a", "aa", "{aa + {b * aa} + aa}"},
         {"a+b*a", "a", "FractionBox[\"a\", \"2\"]", "{FractionBox{a 2} + {b * FractionBox{a 2}}}"},
-        {"x+2-x", "x", "y", "{y + 2 - y}"},
+        {"x1+x2", "x", "y", "{y1 + y2}"},
         {"a+b+a", "+a", "", "{a + b}"},
     };
     for (Case const& each : cases)
