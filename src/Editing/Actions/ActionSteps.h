@@ -3,6 +3,7 @@
 
 #include "Boxes/BoxSlot.h"
 #include "Editing/Selection.h"
+#include "Editing/UpdateInfo.h"
 
 // A caret or a range that commands can work on.
 inline bool IsUsable(Selection const& selection)
@@ -29,4 +30,4 @@ void ExtendSelection(Selection& selection, SelectionEnds const& ends);
 // Puts the box in the place of the selection, or deletes what is selected. The new selection begins and ends
 // so far from the end of the new content.
 void CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,
-                bool checksDeletable = true);
+                bool checksDeletable = true, SplitInfo const& split = {});

@@ -84,6 +84,10 @@ int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
     if (!IsUsable(selection))
         return count;
     for (int done = 0; done < count; ++done) {
+        if (selection.isRange()) {
+            CommitEdit(selection, nullptr);
+            continue;
+        }
         const Selection before = selection;
         HideSelection(selection);
         if (!SelectOnLeftOrRightCore(selection, unit, isForward, UnitUse::Delete)) {

@@ -12,6 +12,9 @@
 
 namespace {
 
+// The adjustment around what is replaced goes with it.
+SplitInfo const WithoutOldWrappers(1);
+
 bool isStop(Box const& box)
 {
     return !box.cstyle || IsFreelySelectable(box.cstyle);
@@ -128,7 +131,7 @@ int NudgeSelection(Selection& selection, int count, int dx, int dy)
     };
     NudgeBox(box, {pointsIn(dx, metrics.emWidth), pointsIn(dy, metrics.xHeight)});
     const int length = box->nChars;
-    CommitEdit(selection, std::move(box), -length, 0, false);
+    CommitEdit(selection, std::move(box), -length, 0, false, WithoutOldWrappers);
     return count;
 }
 
@@ -139,6 +142,6 @@ int RemoveAdjustments(Selection& selection, int)
         return 0;
     BoxSlot content = box->child(0)->clone();
     const int length = content->nChars;
-    CommitEdit(selection, std::move(content), -length, 0, false);
+    CommitEdit(selection, std::move(content), -length, 0, false, WithoutOldWrappers);
     return 1;
 }
