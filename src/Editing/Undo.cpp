@@ -14,7 +14,7 @@ struct UndoRecord
     UndoType type = UndoType::None;
     UndoableBoxes* place = nullptr;
     CharacterRange selected;
-    BoxSlot boxes; // none for a copy, which changes nothing
+    BoxSlot boxes;
     bool isRunOpen = false;
 };
 
@@ -34,8 +34,8 @@ void record(UndoableBoxes& place, UndoType type)
 {
     static const RecordedStyles styles;
     ClearUndo();
-    BoxSlot boxes = type == UndoType::CopyBoxes ? nullptr : place.undoableBoxes().clone();
-    Record = {type, &place, place.undoableSelection(), std::move(boxes), type == UndoType::Typing};
+    Record = {type, &place, place.undoableSelection(), place.undoableBoxes().clone(),
+              type == UndoType::Typing};
 }
 
 bool isTooLarge(Box const& boxes)
@@ -74,11 +74,11 @@ void SetBoxUndo(UndoableBoxes& place, UndoType type)
     case UndoType::GraphicsEdit:
         return isTooLarge(place.undoableBoxes()) ? refuse() : record(place, type);
     case UndoType::CutBoxes:
-    case UndoType::CopyBoxes:
     case UndoType::PasteBoxes:
     case UndoType::ClearBoxes:
     case UndoType::ReplaceBoxes:
         return record(place, type);
+    case UndoType::CopyBoxes:
     case UndoType::None:
     case UndoType::Impossible:
         return ClearUndo();

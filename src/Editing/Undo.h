@@ -12,7 +12,7 @@ enum class UndoType
     None = 0,
     Impossible = 2, // the change was too large to be kept
     CutBoxes = 42,
-    CopyBoxes,
+    CopyBoxes, // leaves the boxes as they are: there is nothing to take back in them
     PasteBoxes,
     ClearBoxes,
     Typing, // and every editing action: they join into one run
