@@ -19,67 +19,81 @@
 
 namespace {
 
-// Typeset formulas, as notebook text and as JSON: f["a", {…}] and ["f", "a", […]].
-class Formulas
+// Boxes as notebook text and as JSON of the same structure: f["a", {…}] and ["f", "a", […]].
+class BoxesAndJson
 {
 public:
-    Formulas(std::size_t size, unsigned seed) : random(seed)
-    {
-        open("List", '{');
-        while (notebook.size() < size) {
-            between();
-            formula(6);
-        }
-        close('}');
-    }
-
     std::string notebook, json;
 
-private:
-    std::size_t below(std::size_t limit) { return random() % limit; }
+protected:
+    explicit BoxesAndJson(unsigned seed) : random(seed) {}
 
-    void between() { add(", ", ","); }
-    void add(std::string_view text, std::string_view jsonText)
+    std::size_t below(std::size_t limit) { return random() % limit; }
+    template <std::size_t Count>
+    char const* oneOf(char const* const (&choices)[Count])
     {
-        if (isFirst && text == ", ") {
-            isFirst = false;
-            return;
-        }
-        notebook += text;
-        json += jsonText;
+        return choices[below(Count)];
     }
-    void open(std::string_view head, char bracket)
-    {
-        if (bracket == '{') {
-            notebook += '{';
-            json += '[';
-        } else {
-            notebook.append(head) += '[';
-            json.append("[\"").append(head) += "\",";
-        }
-        isFirst = true;
-    }
-    void close(char bracket)
-    {
-        notebook += bracket;
-        json += ']';
-        isFirst = false;
-    }
+
     void text(std::string_view characters)
     {
+        next();
         for (std::string* const each : {&notebook, &json})
             ((*each += '"') += characters) += '"';
     }
-
+    void symbol(std::string_view name)
+    {
+        next();
+        notebook += name;
+        ((json += '"') += name) += '"';
+    }
+    template <class... Parts>
+    void list(Parts... parts)
+    {
+        next();
+        notebook += '{';
+        json += '[';
+        isFirst = true;
+        (..., part(parts));
+        notebook += '}';
+        json += ']';
+        isFirst = false;
+    }
+    template <class... Parts>
+    void call(std::string_view head, Parts... parts)
+    {
+        next();
+        notebook.append(head) += '[';
+        json.append("[\"").append(head) += '"';
+        isFirst = true;
+        needsComma = true;
+        (..., part(parts));
+        notebook += ']';
+        json += ']';
+        isFirst = false;
+    }
+    void rule(std::string_view name, std::string_view value)
+    {
+        next();
+        ((((notebook += name) += " -> \"") += value) += '"');
+        ((((json += "[\"Rule\",\"") += name) += "\",\"") += value) += "\"]";
+    }
     template <class... Parts>
     void row(Parts... parts)
     {
-        open("RowBox", '[');
-        isFirst = false;
-        open("List", '{');
-        (..., (between(), part(parts)));
-        close('}');
-        close(']');
+        call("RowBox", [=, this] { list(parts...); });
+    }
+
+    std::mt19937 random;
+
+private:
+    void next()
+    {
+        if (!isFirst)
+            notebook += ", ";
+        if (!isFirst || needsComma)
+            json += ',';
+        isFirst = needsComma = false;
     }
     void part(char const* characters) { text(characters); }
     template <class Part>
@@ -88,11 +102,24 @@ private:
         write();
     }
 
-    void variable()
+    bool isFirst = true;
+    bool needsComma = false; // the head stands in front of the first argument in JSON only
+};
+
+// Formulas made by chance: two of three functions in them occur only once.
+class RandomFormulas : public BoxesAndJson
+{
+public:
+    explicit RandomFormulas(std::size_t size) : BoxesAndJson(1)
     {
-        static char const* const names[] = {"x", "y", "z", "n", "k", "t", "a", "b", "i"};
-        text(names[below(std::size(names))]);
+        list([=, this] {
+            while (notebook.size() < size)
+                formula(6);
+        });
     }
+
+private:
+    void variable() { text(oneOf({"x", "y", "z", "n", "k", "t", "a", "b", "i"})); }
     void number() { text(std::to_string(1 + below(below(4) ? 10 : 1000))); }
 
     // An operand of a sum.
@@ -109,26 +136,13 @@ private:
         case 2:
             return row(factor, " ", base);
         case 3:
-            open("SuperscriptBox", '[');
-            isFirst = false;
-            variable();
-            between();
-            number();
-            return close(']');
+            return call("SuperscriptBox", base, factor);
         case 4:
             return row("sin", "(", inner, ")");
         case 5:
-            open("FractionBox", '[');
-            isFirst = false;
-            formula(depth - 1);
-            between();
-            term(depth - 1);
-            return close(']');
+            return call("FractionBox", inner, [=, this] { term(depth - 1); });
         case 6:
-            open("SqrtBox", '[');
-            isFirst = false;
-            formula(depth - 1);
-            return close(']');
+            return call("SqrtBox", inner);
         default:
             return row("(", inner, ")");
         }
@@ -148,9 +162,93 @@ private:
             return term(depth);
         }
     }
+};
 
-    std::mt19937 random;
-    bool isFirst = true;
+// What people keep: inputs and results with their options, in which polynomials of a few variables stand
+// under roots, in fractions and as arguments.
+class Notebook : public BoxesAndJson
+{
+public:
+    explicit Notebook(std::size_t size) : BoxesAndJson(2)
+    {
+        call("Notebook", [=, this] {
+            list([=, this] {
+                for (int number = 1; notebook.size() < size; ++number)
+                    calculation(std::to_string(number));
+            });
+        });
+    }
+
+private:
+    void calculation(std::string const& number)
+    {
+        const auto cell = [=, this](char const* style, std::string const& label, auto content) {
+            call(
+                "Cell", [=, this] { call("BoxData", content); }, style,
+                [=, this] { rule("CellLabel", label); });
+        };
+        const auto group = [=, this] {
+            cell("Input", "In[" + number + "]:=", [this] {
+                row(
+                    oneOf({"Expand", "Factor", "Simplify", "Solve"}), "[", [this] { polynomial(); }, "]");
+            });
+            cell("Output", "Out[" + number + "]=", [this] { sum(2); });
+        };
+        call("Cell", [=, this] {
+            call(
+                "CellGroupData", [=, this] { list(group); }, [this] { symbol("Open"); });
+        });
+    }
+
+    void variable() { text(oneOf({"x", "y", "z"})); }
+    void coefficient() { text(std::to_string(2 + below(below(4) ? 10 : 100))); }
+    void power()
+    {
+        if (below(2))
+            return variable();
+        call(
+            "SuperscriptBox", [this] { variable(); },
+            [this] {
+                text(oneOf({"2", "3", "4"}));
+            });
+    }
+    void monomial()
+    {
+        const auto factor = [this] { power(); };
+        switch (below(4)) {
+        case 0:
+            return power();
+        case 1:
+            return row(factor, " ", factor);
+        default:
+            return row([this] { coefficient(); }, " ", factor);
+        }
+    }
+    void polynomial()
+    {
+        const auto term = [this] { monomial(); };
+        below(2) ? row(term, "+", term) : row(term, "-", term, "+", term);
+    }
+
+    void term(int depth)
+    {
+        const auto inner = [=, this] { depth > 0 ? sum(depth - 1) : polynomial(); };
+        switch (below(6)) {
+        case 0:
+            return call("SqrtBox", inner);
+        case 1:
+            return call("FractionBox", inner, [this] { polynomial(); });
+        case 2:
+            return row(oneOf({"Sin", "Cos", "Log"}), "[", inner, "]");
+        default:
+            return monomial();
+        }
+    }
+    void sum(int depth)
+    {
+        const auto each = [=, this] { term(depth); };
+        below(2) ? row(each, "+", each, "+", each) : row(each, "-", each, "+", each, "+", each);
+    }
 };
 
 class Text
@@ -172,21 +270,20 @@ private:
     NoteStreamHandle stream;
 };
 
-void measureTexts()
+void measureTexts(std::string const& name, BoxesAndJson const& boxes)
 {
-    const Formulas formulas(15'000'000, 1);
-    Text text(formulas.notebook);
-    const double size = double(formulas.notebook.size()) / 1e6;
+    Text text(boxes.notebook);
+    const double size = double(boxes.notebook.size()) / 1e6;
 
     // Documents and expressions go after the clock has stopped.
     std::vector<rapidjson::Document> documents;
     const auto readJson = [&] {
         documents.emplace_back();
-        documents.back().Parse(formulas.json.data(), formulas.json.size());
+        documents.back().Parse(boxes.json.data(), boxes.json.size());
     };
     double json = 1e300, link = 1e300, expressions = 1e300, writing = 1e300, search = 1e300, file = 1e300;
     const std::string path = "/tmp/bench-expressions-" + std::to_string(::getpid());
-    std::ofstream(path, std::ios::binary) << formulas.notebook;
+    std::ofstream(path, std::ios::binary) << boxes.notebook;
     for (int i = 0; i < 15; ++i) {
         json = std::min(json, bench::secondsFor(readJson, 1));
         documents.clear();
@@ -203,12 +300,10 @@ void measureTexts()
             bench::keep(CloseNoteStream(stream)->getSize());
         };
         writing = std::min(writing, bench::secondsFor(write, 1));
-        const auto find = [&] {
-            bench::keep(std::memchr(formulas.notebook.data(), 1, formulas.notebook.size()));
-        };
+        const auto find = [&] { bench::keep(std::memchr(boxes.notebook.data(), 1, boxes.notebook.size())); };
         search = std::min(search, bench::secondsFor(find, 1));
         const auto load = [&] {
-            std::string bytes(formulas.notebook.size(), 0);
+            std::string bytes(boxes.notebook.size(), 0);
             std::ifstream(path, std::ios::binary).read(bytes.data(), long(bytes.size()));
             bench::keep(bytes);
         };
@@ -220,12 +315,12 @@ void measureTexts()
         bench::printLine(what, bench::durationText(ours), bench::durationText(reference), ours / reference,
                          bound);
     };
-    print("notebook text: to a link, against a JSON document", link, json, 0.5);
-    print("notebook text: to expressions, against a JSON document", expressions, json, 1);
-    print("notebook text: writing, against reading expressions", writing, expressions, 1);
-    std::printf("notebook text: %.0f MB/s to a link, %.0f to expressions, %.0f written; file read %.0f, "
+    print(name + ": to a link, against a JSON document", link, json, 0.5);
+    print(name + ": to expressions, against a JSON document", expressions, json, 1);
+    print(name + ": writing, against reading expressions", writing, expressions, 1);
+    std::printf("%s: %.0f MB/s to a link, %.0f to expressions, %.0f written; file read %.0f, "
                 "searched %.0f\n",
-                size / link, size / expressions, size / writing, size / file, size / search);
+                name.c_str(), size / link, size / expressions, size / writing, size / file, size / search);
 }
 
 double residentBytes()
@@ -253,5 +348,6 @@ void measureMemory()
 int main()
 {
     measureMemory();
-    measureTexts();
+    measureTexts("notebook", Notebook(15'000'000));
+    measureTexts("random formulas", RandomFormulas(15'000'000));
 }

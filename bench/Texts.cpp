@@ -1,12 +1,13 @@
 // bench on ground
-// Text: paragraphs written through the stream, with escapes, names and line breaks, beside the same strings
-// as JSON; numbers as text.
+// Text: paragraphs and formulas written through the stream, with escapes, names and line breaks, beside the
+// same strings as JSON; numbers as text.
 #include "Bench.h"
 
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Text/NumberText.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <random>
@@ -24,23 +25,43 @@ const std::u16string paragraph = u"The quick brown fox said \"hello\" to the laz
                                  u"written has nothing to escape at all, "
                                  u"line after line after line.";
 
-using JSONWriter = rapidjson::Writer<rapidjson::StringBuffer, rapidjson::UTF16<char16_t>, rapidjson::UTF8<>>;
+template <class Char>
+using Encoding = std::conditional_t<sizeof(Char) == 1, rapidjson::UTF8<>, rapidjson::UTF16<char16_t>>;
+template <class Char>
+using JSONWriter = rapidjson::Writer<rapidjson::StringBuffer, Encoding<Char>, rapidjson::UTF8<>>;
 
-void writeString(JSONWriter& writer, std::u16string const& text)
+template <class Char>
+void writeString(JSONWriter<Char>& writer, std::basic_string<Char> const& text)
 {
     writer.String(text.data(), rapidjson::SizeType(text.size()));
 }
 
-// Text in a cell, which at depth 1 stands in a string itself.
-void compareStreams(const char* what, int depth)
+void writeString(sNoteStream* stream, std::u16string const& text)
 {
-    const std::u16string style = u"Text";
+    WriteQuotedUnicodeToNoteStream(stream, text);
+}
+void writeString(sNoteStream* stream, std::string const& text)
+{
+    WriteQuotedDataToNoteStream(stream, text.data(), int(text.size()));
+}
+
+template <class Char>
+std::basic_string<Char> textOf(std::u16string_view text)
+{
+    return {text.begin(), text.end()};
+}
+
+// Text in a cell, which at depth 1 stands in a string itself.
+template <class Char>
+void compareParagraphs(const char* what, int depth)
+{
+    const auto style = textOf<Char>(u"Text"), content = textOf<Char>(paragraph);
     std::u16string literal;
     for (const char16_t c : u'"' + paragraph + u'"') {
         const bool isEscaped = !literal.empty() && (c == '"' || c == '\\' || c == '\n');
         literal += isEscaped ? std::u16string{u'\\', c == '\n' ? u'n' : c} : std::u16string{c};
     }
-    const std::u16string text = depth == 0 ? paragraph : literal;
+    const auto text = textOf<Char>(depth == 0 ? paragraph : literal);
     bench::compare(
         what, 1.0,
         [&] {
@@ -50,16 +71,16 @@ void compareStreams(const char* what, int depth)
             SetNoteStreamIndent(stream, false, depth);
             for (int cell = 0; cell < CellCount; ++cell) {
                 WriteStringToNoteStream(stream, "Cell[");
-                WriteQuotedUnicodeToNoteStream(stream, paragraph);
+                writeString(stream, content);
                 WriteStringToNoteStream(stream, ", ");
-                WriteQuotedUnicodeToNoteStream(stream, style);
+                writeString(stream, style);
                 WriteStringToNoteStream(stream, "], ");
             }
             bench::keep(CloseNoteStream(stream)->getSize());
         },
         [&] {
             rapidjson::StringBuffer buffer;
-            JSONWriter writer(buffer);
+            JSONWriter<Char> writer(buffer);
             writer.StartArray();
             for (int cell = 0; cell < CellCount; ++cell) {
                 writer.StartArray();
@@ -71,6 +92,152 @@ void compareStreams(const char* what, int depth)
             bench::keep(buffer.GetSize());
         },
         CellCount);
+}
+
+// Typeset formulas as a writer meets them: boxes with heads, lists without, and tokens.
+enum class Piece
+{
+    Opening,
+    Token,
+    Closing
+};
+
+template <class Char>
+class Formulas
+{
+public:
+    explicit Formulas(int count)
+    {
+        while (count-- > 0)
+            row(4);
+    }
+
+    void write(sNoteStream* stream) const
+    {
+        bool isFirst = true;
+        std::vector<char> brackets;
+        for (auto const& [piece, text, head] : pieces) {
+            if (piece == Piece::Closing) {
+                const char bracket = brackets.back();
+                brackets.pop_back();
+                WriteStringToNoteStream(stream, bracket == ']' ? "]" : "}");
+                AdvanceNoteStreamPosition(stream, bracket == ']' ? -1 : 0);
+                isFirst = false;
+                continue;
+            }
+            if (!isFirst)
+                WriteStringToNoteStream(stream, ", ");
+            isFirst = piece == Piece::Opening;
+            if (piece == Piece::Token) {
+                writeString(stream, text);
+                continue;
+            }
+            AdvanceNoteStreamPosition(stream, head.empty() ? 0 : 1);
+            brackets.push_back(head.empty() ? '}' : ']');
+            WriteStringToNoteStream(stream, head);
+            WriteStringToNoteStream(stream, head.empty() ? "{" : "[");
+        }
+    }
+
+    void write(JSONWriter<Char>& writer) const
+    {
+        writer.StartArray();
+        for (auto const& [piece, text, head] : pieces) {
+            if (piece == Piece::Closing) {
+                writer.EndArray();
+                continue;
+            }
+            if (piece == Piece::Opening)
+                writer.StartArray();
+            if (!text.empty())
+                writeString(writer, text);
+        }
+        writer.EndArray();
+    }
+
+    int tokenCount() const { return int(std::ranges::count(pieces, Piece::Token, &Entry::piece)); }
+
+private:
+    struct Entry
+    {
+        Piece piece;
+        std::basic_string<Char> text;
+        std::string_view head; // as the stream is given it
+    };
+
+    void open(std::string_view head) { pieces.push_back({Piece::Opening, {head.begin(), head.end()}, head}); }
+    void close() { pieces.push_back({Piece::Closing, {}, {}}); }
+    void token(std::initializer_list<std::u16string_view> choices)
+    {
+        pieces.push_back({Piece::Token, textOf<Char>(choices.begin()[random() % choices.size()]), {}});
+    }
+
+    void row(int depth)
+    {
+        open("RowBox");
+        open("");
+        operand(depth);
+        for (int more = 1 + int(random() % 3); more > 0; --more) {
+            token({u"+", u"-", u"=", u"*"});
+            operand(depth);
+        }
+        close();
+        close();
+    }
+    void operand(int depth)
+    {
+        switch (depth == 0 ? 0 : random() % 8) {
+        case 4:
+            open("SuperscriptBox");
+            token({u"x", u"y"});
+            token({u"2", u"3", u"n"});
+            return close();
+        case 5:
+            open("FractionBox");
+            row(depth - 1);
+            token({u"2", u"12", u"pi"});
+            return close();
+        case 6:
+            open("SqrtBox");
+            row(depth - 1);
+            return close();
+        case 7:
+            open("RowBox");
+            open("");
+            token({u"sin", u"f"});
+            token({u"("});
+            row(depth - 1);
+            token({u")"});
+            close();
+            return close();
+        default:
+            return token({u"x", u"y", u"alpha", u"3", u"128"});
+        }
+    }
+
+    std::vector<Entry> pieces;
+    std::mt19937 random{1};
+};
+
+template <class Char>
+void compareFormulas(const char* what, int lineWidth)
+{
+    const Formulas<Char> formulas(300);
+    bench::compare(
+        what, 1.0,
+        [&] {
+            sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
+            SetNoteStreamLineWidth(stream, lineWidth);
+            formulas.write(stream);
+            bench::keep(CloseNoteStream(stream)->getSize());
+        },
+        [&] {
+            rapidjson::StringBuffer buffer;
+            JSONWriter<Char> writer(buffer);
+            formulas.write(writer);
+            bench::keep(buffer.GetSize());
+        },
+        formulas.tokenCount());
 }
 
 void compareNumbers()
@@ -115,7 +282,12 @@ void compareNumbers()
 
 int main()
 {
-    compareStreams("text with escapes, lines broken, against RapidJSON", 0);
-    compareStreams("the same in a string in a string, against RapidJSON", 1);
+    compareParagraphs<char16_t>("text with escapes, lines broken, against RapidJSON", 0);
+    compareParagraphs<char16_t>("the same in a string in a string, against RapidJSON", 1);
+    compareParagraphs<char>("8-bit text with escapes, against RapidJSON", 0);
+    compareParagraphs<char>("the same in a string in a string, against RapidJSON", 1);
+    compareFormulas<char16_t>("a token of a formula, lines broken, against RapidJSON", 78);
+    compareFormulas<char>("the same from 8-bit text, against RapidJSON", 78);
+    compareFormulas<char>("the same in one line, against RapidJSON", -1);
     compareNumbers();
 }

@@ -1,6 +1,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Memory.h"
 #include "Synaptor/Handles.h"
 
 #include <gtest/gtest.h>
@@ -243,6 +244,33 @@ TEST(ParseExpr, LongListsAndDeepOperators)
     for (int i = 0; i < 60; ++i)
         doubled = "(a<" + doubled + "<=b)";
     EXPECT_EQ(parsed(doubled), "nothing");
+}
+
+// Long texts are read in batches, which end at sparse arrays.
+TEST(ParseExpr, RepeatedFunctionsAreOneObjectAndLetGo)
+{
+    constexpr int count = 6000, kinds = 50, sparseEvery = 1000;
+    std::string text = "{x";
+    for (int i = 1; i < count; ++i) {
+        const std::string function = "g[h[" + std::to_string(i % kinds) + "], y]";
+        text += i % sparseEvery == 0 ? ", SparseArray[Automatic, {2}, 0, {{1} -> " + function + "}]"
+                                     : ", " + function;
+    }
+    const auto readAndCompare = [&] {
+        const ExprRef list = ParseStringToExpr(text + "}", TextEncoding::Bytes, UnparsedAsNull);
+        EXPECT_EQ(list->length(), count);
+        for (int i = 1; i < count; ++i) {
+            ExprObject const* const part = list->part(i + 1);
+            const ExprRef function =
+                MakeFunctionExpr("g", MakeFunctionExpr("h", MakeIntegerExpr(i % kinds)), MakeSymbolExpr("y"));
+            EXPECT_EQ(function, i % sparseEvery == 0 ? part->storedEntries()->part(1) : part) << i;
+        }
+        return list->part(2)->debugPrint();
+    };
+    EXPECT_EQ(readAndCompare(), "g[h[1], y]");
+    const std::size_t before = zgetinuse();
+    readAndCompare();
+    EXPECT_EQ(zgetinuse(), before);
 }
 
 }

@@ -96,16 +96,22 @@ private:
     Window findWindow()
     {
         windowEnd = full;
+        outermostRun = runs.size();
+        int outermostLevel = BreakAttribute::DeepestLevel;
         for (lastRun = firstRun; lastRun < runs.size(); ++lastRun) {
             const TextRun run = runs[lastRun];
+            const int level =
+                run.attribute.isUnit() ? BreakAttribute::DeepestLevel + 1 : run.attribute.level();
+            outermostRun = level <= outermostLevel ? lastRun : outermostRun;
+            outermostLevel = std::min(level, outermostLevel);
+            if (run.end < windowEnd && !run.attribute.isLineEnd()) [[likely]]
+                continue;
             if (run.attribute.isLineEnd()) {
                 lineStart = run.end;
                 firstRun = lastRun + 1;
                 breaker.startLine();
                 return Window::LineEnded;
             }
-            if (run.end < windowEnd)
-                continue;
             if (!run.attribute.isUnbreakable())
                 return Window::Full;
             windowEnd = std::min(run.end + 1, end);
@@ -139,10 +145,20 @@ private:
         breaker.indentation = isContinued ? 0 : level + prefixLength;
     }
 
-    // The last good place at the outermost level. Better one where the rest begins further left than it
-    // stands now.
+    // Whether the rest would begin further left than it stands now.
+    bool isBetter(int place, BreakAttribute attribute) const
+    {
+        return place != None &&
+               attribute.level() <= place - 1 - lineStart + breaker.column + breaker.indentation;
+    }
+
+    // The last good place at the outermost level where there is a better one.
     int findBestPlace() const
     {
+        // As a rule it is there.
+        if (outermostRun < runs.size() && runs[outermostRun].end > earliest)
+            if (const int place = findGoodPlace(outermostRun); isBetter(place, runs[outermostRun].attribute))
+                return place;
         int best = None, bestLevel = BreakAttribute::DeepestLevel + 1, last = None;
         for (std::size_t run = std::min(lastRun, runs.size() - 1) + 1; run-- > firstRun;) {
             const BreakAttribute attribute = runs[run].attribute;
@@ -151,8 +167,7 @@ private:
             if (attribute.isUnit() || attribute.level() >= bestLevel)
                 continue;
             const int place = findGoodPlace(run);
-            const int distance = place - 1 - lineStart + breaker.column + breaker.indentation;
-            if (place != None && attribute.level() <= distance) {
+            if (isBetter(place, attribute)) {
                 best = place;
                 bestLevel = attribute.level();
             }
@@ -327,6 +342,7 @@ private:
 
     int lineStart = 0;
     std::size_t firstRun = 0, lastRun = 0; // of the line
+    std::size_t outermostRun = 0;          // the last one at the outermost level that can be broken
     int full = 0;                          // where the width is used up
     int windowEnd = 0;                     // the same, or behind what cannot be broken there
     int earliest = 0;

@@ -67,7 +67,10 @@ struct sNoteStream
     // Accounts for n bytes that were put into the room of the pending text.
     void addedText(std::size_t n, BreakAttribute attribute)
     {
-        pending.add(n, lineWidth < 0 ? BreakAttribute() : attribute);
+        if (lineWidth < 0)
+            pending.add(n);
+        else
+            pending.add(n, attribute);
         flushIfFull();
     }
     void flushIfFull()

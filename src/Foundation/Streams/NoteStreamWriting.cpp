@@ -36,12 +36,19 @@ bool passesUnchanged(sNoteStream const& stream, std::size_t size)
            !modes.rawStar;
 }
 
-// What was typed in the encoding of the source font.
-void writeFromSourceFont(sNoteStream* stream, std::u16string text)
+// What was typed in the encoding of the source font. Hardly any stream has one.
+[[gnu::cold]] void writeFromSourceFont(sNoteStream* stream, std::u16string text)
 {
     const StreamEncoding& encoding = GetStreamFonts().encodingOf(stream->sourceFont);
     text.resize(std::size_t(encoding.charactersOf(text.data(), int(text.size()))));
     stream->write(text, stream->modes, true);
+}
+
+[[gnu::cold]] void writeFromSourceFont(sNoteStream* stream, std::string_view bytes)
+{
+    std::u16string codes(bytes.size(), u'\0');
+    std::transform(bytes.begin(), bytes.end(), codes.begin(), [](char c) { return std::uint8_t(c); });
+    writeFromSourceFont(stream, std::move(codes));
 }
 
 // What stands at the beginning of the text and needs no change, which is all of most texts, is written here.
@@ -58,9 +65,7 @@ void writeText(sNoteStream* stream, std::basic_string_view<Char> text, bool isUn
 void writeBytes(sNoteStream* stream, std::string_view bytes, bool isUnicode)
 {
     if (stream->sourceFont) {
-        std::u16string codes(bytes.size(), u'\0');
-        std::transform(bytes.begin(), bytes.end(), codes.begin(), [](char c) { return std::uint8_t(c); });
-        writeFromSourceFont(stream, std::move(codes));
+        writeFromSourceFont(stream, bytes);
     } else if (passesUnchanged(*stream, bytes.size())) {
         stream->flush();
         stream->sink.write(bytes);

@@ -44,24 +44,26 @@ public:
     std::span<const TextRun> runs() const { return {textRuns.get(), runCount}; }
     bool isEmpty() const { return size == 0; }
 
-    // A place to write n bytes to; add() then says how many there were.
+    // A place to write n bytes to; add() then says how many there were. Runs are only kept for text that is
+    // added with an attribute, which is all or none.
     char* makeRoom(std::size_t n)
     {
         if (n > capacity - size)
             grow(n);
         return bytes.get() + size;
     }
+    void add(std::size_t n) { size += n; }
     void add(std::size_t n, BreakAttribute attribute)
     {
         if (n == 0)
             return;
         size += n;
-        if (runCount == 0 || textRuns[runCount - 1].attribute != attribute) {
-            if (runCount == runCapacity)
-                growRuns();
-            textRuns[runCount++].attribute = attribute;
-        }
-        textRuns[runCount - 1].end = int(size);
+        if (runCount == runCapacity) [[unlikely]]
+            growRuns();
+        // Without a branch: whether the attribute changes is as good as chance.
+        runCount += std::size_t(runCount == 0) | std::size_t(lastAttribute != attribute);
+        textRuns[runCount - 1] = {int(size), attribute};
+        lastAttribute = attribute;
     }
     void append(std::string_view text, BreakAttribute attribute)
     {
@@ -79,4 +81,5 @@ private:
     std::size_t size = 0, capacity = 0;
     std::unique_ptr<TextRun[]> textRuns;
     std::size_t runCount = 0, runCapacity = 0;
+    BreakAttribute lastAttribute; // of the last run
 };

@@ -3,6 +3,9 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstring>
+#include <iterator>
+#include <type_traits>
 
 #ifdef __SSE2__
 #include <bit>
@@ -18,13 +21,15 @@ public:
         std::fill_n(special[0], BlockSize, first);
         std::fill_n(special[1], BlockSize, second);
         std::fill_n(special[2], BlockSize, third);
+        for (char c = ' '; c < 0x7F; ++c)
+            isPlain[std::size_t(c)] = c != first && c != second && c != third;
     }
 
     template <class Char>
     bool includes(Char c) const
     {
-        return c >= ' ' && c < 0x7F && c != Char(special[0][0]) && c != Char(special[1][0]) &&
-               c != Char(special[2][0]);
+        const auto code = std::make_unsigned_t<Char>(c);
+        return code < std::size(isPlain) && isPlain[code];
     }
 
     // Copies up to the first character that is not plain and gives its position. The copy has room for n
@@ -33,8 +38,12 @@ public:
     std::size_t copy(const Char* text, std::size_t n, char* to) const
     {
 #ifdef __SSE2__
-        if (n >= BlockSize)
-            return special[2][0] == None ? copyBlocks<false>(text, n, to) : copyBlocks<true>(text, n, to);
+        if (n >= 4) {
+            if (n >= BlockSize)
+                return special[2][0] == None ? copyBlocks<false>(text, n, to) : copyBlocks<true>(text, n, to);
+            if (n >= 8 ? copyEnds<8>(text, n, to) : copyEnds<4>(text, n, to)) [[likely]]
+                return n;
+        }
 #endif
         std::size_t position = 0;
         for (; position < n && includes(text[position]); ++position)
@@ -50,37 +59,67 @@ private:
     template <bool HasThird, class Char>
     std::size_t copyBlocks(const Char* text, std::size_t n, char* to) const
     {
-        const __m128i first = load(special[0]), second = load(special[1]), third = load(special[2]);
         for (std::size_t position = 0; position < n; position += BlockSize) {
             // The last block may go over some characters again.
             const std::size_t start = std::min(position, n - BlockSize);
-            const __m128i bytes = load(text + start);
+            const __m128i bytes = load<BlockSize>(text + start);
             _mm_storeu_si128(reinterpret_cast<__m128i*>(to + start), bytes);
-            // One more than 0x7F and than all beyond it is negative, or 0.
-            const __m128i outside =
-                _mm_cmplt_epi8(_mm_add_epi8(bytes, _mm_set1_epi8(1)), _mm_set1_epi8(' ' + 1));
-            __m128i chosen = _mm_or_si128(_mm_cmpeq_epi8(bytes, first), _mm_cmpeq_epi8(bytes, second));
-            if constexpr (HasThird)
-                chosen = _mm_or_si128(chosen, _mm_cmpeq_epi8(bytes, third));
-            if (const unsigned found = unsigned(_mm_movemask_epi8(_mm_or_si128(outside, chosen))))
+            if (const unsigned found = specialIn<HasThird>(bytes))
                 return start + std::size_t(std::countr_zero(found));
         }
         return n;
     }
 
-    static __m128i load(const char* text)
+    // Copies up to twice so many characters, the first and the last ones of them. Whether all are plain.
+    template <std::size_t Count, class Char>
+    bool copyEnds(const Char* text, std::size_t n, char* to) const
     {
-        return _mm_loadu_si128(reinterpret_cast<const __m128i*>(text));
+        const __m128i first = load<Count>(text), last = load<Count>(text + n - Count);
+        const __m128i both = Count == 8 ? _mm_unpacklo_epi64(first, last) : _mm_unpacklo_epi32(first, last);
+        std::memcpy(to, &first, Count);
+        std::memcpy(to + n - Count, &last, Count);
+        return (specialIn<true>(both) & ((1u << 2 * Count) - 1)) == 0;
     }
-    // Characters beyond one byte become 0 or 255, which are not plain either.
-    static __m128i load(const char16_t* text)
+
+    // A bit for each byte that is not plain.
+    template <bool HasThird>
+    unsigned specialIn(__m128i bytes) const
     {
-        const auto* const halves = reinterpret_cast<const __m128i*>(text);
-        return _mm_packus_epi16(_mm_loadu_si128(halves), _mm_loadu_si128(halves + 1));
+        const auto isOneOf = [&](int i) { return _mm_cmpeq_epi8(bytes, load<BlockSize>(special[i])); };
+        // One more than 0x7F and than all beyond it is negative, or 0.
+        const __m128i outside = _mm_cmplt_epi8(_mm_add_epi8(bytes, _mm_set1_epi8(1)), _mm_set1_epi8(' ' + 1));
+        __m128i chosen = _mm_or_si128(isOneOf(0), isOneOf(1));
+        if constexpr (HasThird)
+            chosen = _mm_or_si128(chosen, isOneOf(2));
+        return unsigned(_mm_movemask_epi8(_mm_or_si128(outside, chosen)));
+    }
+
+    // So many characters as bytes. Those beyond one byte become 0 or 255, which are not plain either.
+    template <std::size_t Count, class Char>
+    static __m128i load(const Char* text)
+    {
+        if constexpr (sizeof(Char) == 1)
+            return loadBytes<Count>(text);
+        else if constexpr (Count == BlockSize)
+            return _mm_packus_epi16(loadBytes<BlockSize>(text), loadBytes<BlockSize>(text + Count / 2));
+        else
+            return _mm_packus_epi16(loadBytes<2 * Count>(text), _mm_setzero_si128());
+    }
+    template <std::size_t Count>
+    static __m128i loadBytes(const void* bytes)
+    {
+        if constexpr (Count == 16)
+            return _mm_loadu_si128(static_cast<const __m128i*>(bytes));
+        else if constexpr (Count == 8)
+            return _mm_loadl_epi64(static_cast<const __m128i*>(bytes));
+        int word;
+        std::memcpy(&word, bytes, sizeof word);
+        return _mm_cvtsi32_si128(word);
     }
 #endif
 
     alignas(16) char special[3][BlockSize] = {};
+    bool isPlain[128] = {};
 };
 
 inline constexpr PlainText PlainOutsideStrings;
