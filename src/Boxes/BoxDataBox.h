@@ -82,5 +82,4 @@ private:
 BoxSlot MakeBoxDataBox(BoxSlot content, char const* form = nullptr, sCellStyle* style = nullptr);
 
 // How many statements the content holds, as they are evaluated or as they are stored. Comments are none.
-// stored.
 int BoxDataCountStatements(BoxDataBox const& box, bool isInput);

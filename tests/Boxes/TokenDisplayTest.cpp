@@ -6,7 +6,6 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
-#include "Drawing/Fonts/FontMetrics.h"
 #include "Support/BoxText.h"
 
 namespace {
@@ -21,10 +20,9 @@ std::u16string shown(char const* formula, sCellStyle* style)
         if (!leaf->is(BoxTypeNumber::BasicBox))
             continue;
         auto const& token = static_cast<BasicBox const&>(*leaf);
-        text += TokenDisplay(token).shownText(0, token.nChars);
-        if (text.ends_with(u'\u2212')) {
-            EXPECT_EQ(token.width, GetWidthOfCharacter(token.cstyle->font, u'\u2212')) << formula;
-        }
+        const TokenDisplay display(token);
+        text += display.shownText(0, token.nChars);
+        EXPECT_EQ(token.width, display.extent().width()) << formula;
     }
     return text;
 }
@@ -37,6 +35,7 @@ TEST(TokenDisplay, HasMinusSignsInFormulas)
     EXPECT_EQ(shown("-a", formula), u"\u2212a");
     EXPECT_EQ(shown("a->b--", formula), u"a->b--");
     EXPECT_EQ(shown("\"a-b\"", formula), u"\uF3B5a-b\uF3B5");
+    EXPECT_EQ(shown("(*a-b*)c", formula), u"(*a-b*)c");
     // Code in a monospaced font stays as typed, and so does what is written.
     EXPECT_EQ(shown("a-b", DefaultSheetStyle("Code", "InputForm")), u"a-b");
     EXPECT_EQ(test::expressionText(*ReadFormula("a-b", formula)), R"(RowBox[{"a", "-", "b"}])");

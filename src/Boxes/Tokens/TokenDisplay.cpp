@@ -34,13 +34,15 @@ sNoteFont* fontOf(sCellStyle const* style)
 // In strings and comments.
 bool standsInWords(Box const& token)
 {
-    Box const* row = token.parent;
-    while (row && row->is(BoxFlag::Admin))
-        row = row->parent;
-    if (!row || !row->is(BoxFlag::Row))
-        return false;
-    const RowKind kind = static_cast<RowBox const*>(row)->rowKind();
-    return kind == RowKind::Text || kind == RowKind::Comment || kind == RowKind::OpenComment;
+    for (Box const* box = token.parent; box && (box->is(BoxFlag::Admin) || box->is(BoxFlag::Row));
+         box = box->parent) {
+        if (!box->is(BoxFlag::Row))
+            continue;
+        const RowKind kind = static_cast<RowBox const*>(box)->rowKind();
+        if (kind == RowKind::Text || kind == RowKind::Comment || kind == RowKind::OpenComment)
+            return true;
+    }
+    return false;
 }
 
 // Code in a monospaced font shows what was typed.
