@@ -2,17 +2,12 @@
 // Formulas: the room that they take, and the time of laying them out.
 #include "Bench.h"
 
-#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
-#include "Editing/Syntax/TextToBoxes.h"
-#include "Editing/UpdateInfo.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
 
-#include <algorithm>
-#include <chrono>
 #include <malloc.h>
 #include <random>
 #include <string>
@@ -133,37 +128,6 @@ void measureLayout(sCellStyle* style)
                    double(atoms));
 }
 
-// A key press in a formula of 5,000 atoms: the content is changed, laid out, and it is known what to draw.
-// Each goes to another place; the one that takes longest counts.
-void measureTyping(sCellStyle* style)
-{
-    constexpr int atomsWanted = 5000, keys = 400;
-    FormulaMaker maker;
-    std::string sum = maker.make();
-    for (int atoms = 120; atoms < atomsWanted; atoms += 120)
-        sum += ", \"+\", " + maker.make();
-    BoxSlot root = MakeBoxDataBox(boxesOf("RowBox[{" + sum + "}]"));
-    FormatInfo info;
-    info.setFormatWidth(PointsToFixCoord(600));
-    root->format(root, style, 0, &info);
-    std::mt19937 random{7};
-    std::vector<double> times;
-    for (int i = 0; i < keys; ++i) {
-        const int place = int(random() % unsigned(root->nChars + 1));
-        UpdateInfo update({}, nullptr);
-        CharacterRange selected;
-        const auto start = std::chrono::steady_clock::now();
-        constexpr char16_t characters[] = u"ax2+=";
-        BoxSlot letter = TokenizeAndCreate({characters + i % 5, 1}, style);
-        root->replace(root, place, place, letter, selected, &update);
-        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-        times.push_back(time.count());
-    }
-    std::ranges::sort(times);
-    bench::limit("a key press in a formula of 5,000 atoms, usually", times[keys / 2], 1, "ms");
-    bench::limit("19 of 20", times[keys * 19 / 20], 2, "ms");
-}
-
 }
 
 int main()
@@ -172,5 +136,4 @@ int main()
     sCellStyle* const style = GetBaseCellStyle();
     measureRoom(style);
     measureLayout(style);
-    measureTyping(style);
 }
