@@ -39,6 +39,25 @@ void enterWhatStayed(Selection& selection)
     SelectionShow(selection);
 }
 
+// False, with the selection as it was, when there is nothing that may be deleted.
+bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
+{
+    const Selection before = selection;
+    HideSelection(selection);
+    if (!SelectOnLeftOrRightCore(selection, unit, isForward, UnitUse::Delete)) {
+        SelectionShow(selection);
+        return false;
+    }
+    Box const* const selected = selection.selectedBox();
+    const bool isLocked =
+        selected && selected->is(BoxTypeNumber::CellBox) && !GetCellServices().mayDeleteInlineCell(*selected);
+    if (isLocked) {
+        selection = before;
+        SettleSelection(selection, eRetryNearest);
+    }
+    return !isLocked;
+}
+
 }
 
 int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
@@ -64,8 +83,13 @@ int DeletePrevious(Selection& selection, int count)
     if (selection.nSegments() == 0)
         return count;
     int done = 0;
-    while (done < count && DeleteSelectionOrPrevious(selection, true, 1))
-        ++done;
+    for (bool isChanged = true; isChanged && done < count; ++done) {
+        const Selection before = selection;
+        const int length = selection.root->nChars;
+        if (!DeleteSelectionOrPrevious(selection, true, 1))
+            break;
+        isChanged = selection.root->nChars != length || !selection.sameAs(before);
+    }
     return done;
 }
 
@@ -84,28 +108,18 @@ int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
     if (!IsUsable(selection))
         return count;
     for (int done = 0; done < count; ++done) {
-        if (selection.isRange()) {
-            CommitEdit(selection, nullptr);
-            continue;
-        }
         const Selection before = selection;
-        HideSelection(selection);
-        if (!SelectOnLeftOrRightCore(selection, unit, isForward, UnitUse::Delete)) {
-            SelectionShow(selection);
+        const int length = selection.root->nChars;
+        if (!selection.isRange() && !selectUnit(selection, unit, isForward))
             break;
-        }
-        Box const* const selected = selection.selectedBox();
-        if (selected && selected->is(BoxTypeNumber::CellBox) &&
-            !GetCellServices().mayDeleteInlineCell(*selected)) {
-            selection = before;
-            SettleSelection(selection, eRetryNearest);
-            break;
-        }
-        const int length = selection.root->nChars, place = before.left();
         CommitEdit(selection, nullptr);
+        if (selection.root->nChars != length)
+            continue;
         // Where a structure begins or ends there is nothing to delete: the caret goes on into it.
-        if (selection.isCursor() && selection.left() == place && selection.root->nChars == length)
+        if (selection.isCursor() && selection.left() == before.left())
             isForward ? MoveNext(selection, 1) : MovePrevious(selection, 1);
+        if (selection.sameAs(before) || selection.isRange())
+            break;
     }
     return count;
 }

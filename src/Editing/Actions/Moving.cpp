@@ -124,8 +124,11 @@ int MoveByUnit(Selection& selection, int count, MotionUnit unit, bool isForward)
         if (selection.isRange()) {
             selection.setCursor(isForward ? selection.last() : selection.left());
             selection.restructureAndCompute(RetryActionForMotion(isForward, false));
-        } else if (!SelectOnLeftOrRightCore(selection, unit, isForward, UnitUse::Move)) {
-            break;
+        } else {
+            const int before = selection.left();
+            SelectOnLeftOrRightCore(selection, unit, isForward, UnitUse::Move);
+            if (selection.left() == before || !selection.isCursor())
+                break;
         }
     }
     SelectionShow(selection);
