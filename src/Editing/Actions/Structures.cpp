@@ -30,7 +30,7 @@ bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
     LexicalInfo const* const info = sign && sign.right == place ? sign.box->getLexInfo() : CommaLexInfo;
     const bool isLimits = BoxTypeOf(structure.type).has(BoxFlag::UnderOverscript);
     const bool isSign = info->marked || (isLimits && (info->type() == ePrefix || info->type() == eInfix));
-    if (!isSign || info->implicit || info == CommaLexInfo || sign.box->cstyle == nullptr)
+    if (!isSign || info == CommaLexInfo || !BoxHasSignificantToken(sign.box))
         return false;
     HideSelection(selection);
     selection.setRange(sign.left, sign.right);
