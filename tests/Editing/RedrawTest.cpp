@@ -71,4 +71,11 @@ TEST(Redraw, DrawsAllThatHasChanged)
         test::expectSoundScripts(formula, 2, firstFault);
 }
 
+TEST(Redraw, LeavesOtherLinesInPlaceWhenTheFirstAsksForSpace)
+{
+    test::loadBoxes();
+    test::Script script = {"!Linebreak", "!MoveCellBeginning", "\">\""};
+    EXPECT_EQ(firstFault("a+b", script), "");
+}
+
 }

@@ -62,7 +62,8 @@ private:
     void take(LineToken const& token) override
     {
         if (paragraphs.empty() || lineBreak)
-            openParagraph(token.x, paragraphs.empty() ? 0 : depthBehind(*lineBreak, token));
+            openParagraph(paragraphs.empty() ? 0 : token.x,
+                          paragraphs.empty() ? 0 : depthBehind(*lineBreak, token));
         LineParagraph& paragraph = paragraphs.back();
         if (closesBracket && token.info->type() != eWhitespace) {
             // The bracket that ends a list stands as far left as the line that began it.
