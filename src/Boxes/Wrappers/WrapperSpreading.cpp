@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Editing/BoxSplit.h"
@@ -30,12 +31,12 @@ bool hasSameValue(sCellStyle const* a, sCellStyle const* b, NMenuCommand option)
 class CommonStyle
 {
 public:
-    explicit CommonStyle(std::span<BoxSlot> parts) : parts(parts)
+    explicit CommonStyle(std::span<BoxSlot* const> parts) : parts(parts)
     {
-        StyleBox const& first = asStyleBox(parts.front());
+        StyleBox const& first = asStyleBox(*parts.front());
         const auto isSame = [&](auto getter) {
-            return std::ranges::all_of(parts, [&](BoxSlot const& part) {
-                return (asStyleBox(part).*getter)() == (first.*getter)();
+            return std::ranges::all_of(parts, [&](BoxSlot const* part) {
+                return (asStyleBox(*part).*getter)() == (first.*getter)();
             });
         };
         if (isSame(&StyleBox::styleName))
@@ -43,11 +44,11 @@ public:
         if (isSame(&StyleBox::ownOptions))
             options = first.ownOptions();
         else if (std::ranges::all_of(parts,
-                                     [](BoxSlot const& part) { return asStyleBox(part).hasOwnStyle(); }))
+                                     [](BoxSlot const* part) { return asStyleBox(*part).hasOwnStyle(); }))
             collectOptions(first.ownOptions());
         // The names would override them.
         const bool keepsNames = std::ranges::any_of(
-            parts, [&](BoxSlot const& part) { return asStyleBox(part).styleName() != name; });
+            parts, [&](BoxSlot const* part) { return asStyleBox(*part).styleName() != name; });
         if (keepsNames)
             options = nullptr;
     }
@@ -57,8 +58,8 @@ public:
     // Leaves each part what is its own.
     void takeFromParts() const
     {
-        for (BoxSlot& part : parts) {
-            StyleBox& box = asStyleBox(part);
+        for (BoxSlot* const part : parts) {
+            StyleBox& box = asStyleBox(*part);
             if (name)
                 box.setStyleName(nullptr);
             if (options == box.ownOptions())
@@ -66,7 +67,7 @@ public:
             else if (options)
                 takeOptions(box);
             if (box.carriesNothing())
-                part = TakeOnlyChild(std::move(part));
+                *part = TakeOnlyChild(std::move(*part));
         }
     }
 
@@ -88,11 +89,11 @@ private:
         GetCellStyleOptionFullForm(first, EverySetOption, set);
         sCellStyle* common = first;
         for (NoteCommandData const& rule : set) {
-            const auto hasOption = [&](BoxSlot const& part) {
-                return CellStyleSetsOption(asStyleBox(part).ownOptions(), rule.command);
+            const auto hasOption = [&](BoxSlot const* part) {
+                return CellStyleSetsOption(asStyleBox(*part).ownOptions(), rule.command);
             };
-            const auto agrees = [&](BoxSlot const& part) {
-                return hasSameValue(first, asStyleBox(part).ownOptions(), rule.command);
+            const auto agrees = [&](BoxSlot const* part) {
+                return hasSameValue(first, asStyleBox(*part).ownOptions(), rule.command);
             };
             const bool isSetInAll = std::ranges::all_of(parts, hasOption);
             if (isSetInAll && std::ranges::all_of(parts, agrees))
@@ -115,18 +116,28 @@ private:
         box.setOwnOptions(left);
     }
 
-    std::span<BoxSlot> parts;
+    std::span<BoxSlot* const> parts;
     sCellStyle* options = nullptr;
     char const* name = nullptr;
 };
 
-// Nothing when a part has another wrapper, or none.
-bool haveSameWrapper(std::span<BoxSlot const> parts)
+// Without the tokens that the parser has put in, which nobody wraps or writes.
+std::vector<BoxSlot*> writtenParts(Box& row)
 {
-    Box const& first = *parts.front();
+    std::vector<BoxSlot*> parts;
+    for (BoxSlot& part : row.children())
+        if (!part->is(BoxTypeNumber::BasicBox) || !LexInfoOf(*part)->implicit)
+            parts.push_back(&part);
+    return parts;
+}
+
+// Nothing when a part has another wrapper, or none.
+bool haveSameWrapper(std::span<BoxSlot* const> parts)
+{
+    Box const& first = **parts.front();
     const bool isStyle = first.is(BoxTypeNumber::StyleBox);
-    return std::ranges::all_of(parts, [&](BoxSlot const& part) {
-        return part->is(first.typeNumber()) && (isStyle || part->metaclass() == first.metaclass());
+    return std::ranges::all_of(parts, [&](BoxSlot const* part) {
+        return (*part)->is(first.typeNumber()) && (isStyle || (*part)->metaclass() == first.metaclass());
     });
 }
 
@@ -240,11 +251,14 @@ void ExpandStyleBox(BoxSlot& slot)
 
 void ExpandedStyleBoxUnthread(BoxSlot& row)
 {
-    const std::span<BoxSlot> parts = row->children();
-    if (parts.empty() || !parts.front()->is(BoxFlag::Spreadable) || !haveSameWrapper(parts))
+    const auto isWrapped = [](BoxSlot const& part) { return part->is(BoxFlag::Spreadable); };
+    if (std::ranges::none_of(row->children(), isWrapped))
+        return;
+    const std::vector<BoxSlot*> parts = writtenParts(*row);
+    if (parts.size() < 2 || !isWrapped(*parts.front()) || !haveSameWrapper(parts))
         return;
     Box* const parent = row->parent;
-    if (parts.front()->is(BoxTypeNumber::StyleBox)) {
+    if ((*parts.front())->is(BoxTypeNumber::StyleBox)) {
         const CommonStyle common(parts);
         if (common.isEmpty())
             return;
@@ -252,9 +266,9 @@ void ExpandedStyleBoxUnthread(BoxSlot& row)
         row->recomputeFlags();
         row = common.putAround(std::move(row));
     } else {
-        BoxSlot wrapper = parts.front()->cloneWithoutChildren();
-        for (BoxSlot& part : parts)
-            part = TakeOnlyChild(std::move(part));
+        BoxSlot wrapper = (*parts.front())->cloneWithoutChildren();
+        for (BoxSlot* const part : parts)
+            *part = TakeOnlyChild(std::move(*part));
         row->recomputeFlags();
         ExpandedStyleBoxUnthread(row);
         row = RewrapInStyleBox(std::move(row), wrapper.get());
