@@ -111,7 +111,13 @@ ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box)
 {
     auto& whole = static_cast<ScriptsBox&>(*box);
     const bool hasLower = whole.lowerScript(), hasUpper = whole.upperScript();
-    BoxSlot base = std::move(whole.children()[0]);
+    const auto takePart = [&whole](int index) {
+        BoxSlot part = std::move(whole.children()[std::size_t(index)]);
+        if (part)
+            part->parent = nullptr;
+        return part;
+    };
+    BoxSlot base = takePart(0);
     if (isEmptyBase(base.get()))
         base.reset();
     if (!hasLower && !hasUpper)
@@ -120,9 +126,7 @@ ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box)
     // Nothing is above or below an empty base: the one script stands for itself, two stay together.
     if (!base && whole.isLimits()) {
         if (hasLower != hasUpper)
-            return {
-                std::move(whole.children()[std::size_t(hasUpper ? whole.upperIndex() : whole.lowerIndex())]),
-                nullptr};
+            return {takePart(hasUpper ? whole.upperIndex() : whole.lowerIndex()), nullptr};
         base = MakeEmptyOperand();
         std::swap(base, whole.children()[0]);
         whole.recomputeFlags();
