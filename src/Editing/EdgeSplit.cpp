@@ -107,6 +107,10 @@ private:
                 return false;
             ExpandStyleBox(box);
         }
+        if (box->is(BoxTypeNumber::LineWrapBox)) {
+            box = TakeOnlyChild(std::move(box));
+            return true;
+        }
         return box->is(BoxFlag::Row) && openRow(box, kept);
     }
 
@@ -180,8 +184,8 @@ private:
     void keep(BoxSlot box, int kept, BoxSlot& replacement)
     {
         const int length = box->nChars;
-        Box const* const content = StripAdminBoxes(box.get());
-        const bool isCut = kept < length && (content->is(BoxFlag::Leaf) || content->is(BoxFlag::Row));
+        // Rows that are not open by now stand in wrappers that keep their content together.
+        const bool isCut = kept < length && StripAdminBoxes(box.get())->is(BoxFlag::Leaf);
         if (!isCut) {
             push(std::move(box));
             return;

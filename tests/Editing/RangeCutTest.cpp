@@ -1,0 +1,50 @@
+// Deletes from any place within a structure to the end of the line.
+#include "Boxes/Inspection/BoxCheck.h"
+#include "Editing/FormulaEditor.h"
+#include "Editing/Update.h"
+#include "EditingScript.h"
+#include "Foundation/Assertions.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string failedAssertions;
+
+class RangeCutTest : public testing::TestWithParam<char const*>
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        test::loadBoxes();
+        FESetAssertionReporter([](FEAssertionFailure const& failure) {
+            failedAssertions += std::string(failure.expression) + " failed\n";
+        });
+    }
+    static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
+};
+
+TEST_P(RangeCutTest, LeavesSoundBoxes)
+{
+    int length = 1;
+    for (int left = 0; left < length; ++left) {
+        FormulaEditor editor(ReadFormula(GetParam(), DefaultSheetStyle("Input")));
+        const std::string before = test::editorText(editor);
+        length = editor.root().nChars;
+        Selection selection(&editor.root(), nullptr);
+        selection.setRange(left, length);
+        ReplaceSelection(selection, nullptr);
+        EXPECT_EQ(CheckBoxTree(editor.root()) + std::exchange(failedAssertions, {}), "")
+            << "from " << left << " in " << before;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Editing, RangeCutTest,
+    testing::Values(
+        R"(RowBox[{"a", "+", ItemBox[RowBox[{"b", "+", FractionBox["1", "2"]}]], "+", "c"}])",
+        R"(RowBox[{StyleBox[SuperscriptBox[RowBox[{"b", "+", "d"}], "2"], FontSize -> 20], "+", "c"}])",
+        R"(RowBox[{AdjustmentBox[RowBox[{"b", FractionBox["1", "2"]}], BoxBaselineShift -> 1], "+", "c"}])"));
+
+}
