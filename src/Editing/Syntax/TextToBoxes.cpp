@@ -124,8 +124,9 @@ bool TextReader::readExpression()
 
 void TextReader::readToken()
 {
-    const LexedToken token =
-        LexTokenInText(previous, text.substr(at), style, isInString() || comments > 0, false);
+    LexedToken token = LexTokenInText(previous, text.substr(at), style, isInString() || comments > 0, false);
+    if (token.info == AliasTextLexInfo)
+        token = LexToken(previous, text.substr(at), style);
     const std::u16string_view characters = text.substr(at, std::size_t(token.length));
     at += characters.size();
     LexicalInfo const* info = token.info;
@@ -208,7 +209,7 @@ ParseSettings settingsFor(sCellStyle* style, TextReading const& reading)
 
 BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info)
 {
-    if (info != RestOfLineLexInfo && info != AliasTextLexInfo)
+    if (info != RestOfLineLexInfo)
         return BasicBox::create(characters, info);
     // Signs of products are plain spaces in such texts.
     std::u16string text(characters);

@@ -155,9 +155,11 @@ void SeamScanner::run()
     takeFromRight();
     resolveEscapes();
     while (!window.isEmpty() || goOn()) {
-        const LexedToken token = scan();
+        LexedToken token = scan();
         if (replaceAbbreviation(token))
             return;
+        if (token.info == AliasTextLexInfo)
+            token = LexToken(previous, window.rest(), work.style);
         place(token);
     }
     while (left.leftCount() > unchanged) {
@@ -419,7 +421,7 @@ void SeamScanner::note(Box const& box, LexicalInfo const* info, int index)
         if (!isInString())
             string = {index, quote, comments > 0};
     } else if (info == AliasDelimiterLexInfo) {
-        aliasStart = aliasStart < 0 && previous != AliasTextLexInfo ? placed : -1;
+        aliasStart = aliasStart < 0 ? placed : -1;
     } else if (!isInString()) {
         comments += int(info == CommentOpenLexInfo) - int(info == CommentCloseLexInfo && comments > 0);
     }
