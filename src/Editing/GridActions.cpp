@@ -1,6 +1,7 @@
 // Commands for the rows, columns and spanning items of grids.
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selection.h"
 #include "Editing/Update.h"
@@ -73,6 +74,13 @@ void replaceAndSelect(Selection& selection, BoxSlot box, CharacterRange const& r
                     checksDeletable);
 }
 
+// Of a token whose parts are styled differently.
+bool isPieceOfToken(Box const& box)
+{
+    return box.parent->is(BoxTypeNumber::RowBox) &&
+           static_cast<RowBox const&>(*box.parent).rowKind() == RowKind::OneToken;
+}
+
 // What the caret stands in or behind, to be the first item of a new grid; null for a bracket or nothing.
 Box const* operandAtCaret(Selection const& selection)
 {
@@ -83,7 +91,8 @@ Box const* operandAtCaret(Selection const& selection)
     const LexicalType type = box->getLexInfo()->type();
     if (type == eOpenQE || type == eInfixOpen)
         return nullptr;
-    while (box->parent && (box->parent->isWrapper() || box->getLexInfo()->type() != eOperand) &&
+    while (box->parent &&
+           (box->parent->isWrapper() || box->getLexInfo()->type() != eOperand || isPieceOfToken(*box)) &&
            !box->parent->is(BoxTypeNumber::BoxDataBox) && !box->parent->is(BoxTypeNumber::LineWrapBox))
         box = box->parent;
     return box;
