@@ -68,6 +68,8 @@ public:
             earliest = lineStart + std::max((full - lineStart + breaker.column) / 8 - breaker.column, 0);
             if (!isFinal && full + LookAhead >= end)
                 break;
+            if (endLineInUnit())
+                continue;
             const Window window = findWindow();
             if (window == Window::Undecided)
                 break;
@@ -119,6 +121,25 @@ private:
                 return isFinal ? Window::Full : Window::Undecided;
         }
         return Window::Full;
+    }
+
+    // The usual line of a long string: all of it is one unit, so that only a backslash can end it.
+    bool endLineInUnit()
+    {
+        if (firstRun == runs.size() || runs[firstRun].end <= full || !runs[firstRun].attribute.isUnit() ||
+            runs[firstRun].attribute.isLineEnd())
+            return false;
+        windowEnd = full;
+        lastRun = firstRun;
+        const Places places =
+            findPlaces(std::max(startOf(firstRun), lineStart), full, std::max(earliest, firstText()));
+        const int place = places.best != None ? places.best : places.punctuation != None ? places.punctuation : full;
+        if (place >= runs[firstRun].end)
+            return false;
+        breaks.push_back({place, 0, true});
+        lineStart = place;
+        breaker.column = breaker.indentation = 0;
+        return true;
     }
 
     void endLine()

@@ -29,13 +29,30 @@ public:
     bool includes(Char c) const
     {
         const auto code = std::make_unsigned_t<Char>(c);
-        return code < std::size(isPlain) && isPlain[code];
+        return (code <= 0xFF) & isPlain[code & 0xFF];
     }
 
     // Copies up to the first character that is not plain and gives its position. The copy has room for n
     // bytes.
     template <class Char>
-    std::size_t copy(const Char* text, std::size_t n, char* to) const
+    [[gnu::always_inline]] std::size_t copy(const Char* text, std::size_t n, char* to) const
+    {
+        // Up to three characters are the first, the middle and the last one: most pieces are so short, and
+        // their lengths follow no pattern.
+        if (n - 1 < 3) {
+            const Char first = text[0], middle = text[n / 2], last = text[n - 1];
+            to[0] = char(first);
+            to[n / 2] = char(middle);
+            to[n - 1] = char(last);
+            if (includes(first) & includes(middle) & includes(last)) [[likely]]
+                return n;
+        }
+        return copyLong(text, n, to);
+    }
+
+private:
+    template <class Char>
+    std::size_t copyLong(const Char* text, std::size_t n, char* to) const
     {
 #ifdef __SSE2__
         if (n >= 4) {
@@ -51,7 +68,6 @@ public:
         return position;
     }
 
-private:
     static constexpr std::size_t BlockSize = 16;
     static constexpr char None = 0x7F; // is special anyway
 
@@ -119,7 +135,7 @@ private:
 #endif
 
     alignas(16) char special[3][BlockSize] = {};
-    bool isPlain[128] = {};
+    bool isPlain[256] = {};
 };
 
 inline constexpr PlainText PlainOutsideStrings;
