@@ -102,23 +102,18 @@ std::size_t CharacterWriter::writeStringContent(std::basic_string_view<Char> tex
     const std::size_t n = std::min(text.size(), mostAtOnce);
     char* const start = stream.pending.makeRoom(n * longestEscape);
     char* to = start;
-    std::size_t i = 0;
-    while (i < n) {
-        const std::size_t copied = plain->copy(text.data() + i, n - i, to);
-        to += copied;
-        i += copied;
-        if (i == n)
-            break;
-        const Char c = text[i];
+    const bool keepsLineEnds = modes.rawNewlines;
+    const std::size_t written = plain->copyEscaped(text.data(), n, to, [=](Char c, char*& end) {
         const bool isQuoted = c == '"' || c == '\\';
-        if (!isQuoted && (c != '\n' || modes.rawNewlines))
-            break;
-        to = std::fill_n(to, isQuoted ? 2 * outermost - 1 : outermost, '\\');
-        *to++ = isQuoted ? char(c) : 'n';
-        ++i;
-    }
+        if (!isQuoted && (c != '\n' || keepsLineEnds))
+            return false;
+        std::memset(end, '\\', longestEscape);
+        end += isQuoted ? 2 * outermost - 1 : outermost;
+        *end++ = isQuoted ? char(c) : 'n';
+        return true;
+    });
     stream.addedText(std::size_t(to - start), attribute);
-    return i;
+    return written;
 }
 
 void CharacterWriter::writeCharacter(Unicode c, bool isEscaped)

@@ -71,16 +71,26 @@ void sNoteStream::flush(bool final)
 
 void sNoteStream::writeLines(std::string_view text)
 {
-    const auto put = [this](char c) {
-        if (encodingKind == CharacterSetKind::Unicode)
-            lines += '\0';
-        lines += c;
+    if (breaks.empty()) {
+        sink.write(text);
+        return;
+    }
+    const std::size_t charSize = encodingKind == CharacterSetKind::Unicode ? 2 : 1;
+    const std::size_t longestEnd = charSize * (4 + LineBreaker::DeepestIndentation);
+    const std::size_t most = text.size() + breaks.size() * longestEnd;
+    if (lines.size() < most)
+        lines.resize(most);
+    char* to = lines.data();
+    const auto put = [&to, charSize](char c) {
+        *to = '\0';
+        to += charSize;
+        to[-1] = c;
     };
-    lines.clear();
     std::size_t written = 0;
     for (LineBreak const& lineBreak : breaks) {
-        lines.append(text, written, std::size_t(lineBreak.place) - written);
-        written = std::size_t(lineBreak.place);
+        const std::size_t place = std::size_t(lineBreak.place);
+        to = std::copy_n(text.data() + written, place - written, to);
+        written = place;
         if (lineBreak.isContinued)
             put('\\');
         if (crlf)
@@ -91,9 +101,9 @@ void sNoteStream::writeLines(std::string_view text)
         if (linePrefix)
             put(linePrefix);
     }
-    lines.append(text, written);
+    to = std::copy(text.begin() + std::ptrdiff_t(written), text.end(), to);
     lineCount += int(breaks.size());
-    sink.write(lines);
+    sink.write({lines.data(), std::size_t(to - lines.data())});
 }
 
 sNoteStream* OpenNoteStream(bool useMemory, const char* path, bool isCommand, const char* mode,

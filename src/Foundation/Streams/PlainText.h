@@ -50,6 +50,34 @@ public:
         return copyLong(text, n, to);
     }
 
+    // The same, but goes on behind what `escape` writes in another way; it says whether it did. Every
+    // character may take up to mostForOne bytes, at least a block.
+    template <class Char, class Escape>
+    std::size_t copyEscaped(const Char* text, std::size_t n, char*& to, Escape escape) const
+    {
+        std::size_t position = 0;
+#ifdef __SSE2__
+        while (position + BlockSize <= n) {
+            const __m128i bytes = load<BlockSize>(text + position);
+            _mm_storeu_si128(reinterpret_cast<__m128i*>(to), bytes);
+            const unsigned found = specialIn<true>(bytes);
+            const std::size_t copied = found ? std::size_t(std::countr_zero(found)) : BlockSize;
+            position += copied;
+            to += copied;
+            if (found && !escape(text[position++], to))
+                return position - 1;
+        }
+#endif
+        while (position < n) {
+            const std::size_t copied = copy(text + position, n - position, to);
+            position += copied;
+            to += copied;
+            if (position < n && !escape(text[position++], to))
+                return position - 1;
+        }
+        return n;
+    }
+
 private:
     template <class Char>
     std::size_t copyLong(const Char* text, std::size_t n, char* to) const
