@@ -51,15 +51,21 @@ bool passesUnchanged(sNoteStream const& stream, std::size_t size)
     writeFromSourceFont(stream, std::move(codes));
 }
 
-// What stands at the beginning of the text and needs no change, which is all of most texts, is written here.
+// Most texts need no change. The others are written from where the first change is.
 template <class Char>
 void writeText(sNoteStream* stream, std::basic_string_view<Char> text, bool isUnicode)
 {
-    if (stream->copiesPlainText)
-        text.remove_prefix(
-            stream->copyPlainText(text, stream->modes.plainText(), stream->modes.breakAttribute()));
-    if (!text.empty())
-        stream->write(text, stream->modes, isUnicode);
+    if (stream->copiesPlainText && text.size() <= sNoteStream::MostAtOnce) [[likely]] {
+        NoteStreamModes const& modes = stream->modes;
+        const BreakAttribute attribute = modes.breakAttribute();
+        char* const to = stream->pending.makeRoom(text.size());
+        const std::size_t copied = modes.plainText().copy(text.data(), text.size(), to);
+        stream->addedText(copied, attribute);
+        if (copied == text.size()) [[likely]]
+            return;
+        text.remove_prefix(copied);
+    }
+    stream->write(text, stream->modes, isUnicode);
 }
 
 void writeBytes(sNoteStream* stream, std::string_view bytes, bool isUnicode)

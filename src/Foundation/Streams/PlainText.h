@@ -47,6 +47,10 @@ public:
             if (includes(first) & includes(middle) & includes(last)) [[likely]]
                 return n;
         }
+#ifdef __SSE2__
+        if (n - 4 < BlockSize - 4 && (n >= 8 ? copyEnds<8>(text, n, to) : copyEnds<4>(text, n, to))) [[likely]]
+            return n;
+#endif
         return copyLong(text, n, to);
     }
 
@@ -80,15 +84,11 @@ public:
 
 private:
     template <class Char>
-    std::size_t copyLong(const Char* text, std::size_t n, char* to) const
+    [[gnu::noinline]] std::size_t copyLong(const Char* text, std::size_t n, char* to) const
     {
 #ifdef __SSE2__
-        if (n >= 4) {
-            if (n >= BlockSize)
-                return special[2][0] == None ? copyBlocks<false>(text, n, to) : copyBlocks<true>(text, n, to);
-            if (n >= 8 ? copyEnds<8>(text, n, to) : copyEnds<4>(text, n, to)) [[likely]]
-                return n;
-        }
+        if (n >= BlockSize)
+            return special[2][0] == None ? copyBlocks<false>(text, n, to) : copyBlocks<true>(text, n, to);
 #endif
         std::size_t position = 0;
         for (; position < n && includes(text[position]); ++position)
