@@ -6,6 +6,11 @@
 #include <algorithm>
 #include <array>
 
+#ifdef __SSE2__
+#include <bit>
+#include <emmintrin.h>
+#endif
+
 namespace {
 
 enum CharacterKind : std::uint8_t
@@ -43,6 +48,24 @@ bool isA(char c, int kind)
 }
 
 constexpr int None = -1;
+
+// The place behind a blank that stands close before the end, with nothing but plain characters between.
+int findBlankNear([[maybe_unused]] std::string_view text, [[maybe_unused]] int end)
+{
+#ifdef __SSE2__
+    constexpr int blockSize = 16;
+    if (end >= blockSize) {
+        const char* const block = text.data() + end - blockSize;
+        const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(block));
+        const __m128i stops = _mm_or_si128(_mm_cmplt_epi8(bytes, _mm_set1_epi8(' ' + 1)),
+                                           _mm_cmpeq_epi8(bytes, _mm_set1_epi8('\\')));
+        const int behind = std::bit_width(unsigned(_mm_movemask_epi8(stops)));
+        if (behind > 0 && block[behind - 1] == ' ')
+            return end - blockSize + behind;
+    }
+#endif
+    return None;
+}
 
 // A line that ends so close to the end of the text may still end elsewhere when more text comes.
 constexpr int LookAhead = 64;
@@ -130,12 +153,16 @@ private:
             runs[firstRun].attribute.isLineEnd())
             return false;
         windowEnd = full;
-        lastRun = firstRun;
-        const Places places =
-            findPlaces(std::max(startOf(firstRun), lineStart), full, std::max(earliest, firstText()));
-        const int place = places.best != None ? places.best : places.punctuation != None ? places.punctuation : full;
-        if (place >= runs[firstRun].end)
-            return false;
+        const int start = std::max(startOf(firstRun), lineStart), from = std::max(earliest, firstText());
+        int place = findBlankNear(text, full);
+        if (place <= std::max(start, from)) {
+            const Places places = findPlaces(start, full, from);
+            place = places.best == None ? places.punctuation : places.best;
+            if (place == None)
+                place = full;
+            if (place >= runs[firstRun].end)
+                return false;
+        }
         breaks.push_back({place, 0, true});
         lineStart = place;
         breaker.column = breaker.indentation = 0;
