@@ -61,15 +61,20 @@ public:
     {
         std::size_t position = 0;
 #ifdef __SSE2__
-        while (position + BlockSize <= n) {
+        // No block waits for what the escapes of the one before do to the place.
+        for (; position + 2 * BlockSize <= n; position += BlockSize) {
             const __m128i bytes = load<BlockSize>(text + position);
             _mm_storeu_si128(reinterpret_cast<__m128i*>(to), bytes);
-            const unsigned found = specialIn<true>(bytes);
-            const std::size_t copied = found ? std::size_t(std::countr_zero(found)) : BlockSize;
-            position += copied;
-            to += copied;
-            if (found && !escape(text[position++], to))
-                return position - 1;
+            std::size_t done = 0;
+            for (unsigned found = specialIn<true>(bytes); found; found &= found - 1) {
+                const std::size_t next = std::size_t(std::countr_zero(found));
+                to += next - done;
+                if (!escape(text[position + next], to))
+                    return position + next;
+                done = next + 1;
+                _mm_storeu_si128(reinterpret_cast<__m128i*>(to), load<BlockSize>(text + position + done));
+            }
+            to += BlockSize - done;
         }
 #endif
         while (position < n) {
