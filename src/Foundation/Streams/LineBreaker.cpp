@@ -164,9 +164,23 @@ private:
                 return false;
         }
         breaks.push_back({place, 0, true});
-        lineStart = place;
         breaker.column = breaker.indentation = 0;
+        lineStart = endWholeLinesInUnit(place);
         return true;
+    }
+
+    // Ends the lines that follow as long as each has a blank near its end, and gives where the last one ends.
+    int endWholeLinesInUnit(int start) const
+    {
+        const int last = std::min(runs[firstRun].end, isFinal ? end : end - LookAhead);
+        while (last - start > width && !isA(text[std::size_t(start)], Space)) {
+            const int place = findBlankNear(text, start + width);
+            if (place <= start + width / 8)
+                break;
+            breaks.push_back({place, 0, true});
+            start = place;
+        }
+        return start;
     }
 
     void endLine()

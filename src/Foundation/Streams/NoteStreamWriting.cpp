@@ -99,15 +99,18 @@ bool writeSimpleLiteral(sNoteStream* stream, std::basic_string_view<Char> text, 
     const BreakAttribute attribute =
         modes.isBreakable ? BreakAttribute(modes.indentLevel, true) : BreakAttribute::unbreakable();
     const PlainText& plain = modes.rawStar ? PlainInStringsOfComments : PlainInStrings;
-    const auto putQuote = [&modes](char* to) {
-        to = std::fill_n(to, (1 << modes.stringDepth) - 1, '\\');
-        *to = '"';
-        return to + 1;
+    constexpr std::size_t longestQuote = std::size_t(1) << deepest;
+    const std::size_t backslashes = (std::size_t(1) << modes.stringDepth) - 1;
+    const auto putQuote = [backslashes](char* to) {
+        std::memset(to, '\\', longestQuote);
+        to[backslashes] = '"';
+        return to + backslashes + 1;
     };
 
-    const std::size_t n = std::min(text.size(), sNoteStream::MostAtOnce), quoteSize = std::size_t(1)
-                                                                                      << modes.stringDepth;
-    char* start = stream->pending.makeRoom(n + 2 * quoteSize);
+    // Longer texts are likely to have something to escape.
+    constexpr std::size_t longestSimple = 32;
+    const std::size_t n = text.size() < longestSimple ? text.size() : 0;
+    char* start = stream->pending.makeRoom(n + 2 * longestQuote);
     char* to = putQuote(start);
     const std::size_t copied = plain.copy(text.data(), n, to);
     to += copied;
@@ -118,7 +121,7 @@ bool writeSimpleLiteral(sNoteStream* stream, std::basic_string_view<Char> text, 
         contentModes.isUnit = true;
         contentModes.rawNewlines = false;
         stream->write(text.substr(copied), contentModes, isUnicode);
-        start = to = stream->pending.makeRoom(quoteSize);
+        start = to = stream->pending.makeRoom(longestQuote);
     }
     stream->addedText(std::size_t(putQuote(to) - start), attribute);
     return true;
