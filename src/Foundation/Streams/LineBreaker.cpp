@@ -241,7 +241,7 @@ private:
     int findGoodPlace(std::size_t run) const
     {
         const int from = std::max(startOf(run), lineStart), to = std::min(runs[run].end, windowEnd);
-        if (between(from, to).find('\\') == text.npos) {
+        if (!hasEscape(from, to)) {
             for (int place = to; place > std::max(from, earliest); --place)
                 if (endsWell(at(place - 1), place, run))
                     return place;
@@ -255,6 +255,17 @@ private:
                 found = escape.end;
             position = escape.end;
         }
+        return found;
+    }
+
+    bool hasEscape(int from, int to) const
+    {
+        constexpr int fewCharacters = 8; // not worth a call
+        if (to - from > fewCharacters)
+            return between(from, to).find('\\') != text.npos;
+        bool found = false;
+        for (int position = from; position < to; ++position)
+            found |= text[std::size_t(position)] == '\\';
         return found;
     }
 

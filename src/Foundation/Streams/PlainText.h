@@ -48,7 +48,8 @@ public:
                 return n;
         }
 #ifdef __SSE2__
-        if (n - 4 < BlockSize - 4 && (n >= 8 ? copyEnds<8>(text, n, to) : copyEnds<4>(text, n, to))) [[likely]]
+        if (n - 4 < BlockSize - 4 && (n >= 8 ? copyEnds<8>(text, n, to) : copyEnds<4>(text, n, to)))
+            [[likely]]
             return n;
 #endif
         return copyLong(text, n, to);
