@@ -186,15 +186,12 @@ void IsolationBox::recomputeFlags()
 // With any number of children.
 
 NaryBox::NaryBox(NaryBox const& other)
-    : QuorEditBox(other), slots(std::make_unique<BoxSlot[]>(std::size_t(other.count))), count(other.count)
+    : QuorEditBox(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size())))
 {}
 
 void NaryBox::takeChildren(std::span<BoxSlot> boxes)
 {
-    std::unique_ptr<BoxSlot[]> taken = std::make_unique<BoxSlot[]>(boxes.size());
-    std::ranges::move(boxes, taken.get());
-    slots = std::move(taken);
-    count = int(boxes.size());
+    slots = BoxSlotArray(boxes);
     for (BoxSlot const& child : children())
         if (child)
             child->parent = this;

@@ -99,17 +99,16 @@ class NaryBox : public QuorEditBox
 public:
     using QuorEditBox::QuorEditBox;
 
-    std::span<BoxSlot> children() override { return {slots.get(), std::size_t(count)}; }
+    std::span<BoxSlot> children() override { return slots.all(); }
     using Box::children;
     void takeChildren(std::span<BoxSlot> boxes) override;
-    std::size_t ownSlotBytes() const { return std::size_t(count) * sizeof(BoxSlot); }
+    std::size_t ownSlotBytes() const { return slots.all().size_bytes(); }
 
 protected:
     NaryBox(NaryBox const& other);
 
 private:
-    std::unique_ptr<BoxSlot[]> slots;
-    int count = 0;
+    [[no_unique_address]] BoxSlotArray slots; // what comes behind it may use its end
 };
 
 // No children.

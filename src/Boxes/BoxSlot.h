@@ -5,7 +5,10 @@
 #include "Foundation/FEObject.h"
 
 #include <array>
+#include <cstdint>
 #include <memory>
+#include <span>
+#include <utility>
 
 class Box;
 
@@ -44,4 +47,48 @@ public:
     BoxSlots() = default;
     BoxSlots(BoxSlots const&) : std::array<BoxSlot, Count>() {}
     BoxSlots& operator=(BoxSlots const&) = delete;
+};
+
+// The slots of a box with any number of children, in the program's own memory.
+class BoxSlotArray
+{
+public:
+    BoxSlotArray() = default;
+    // Moves the boxes in.
+    explicit BoxSlotArray(std::span<BoxSlot> boxes) : BoxSlotArray(std::uint32_t(boxes.size()))
+    {
+        std::uninitialized_move_n(boxes.begin(), count, slots);
+    }
+    static BoxSlotArray empty(std::uint32_t count)
+    {
+        BoxSlotArray array(count);
+        std::uninitialized_value_construct_n(array.slots, count);
+        return array;
+    }
+    BoxSlotArray(BoxSlotArray&& other) noexcept
+        : slots(std::exchange(other.slots, nullptr)), count(std::exchange(other.count, 0u))
+    {}
+    BoxSlotArray& operator=(BoxSlotArray other) noexcept
+    {
+        std::swap(slots, other.slots);
+        std::swap(count, other.count);
+        return *this;
+    }
+    ~BoxSlotArray()
+    {
+        if (!slots)
+            return;
+        std::destroy_n(slots, count);
+        FEFreeN(slots, count * sizeof(BoxSlot));
+    }
+
+    std::span<BoxSlot> all() const { return {slots, count}; }
+
+private:
+    explicit BoxSlotArray(std::uint32_t count)
+        : slots(count ? static_cast<BoxSlot*>(FEAllocN(count * sizeof(BoxSlot))) : nullptr), count(count)
+    {}
+
+    BoxSlot* slots = nullptr;
+    std::uint32_t count = 0;
 };

@@ -15,6 +15,10 @@
 
 #include <algorithm>
 
+// What is freed comes back in order as long as no other type has the same size: long formulas are gone
+// through box after box.
+static_assert(sizeof(RowBox) != sizeof(BasicBox));
+
 namespace {
 
 // Characters with classes of their own, by which rows know them.
@@ -60,16 +64,16 @@ bool leadsWithParenthesis(Box const* box)
 
 RowKind commentKind(std::span<BoxSlot const> children)
 {
-    if (children.front()->getLexInfo() != CommentOpenLexInfo)
+    if (LexInfoOf(*children.front()) != CommentOpenLexInfo)
         return RowKind::Plain;
-    return children.back()->getLexInfo() == CommentCloseLexInfo ? RowKind::Comment : RowKind::OpenComment;
+    return LexInfoOf(*children.back()) == CommentCloseLexInfo ? RowKind::Comment : RowKind::OpenComment;
 }
 
 bool holdsLineBreak(BoxSlot const& child)
 {
     if (child->is(BoxTypeNumber::RowBox))
         return static_cast<RowBox const&>(*child).rowKind() == RowKind::HoldsLineBreak;
-    return child->getLexInfo() == InvisibleNewlineLexInfo;
+    return LexInfoOf(*child) == InvisibleNewlineLexInfo;
 }
 
 BoxSlot makeRow(std::span<BoxSlot> children, BoxMetaclassRef metaclass, RowKind kind,
@@ -149,7 +153,7 @@ FixCoord LexicalSpacing::before(Box const& child)
 {
     if (emWidth == 0)
         return 0;
-    LexicalInfo const* const current = child.getLexInfo();
+    LexicalInfo const* const current = LexInfoOf(child);
     LexicalInfo const* const last = std::exchange(previous, current);
     if (last == LexicalInfoFor(NameApplication) &&
         (current == OpenParenLexInfo || leadsWithParenthesis(&child)))

@@ -21,7 +21,7 @@ public:
     std::span<BoxSlot> leftBoxes() { return left; }
     void truncateLeft(int count) { left.resize(std::size_t(count)); }
     // One box takes the place of those from `first` up to `last`.
-    void foldLeft(int first, int last, BoxSlot box)
+    void foldLeft(int first, int last, BoxSlot&& box)
     {
         box->parent = nullptr;
         left[std::size_t(first)] = std::move(box);
@@ -29,8 +29,8 @@ public:
     }
 
     // At the gap.
-    void pushLeft(BoxSlot box) { push(left, std::move(box)); }
-    void pushRight(BoxSlot box) { push(right, std::move(box)); }
+    void pushLeft(BoxSlot&& box) { push(left, std::move(box)); }
+    void pushRight(BoxSlot&& box) { push(right, std::move(box)); }
     // In their order, moved out of the span.
     void pushLeft(std::span<BoxSlot> boxes)
     {
@@ -82,7 +82,7 @@ private:
         return index >= 0 && index < int(part.size()) ? part[part.size() - 1 - std::size_t(index)].get()
                                                       : nullptr;
     }
-    static void push(Part& part, BoxSlot box)
+    static void push(Part& part, BoxSlot&& box)
     {
         if (!box)
             return;

@@ -42,7 +42,8 @@ BoxSlot BasicBox::create(std::u16string_view characters, LexicalInfo const* lexI
     if (characters.size() == 1 && IsShownStretched(characters.front(), lexInfo, style))
         return CreateSpanBoxForCharacter(characters.front(), lexInfo, style);
     BoxSlot box = createPlain(characters, lexInfo);
-    FormatBox(box, style);
+    if (style)
+        FormatBox(box, style);
     return box;
 }
 

@@ -233,12 +233,14 @@ CharacterGlyph MeasuredFont::glyph(char32_t character)
     return {index, codeIn(index, character)};
 }
 
-NRect const& MeasuredFont::ink(char32_t character)
+NRect const& MeasuredFont::measureInk(char32_t character)
 {
     const auto [place, isNew] = ink_.try_emplace(character);
     if (isNew) {
         const CharacterGlyph shown = glyph(character);
         place->second = component(shown.component).inkBounds(shown.code);
+        if (character < 0x10000)
+            shortcutsToInk_.set(Unicode(character), &place->second);
     }
     return place->second;
 }

@@ -78,7 +78,11 @@ public:
     }
     FixCoord advance(char32_t character) { return entry(character).advance(); }
     CharacterGlyph glyph(char32_t character);
-    NRect const& ink(char32_t character);
+    NRect const& ink(char32_t character)
+    {
+        NRect const* const known = character < 0x10000 ? shortcutsToInk_[Unicode(character)] : nullptr;
+        return known ? *known : measureInk(character);
+    }
 
     // The fonts of the chain: this one, the mapping's, the internal one, the system's that stood in so far.
     MacBaseFont& component(int index);
@@ -97,6 +101,7 @@ private:
     explicit MeasuredFont(MeasuredFontKey const& key);
 
     CharacterEntry measure(char32_t character);
+    NRect const& measureInk(char32_t character);
     int chooseComponent(char32_t character);
     int systemComponent(char32_t character);
     std::uint32_t codeIn(int component, char32_t character) const;
@@ -107,6 +112,7 @@ private:
     CharacterPages<CharacterEntry> entries_;
     std::unordered_map<char32_t, CharacterEntry> rareEntries_;
     std::unordered_map<char32_t, NRect> ink_;
+    CharacterPages<NRect const*> shortcutsToInk_;
     std::vector<MacBaseFont*> components_;
     std::vector<std::string> systemFamilies_;
 };

@@ -3,6 +3,7 @@
 #include "Drawing/Fonts/Faces/FontFace.h"
 #include "Drawing/Fonts/Faces/FormulaFont.h"
 #include "Drawing/Fonts/FontMapping.h"
+#include "Resources/CharacterPages.h"
 
 #include <unordered_map>
 
@@ -11,17 +12,20 @@ namespace {
 constexpr Unicode HorizontalRule = 0x2500;
 constexpr Unicode VerticalRule = 0x2502;
 
-using SpanTable = std::unordered_map<Unicode, SpanChar>;
-SpanTable unicodeToSpanCharTable;
-SpanTable scriptSpanCharTable;
-
-const SpanChar* lookup(SpanTable const& table, Unicode character)
+// Every character that a formula is made of is looked up here.
+struct SpanTable
 {
-    const auto found = table.find(character);
-    const bool canStretch =
-        found != table.end() && (found->second.isRule() || found->second.sizeGlyphs[0] != 0);
-    return canStretch ? &found->second : nullptr;
-}
+    std::unordered_map<Unicode, SpanChar> records;
+    CharacterPages<SpanChar const*> stretched;
+
+    void add(SpanChar const& span)
+    {
+        SpanChar& record = records[span.character] = span;
+        stretched.set(span.character, record.isRule() || record.sizeGlyphs[0] != 0 ? &record : nullptr);
+    }
+};
+SpanTable spanTable;
+SpanTable scriptSpanTable;
 
 std::uint8_t pieceFlagsOf(StretchGlyphs const& glyphs)
 {
@@ -59,15 +63,15 @@ void AddSpanChar(Unicode character, SpanKind kind, int fontIndex, StretchGlyphs 
     span.extenderGlyph = glyphs.extender;
     span.minSize = minSize;
     span.maxSize = maxSize;
-    (kind == SpanKind::Script ? scriptSpanCharTable : unicodeToSpanCharTable)[character] = span;
+    (kind == SpanKind::Script ? scriptSpanTable : spanTable).add(span);
 }
 
 const SpanChar* LookupSpanChar(Unicode character)
 {
-    return lookup(unicodeToSpanCharTable, character);
+    return spanTable.stretched[character];
 }
 
 const SpanChar* LookupScriptSpanChar(Unicode character)
 {
-    return lookup(scriptSpanCharTable, character);
+    return scriptSpanTable.stretched[character];
 }

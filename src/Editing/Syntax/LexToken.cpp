@@ -88,14 +88,20 @@ public:
         for (OperatorToken const& token : OperatorTokens()) {
             std::span<OperatorToken const>& range = ranges[std::size_t(token.text.front())];
             range = {range.empty() ? &token : range.data(), range.size() + 1};
+            for (const char c : token.text.substr(1))
+                goesOnWith[std::size_t(c)] = true;
         }
     }
 
     // The longest one that begins the text.
     OperatorToken const* find(std::u16string_view text) const
     {
+        const std::span<OperatorToken const> all = ranges[text.front()];
+        const bool isAlone = text.size() < 2 || text[1] >= goesOnWith.size() || !goesOnWith[text[1]];
+        if (isAlone && !all.empty() && all.front().text.size() == 1)
+            return &all.front();
         OperatorToken const* found = nullptr;
-        for (OperatorToken const& token : ranges[text.front()])
+        for (OperatorToken const& token : all)
             if (token.text.size() <= text.size() &&
                 std::ranges::equal(token.text, text.substr(0, token.text.size())))
                 found = &token;
@@ -104,6 +110,7 @@ public:
 
 private:
     std::array<std::span<OperatorToken const>, 128> ranges;
+    std::array<bool, 128> goesOnWith{}; // within an operator
 };
 const OperatorIndex operatorIndex;
 

@@ -106,8 +106,8 @@ private:
     };
 
     void resume();
-    void take(BoxSlot box);
-    void act(BoxSlot box, LexicalInfo const* info);
+    void take(BoxSlot&& box);
+    void act(BoxSlot&& box, LexicalInfo const* info);
 
     // The class that the token has here.
     LexicalInfo const* classHere(Box const& box, LexicalInfo const* info);
@@ -115,10 +115,10 @@ private:
     bool beginsCall();
     bool isEnclosed(int precedence) const;
 
-    void push(BoxSlot box, LexicalInfo const* info);
+    void push(BoxSlot&& box, LexicalInfo const* info);
     void noteOnStack(LexicalInfo const* info, int index);
     // One box takes the place of [first, last) of the stack.
-    void fold(int first, int last, BoxSlot box);
+    void fold(int first, int last, BoxSlot&& box);
     void foldRow(int first, int last);
     // Takes everything from there on off the stack.
     std::vector<BoxSlot> takeStack(int first);
@@ -139,15 +139,15 @@ private:
     Bracket reduceFor(LexicalInfo const* incoming);
     void reduceInnermost(int end);
 
-    void shiftSpace(BoxSlot box, LexicalInfo const* info);
-    void endOperand(BoxSlot box, LexicalInfo const* info);
+    void shiftSpace(BoxSlot&& box, LexicalInfo const* info);
+    void endOperand(BoxSlot&& box, LexicalInfo const* info);
     LexicalInfo const* closePart(BoxSlot& box);
-    void insert(BoxSlot box);
+    void insert(BoxSlot&& box);
     void connectOperands();
-    void juxtapose(BoxSlot box, LexicalInfo const* info);
-    void connectWithoutOperand(BoxSlot box, LexicalInfo const* info);
+    void juxtapose(BoxSlot&& box, LexicalInfo const* info);
+    void connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info);
     void takeBase(BoxSlot script);
-    void delimit(BoxSlot box, LexicalInfo const* info);
+    void delimit(BoxSlot&& box, LexicalInfo const* info);
     BoxSlot finish();
 
     // Linear syntax.
@@ -198,7 +198,7 @@ void Parser::noteOnStack(LexicalInfo const* info, int index)
     topInfo = info;
 }
 
-void Parser::push(BoxSlot box, LexicalInfo const* info)
+void Parser::push(BoxSlot&& box, LexicalInfo const* info)
 {
     if (LexInfoOf(*box) != info)
         SetLexicalClass(box, info);
@@ -207,7 +207,7 @@ void Parser::push(BoxSlot box, LexicalInfo const* info)
     line.pushLeft(std::move(box));
 }
 
-void Parser::fold(int first, int last, BoxSlot box)
+void Parser::fold(int first, int last, BoxSlot&& box)
 {
     int below = first;
     while (!operators.empty() && operators.back().index >= first) {
@@ -274,7 +274,7 @@ bool Parser::isEnclosed(int precedence) const
     return operators[std::size_t(opener)].info != RawOpenLexInfo || depth <= int(LinearSyntax::Inert);
 }
 
-void Parser::take(BoxSlot box)
+void Parser::take(BoxSlot&& box)
 {
     LexicalInfo const* info = LexInfoOf(*box);
     // What an earlier parse put in is put in again where it is still needed.
@@ -364,7 +364,7 @@ bool Parser::beginsCall()
     return std::ranges::none_of(between, [](BoxSlot const& box) { return ContainsSpace(*box); });
 }
 
-void Parser::act(BoxSlot box, LexicalInfo const* info)
+void Parser::act(BoxSlot&& box, LexicalInfo const* info)
 {
     switch (actionFor(topInfo->type(), info->type())) {
     case Action::Shift:
@@ -551,7 +551,7 @@ void Parser::forgetOperators(int first)
 
 // Ends of operands.
 
-void Parser::endOperand(BoxSlot box, LexicalInfo const* info)
+void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
 {
     const bool isBehindOperator = topInfo->type() == ePrefix || topInfo->type() == eInfix;
     if (isBehindOperator && topInfo->boxConstruct && buildsForms()) {
@@ -618,7 +618,7 @@ void Parser::buildPattern(int first, LexicalInfo const* info)
 }
 
 // The same character opens and closes.
-void Parser::delimit(BoxSlot box, LexicalInfo const* info)
+void Parser::delimit(BoxSlot&& box, LexicalInfo const* info)
 {
     int opening = top - 1;
     while (opening >= 0) {
@@ -639,14 +639,14 @@ void Parser::delimit(BoxSlot box, LexicalInfo const* info)
 
 // Operands.
 
-void Parser::insert(BoxSlot box)
+void Parser::insert(BoxSlot&& box)
 {
     moveCursor(characters, box->nChars);
     LexicalInfo const* const info = LexInfoOf(*box);
     push(std::move(box), info);
 }
 
-void Parser::juxtapose(BoxSlot box, LexicalInfo const* info)
+void Parser::juxtapose(BoxSlot&& box, LexicalInfo const* info)
 {
     if (buildsForms()) {
         // The form before it may be complete, and then belong together with this in another way.
@@ -698,7 +698,7 @@ void Parser::connectOperands()
     }
 }
 
-void Parser::connectWithoutOperand(BoxSlot box, LexicalInfo const* info)
+void Parser::connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info)
 {
     // "a; , b": the semicolon ends something after all.
     const bool canEnd = topInfo->type() == eInfix && IsPostfixOrInfix(topInfo) && info != SemicolonLexInfo;
@@ -752,7 +752,7 @@ void Parser::takeBase(BoxSlot script)
 
 // White space.
 
-void Parser::shiftSpace(BoxSlot box, LexicalInfo const* info)
+void Parser::shiftSpace(BoxSlot&& box, LexicalInfo const* info)
 {
     if (settings.collapsesWhitespace && depth < 0) {
         if (settings.indentsNewlines && box->characters() == u"\n" && box->is(BoxTypeNumber::BasicBox))

@@ -146,8 +146,7 @@ void TextReader::readToken()
     }
     if (!isInString())
         comments += int(info == CommentOpenLexInfo) - int(info == CommentCloseLexInfo && comments > 0);
-    add(info->type() == eOperand ? MakeScannedToken(characters, info) : BasicBox::create(characters, info),
-        info);
+    add(MakeScannedToken(characters, info), info);
 }
 
 void TextReader::readQuote(Unicode quote)
@@ -192,6 +191,18 @@ bool TextReader::replaceToken(std::u16string_view token)
     return false;
 }
 
+// What boxes are read from is mostly a token of its own. Null when there are more, or what needs a closer
+// look.
+BoxSlot onlyToken(std::u16string_view text, sCellStyle* style, TextReading const& reading,
+                  LexicalInfo const* previous)
+{
+    if (text.empty() || text.front() < ' ' || IsLinearSyntaxCharacter(text.front()) || reading.isImport)
+        return nullptr;
+    const LexedToken token = LexTokenInText(previous, text, style, false, false);
+    const bool isOnly = std::size_t(token.length) == text.size() && token.info != LexInfoDoubleQuote;
+    return isOnly ? MakeScannedToken(text, token.info) : nullptr;
+}
+
 ParseSettings settingsFor(sCellStyle* style, TextReading const& reading)
 {
     ParseSettings settings(style);
@@ -227,6 +238,11 @@ BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReadi
     if (reading.resolvesEscapes && style && text.size() > 3 && text.find(u'\\') != text.npos) {
         resolved = WithResolvedCharacterEscapes(text);
         text = resolved;
+    }
+    if (BoxSlot token = onlyToken(text, style, reading, previous)) {
+        if (endsInString)
+            *endsInString = false;
+        return token;
     }
     LineDEQueue line;
     TextReader reader(text, style, reading, previous);

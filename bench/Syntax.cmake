@@ -1,0 +1,1 @@
+target_include_directories(bench-Syntax PRIVATE ${CMAKE_SOURCE_DIR}/tests)
