@@ -1,0 +1,90 @@
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Options/EvaluationContext.h"
+#include "Options/FrontEndValues.h"
+#include "Options/GlobalStyles.h"
+#include "Support/BoxText.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr CellStyleCommand KernelMessages = CellStyleCommand::MessageOptionsKernelMessageAction;
+
+// Gives the same answer to everything, and changes an option meanwhile.
+class OneAnswer final : public ContextOwner, public OptionFrontEndServices
+{
+public:
+    explicit OneAnswer(ExprRef answer) : answer(std::move(answer))
+    {
+        SetContextOwner(this);
+        SetFrontEndServices(this);
+    }
+    ~OneAnswer() override
+    {
+        SetContextOwner(nullptr);
+        SetFrontEndServices(&usual);
+    }
+
+    Kernel* kernelFor(MacWindow*, Notebook*, cellRecord*, Box const*) const override
+    {
+        return reinterpret_cast<Kernel*>(&place);
+    }
+    int kernelIdentity(Kernel*) const override { return 1; }
+    ExprRef evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const override
+    {
+        asked = ExprToString(expression);
+        messageAction = GetCellStyleInt(GetGlobalCellStyle(), KernelMessages);
+        ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::Editable, false));
+        return answer;
+    }
+
+    mutable std::string asked;
+    mutable int messageAction = 0;
+
+private:
+    ExprRef const answer;
+    FrontEndServices const& usual = GetFrontEndServices();
+    mutable int place = 0;
+};
+
+class PastedMarkup : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+    void TearDown() override { ApplyGlobalOptionChanges(before); }
+
+    sCellStyle* const before = GetGlobalCellStyle();
+    int const messageAction = GetCellStyleInt(before, KernelMessages);
+};
+
+TEST_F(PastedMarkup, NeedsAKernel)
+{
+    EXPECT_EQ(PasteTeX(u"x^2"), nullptr);
+    EXPECT_EQ(GetPendingError().number, 297);
+}
+
+TEST_F(PastedMarkup, BecomesBoxes)
+{
+    const OneAnswer kernel(ParseStringToExpr(R"(SuperscriptBox["x", "2"])"));
+    const BoxSlot boxes = PasteTeX(u"x^{2}\"");
+    ASSERT_TRUE(boxes);
+    EXPECT_EQ(test::expressionText(*boxes), R"(SuperscriptBox["x", "2"])");
+    EXPECT_EQ(kernel.asked, R"(Convert`TeX`TeXToBoxes["x^{2}\""])");
+    // The kernel's messages are kept out of the notebook meanwhile, and nothing else is put back.
+    EXPECT_EQ(kernel.messageAction, 3);
+    EXPECT_EQ(GetCellStyleInt(GetGlobalCellStyle(), KernelMessages), messageAction);
+    EXPECT_FALSE(GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::Editable));
+}
+
+TEST_F(PastedMarkup, IsNothingWhenItCannotBeConverted)
+{
+    const OneAnswer kernel(MakeSymbolExpr("$Failed"));
+    EXPECT_EQ(PasteMathML(u"<math/>"), nullptr);
+    EXPECT_EQ(kernel.asked, R"(FrontEnd`ProcessPastedMathMLIntoBoxes["<math/>"])");
+}
+
+}
