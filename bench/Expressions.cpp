@@ -2,7 +2,6 @@
 // Notebook text, against a fast reader of JSON that gets the same structure. That reader serves this
 // benchmark only.
 #include "Bench.h"
-#include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -263,7 +262,13 @@ public:
         ParseNoteStreamToLink(stream.get(), ParseMode::All, nullptr, nullptr, nullptr, &link);
         return SYLinkHandle(link);
     }
-    ExprRef toExpr() { return ReadExprFromLink(toLink().get()); }
+    ExprRef toExpr()
+    {
+        RewindNoteStream(stream.get());
+        ExprRef expression;
+        ParseNoteStreamToExpr(stream.get(), ParseMode::All, nullptr, expression);
+        return expression;
+    }
 
 private:
     NData data;

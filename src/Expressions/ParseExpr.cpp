@@ -1,6 +1,6 @@
 #include "Expressions/ParseExpr.h"
 
-#include "Expressions/LinkExpr.h"
+#include "Expressions/Links/ExprReader.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/Text/TextParser.h"
@@ -11,6 +11,7 @@
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -18,6 +19,8 @@ SYEnvironment* linkEnvironment = nullptr;
 
 // Texts of notebooks and links stay far below; a file that is longer is something else.
 constexpr std::size_t longestText = 0x7FFFFFFF;
+// Shorter texts are read before a reader of plain parts is made.
+constexpr std::size_t shortestWithPlainParts = 1024;
 
 // Counts a character once however many bytes it takes, and a CR LF as one.
 ParserOffsets offsetsOf(std::string_view text, std::string_view error)
@@ -36,14 +39,15 @@ ParserOffsets offsetsOf(std::string_view text, std::string_view error)
     return offsets;
 }
 
-// A text with TextPadding zeros behind it, on its way to a link.
+// A text with TextPadding zeros behind it, on its way to a link or to an expression.
 struct Parse
 {
     ParseMode modes;
     ParserOffsets* offsets;
-    ParseProgress progress;
-    void* progressData;
-    SYLink** link;
+    ParseProgress progress = nullptr;
+    void* progressData = nullptr;
+    SYLink** link = nullptr;
+    ExprRef* expression = nullptr;
     std::size_t position = 0; // behind the last token taken
     bool needsMoreText = false;
 
@@ -54,6 +58,9 @@ struct Parse
         TextParser parser(text, modes, isCut);
         if (modes & ParseMode::Progress)
             parser.setProgress(progress, progressData);
+        std::optional<PlainExprReader> plainParts;
+        if (expression && text.size() >= shortestWithPlainParts)
+            parser.readPlainPartsWith(&plainParts.emplace());
         const ParserStatus status = parser.parse();
         position = parser.position();
         needsMoreText = parser.needsMoreText();
@@ -64,6 +71,13 @@ struct Parse
         if (status == ParserStatus::Read && link) {
             *link = SYLoopbackOpen(ExprLinkEnvironment());
             parser.tokens().deliver(*link);
+        }
+        if (status == ParserStatus::Read && expression) {
+            const SYLinkHandle tokens(SYLoopbackOpen(ExprLinkEnvironment()));
+            parser.tokens().deliver(tokens.get());
+            if (plainParts)
+                plainParts->settle(parser.tokens().hasCopies());
+            *expression = ExprReader(tokens.get(), nullptr, plainParts ? &*plainParts : nullptr).read();
         }
         return status;
     }
@@ -115,6 +129,21 @@ std::string narrowed(std::string_view bytes)
     return ToUTF8(characters);
 }
 
+ParserStatus parseStream(sNoteStream* stream, Parse parse)
+{
+    const long start = TellNoteStream(stream);
+    ParserStatus status;
+    if (GetNoteStreamFile(stream)) {
+        status = parseFile(stream, start, parse);
+    } else {
+        std::string_view text = GetNoteStreamText(stream, TextPadding);
+        text.remove_prefix(std::min(std::size_t(start), text.size()));
+        status = holdsWideCharacters(stream) ? parse.runCopy(narrowed(text)) : parse.run(text, false);
+    }
+    SeekNoteStream(stream, start + long(parse.position), SEEK_SET);
+    return status;
+}
+
 }
 
 SYEnvironment* ExprLinkEnvironment()
@@ -132,18 +161,13 @@ void SetExprLinkEnvironment(SYEnvironment* environment)
 ParserStatus ParseNoteStreamToLink(sNoteStream* stream, ParseMode modes, ParserOffsets* offsets,
                                    ParseProgress progress, void* progressData, SYLink** link)
 {
-    const long start = TellNoteStream(stream);
-    Parse parse{modes, offsets, progress, progressData, link};
-    ParserStatus status;
-    if (GetNoteStreamFile(stream)) {
-        status = parseFile(stream, start, parse);
-    } else {
-        std::string_view text = GetNoteStreamText(stream, TextPadding);
-        text.remove_prefix(std::min(std::size_t(start), text.size()));
-        status = holdsWideCharacters(stream) ? parse.runCopy(narrowed(text)) : parse.run(text, false);
-    }
-    SeekNoteStream(stream, start + long(parse.position), SEEK_SET);
-    return status;
+    return parseStream(stream, {modes, offsets, progress, progressData, link});
+}
+
+ParserStatus ParseNoteStreamToExpr(sNoteStream* stream, ParseMode modes, ParserOffsets* offsets,
+                                   ExprRef& expression)
+{
+    return parseStream(stream, {.modes = modes, .offsets = offsets, .expression = &expression});
 }
 
 ParserStatus ParseTextToLink(std::string_view text, ParseMode modes, ParserOffsets* offsets, SYLink** link)
@@ -157,11 +181,10 @@ ExprRef ParseStringToExpr(std::string_view text, TextEncoding encoding, int erro
     const bool isWidened =
         encoding == TextEncoding::LinkText && std::ranges::any_of(text, [](char c) { return c < 0; });
     const std::string widened = isWidened ? ToUTF8(WidenCString(std::string(text).c_str())) : std::string();
-    SYLink* opened = nullptr;
     ParserOffsets offsets;
-    ParseTextToLink(isWidened ? widened : text, ParseMode::All, &offsets, &opened);
-    const SYLinkHandle link(opened);
-    ExprRef expression = link ? ReadExprFromLink(link.get()) : nullptr;
+    ExprRef expression;
+    Parse{.modes = ParseMode::All, .offsets = &offsets, .expression = &expression}.runCopy(isWidened ? widened
+                                                                                                     : text);
     if (expression || errorMode == UnparsedAsNull)
         return expression;
     if (errorMode == UnparsedAsString)

@@ -80,6 +80,66 @@ std::string rewritten(std::string const& text)
     return expression ? ExprToString(expression.get()) : text;
 }
 
+struct Reading
+{
+    ParserStatus status;
+    ParserOffsets offsets;
+    ExprRef expression;
+};
+
+Reading readOverLink(std::string const& text)
+{
+    Reading reading;
+    SYLink* opened = nullptr;
+    reading.status = ParseTextToLink(text, ParseMode::All, &reading.offsets, &opened);
+    if (const SYLinkHandle link(opened); link)
+        reading.expression = ReadExprFromLink(link.get());
+    return reading;
+}
+
+Reading readDirectly(std::string const& text)
+{
+    Reading reading;
+    NData data(text);
+    const NoteStreamHandle stream(OpenNoteStreamOnData(&data, "r"));
+    reading.status =
+        ParseNoteStreamToExpr(stream.get(), ParseMode::All, &reading.offsets, reading.expression);
+    return reading;
+}
+
+// Only long texts are read directly, so there are blanks in front.
+void expectSameReadings(std::string const& shortText)
+{
+    const std::string text = std::string(1024, ' ') + shortText;
+    const Reading direct = readDirectly(text), linked = readOverLink(text);
+    EXPECT_EQ(direct.status, linked.status) << text;
+    EXPECT_EQ(direct.expression, linked.expression) << text;
+    EXPECT_EQ(direct.offsets.first, linked.offsets.first) << text;
+    EXPECT_EQ(direct.offsets.last, linked.offsets.last) << text;
+}
+
+TEST(DirectReading, GivesWhatALinkGives)
+{
+    for (char const* text :
+         {R"({{"a", x}, {"b\[Alpha]", "\"", ""}, "a string longer than sixteen characters"})",
+          R"(f[{"a"} < {"b"} <= {"c", g["d"]}, {"a"} - {"b"}, -f["x"]])",
+          R"(f["a", g["b"][x], h["c"] -> {"d"}, {1, 2}, {{1.5}, {2.5}}, {x, 1}, {}, f[], {"a",}])",
+          R"(f["a", x_, {y}[[1]], (* {"} *) {"z"}!, {g["a"] h["b"], {"c"} // f}])", R"(f["a", {"b", g["c")",
+          R"(f["a", {"b"], "c"])", R"({"a" "b", {"c)", "{x}", "x", "",
+          "f[Dynamic[x], {\n\"a\",\r\n \"b\" }, `a, \xCE\xB1[{x}]]"})
+        expectSameReadings(text);
+
+    for (const int levels : {4090, 4094, 4095, 4096, 4097, 5000})
+        for (std::string const opening : {"{", "f["}) {
+            std::string text;
+            for (int i = 0; i < levels; ++i)
+                text += opening;
+            text += "x" + std::string(std::size_t(levels), opening == "{" ? '}' : ']');
+            expectSameReadings(text);
+            expectSameReadings("g[" + text + ", a -> b]");
+        }
+}
+
 // Whatever is read has a text that reads and writes the same.
 TEST(DamagedText, IsReadSafely)
 {
@@ -100,6 +160,7 @@ TEST(DamagedText, IsReadSafely)
             if (link)
                 SYClose(link);
         }
+        expectSameReadings(text);
         const std::string written = rewritten(text);
         EXPECT_EQ(rewritten(written), written) << text;
     });

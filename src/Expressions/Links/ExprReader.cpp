@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
+#include "Expressions/Text/PlainExprReader.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -21,8 +22,9 @@ ExprRef listOfLongIntegers(std::int64_t const*& values, std::span<int const> dim
 
 }
 
-ExprReader::ExprReader(SYLink* link, SubExpressionConstructor* constructor)
-    : link(link), constructor(constructor), frames(16), frame(frames.data()), parts(64)
+ExprReader::ExprReader(SYLink* link, SubExpressionConstructor* constructor, PlainExprReader* plainParts)
+    : link(link), constructor(constructor), plainParts(plainParts), frames(16), frame(frames.data()),
+      parts(64)
 {
     frame->missing = 1;
     frame->elements = Elements::Mixed;
@@ -199,8 +201,22 @@ inline void ExprReader::takeInteger(std::int64_t value)
     finishFunctions();
 }
 
+bool ExprReader::takePlainPart(double number)
+{
+    Part part;
+    if (!plainParts->take(number, part))
+        return false;
+    if (frame->isAtHead)
+        addSymbol(part);
+    else
+        add(part);
+    return true;
+}
+
 inline void ExprReader::takeReal(double value)
 {
+    if (plainParts && takePlainPart(value))
+        return;
     if (!takesNumber(PackedElement::Real)) {
         add(MakeRealExpr(value));
         return;

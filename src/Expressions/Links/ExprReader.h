@@ -8,12 +8,15 @@
 
 #include <vector>
 
+class PlainExprReader;
+
 // Functions that wait for parts stand on a stack. The numbers of lists are gathered side by side, whatever
 // the depth of the lists, and become one array without an object for each.
 class ExprReader
 {
 public:
-    ExprReader(SYLink* link, SubExpressionConstructor* constructor);
+    // Numbers of `plainParts` among the tokens stand for its expressions.
+    ExprReader(SYLink* link, SubExpressionConstructor* constructor, PlainExprReader* plainParts = nullptr);
     ~ExprReader();
     ExprReader(ExprReader const&) = delete;
     ExprReader& operator=(ExprReader const&) = delete;
@@ -63,6 +66,7 @@ private:
     void finishFunction();
     void settleParts();
 
+    bool takePlainPart(double number);
     bool takesNumber(PackedElement type);
     void addArray(SYPackedArray const& array);
     bool joinOuterList(Frame const& inner);
@@ -72,6 +76,7 @@ private:
 
     SYLink* const link;
     SubExpressionConstructor* const constructor;
+    PlainExprReader* const plainParts;
     std::vector<Frame> frames; // the first one waits for the whole expression
     std::size_t depth = 0;
     Frame* frame;            // the innermost, frames[depth]

@@ -38,6 +38,7 @@ bool FunctionBatch::add(std::span<Part const> parts, Part& function)
     if (mayBeArray || depth >= MaxExpressionDepth) [[unlikely]]
         return false;
     added->traits = {hash.value(ExprKind::Function), std::uint16_t(depth + 1), Part::flagsIn(flags)};
+    ExprTable::prefetchPlace(added->traits.hash);
     added->partCount = int(parts.size());
     waiting[count++] = added;
     end = reinterpret_cast<char*>(next);
@@ -56,11 +57,12 @@ FunctionBatch::Part FunctionBatch::addSettled(std::span<Part const> parts)
 
 void FunctionBatch::enterWaiting()
 {
-    constexpr std::size_t fetchedPlaces = 64, fetchedExpressions = 32;
-    const auto hashAt = [this](std::size_t i) { return waiting[std::min(i, count - 1)]->traits.hash; };
+    constexpr std::size_t fetched = 32;
+    for (std::size_t i = 0; i < std::min(count, fetched); ++i)
+        ExprTable::prefetchEqual(waiting[i]->traits.hash);
     for (std::size_t i = 0; i < count; ++i) {
-        ExprTable::prefetchPlace(hashAt(i + fetchedPlaces));
-        ExprTable::prefetchEqual(hashAt(i + fetchedExpressions));
+        if (i + fetched < count)
+            ExprTable::prefetchEqual(waiting[i + fetched]->traits.hash);
         Waiting& function = *waiting[i];
         const std::span parts(function.parts(), std::size_t(function.partCount));
         for (ExprObject const*& part : parts)

@@ -1,7 +1,7 @@
 // Functions on their way into the table, for readers that make many. To look one up means to wait for memory,
-// so they are gathered until there are enough of them; then, while one is entered, the places that the table
-// has for the next ones are fetched, and the expressions that stand there already. Only those that are new
-// become objects.
+// so they are gathered until there are enough of them, while the places that the table has for them are
+// fetched; then, while one is entered, the expressions that stand there already are fetched for the next
+// ones. Only those that are new become objects.
 #pragma once
 
 #include "Expressions/Objects/ExprTable.h"

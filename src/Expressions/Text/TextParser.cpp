@@ -178,6 +178,47 @@ inline bool TextParser::readPlainClosing(Cursor& cursor)
     return true;
 }
 
+void TextParser::putPlainPart(Cursor& cursor, std::size_t part)
+{
+    cursor.out = output.room(cursor.out);
+    cursor.operand = cursor.out;
+    const double number = plainParts->keep(part);
+    *cursor.out = char(TokenKind::Real);
+    std::memcpy(cursor.out + 1, &number, sizeof number);
+    cursor.out += 1 + sizeof number;
+    if (const int levels = plainParts->levelsOf(part); levels > 0)
+        finishFunction(output.placeOf(cursor.operand), levels);
+}
+
+// A list or call as an expression. Where it is not plain, the brackets open there become the parser's own.
+// Afterwards `operand` is null when an operand comes next.
+bool TextParser::readPlainParts(Cursor& cursor)
+{
+    if (!plainParts->read(cursor.text, end(), MaxExpressionDepth - depth))
+        return false;
+    const std::span openings = plainParts->openings();
+    std::size_t part = 0;
+    for (std::size_t i = 0; i < openings.size(); ++i) {
+        const std::size_t behind =
+            i + 1 < openings.size() ? openings[i + 1].firstPart : plainParts->partCount();
+        cursor.out = output.room(cursor.out);
+        open(Bracket::Call, output.placeOf(cursor.out), openings[i].position, openings[i].closing);
+        innermost().commas = int(behind - part) - 1;
+        *cursor.out++ = char(TokenKind::Function);
+        *cursor.out++ = 0;
+        for (; part < behind; ++part)
+            putPlainPart(cursor, part);
+    }
+    if (openings.empty())
+        putPlainPart(cursor, 0);
+    else if (plainParts->isBehindOperand())
+        --innermost().commas;
+    else
+        cursor.operand = nullptr;
+    plainParts->dropParts();
+    return true;
+}
+
 // What most text consists of is read on the spot: short strings and names, openings and ends of lists and
 // calls, commas, blanks.
 void TextParser::readTokens(Cursor cursor)
@@ -188,6 +229,16 @@ void TextParser::readTokens(Cursor cursor)
             cursor.out = output.room(cursor.out);
             cursor.operand = cursor.out;
             const char c = *cursor.text;
+            if (plainParts && (c == '{' || ClassOf(c) == TextClass::Letter)) [[unlikely]] {
+                // A copy again, so that the cursor itself stays in registers.
+                Cursor moved = cursor;
+                const bool isRead = readPlainParts(moved);
+                cursor = moved;
+                if (isRead) {
+                    next = cursor.operand ? Step::Operator : Step::Operand;
+                    continue;
+                }
+            }
             if (c == '"' && readShortString(cursor))
                 next = Step::Operator;
             else if (ClassOf(c) == TextClass::Letter && readShortName(cursor))

@@ -5,6 +5,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LexicalInfo.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/Text/PlainExprReader.h"
 #include "Expressions/Text/TextCharacters.h"
 #include "Expressions/Text/TokenOutput.h"
 
@@ -18,6 +19,9 @@ public:
     TextParser(std::string_view text, ParseMode modes, bool isCut = false);
 
     void setProgress(ParseProgress callback, void* data);
+    // Plain parts of the text become expressions at once, and numbers of this reader stand for them among the
+    // tokens.
+    void readPlainPartsWith(PlainExprReader* reader) { plainParts = reader; }
     ParserStatus parse();
 
     // Whether the parse came to the end of a text that is cut: then its result means nothing.
@@ -81,6 +85,8 @@ private:
     bool readShortName(Cursor& cursor);
     bool readListOpening(Cursor& cursor);
     bool readPlainClosing(Cursor& cursor);
+    bool readPlainParts(Cursor& cursor);
+    void putPlainPart(Cursor& cursor, std::size_t part);
     template <Step (TextParser::*read)(char const*&)>
     Step readOther(Cursor& cursor);
     Frame& innermost() { return frames[depth]; }
@@ -169,6 +175,7 @@ private:
     char const* checkpoint; // where the progress callback is due
     std::size_t progressStep = 0;
 
+    PlainExprReader* plainParts = nullptr;
     TokenOutput output;
     // The brackets that are open; the innermost is frames[depth].
     std::vector<Frame> frames;
