@@ -8,6 +8,7 @@
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/EditWindow.h"
 #include "Editing/Selection.h"
+#include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/Syntax/Tokenize.h"
@@ -197,35 +198,32 @@ void Split::replaceInAll(BoxSlot& slot, int left, int right, BoxSlot replacement
 namespace {
 
 // The tokens that a parser has just put into rows, which nobody has laid out yet.
-void openNewRows(BoxSlot box, std::vector<BoxSlot>& parts)
+bool isNewRow(Box const& box)
 {
-    const bool isNew = box->is(BoxTypeNumber::RowBox) && !box->cstyle &&
-                       static_cast<RowBox const&>(*box).rowKind() <= RowKind::Plain;
-    if (!isNew) {
-        parts.push_back(std::move(box));
-        return;
-    }
-    for (BoxSlot& child : box->children())
-        openNewRows(std::move(child), parts);
+    return box.is(BoxTypeNumber::RowBox) && !box.cstyle &&
+           static_cast<RowBox const&>(box).rowKind() <= RowKind::Plain;
 }
 
 // Whether an operator within a new row has no operand, so that its neighbours may belong to others.
 bool lacksOperand(Box const& box)
 {
-    const bool isNew = box.is(BoxTypeNumber::RowBox) && !box.cstyle;
-    if (!isNew)
-        return false;
-    bool waits = true; // for an operand
-    for (BoxSlot const& child : box.children()) {
-        if (lacksOperand(*child))
-            return true;
-        const LexicalType type = LexInfoOf(*child)->type();
-        if (type > eOperand)
+    std::vector<Box const*> rows = {&box};
+    while (!rows.empty()) {
+        Box const& row = *rows.back();
+        rows.pop_back();
+        if (!row.is(BoxTypeNumber::RowBox) || row.cstyle)
             continue;
-        const bool needsOperand = type == eInfix || type == ePostfix || type == eInfixClose;
-        if (waits && needsOperand)
-            return true;
-        waits = type < ePostfix;
+        bool waits = true; // for an operand
+        for (BoxSlot const& child : row.children()) {
+            const LexicalType type = LexInfoOf(*child)->type();
+            const bool needsOperand = type == eInfix || type == ePostfix || type == eInfixClose;
+            if (waits && needsOperand)
+                return true;
+            if (type <= eOperand)
+                waits = type < ePostfix;
+            if (child->is(BoxTypeNumber::RowBox))
+                rows.push_back(child.get());
+        }
     }
     return false;
 }
@@ -283,7 +281,7 @@ public:
         if (fits)
             std::ranges::move(parsed->children(), std::back_inserter(all));
         else
-            openNewRows(std::move(parsed), all);
+            AppendOpened(std::move(parsed), all, isNewRow);
         std::ranges::move(behind, std::back_inserter(all));
         row.takeChildren(all);
         updateAround(row);

@@ -28,6 +28,11 @@ RowBox const* plainRowIn(Box const* box)
     return row->rowKind() <= RowKind::Plain ? row : nullptr;
 }
 
+bool isPlainRow(Box const& box)
+{
+    return box.is(BoxTypeNumber::RowBox) && plainRowIn(&box);
+}
+
 class Splicing
 {
 public:
@@ -50,7 +55,7 @@ private:
     }
     void rescan(LineDEQueue& right, bool goesOn, bool autoReplaces, int& length);
     void rescan(bool autoReplaces) { rescan(line, false, autoReplaces, region.length); }
-    void pushParts(std::span<BoxSlot> parts);
+    void pushParts(BoxSlot row);
     void putInStructure(BoxSlot content, bool autoReplaces);
 
     LineDEQueue& line;
@@ -146,16 +151,14 @@ void Splicing::rescan(LineDEQueue& right, bool goesOn, bool autoReplaces, int& l
 }
 
 // Rows in it are opened, and what a parser put in goes.
-void Splicing::pushParts(std::span<BoxSlot> parts)
+void Splicing::pushParts(BoxSlot row)
 {
-    for (std::size_t i = parts.size(); i-- > 0;) {
-        if (parts[i]->is(BoxTypeNumber::RowBox) && plainRowIn(parts[i].get())) {
-            pushParts(parts[i]->children());
-        } else if (!isImplicitToken(*parts[i])) {
-            region.length += parts[i]->nChars;
-            line.pushRight(std::move(parts[i]));
-        }
-    }
+    std::vector<BoxSlot> parts;
+    AppendOpened(std::move(row), parts, isPlainRow);
+    std::erase_if(parts, [](BoxSlot const& part) { return isImplicitToken(*part); });
+    for (BoxSlot const& part : parts)
+        region.length += part->nChars;
+    line.pushRight(parts);
 }
 
 void Splicing::putIn(BoxSlot content, bool autoReplaces)
@@ -163,7 +166,7 @@ void Splicing::putIn(BoxSlot content, bool autoReplaces)
     const bool isToken = content && content->is(BoxFlag::Leaf) && !content->is(BoxTypeNumber::CellBox) &&
                          !content->is(BoxTypeNumber::ErrorBox);
     if (content && content->is(BoxTypeNumber::RowBox)) {
-        pushParts(content->children());
+        pushParts(std::move(content));
         rescan(false);
     } else if (isToken) {
         const bool isImplicit = isImplicitToken(*content);
@@ -218,17 +221,6 @@ void Splicing::widenToLeft()
     } while (line.leftCount() > 0 && IsTransparentToken(*line.leftBox()));
 }
 
-// A row is opened with the rows in it.
-void appendOpened(BoxSlot box, std::vector<BoxSlot>& parts)
-{
-    if (!box->is(BoxTypeNumber::RowBox) || !plainRowIn(box.get())) {
-        parts.push_back(std::move(box));
-        return;
-    }
-    for (BoxSlot& child : box->children())
-        appendOpened(std::move(child), parts);
-}
-
 }
 
 void SplitEdges(LineDEQueue& line, BoxSlot content, sCellStyle* style, bool autoReplaces,
@@ -249,6 +241,6 @@ void OpenAllRows(LineDEQueue& line)
         line.moveToRight();
     std::vector<BoxSlot> parts;
     while (BoxSlot box = line.popRight())
-        appendOpened(std::move(box), parts);
+        AppendOpened(std::move(box), parts, isPlainRow);
     line.pushRight(parts);
 }

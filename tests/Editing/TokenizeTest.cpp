@@ -43,17 +43,6 @@ public:
     int selectedLength = 0;
 };
 
-// Everything in it, with what the parser put in.
-std::u16string charactersIn(Box const& box)
-{
-    if (box.childCount() == 0)
-        return std::u16string(box.characters());
-    std::u16string text;
-    for (BoxSlot const& child : box.children())
-        text += charactersIn(*child);
-    return text;
-}
-
 // The tokens alone, without what depends on how they nest.
 std::string tokensOf(std::string tree)
 {
@@ -96,7 +85,7 @@ TEST(Tokenize, ReadsTheSameWhenItComesBack)
         Typist typist;
         typist.type(text);
         for (int i = 0; i < 40; ++i) {
-            const std::u16string characters = charactersIn(*typist.box);
+            const std::u16string characters = test::charactersIn(*typist.box);
             const std::size_t start = random() % characters.size();
             std::u16string removed = characters.substr(start, 1 + random() % 4);
             const std::string before = typist.tree();
@@ -116,7 +105,7 @@ void editAtRandom(std::span<char16_t const* const> pieces, unsigned seed)
     for (int i = 0; i < 1000; ++i) {
         Typist typist;
         for (int j = upTo(25); j >= 0; --j) {
-            std::u16string text = charactersIn(*typist.box);
+            std::u16string text = test::charactersIn(*typist.box);
             const int start = upTo(text.size());
             const int end = upTo(3) > 0 ? start : std::min(start + upTo(6), int(text.size()));
             const std::u16string_view added = pieces[std::size_t(upTo(pieces.size() - 1))];

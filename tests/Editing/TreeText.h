@@ -11,6 +11,7 @@
 #include "Foundation/Text/UTF8.h"
 
 #include <string>
+#include <vector>
 
 namespace test {
 
@@ -92,6 +93,28 @@ inline std::string treeText(Box const& box, Selection const* selection = nullptr
     TreeText text(selection);
     text.add(box);
     return std::move(text.text);
+}
+
+// All characters, with those that the parser put in.
+inline std::u16string charactersIn(Box const& box)
+{
+    std::u16string text;
+    std::vector<Box const*> waiting = {&box};
+    while (!waiting.empty()) {
+        Box const& next = *waiting.back();
+        waiting.pop_back();
+        if (next.childCount() == 0)
+            text += next.characters();
+        for (int i = next.childCount(); i-- > 0;)
+            waiting.push_back(next.child(i));
+    }
+    return text;
+}
+inline std::u16string typedText(Box const& box)
+{
+    std::u16string text = charactersIn(box);
+    std::erase_if(text, [](Unicode c) { return c == EmptyOperandCharacter || c == ImplicitTimesCharacter; });
+    return text;
 }
 
 }

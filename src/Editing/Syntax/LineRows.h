@@ -3,6 +3,11 @@
 
 #include "Editing/LineDEQueue.h"
 
+#include <algorithm>
+#include <iterator>
+#include <ranges>
+#include <vector>
+
 // A row that ends a statement within it.
 bool HoldsLineBreak(Box const& box);
 // A comment that nobody has closed.
@@ -15,3 +20,19 @@ bool BeginsWithParenthesis(Box const* box);
 void OpenFirstRow(LineDEQueue& line);
 // The same for the box at that distance from the gap.
 void OpenRowAt(LineDEQueue& line, int distance);
+
+// The box, or the parts of it where the test says that it is to be opened, in their order.
+template <class Test>
+void AppendOpened(BoxSlot box, std::vector<BoxSlot>& parts, Test isToBeOpened)
+{
+    std::vector<BoxSlot> waiting;
+    waiting.push_back(std::move(box));
+    while (!waiting.empty()) {
+        BoxSlot next = std::move(waiting.back());
+        waiting.pop_back();
+        if (isToBeOpened(*next))
+            std::ranges::move(next->children() | std::views::reverse, std::back_inserter(waiting));
+        else
+            parts.push_back(std::move(next));
+    }
+}
