@@ -5,6 +5,7 @@
 #include "Editing/EditingActions.h"
 #include "EditingScript.h"
 #include "Support/BoxText.h"
+#include "Support/FailedAssertions.h"
 
 #include <algorithm>
 #include <cctype>
@@ -47,11 +48,9 @@ std::u16string lettersOf(FormulaEditor& editor)
     return letters;
 }
 
-std::string failedAssertions;
-
 std::string faultsOf(FormulaEditor& editor)
 {
-    std::string faults = std::exchange(failedAssertions, {}) + CheckBoxTree(editor.root(), BoxState::LaidOut);
+    std::string faults = test::takeFailedAssertions() + CheckBoxTree(editor.root(), BoxState::LaidOut);
     Selection const& selection = editor.selection();
     if (selection.type <= SelectNone || selection.left() < 0 || selection.left() > selection.last() ||
         selection.last() > editor.root().nChars)
@@ -123,9 +122,7 @@ protected:
     static void SetUpTestSuite()
     {
         test::loadBoxes();
-        FESetAssertionReporter([](FEAssertionFailure const& failure) {
-            failedAssertions += std::string(failure.expression) + " failed\n";
-        });
+        test::gatherFailedAssertions();
     }
     static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
 };

@@ -3,14 +3,12 @@
 #include "Editing/FormulaEditor.h"
 #include "Editing/Update.h"
 #include "EditingScript.h"
-#include "Foundation/Assertions.h"
 #include "Support/Boxes.h"
+#include "Support/FailedAssertions.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-std::string failedAssertions;
 
 class RangeCutTest : public testing::TestWithParam<char const*>
 {
@@ -18,9 +16,7 @@ protected:
     static void SetUpTestSuite()
     {
         test::loadBoxes();
-        FESetAssertionReporter([](FEAssertionFailure const& failure) {
-            failedAssertions += std::string(failure.expression) + " failed\n";
-        });
+        test::gatherFailedAssertions();
     }
     static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
 };
@@ -35,7 +31,7 @@ TEST_P(RangeCutTest, LeavesSoundBoxes)
         Selection selection(&editor.root(), nullptr);
         selection.setRange(left, length);
         ReplaceSelection(selection, nullptr);
-        EXPECT_EQ(CheckBoxTree(editor.root()) + std::exchange(failedAssertions, {}), "")
+        EXPECT_EQ(CheckBoxTree(editor.root()) + test::takeFailedAssertions(), "")
             << "from " << left << " in " << before;
     }
 }
