@@ -30,3 +30,9 @@ void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style, Fo
     slot->parent = &owner;
     inSyntaxError = outer;
 }
+
+void FormatParts(FormatFrame& frame, Box& owner)
+{
+    for (int part = 0; part < owner.childCount(); ++part)
+        FormatPart(frame, owner, part, owner.childStyle(frame.style(), part, &frame.info()));
+}

@@ -23,6 +23,8 @@ FixCoord PointsFor(sCellStyle const* style, double points);
 // Lays out one part; a bracket alone in it has lost its partner.
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style);
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style, FormatExtent const& extent);
+// Lays out every part in the style that the owner gives it.
+void FormatParts(FormatFrame& frame, Box& owner);
 
 // Edits. What is deleted from a part leaves a placeholder behind. Deleting that takes the part away, and with
 // it the structure: `replace` answers false, and the box gives what is left when it is split.

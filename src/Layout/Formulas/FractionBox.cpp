@@ -48,8 +48,7 @@ void FractionBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInf
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    for (int part = 0; part < childCount(); ++part)
-        FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
+    FormatParts(frame, *this);
     recomputeFlags();
     if (options().isBeveled)
         layOutBeveled(frame.metrics());

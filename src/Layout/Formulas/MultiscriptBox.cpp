@@ -97,8 +97,7 @@ void MultiscriptBox::format(BoxSlot& slot, sCellStyle* style, int offset, Format
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    for (int part = 0; part < childCount(); ++part)
-        FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
+    FormatParts(frame, *this);
     recomputeFlags();
     places.resize(std::size_t(childCount()));
     placeAcross();

@@ -32,8 +32,7 @@ void RadicalBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    for (int part = 0; part < childCount(); ++part)
-        FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
+    FormatParts(frame, *this);
     recomputeFlags();
     fitSign(frame.metrics());
     placeParts(frame.metrics());
