@@ -1,14 +1,13 @@
 #include "Expressions/BuiltinSymbols.h"
 
+#include "Containers/NMap.h"
 #include "Expressions/MakeExpr.h"
-
-#include <unordered_map>
 
 ExprObject const* BuiltinSymbolExprs[BuiltinSymbolCount];
 
 namespace {
 
-std::unordered_map<ExprObject const*, ExprSymbolClass> symbolClasses;
+NMap<ExprObject const*, ExprSymbolClass> symbolClasses(ExprSymbolClass::None);
 
 }
 
@@ -18,15 +17,14 @@ void InitBuiltinSymbols()
         return;
     for (int i = 0; i < BuiltinSymbolCount; ++i) {
         BuiltinSymbolExprs[i] = MakeSymbolExpr(BuiltinSymbolRows[i].name).detach();
-        symbolClasses.emplace(BuiltinSymbolExprs[i], BuiltinSymbolRows[i].symbolClass);
+        symbolClasses.put(BuiltinSymbolExprs[i], BuiltinSymbolRows[i].symbolClass, false);
     }
 }
 
 ExprSymbolClass SymbolClass(ExprObject const* symbol)
 {
     InitBuiltinSymbols();
-    const auto found = symbolClasses.find(symbol);
-    return found == symbolClasses.end() ? ExprSymbolClass::None : found->second;
+    return symbolClasses.get(symbol);
 }
 
 BuiltinConstants const& SharedExprs()
