@@ -2,6 +2,7 @@
 // Notebook text, against a fast reader of JSON that gets the same structure. That reader serves this
 // benchmark only.
 #include "Bench.h"
+#include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -287,6 +288,7 @@ void measureTexts(std::string const& name, BoxesAndJson const& boxes)
         documents.back().Parse(boxes.json.data(), boxes.json.size());
     };
     double json = 1e300, link = 1e300, expressions = 1e300, writing = 1e300, search = 1e300, file = 1e300;
+    double fromLink = 1e300;
     const std::string path = "/tmp/bench-expressions-" + std::to_string(::getpid());
     std::ofstream(path, std::ios::binary) << boxes.notebook;
     for (int i = 0; i < 15; ++i) {
@@ -295,8 +297,11 @@ void measureTexts(std::string const& name, BoxesAndJson const& boxes)
         SYLinkHandle tokens;
         const auto readToLink = [&] { tokens = text.toLink(); };
         link = std::min(link, bench::secondsFor(readToLink, 1));
-        tokens.reset();
         ExprRef expression;
+        const auto readFromLink = [&] { expression = ReadExprFromLink(tokens.get()); };
+        fromLink = std::min(fromLink, bench::secondsFor(readFromLink, 1));
+        tokens.reset();
+        expression = nullptr;
         const auto readToExpr = [&] { expression = text.toExpr(); };
         expressions = std::min(expressions, bench::secondsFor(readToExpr, 1));
         const auto write = [&] {
@@ -322,6 +327,7 @@ void measureTexts(std::string const& name, BoxesAndJson const& boxes)
     };
     print(name + ": to a link, against a JSON document", link, json, 0.5);
     print(name + ": to expressions, against a JSON document", expressions, json, 1);
+    print(name + ": from the link, against a JSON document", fromLink, json, 1);
     print(name + ": writing, against reading expressions", writing, expressions, 1);
     std::printf("%s: %.0f MB/s to a link, %.0f to expressions, %.0f written; file read %.0f, "
                 "searched %.0f\n",

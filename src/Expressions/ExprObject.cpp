@@ -387,7 +387,7 @@ bool ExprObject::containsSymbolNamed(char const* name) const
 
 bool ExprObject::containsDynamic() const
 {
-    return this == BuiltinSymbol(Symbol::Dynamic) || ExprAccess::of(this).hasFlag(ExprFlag::ContainsDynamic);
+    return ExprAccess::of(this).hasFlag(ExprFlag::ContainsDynamic);
 }
 
 bool ExprObject::arrayShape(int rank, ElementTest test, int* dimensions) const

@@ -162,10 +162,10 @@ protected:
 
     mutable int referenceCount = 1;
     ExprKind const exprKind;
-    std::uint8_t const detail;     // a function's ExprFlags, a packed array's element type
-    std::uint16_t const depth;     // levels of functions, 0 for an atom
-    std::uint32_t const hashValue; // where the table keeps it
-    int const number;              // a machine integer, a text's length, a count of arguments, a rank
+    mutable std::uint8_t detail;     // ExprFlags, a packed array's element type
+    std::uint16_t const depth;       // levels of functions, 0 for an atom
+    mutable std::uint32_t hashValue; // where the table keeps it; a function has that of its user
+    int const number;                // a machine integer, a text's length, a count of arguments, a rank
 };
 
 inline void RetainExpr(ExprObject const* expression)

@@ -3,6 +3,7 @@
 #include "Expressions/Links/ExprReader.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/Objects/ExprTable.h"
 #include "Expressions/Text/TextParser.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -21,6 +22,8 @@ SYEnvironment* linkEnvironment = nullptr;
 constexpr std::size_t longestText = 0x7FFFFFFF;
 // Shorter texts are read before a reader of plain parts is made.
 constexpr std::size_t shortestWithPlainParts = 1024;
+// Boxes take a place in the table of expressions for about so much of their text.
+constexpr std::size_t bytesForEachEntry = 80;
 
 // Counts a character once however many bytes it takes, and a CR LF as one.
 ParserOffsets offsetsOf(std::string_view text, std::string_view error)
@@ -59,8 +62,11 @@ struct Parse
         if (modes & ParseMode::Progress)
             parser.setProgress(progress, progressData);
         std::optional<PlainExprReader> plainParts;
-        if (expression && text.size() >= shortestWithPlainParts)
+        if (expression && text.size() >= shortestWithPlainParts) {
             parser.readPlainPartsWith(&plainParts.emplace());
+            if (!(modes & ParseMode::One))
+                ExprTable::expect(text.size() / bytesForEachEntry);
+        }
         const ParserStatus status = parser.parse();
         position = parser.position();
         needsMoreText = parser.needsMoreText();
@@ -75,8 +81,6 @@ struct Parse
         if (status == ParserStatus::Read && expression) {
             const SYLinkHandle tokens(SYLoopbackOpen(ExprLinkEnvironment()));
             parser.tokens().deliver(tokens.get());
-            if (plainParts)
-                plainParts->settle(parser.tokens().hasCopies());
             *expression = ExprReader(tokens.get(), nullptr, plainParts ? &*plainParts : nullptr).read();
         }
         return status;

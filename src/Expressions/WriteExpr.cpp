@@ -8,11 +8,13 @@
 #include "Expressions/Text/OperatorForms.h"
 #include "Expressions/Text/TextGatherer.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/Hash.h"
 #include "Foundation/NData.h"
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -25,6 +27,13 @@ enum class Side
     Left,
     Right
 };
+
+// A small function may stand across two cache lines.
+void prefetch(ExprObject const* expression)
+{
+    __builtin_prefetch(expression);
+    __builtin_prefetch(reinterpret_cast<char const*>(expression) + 48);
+}
 
 class ExprWriter
 {
@@ -40,6 +49,7 @@ private:
     void writeUnit(std::string_view number);
 
     void writeFunction(FunctionExpr const* function, int leastPrecedence);
+    void writeOtherFunction(FunctionExpr const* function, int leastPrecedence);
     bool writeSpecialForm(FunctionExpr const* function, int leastPrecedence);
     void writeCall(FunctionExpr const* function);
     void writeOperator(FunctionExpr const* function, OperatorForm const& form);
@@ -53,7 +63,8 @@ private:
     void writeIntegers(std::span<int const> values);
 
     template <class WriteContent>
-    void inBrackets(std::string_view opening, std::string_view closing, WriteContent writeContent)
+    [[gnu::always_inline]] void inBrackets(std::string_view opening, std::string_view closing,
+                                           WriteContent writeContent)
     {
         text.put(opening);
         text.advance(1);
@@ -61,21 +72,15 @@ private:
         text.advance(-1);
         text.put(closing);
     }
-    void writeArguments(std::span<ExprObject const* const> arguments)
-    {
-        for (std::size_t i = 0; i < arguments.size(); ++i) {
-            if (i > 0)
-                text.put(", ");
-            write(arguments[i]);
-        }
-    }
+    void writeArguments(std::span<ExprObject const* const> arguments);
 
     bool isWrittenAsCall(ExprObject const* head);
 
     TextGatherer text;
     ExprObject const* const contexts;
-    // The symbol that was last found to have no operator.
-    ExprObject const* lastCalled = nullptr;
+    ExprObject const* const list = BuiltinSymbol(Symbol::List);
+    // Symbols that were found to have no operator, each at a place that its address names.
+    std::array<ExprObject const*, 64> called{};
 };
 
 // What a Times[-1, x] takes the sign of. A number would keep the sign for itself.
@@ -134,7 +139,7 @@ void ExprWriter::write(ExprObject const* expression, int leastPrecedence, Side s
     }
 }
 
-void ExprWriter::writeSymbol(TextExpr const* symbol)
+[[gnu::always_inline]] inline void ExprWriter::writeSymbol(TextExpr const* symbol)
 {
     char const* const name = contexts ? StripContextPrefix(contexts, symbol->text()) : symbol->text();
     if (symbol->isPlain())
@@ -143,7 +148,7 @@ void ExprWriter::writeSymbol(TextExpr const* symbol)
         WriteLinkStringToNoteStream(text.flushed(), name);
 }
 
-void ExprWriter::writeString(TextExpr const* string)
+[[gnu::always_inline]] inline void ExprWriter::writeString(TextExpr const* string)
 {
     if (!string->isPlain() || !text.putQuoted(string->view()))
         WriteQuotedStringToNoteStream(text.flushed(), string->text(), false, false, true);
@@ -163,10 +168,48 @@ void ExprWriter::writeUnit(std::string_view number)
     SetNoteStreamEscapeMode(stream, mode);
 }
 
-void ExprWriter::writeFunction(FunctionExpr const* function, int leastPrecedence)
+// Boxes are lists and calls of strings, which take the short way.
+void ExprWriter::writeArguments(std::span<ExprObject const* const> arguments)
 {
-    if (isWrittenAsCall(function->parts()[0]))
-        return writeCall(function);
+    constexpr std::size_t fetchedAhead = 8;
+    for (ExprObject const* argument : arguments.first(std::min(arguments.size(), fetchedAhead)))
+        prefetch(argument);
+    for (std::size_t i = 0; i < arguments.size(); ++i) {
+        if (i + fetchedAhead < arguments.size())
+            prefetch(arguments[i + fetchedAhead]);
+        if (i > 0)
+            text.put(", ");
+        if (arguments[i]->isString())
+            writeString(AsText(arguments[i]));
+        else if (arguments[i]->kind() == ExprKind::Function)
+            writeFunction(AsFunction(arguments[i]), 0);
+        else
+            write(arguments[i]);
+    }
+}
+
+[[gnu::always_inline]] inline void ExprWriter::writeFunction(FunctionExpr const* function,
+                                                             int leastPrecedence)
+{
+    ExprObject const* const head = function->parts()[0];
+    if (head == list)
+        return inBrackets("{", "}", [&] { writeArguments(function->arguments()); });
+    if (!isWrittenAsCall(head))
+        return writeOtherFunction(function, leastPrecedence);
+    writeSymbol(AsText(head));
+    ExprObject const* const last = function->parts().back();
+    const bool holdsOneList =
+        function->count() == 1 && last->kind() == ExprKind::Function && AsFunction(last)->parts()[0] == list;
+    inBrackets("[", "]", [&] {
+        if (holdsOneList)
+            inBrackets("{", "}", [&] { writeArguments(AsFunction(last)->arguments()); });
+        else
+            writeArguments(function->arguments());
+    });
+}
+
+void ExprWriter::writeOtherFunction(FunctionExpr const* function, int leastPrecedence)
+{
     if (writeSpecialForm(function, leastPrecedence))
         return;
     const OperatorForm form = FindOperatorForm(function->parts()[0], function->count());
@@ -179,26 +222,23 @@ void ExprWriter::writeFunction(FunctionExpr const* function, int leastPrecedence
 }
 
 // Most heads that come one after the other are the same few names.
-bool ExprWriter::isWrittenAsCall(ExprObject const* head)
+[[gnu::always_inline]] inline bool ExprWriter::isWrittenAsCall(ExprObject const* head)
 {
-    if (head == lastCalled)
+    ExprObject const*& known = called[HashAddress(head) % called.size()];
+    if (head == known)
         return true;
-    if (!head->isSymbol() || head == BuiltinSymbol(Symbol::List) || head == BuiltinSymbol(Symbol::Slot) ||
-        head == BuiltinSymbol(Symbol::Part) || HasOperatorForm(head))
+    if (!head->isSymbol() || head == BuiltinSymbol(Symbol::Slot) || head == BuiltinSymbol(Symbol::Part) ||
+        HasOperatorForm(head))
         return false;
-    lastCalled = head;
+    known = head;
     return true;
 }
 
-// Lists, slots, parts and signs.
+// Slots, parts and signs.
 bool ExprWriter::writeSpecialForm(FunctionExpr const* function, int leastPrecedence)
 {
     ExprObject const* const head = function->parts()[0];
     const auto arguments = function->arguments();
-    if (head == BuiltinSymbol(Symbol::List)) {
-        inBrackets("{", "}", [&] { writeArguments(arguments); });
-        return true;
-    }
     const bool isNumbered =
         arguments.size() == 1 && arguments[0]->isMachineInteger() && arguments[0]->integerValue() >= 0;
     if (head == BuiltinSymbol(Symbol::Slot) && isNumbered) {

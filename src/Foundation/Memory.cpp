@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr std::size_t hugePage = 2 << 20;
+
 // What FEAlloc keeps in front of a block.
 struct BlockHeader
 {
@@ -32,14 +34,18 @@ std::size_t sizeWithHeader(std::size_t size)
 
 void* SmallBlocks::carve(std::size_t size)
 {
-    constexpr std::size_t chunkSize = 64 * 1024;
+    // Whoever has needed megabytes goes on in huge pages.
+    constexpr std::size_t smallChunk = 64 * 1024, largeChunk = 2 * hugePage;
+    static constinit thread_local std::size_t carved = 0;
     static constinit thread_local char* next = nullptr;
     static constinit thread_local char* end = nullptr;
 
     const std::size_t blockSize = std::max<std::size_t>(listFor(size), 1) * BlockAlignment;
     if (std::size_t(end - next) < blockSize) {
+        const std::size_t chunkSize = carved < largeChunk ? smallChunk : largeChunk;
         next = static_cast<char*>(AllocateLargeBlock(chunkSize));
         end = next + chunkSize;
+        carved += chunkSize;
     }
     next += blockSize;
     return next - blockSize;
@@ -48,7 +54,6 @@ void* SmallBlocks::carve(std::size_t size)
 void* AllocateLargeBlock(std::size_t size)
 {
     // Going through megabytes at random is much faster in huge pages.
-    constexpr std::size_t hugePage = 2 << 20;
     void* block = nullptr;
     if (size < 2 * hugePage)
         block = std::malloc(std::max<std::size_t>(size, 1));

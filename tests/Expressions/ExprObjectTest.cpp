@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -33,6 +34,27 @@ TEST(ExprObject, EqualExpressionsAreOneObject)
     EXPECT_EQ(MakeStringExpr(longText), MakeStringExpr(longText));
     EXPECT_STREQ(MakeStringExpr("Plot")->text(), symbol("Plot")->text());
     EXPECT_EQ(MakeStringExpr("Plot")->text(), symbol("Plot")->text()); // one interned copy
+}
+
+// A function is kept by one of its parts or by the table, depending on which others came and went before it.
+TEST(ExprObject, FunctionsAreFoundWhateverWasMadeAndReleasedBefore)
+{
+    std::mt19937 random(1);
+    std::vector<ExprRef> held(40, symbol("x"));
+    const auto any = [&]() -> ExprRef& { return held[random() % held.size()]; };
+    const auto madeAgain = [](ExprRef const& function) {
+        return function->length() == 1 ? MakeFunctionExpr(function->head(), ExprRef(function->part(1)))
+                                       : call("h", function->part(1), function->part(2));
+    };
+    for (int step = 0; step < 5000; ++step) {
+        const unsigned kind = random() % 4;
+        ExprRef made = kind == 0   ? symbol("x")
+                       : kind == 1 ? call("h", any(), any())
+                                   : call(kind == 2 ? "f" : "g", any());
+        any() = std::move(made);
+        for (ExprRef const& each : held)
+            ASSERT_TRUE(each->isAtom() || madeAgain(each) == each) << "step " << step;
+    }
 }
 
 TEST(ExprObject, ListsOfNumbersAreOneArrayHoweverTheyAreMade)

@@ -126,10 +126,13 @@ TEST(DirectReading, GivesWhatALinkGives)
           R"(f["a", g["b"][x], h["c"] -> {"d"}, {1, 2}, {{1.5}, {2.5}}, {x, 1}, {}, f[], {"a",}])",
           R"(f["a", x_, {y}[[1]], (* {"} *) {"z"}!, {g["a"] h["b"], {"c"} // f}])", R"(f["a", {"b", g["c")",
           R"(f["a", {"b"], "c"])", R"({"a" "b", {"c)", "{x}", "x", "",
+          R"({a -> "b", a->"", a -> "b" <> "c", a -> "b" -> "c", a -> "b"[x], a -> b, a ->"\[Alpha]"})",
+          R"(f[a -> "b"})", R"(f[a -> "b)", R"(f[a -> "b",)", R"(RowBox[{"a", RowBox[{}], RowBox[{"\"}]}])",
+          R"({f[x], SparseArray[Automatic, {2}, 0, {{1} -> g[f[x]]}], f[x], SparseArray[Automatic, {x}]})",
           "f[Dynamic[x], {\n\"a\",\r\n \"b\" }, `a, \xCE\xB1[{x}]]"})
         expectSameReadings(text);
 
-    for (const int levels : {4090, 4094, 4095, 4096, 4097, 5000})
+    for (const int levels : {63, 64, 65, 4090, 4094, 4095, 4096, 4097, 5000})
         for (std::string const opening : {"{", "f["}) {
             std::string text;
             for (int i = 0; i < levels; ++i)

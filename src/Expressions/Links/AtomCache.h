@@ -2,26 +2,20 @@
 // are found here by their bytes, which fit two words.
 #pragma once
 
-#include "Expressions/Objects/FunctionBatch.h"
+#include "Expressions/ExprObject.h"
 #include "Synaptor/Tokens/TokenFormat.h"
 
 #include <array>
 #include <memory>
+#include <vector>
 
 class AtomCache
 {
 public:
-    using Part = FunctionBatch::Part;
-
-    AtomCache() = default;
-    ~AtomCache();
-    AtomCache(AtomCache const&) = delete;
-    AtomCache& operator=(AtomCache const&) = delete;
-
-    // The symbol, or the string of these bytes, with a reference for the caller.
-    Part make(TokenKind kind, std::string_view text);
+    // The symbol, or the string of these bytes. It lives at least as long as the cache.
+    ExprObject const* make(TokenKind kind, std::string_view text);
     // The same for a text at which sixteen bytes can be read.
-    Part find(TokenKind kind, std::string_view text)
+    [[gnu::always_inline]] ExprObject const* find(TokenKind kind, std::string_view text)
     {
         if (text.size() > longest || !entries) [[unlikely]]
             return make(kind, text);
@@ -29,15 +23,20 @@ public:
         Entry& entry =
             (*entries)[(key.first ^ key.last ^ key.kindAndLength) * 0x9E3779B97F4A7C15 >> indexShift];
         if (entry.key != key) [[unlikely]]
-            replace(entry, key, text);
-        entry.part.expression->retain();
-        return entry.part;
+            entry = {key, make(kind, text)};
+        return entry.atom;
+    }
+    // So does this, whatever it is.
+    ExprObject const* hold(ExprRef expression)
+    {
+        held.push_back(std::move(expression));
+        return held.back().get();
     }
 
 private:
     static constexpr std::size_t longest = 16;
     static constexpr int indexShift = 54;
-    static constexpr int worthwhile = 64; // texts, before there is a cache
+    static constexpr std::size_t worthwhile = 64; // texts, before there is a cache
 
     struct Key
     {
@@ -47,20 +46,24 @@ private:
     struct Entry
     {
         Key key{};
-        Part part{};
+        ExprObject const* atom = nullptr;
     };
 
     static Key keyOf(TokenKind kind, std::string_view text)
     {
-        const auto wordAt = [&](std::size_t at, std::size_t length) {
-            return ReadUnaligned<std::uint64_t>(text.data() + at) << (64 - 8 * length);
+        static constexpr auto masks = [] {
+            std::array<char, 2 * longest> bytes{};
+            for (std::size_t i = 0; i < longest; ++i)
+                bytes[i] = char(0xFF);
+            return bytes;
+        }();
+        const auto wordAt = [&](std::size_t at) {
+            return ReadUnaligned<std::uint64_t>(text.data() + at) &
+                   ReadUnaligned<std::uint64_t>(&masks[longest - text.size() + at]);
         };
-        const std::size_t length = text.size();
-        return {length == 0 ? 0 : wordAt(0, std::min<std::size_t>(length, 8)),
-                length > 8 ? wordAt(8, length - 8) : 0, std::uint64_t(kind) << 8 | length};
+        return {wordAt(0), wordAt(8), std::uint64_t(kind) << 8 | text.size()};
     }
-    void replace(Entry& entry, Key const& key, std::string_view text);
 
-    int made = 0;
+    std::vector<ExprRef> held;
     std::unique_ptr<std::array<Entry, 1 << (64 - indexShift)>> entries;
 };

@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
+#include "Expressions/Objects/ExprTable.h"
 #include "Expressions/Text/PlainExprReader.h"
 #include "Synaptor/Handles.h"
 
@@ -32,9 +33,15 @@ ExprReader::ExprReader(SYLink* link, SubExpressionConstructor* constructor, Plai
 
 ExprReader::~ExprReader()
 {
-    settleParts();
-    while (partCount > 0)
-        ReleaseExpr(parts[--partCount].expression);
+    holdParts();
+}
+
+// Before anything runs that may release expressions.
+void ExprReader::holdParts()
+{
+    for (; firstUnheld < partCount; ++firstUnheld)
+        if (!parts[firstUnheld]->isAtom())
+            atoms.hold(parts[firstUnheld]);
 }
 
 // Leaves the function that was just opened to the constructor, if it takes it.
@@ -67,19 +74,19 @@ inline bool ExprReader::openFunction(int argumentCount)
     return true;
 }
 
-inline void ExprReader::takeText(TokenKind kind, std::string_view text)
+[[gnu::flatten]] inline void ExprReader::takeText(TokenKind kind, std::string_view text)
 {
-    const Part part = atoms.find(kind, text);
+    ExprObject const* const part = atoms.find(kind, text);
     if (kind == TokenKind::Symbol && frame->isAtHead)
         addSymbol(part);
     else
         add(part);
 }
 
-inline void ExprReader::addSymbol(Part symbol)
+inline void ExprReader::addSymbol(ExprObject const* symbol)
 {
     // A list may become an array as long as it holds nothing but numbers.
-    const bool beginsList = frame->isAtHead && symbol.expression == BuiltinSymbol(Symbol::List);
+    const bool beginsList = frame->isAtHead && symbol == BuiltinSymbol(Symbol::List);
     place(symbol);
     if (beginsList && frame->missing > 0) {
         frame->elements = Elements::None;
@@ -90,20 +97,20 @@ inline void ExprReader::addSymbol(Part symbol)
     finishFunctions();
 }
 
-inline void ExprReader::add(Part part)
+inline void ExprReader::add(ExprObject const* part)
 {
     place(part);
     finishFunctions();
 }
 
-inline void ExprReader::push(Part part)
+inline void ExprReader::push(ExprObject const* part)
 {
     if (partCount == parts.size()) [[unlikely]]
         parts.resize(2 * partCount);
     parts[partCount++] = part;
 }
 
-inline void ExprReader::place(Part part)
+inline void ExprReader::place(ExprObject const* part)
 {
     if (frame->elements != Elements::Mixed) [[unlikely]]
         unpack();
@@ -115,41 +122,46 @@ inline void ExprReader::place(Part part)
 // The last part has come, and with it perhaps the last one of functions further out.
 inline void ExprReader::finishFunctions()
 {
-    while (frame->missing == 0 && depth > 0)
-        finishFunction();
-}
-
-void ExprReader::settleParts()
-{
-    functions.enterWaiting();
-    for (; firstWaiting < partCount; ++firstWaiting)
-        FunctionBatch::settle(parts[firstWaiting]);
-}
-
-void ExprReader::finishFunction()
-{
-    Frame const& finished = *frame;
-    frame = &frames[--depth];
-    if (finished.elements != Elements::Numbers) [[likely]] {
-        const std::span ownParts(&parts[finished.firstPart], partCount - finished.firstPart);
-        Part function;
-        if (!functions.add(ownParts, function)) [[unlikely]] {
-            settleParts();
-            function = FunctionBatch::addSettled(ownParts);
-        }
-        partCount = finished.firstPart;
-        firstWaiting = std::min(firstWaiting, partCount);
-        place(function);
-        return;
+    while (frame->missing == 0 && depth > 0) {
+        Frame const& finished = *frame;
+        frame = &frames[--depth];
+        if (finished.elements == Elements::Numbers) [[unlikely]]
+            finishArray(finished);
+        else
+            finishFunction(finished);
     }
-    ReleaseExpr(parts[--partCount].expression); // the head List
+}
+
+inline void ExprReader::finishFunction(Frame const& finished)
+{
+    const std::span ownParts(&parts[finished.firstPart], partCount - finished.firstPart);
+    ExprObject const* const function = MayBeArray(ownParts)
+                                           ? makeNormalForm(ownParts)
+                                           : ExprTable::borrowFunction(ExprKind::Function, ownParts);
+    if (function->isAtom()) [[unlikely]] // too deep: nobody has taken the parts
+        holdParts();
+    partCount = finished.firstPart;
+    firstUnheld = std::min(firstUnheld, partCount);
+    place(function);
+}
+
+[[gnu::noinline]] ExprObject const* ExprReader::makeNormalForm(std::span<ExprObject const* const> ownParts)
+{
+    holdParts();
+    std::ranges::for_each(ownParts, RetainExpr);
+    return atoms.hold(MakeNormalExpr(ownParts));
+}
+
+[[gnu::noinline]] void ExprReader::finishArray(Frame const& finished)
+{
+    firstUnheld = std::min(firstUnheld, --partCount); // the head List
     shapes.push_back(finished.count);
     if (joinOuterList(finished))
         return;
     const std::span shape = std::span(shapes).subspan(finished.firstDimension);
     ExprRef array = arrayAt(finished.type, finished.firstNumber, shape);
     dropNumbers(finished);
-    place(FunctionBatch::partOf(std::move(array)));
+    place(atoms.hold(std::move(array)));
 }
 
 // An inner list of numbers becomes a row of the list around it when the rows have one shape.
@@ -203,8 +215,8 @@ inline void ExprReader::takeInteger(std::int64_t value)
 
 bool ExprReader::takePlainPart(double number)
 {
-    Part part;
-    if (!plainParts->take(number, part))
+    ExprObject const* const part = plainParts->take(number);
+    if (!part)
         return false;
     if (frame->isAtHead)
         addSymbol(part);
@@ -247,7 +259,7 @@ void ExprReader::dropNumbers(Frame const& list)
 }
 
 // Another kind of element has come: those gathered so far become expressions.
-void ExprReader::unpack()
+[[gnu::noinline]] void ExprReader::unpack()
 {
     if (frame->elements == Elements::Numbers) {
         const std::span shape = std::span(shapes).subspan(frame->firstDimension);
@@ -255,8 +267,7 @@ void ExprReader::unpack()
         for (const int dimension : shape)
             size *= std::size_t(dimension);
         for (int i = 0; i < frame->count; ++i)
-            push(FunctionBatch::partOf(
-                arrayAt(frame->type, frame->firstNumber + std::size_t(i) * size, shape)));
+            push(atoms.hold(arrayAt(frame->type, frame->firstNumber + std::size_t(i) * size, shape)));
         dropNumbers(*frame);
     }
     frame->elements = Elements::Mixed;
@@ -285,11 +296,11 @@ ExprRef ExprReader::read()
     while (!isDone()) {
         if (!constructor)
             SYReadShortTokens(link, *this);
+        holdParts();
         if (!isDone() && !readToken())
             return nullptr;
     }
-    settleParts();
-    return ExprRef::adopt(parts[--partCount].expression);
+    return parts[0];
 }
 
 bool ExprReader::readToken()

@@ -3,7 +3,6 @@
 
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/AtomCache.h"
-#include "Expressions/Objects/FunctionBatch.h"
 #include "Synaptor/Tokens/TokenRuns.h"
 
 #include <vector>
@@ -32,8 +31,6 @@ public:
     void takeReal(double value);
 
 private:
-    using Part = FunctionBatch::Part;
-
     // What a list may still become.
     enum class Elements : std::uint8_t
     {
@@ -57,14 +54,16 @@ private:
     bool readToken();
     bool constructFunction(char const* head);
 
-    void addSymbol(Part symbol);
-    void add(Part part);
-    void add(ExprRef part) { add(FunctionBatch::partOf(std::move(part))); }
-    void place(Part part);
-    void push(Part part);
+    void addSymbol(ExprObject const* symbol);
+    void add(ExprObject const* part);
+    void add(ExprRef part) { add(atoms.hold(std::move(part))); }
+    void place(ExprObject const* part);
+    void push(ExprObject const* part);
+    void holdParts();
     void finishFunctions();
-    void finishFunction();
-    void settleParts();
+    void finishFunction(Frame const& finished);
+    void finishArray(Frame const& finished);
+    ExprObject const* makeNormalForm(std::span<ExprObject const* const> ownParts);
 
     bool takePlainPart(double number);
     bool takesNumber(PackedElement type);
@@ -79,11 +78,11 @@ private:
     PlainExprReader* const plainParts;
     std::vector<Frame> frames; // the first one waits for the whole expression
     std::size_t depth = 0;
-    Frame* frame;            // the innermost, frames[depth]
-    std::vector<Part> parts; // room for them
+    Frame* frame; // the innermost, frames[depth]
+    // Room for them. Functions from `firstUnheld` on may be borrowed, or new and without any reference.
+    std::vector<ExprObject const*> parts;
     std::size_t partCount = 0;
-    std::size_t firstWaiting = 0; // no function in front of it waits in the batch
-    FunctionBatch functions;
+    std::size_t firstUnheld = 0;
     AtomCache atoms;
     std::vector<double> reals;
     std::vector<int> integers;

@@ -6,10 +6,12 @@
 
 #include <cstddef>
 
+// The two lowest bits are a packed array's element type.
 struct ExprFlag
 {
-    static constexpr std::uint8_t ContainsDynamic = 1; // what the parts of a function have told it
-    static constexpr std::uint8_t PlainText = 2;       // a text of printable ASCII without quotes and escapes
+    static constexpr std::uint8_t ContainsDynamic = 4; // that symbol, and every function around it
+    static constexpr std::uint8_t PlainText = 8;       // a text of printable ASCII without quotes and escapes
+    static constexpr std::uint8_t HasUsersInTable = 16; // a function that could not keep all of them itself
 };
 
 // The fields of any expression, for the code beside the classes.
@@ -20,15 +22,11 @@ public:
     {
         return *static_cast<ExprAccess const*>(expression);
     }
-    std::uint32_t hash() const { return hashValue; }
     int levels() const { return depth; }
-    bool hasFlag(std::uint8_t flag) const { return exprIsFunction() && (detail & flag) != 0; }
+    bool hasFlag(std::uint8_t flag) const { return (detail & flag) != 0; }
 
 protected:
     using ExprObject::ExprObject;
-
-private:
-    bool exprIsFunction() const { return kind() == ExprKind::Function || kind() == ExprKind::SparseArray; }
 };
 
 // A symbol, a string or a big number. Symbols and short strings have the interned copy of their text, all
@@ -51,7 +49,7 @@ public:
 
     char const* text() const { return characters; }
     std::string_view view() const { return {characters, std::size_t(unsigned(number))}; }
-    bool isPlain() const { return detail == ExprFlag::PlainText; }
+    bool isPlain() const { return hasFlag(ExprFlag::PlainText); }
     std::size_t size() const { return sizeFor(kind(), view().size()); }
 
 private:
@@ -79,14 +77,6 @@ private:
     double const real;
 };
 
-// What a function's parts make of it. The hash is made of their hashes, not of their addresses.
-struct FunctionTraits
-{
-    std::uint32_t hash;
-    std::uint16_t depth;
-    std::uint8_t flags;
-};
-
 // The head, then the arguments, each with a reference of its own. A sparse array has this form too: its
 // arguments are the dimensions, the default value, the positions as one packed list, and the list of values.
 class FunctionExpr : public ExprAccess
@@ -102,8 +92,8 @@ public:
     {
         return reinterpret_cast<ExprObject const**>(static_cast<FunctionExpr*>(place) + 1);
     }
-    FunctionExpr(ExprKind kind, FunctionTraits const& traits, int argumentCount)
-        : ExprAccess(kind, traits.flags, traits.depth, traits.hash, argumentCount)
+    FunctionExpr(ExprKind kind, std::uint8_t flags, int levels, int argumentCount)
+        : ExprAccess(kind, flags, std::uint16_t(levels), 0, argumentCount)
     {}
 
     int count() const { return number; }
@@ -113,6 +103,12 @@ public:
     }
     std::span<ExprObject const* const> arguments() const { return parts().subspan(1); }
     std::size_t size() const { return sizeFor(number); }
+
+private:
+    friend class ExprTable;
+
+    // A function whose deepest part this one is; see ExprTable. Its hash stands in `hashValue`.
+    mutable FunctionExpr const* user = nullptr;
 };
 
 // The places of a sparse array's parts.

@@ -6,23 +6,24 @@
 #include "Foundation/Memory.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <new>
 
 namespace {
 
-bool isPlainText(std::string_view text)
+std::uint8_t flagsOfText(ExprKind kind, std::string_view text)
 {
-    return std::ranges::all_of(text, [](char c) { return c >= ' ' && c < 0x7F && c != '"' && c != '\\'; });
+    const bool isPlain =
+        std::ranges::all_of(text, [](char c) { return c >= ' ' && c < 0x7F && c != '"' && c != '\\'; });
+    const bool isDynamic = kind == ExprKind::Symbol && text == "Dynamic";
+    return (isPlain ? ExprFlag::PlainText : 0) | (isDynamic ? ExprFlag::ContainsDynamic : 0);
 }
 
 }
 
 TextExpr::TextExpr(ExprKind kind, std::uint32_t hash, std::string_view text, char const* interned)
-    : ExprAccess(kind, isPlainText(text) ? ExprFlag::PlainText : std::uint8_t(0), 0, hash, int(text.size())),
-      characters(interned)
+    : ExprAccess(kind, flagsOfText(kind, text), 0, hash, int(text.size())), characters(interned)
 {
     if (interned)
         return;
@@ -90,6 +91,13 @@ ExprObject const* make(std::size_t size, Arguments&&... arguments)
     return ::new (FEAllocN(size)) Expr(std::forward<Arguments>(arguments)...);
 }
 
+constexpr std::size_t fewestLines = 512;
+
+bool hasParts(ExprObject const* expression)
+{
+    return expression->kind() == ExprKind::Function || expression->isSparseArray();
+}
+
 // Each kind hashes its data with a seed of its own.
 std::uint32_t hashWith(ExprKind kind, std::uint64_t data)
 {
@@ -125,7 +133,7 @@ template <class Equal>
 inline ExprObject const* ExprTable::find(std::uint32_t hash, Equal equal)
 {
     if (!lines) [[unlikely]]
-        grow();
+        makeRoomFor(0);
     for (Line* line = lineOf(hash);; line = next(line)) {
         for (std::uint64_t places = line->placesOf(tagOf(hash)); places != 0; places &= places - 1)
             if (ExprObject const* const expression = line->expressions[firstOf(places)]; equal(expression))
@@ -142,19 +150,39 @@ ExprRef ExprTable::share(std::uint32_t hash, Equal equal, Make make)
     if (ExprObject const* const known = find(hash, equal))
         return known;
     ExprObject const* const made = make();
-    insert(made);
+    insert(made, hash);
     return ExprRef::adopt(made);
 }
 
-void ExprTable::insert(ExprObject const* expression)
+inline ExprTable::FunctionKey::FunctionKey(ExprKind kind, Parts parts) : kind(kind), parts(parts)
 {
-    if (used * 8 >= lineCount * Line::size * 7) [[unlikely]]
-        grow();
-    insert(expression, lineOf(expression->hashValue));
+    std::uint64_t mixed = 0, depthAndIndex = 0;
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        mixed = (mixed ^ reinterpret_cast<std::uintptr_t>(parts[i])) * 0x9E3779B97F4A7C15;
+        depthAndIndex = std::max(depthAndIndex, std::uint64_t(parts[i]->depth) << 32 | i);
+    }
+    hash = std::uint32_t(mixed >> 32);
+    ExprObject const* const deepest = parts[std::uint32_t(depthAndIndex)];
+    depth = deepest->depth;
+    keeper = deepest->kind() == ExprKind::Function ? AsFunction(deepest) : nullptr;
 }
 
-inline void ExprTable::insert(ExprObject const* expression, Line* line)
+inline bool ExprTable::FunctionKey::fits(ExprObject const* function) const
 {
+    if (function->kind() != kind || std::size_t(function->number) + 1 != parts.size())
+        return false;
+    ExprObject const* const* other = AsFunction(function)->parts().data();
+    for (ExprObject const* part : parts)
+        if (part != *other++)
+            return false;
+    return true;
+}
+
+void ExprTable::insert(ExprObject const* expression, std::uint32_t hash)
+{
+    if (used >= room()) [[unlikely]]
+        makeRoomFor(used * 3 / 2);
+    Line* line = lineOf(hash);
     ++used;
     std::uint64_t free;
     while ((free = line->placesOf(0)) == 0)
@@ -163,37 +191,58 @@ inline void ExprTable::insert(ExprObject const* expression, Line* line)
             line->countPassing(1);
             line = next(line);
         }
-    line->put(firstOf(free), tagOf(expression->hashValue), expression);
+    line->put(firstOf(free), tagOf(hash), expression);
 }
 
-void ExprTable::grow()
+void ExprTable::expect(std::size_t count)
 {
-    constexpr std::size_t fewestLines = 512;
+    // A table that an earlier document has left large would be slow to look into.
+    const std::size_t wanted = used + count;
+    if (wanted > room() || (count > std::max(used, fewestLines * Line::size) && wanted < room() / 4))
+        makeRoomFor(std::max(wanted, used * 3 / 2));
+    // In their order the lines come from memory at once; one by one each would be waited for.
+    if (count >= lineCount)
+        for (Line const& line : std::span(lines, lineCount))
+            __builtin_prefetch(&line);
+}
+
+[[gnu::noinline]] void ExprTable::makeRoomFor(std::size_t count)
+{
     const std::span<Line> oldLines(lines, lineCount);
-    lineCount = std::max(fewestLines, lineCount * 3 / 2);
-    lines = static_cast<Line*>(std::aligned_alloc(sizeof(Line), lineCount * sizeof(Line)));
-    if (!lines)
-        throw std::bad_alloc();
-    std::memset(static_cast<void*>(lines), 0, lineCount * sizeof(Line));
+    const std::size_t newCount = std::max(fewestLines, count * 8 / 7 / Line::size + 1);
+    lines = new Line[newCount]();
+    lineCount = newCount;
     used = 0;
     for (std::size_t i = 0; i < oldLines.size(); ++i) {
-        // The hashes stand in the expressions; those of the lines to come are fetched meanwhile.
+        // The hashes come from the expressions; those of the lines to come are fetched meanwhile.
         if (i + 2 < oldLines.size())
             for (ExprObject const* expression : oldLines[i + 2].expressions)
                 __builtin_prefetch(expression);
-        for (int place = 0; place < Line::size; ++place)
-            if (oldLines[i].tags >> 8 * place & 0xFF)
-                insert(oldLines[i].expressions[place]);
+        for (ExprObject const* expression : oldLines[i].expressions)
+            if (expression)
+                insert(expression, hasParts(expression)
+                                       ? FunctionKey(expression->kind(), AsFunction(expression)->parts()).hash
+                                       : expression->hashValue);
     }
-    std::free(oldLines.data());
+    delete[] oldLines.data();
 }
 
 void ExprTable::remove(ExprObject const* expression)
 {
+    if (!hasParts(expression))
+        return removeFromLines(expression, expression->hashValue);
+    const FunctionKey key(expression->kind(), AsFunction(expression)->parts());
+    if (key.keeper && key.keeper->user == expression)
+        key.keeper->user = nullptr;
+    else
+        removeFromLines(expression, key.hash);
+}
+
+void ExprTable::removeFromLines(ExprObject const* expression, std::uint32_t hash)
+{
     --used;
-    for (Line* line = lineOf(expression->hashValue);; line = next(line)) {
-        for (std::uint64_t places = line->placesOf(tagOf(expression->hashValue)); places != 0;
-             places &= places - 1)
+    for (Line* line = lineOf(hash);; line = next(line)) {
+        for (std::uint64_t places = line->placesOf(tagOf(hash)); places != 0; places &= places - 1)
             if (line->expressions[firstOf(places)] == expression) {
                 line->put(firstOf(places), 0, nullptr);
                 return;
@@ -235,47 +284,61 @@ ExprRef ExprTable::real(double value)
         [&] { return make<MachineRealExpr>(sizeof(MachineRealExpr), hash, value); });
 }
 
-ExprRef ExprTable::function(ExprKind kind, std::span<ExprObject const* const> parts)
+ExprRef ExprTable::function(ExprKind kind, Parts parts)
 {
-    FunctionHash hash(parts.size());
-    int depth = 0;
-    std::uint8_t flags = 0;
-    for (ExprObject const* part : parts) {
-        hash.add(part->hashValue);
-        depth = std::max(depth, int(part->depth));
-        if (part->containsDynamic())
-            flags = ExprFlag::ContainsDynamic;
-    }
-    if (depth >= MaxExpressionDepth) {
-        std::ranges::for_each(parts, ReleaseExpr);
-        return Symbol::Failed;
-    }
-    return function(kind, {hash.value(kind), std::uint16_t(depth + 1), flags}, parts);
+    ExprRef function = borrowFunction(kind, parts);
+    for (ExprObject const* part : parts)
+        part->release();
+    return function;
 }
 
-ExprRef ExprTable::function(ExprKind kind, FunctionTraits const& traits,
-                            std::span<ExprObject const* const> parts)
+inline ExprObject const* ExprTable::findFunction(FunctionKey const& key)
 {
-    const int argumentCount = int(parts.size()) - 1;
-    const auto equals = [=](ExprObject const* other) {
-        if (other->exprKind != kind || other->number != argumentCount)
-            return false;
-        ExprObject const* const* otherPart = AsFunction(other)->parts().data();
-        for (ExprObject const* part : parts)
-            if (part != *otherPart++)
-                return false;
-        return true;
-    };
-    if (ExprObject const* const known = find(traits.hash, equals)) {
-        ExprRef shared = known;
-        std::ranges::for_each(parts, ReleaseExpr);
-        return shared;
+    if (FunctionExpr const* const keeper = key.keeper) {
+        if (keeper->hashValue == key.hash && keeper->user && key.fits(keeper->user))
+            return keeper->user;
+        if (!keeper->hasFlag(ExprFlag::HasUsersInTable))
+            return nullptr;
     }
+    return find(key.hash, [&](ExprObject const* other) { return key.fits(other); });
+}
+
+inline ExprObject const* ExprTable::makeFunction(FunctionKey const& key)
+{
+    const int argumentCount = int(key.parts.size()) - 1;
     void* const place = FEAllocN(FunctionExpr::sizeFor(argumentCount));
-    std::ranges::copy(parts, FunctionExpr::partsAt(place));
-    FunctionExpr const* const made = ::new (place) FunctionExpr(kind, traits, argumentCount);
-    insert(made);
-    return ExprRef::adopt(made);
+    ExprObject const** next = FunctionExpr::partsAt(place);
+    std::uint8_t flags = 0;
+    for (ExprObject const* part : key.parts) {
+        *next++ = part;
+        part->retain();
+        flags |= part->detail;
+    }
+    FunctionExpr const* const made =
+        ::new (place) FunctionExpr(key.kind, flags & ExprFlag::ContainsDynamic, key.depth + 1, argumentCount);
+    made->referenceCount = 0;
+    if (key.keeper && !key.keeper->user) {
+        key.keeper->user = made;
+        key.keeper->hashValue = key.hash;
+        return made;
+    }
+    if (key.keeper)
+        key.keeper->detail |= ExprFlag::HasUsersInTable;
+    insert(made, key.hash);
+    return made;
+}
+
+[[gnu::flatten]] ExprObject const* ExprTable::borrowFunction(ExprKind kind, Parts parts)
+{
+    const auto borrow = [=](std::size_t count) {
+        const FunctionKey key(kind, parts.first(count));
+        if (ExprObject const* const known = findFunction(key))
+            return known;
+        return key.depth < MaxExpressionDepth ? makeFunction(key) : BuiltinSymbol(Symbol::Failed);
+    };
+    // Half of all boxes are rows of one list, most lists hold an operator between two operands. With their
+    // counts known the compiler writes no loops.
+    return parts.size() == 2 ? borrow(2) : parts.size() == 4 ? borrow(4) : borrow(parts.size());
 }
 
 ExprRef ExprTable::packedArray(PackedElement type, std::span<int const> dimensions, void const* data)
@@ -324,7 +387,7 @@ struct DeadFunction
     DeadFunction* next;
     int count;
 };
-static_assert(sizeof(DeadFunction) == sizeof(FunctionExpr));
+static_assert(sizeof(DeadFunction) <= sizeof(FunctionExpr));
 
 constinit DeadFunction* firstDead = nullptr;
 constinit bool isReleasing = false;
@@ -335,7 +398,7 @@ void ExprObject::deleteShared() const
 {
     ExprTable::remove(this);
     void* const place = const_cast<ExprObject*>(this);
-    if (exprKind != ExprKind::Function && exprKind != ExprKind::SparseArray) {
+    if (!hasParts(this)) {
         FEFreeN(place, SizeOfExprObject(this));
         return;
     }
@@ -345,7 +408,7 @@ void ExprObject::deleteShared() const
         return;
     while (DeadFunction* const dead = firstDead) {
         firstDead = dead->next;
-        const auto parts = reinterpret_cast<ExprObject const* const*>(dead + 1);
+        ExprObject const* const* const parts = FunctionExpr::partsAt(dead);
         for (int i = 0; i <= dead->count; ++i)
             parts[i]->release();
         FEFreeN(dead, FunctionExpr::sizeFor(dead->count));

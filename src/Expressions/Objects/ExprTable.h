@@ -1,53 +1,36 @@
 // The one table of all expressions. Whoever makes an expression asks here, and gets the object that is equal
 // already, or a new one. The table itself holds no references.
+//
+// Most functions of a large document stand in one place only, and a look into a large table means waiting for
+// memory. So a function keeps one of its users itself: the first whose deepest part it is. What is built on a
+// part that was just made is then known to be new, and entered, without a look into the table.
 #pragma once
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Objects/ExprClasses.h"
-#include "Foundation/Hash.h"
 
 #include <algorithm>
 #include <bit>
 
-class FunctionHash
-{
-public:
-    explicit FunctionHash(std::size_t partCount) : mixed(partCount) {}
-    void add(std::uint32_t hashOfPart) { mixed = (mixed ^ hashOfPart) * 0x9E3779B97F4A7C15; }
-    std::uint32_t value(ExprKind kind) const { return HashWord(mixed ^ std::uint64_t(kind)); }
-
-private:
-    std::uint64_t mixed;
-};
-
 class ExprTable
 {
 public:
+    // The first is the head.
+    using Parts = std::span<ExprObject const* const>;
+
     static ExprRef text(ExprKind kind, std::string_view text);
     static ExprRef integer(int value);
     static ExprRef real(double value);
-    // Takes over the references in `parts`, whose first is the head.
-    static ExprRef function(ExprKind kind, std::span<ExprObject const* const> parts);
-    static ExprRef function(ExprKind kind, FunctionTraits const& traits,
-                            std::span<ExprObject const* const> parts);
     static ExprRef packedArray(PackedElement type, std::span<int const> dimensions, void const* data);
+    // Takes over the references of the parts.
+    static ExprRef function(ExprKind kind, Parts parts);
+    // For readers, which count no references while they build: the parts are borrowed, and so is the
+    // function. A new one has no reference until it becomes a part or the caller takes one.
+    static ExprObject const* borrowFunction(ExprKind kind, Parts parts);
 
+    // About so many expressions are to come.
+    static void expect(std::size_t count);
     static void remove(ExprObject const* expression);
-
-    // An expression with this hash will be asked for soon: the second step looks at what the first one
-    // fetched.
-    static void prefetchPlace(std::uint32_t hash) { __builtin_prefetch(lineOf(hash)); }
-    static void prefetchEqual(std::uint32_t hash)
-    {
-        Line const* const line = lineOf(hash);
-        const std::uint64_t places = lines ? line->placesOf(tagOf(hash)) : 0;
-        if (places == 0)
-            return;
-        // A small function may stand across two cache lines.
-        char const* const expression = reinterpret_cast<char const*>(line->expressions[firstOf(places)]);
-        __builtin_prefetch(expression);
-        __builtin_prefetch(expression + 32);
-    }
 
 private:
     // A cache line holds seven expressions and a byte of the hash of each, so that a look at eight bytes
@@ -79,13 +62,29 @@ private:
     static Line* lineOf(std::uint32_t hash) { return lines + ((std::uint64_t(hash) * lineCount) >> 32); }
     static Line* next(Line* line) { return line + 1 == lines + lineCount ? lines : line + 1; }
 
+    // Where a function of these parts is looked for.
+    struct FunctionKey
+    {
+        FunctionKey(ExprKind kind, Parts parts);
+        bool fits(ExprObject const* function) const;
+
+        ExprKind kind;
+        Parts parts;
+        std::uint32_t hash;
+        int depth;                  // of the deepest part
+        FunctionExpr const* keeper; // that part, when it is a function
+    };
+    static ExprObject const* findFunction(FunctionKey const& key);
+    static ExprObject const* makeFunction(FunctionKey const& key);
+    static void removeFromLines(ExprObject const* expression, std::uint32_t hash);
+
     template <class Equal>
     static ExprObject const* find(std::uint32_t hash, Equal equal);
     template <class Equal, class Make>
     static ExprRef share(std::uint32_t hash, Equal equal, Make make);
-    static void insert(ExprObject const* expression);
-    static void insert(ExprObject const* expression, Line* line);
-    static void grow();
+    static void insert(ExprObject const* expression, std::uint32_t hash);
+    static void makeRoomFor(std::size_t count);
+    static std::size_t room() { return lineCount * Line::size * 7 / 8; }
 
     static Line* lines;
     static std::size_t lineCount;
@@ -95,8 +94,10 @@ private:
 // The function, or the array that takes its place. Takes over the references in `parts`, whose first is the
 // head.
 ExprRef MakeNormalExpr(std::span<ExprObject const* const> parts);
-// Whether functions with this head may stand for arrays.
-inline bool MayBeArray(ExprObject const* head)
+// False when that is surely the function itself.
+inline bool MayBeArray(ExprTable::Parts parts)
 {
-    return head == BuiltinSymbol(Symbol::SparseArray);
+    ExprObject const* const last = parts.back();
+    return parts[0] == BuiltinSymbol(Symbol::SparseArray) ||
+           ((last->isNumber() || last->isPackedArray()) && parts[0] == BuiltinSymbol(Symbol::List));
 }

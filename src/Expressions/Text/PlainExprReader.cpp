@@ -1,171 +1,195 @@
 #include "Expressions/Text/PlainExprReader.h"
 
-#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/Objects/ExprTable.h"
 #include "Expressions/Text/TextCharacters.h"
 #include "Expressions/Text/TextDecoding.h"
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 
 namespace {
 
 // Numbers of kept parts stand in reals that are none.
 constexpr std::uint64_t keptMark = 0x7FF8'4B00'0000'0000;
 
+// Most boxes begin like this.
+constexpr std::string_view rowOpening = "RowBox[{";
+
+// Deeper brackets are the text parser's, which asks again for what stands in them.
+constexpr std::size_t deepestNesting = 64;
+
 }
 
-PlainExprReader::PlainExprReader()
-    : open(16), parts(256), list(FunctionBatch::partOf(BuiltinSymbol(Symbol::List)))
+PlainExprReader::PlainExprReader() : open(deepestNesting + 1), parts(256)
 {}
-
-PlainExprReader::~PlainExprReader()
-{
-    settle();
-    for (const std::span<Part const> owned :
-         {std::span<Part const>(parts.data(), count), std::span<Part const>(kept)})
-        for (Part const& part : owned)
-            ReleaseExpr(part.expression);
-    ReleaseExpr(list.expression);
-}
-
-void PlainExprReader::settle()
-{
-    functions.enterWaiting();
-    for (; firstWaiting < count; ++firstWaiting)
-        FunctionBatch::settle(parts[firstWaiting]);
-    for (; firstKeptWaiting < kept.size(); ++firstKeptWaiting)
-        FunctionBatch::settle(kept[firstKeptWaiting]);
-}
 
 double PlainExprReader::keep(std::size_t part)
 {
-    kept.push_back(parts[part]);
+    kept.emplace_back(parts[part]);
     return std::bit_cast<double>(keptMark | (kept.size() - 1));
 }
 
-void PlainExprReader::settle(bool hasCopies)
-{
-    settle();
-    isTakenOnce = !hasCopies;
-}
-
-bool PlainExprReader::take(double number, Part& part)
+ExprObject const* PlainExprReader::take(double number) const
 {
     const std::uint64_t index = std::bit_cast<std::uint64_t>(number) ^ keptMark;
-    if (index >= kept.size())
-        return false;
-    part = kept[index];
-    if (isTakenOnce)
-        kept[index].expression = nullptr;
-    else
-        part.expression->retain();
-    return true;
+    return index < kept.size() ? kept[index].get() : nullptr;
 }
 
-// A name, and the bracket behind it when it is a call's head. Gives the end, or null for a name that is more
-// than that.
-inline char const* PlainExprReader::readName(char const* at, std::size_t mostLevels)
+// For an operand, or a head and the list behind it.
+inline void PlainExprReader::makeRoom(Cursor& cursor)
 {
-    const TextBlock block(at);
-    const int length = std::countr_zero(block.nameEnds() | 1u << TextBlock::size);
-    char const* const end = at + length;
-    if (length == TextBlock::size || *end == '\\' || *end < 0 || *end == '_')
-        return nullptr;
-    const bool isCall = *end == '[';
-    if (isCall ? end[1] == '[' || depth >= mostLevels : depth == 0)
-        return nullptr;
-    if (isCall)
-        pushOpening(end, ']');
-    push(atoms.find(TokenKind::Symbol, {at, std::size_t(length)}));
-    return end + isCall;
+    if (parts.data() + parts.size() - cursor.part >= 2) [[likely]]
+        return;
+    const std::ptrdiff_t used = cursor.part - parts.data();
+    parts.resize(2 * parts.size());
+    cursor.part = parts.data() + used;
 }
 
-// The string that begins there; gives its end, or null when it never ends.
-inline char const* PlainExprReader::readString(char const* at, char const* end)
+inline void PlainExprReader::openBracket(Cursor& cursor, ExprObject const* head, char closing)
+{
+    *++cursor.opening = {cursor.text++, std::size_t(cursor.part - parts.data()), closing};
+    *cursor.part++ = head;
+}
+
+inline void PlainExprReader::closeBracket(Cursor& cursor)
+{
+    ExprObject const** const head = &parts[cursor.opening--->firstPart];
+    *head = ExprTable::borrowFunction(ExprKind::Function, {head, cursor.part});
+    cursor.part = head + 1;
+}
+
+inline PlainExprReader::Step PlainExprReader::readName(Cursor& cursor)
+{
+    const int length = std::countr_zero(TextBlock(cursor.text).nameEnds() | 1u << TextBlock::size);
+    char const* const behind = cursor.text + length;
+    if (length == TextBlock::size || *behind == '\\' || *behind < 0 || *behind == '_')
+        return Step::End;
+    const bool isCall = *behind == '[';
+    if (isCall ? behind[1] == '[' || cursor.opening >= lastOpening : cursor.opening == open.data())
+        return Step::End;
+    ExprObject const* const name = atoms.find(TokenKind::Symbol, {cursor.text, std::size_t(length)});
+    cursor.text = behind;
+    if (isCall) {
+        openBracket(cursor, name, ']');
+        return Step::Operand;
+    }
+    char const* at = behind;
+    *cursor.part++ = readRule(at, name);
+    cursor.text = at;
+    return Step::Separator;
+}
+
+// The rule that has this name and a string, and is a whole argument; else the name.
+[[gnu::noinline]] ExprObject const* PlainExprReader::readRule(char const*& at, ExprObject const* name)
+{
+    char const* next = at + (*at == ' ');
+    if (next[0] != '-' || next[1] != '>')
+        return name;
+    next += 2 + (next[2] == ' ');
+    ExprObject const* const value = *next == '"' ? readOtherString(next) : nullptr;
+    if (!value || (*next != ',' && ClassOf(*next) != TextClass::Close))
+        return name;
+    at = next;
+    ExprObject const* const rule[] = {BuiltinSymbol(Symbol::Rule), name, value};
+    return ExprTable::borrowFunction(ExprKind::Function, rule);
+}
+
+inline PlainExprReader::Step PlainExprReader::readString(Cursor& cursor)
 {
     // In formulas most strings are one character long.
-    int length = 1;
-    if (at[2] != '"' || ClassOf(at[1]) == TextClass::Quote || ClassOf(at[1]) == TextClass::Escape ||
-        at[1] == '\r') {
-        length = std::countr_zero(TextBlock(at + 1).stringEnds() | 1u << TextBlock::size);
-        if (length == TextBlock::size || at[1 + length] != '"')
-            return readOtherString(at + 1, end);
+    char const* at = cursor.text;
+    if (at[2] == '"' && at[1] > 0 && oneCharacterStrings[std::size_t(at[1])]) [[likely]] {
+        *cursor.part++ = oneCharacterStrings[std::size_t(at[1])];
+        cursor.text += 3;
+        return Step::Separator;
     }
-    push(atoms.find(TokenKind::ByteString, {at + 1, std::size_t(length)}));
-    return at + length + 2;
+    ExprObject const* const string = readOtherString(at);
+    if (!string)
+        return Step::End;
+    *cursor.part++ = string;
+    cursor.text = at;
+    return Step::Separator;
 }
 
-char const* PlainExprReader::readOtherString(char const* at, char const* end)
+// Null when it never ends.
+[[gnu::noinline]] ExprObject const* PlainExprReader::readOtherString(char const*& at)
 {
+    char const* const first = at + 1;
+    const int length = std::countr_zero(TextBlock(first).stringEnds() | 1u << TextBlock::size);
+    if (length < TextBlock::size && first[length] == '"') {
+        ExprObject const* const string = atoms.find(TokenKind::ByteString, {first, std::size_t(length)});
+        if (length == 1)
+            oneCharacterStrings[std::size_t(*first)] = string;
+        at = first + length + 1;
+        return string;
+    }
     characters.clear();
-    char const* const closing = DecodeTextString(at, end, characters);
+    char const* const closing = DecodeTextString(first, end, characters);
     if (!closing)
         return nullptr;
-    if (std::ranges::all_of(characters, [](char16_t c) { return c < 256; }))
-        push(atoms.make(TokenKind::ByteString, std::string(characters.begin(), characters.end())));
-    else
-        push(FunctionBatch::partOf(MakeStringExprFromUnicode(characters)));
-    return closing + 1;
+    at = closing + 1;
+    return atoms.hold(MakeStringExprFromUnicode(characters));
 }
 
-inline void PlainExprReader::close()
+inline PlainExprReader::Step PlainExprReader::readOperand(Cursor& cursor)
 {
-    const std::size_t first = open[--depth].firstPart;
-    const std::span own(&parts[first], count - first);
-    Part function;
-    if (!functions.add(own, function)) [[unlikely]] {
-        settle();
-        function = FunctionBatch::addSettled(own);
+    const char c = *cursor.text;
+    if (c == '"')
+        return readString(cursor);
+    if (std::memcmp(cursor.text, rowOpening.data(), rowOpening.size()) == 0 &&
+        cursor.opening + 1 < lastOpening) {
+        cursor.text += rowOpening.find('[');
+        openBracket(cursor, rowHead, ']');
+        openBracket(cursor, list, '}');
+        return Step::Operand;
     }
-    count = first;
-    firstWaiting = std::min(firstWaiting, count);
-    parts[count++] = function;
+    if (ClassOf(c) == TextClass::Letter)
+        return readName(cursor);
+    if (c == '{' && cursor.opening < lastOpening) {
+        openBracket(cursor, list, '}');
+        return Step::Operand;
+    }
+    if (c != ' ' && c != '\n')
+        return Step::End;
+    ++cursor.text;
+    return Step::Operand;
 }
 
-bool PlainExprReader::read(char const*& text, char const* end, std::size_t mostLevels)
+inline PlainExprReader::Step PlainExprReader::readSeparator(Cursor& cursor)
 {
-    char const* at = text;
-    char const* next = at;
+    for (; cursor.opening > open.data(); ++cursor.text) {
+        const char c = *cursor.text;
+        if (c == ',') {
+            ++cursor.text;
+            if (*cursor.text == ' ')
+                ++cursor.text;
+            return Step::Operand;
+        }
+        if (c == cursor.opening->closing)
+            closeBracket(cursor);
+        else if (c != ' ' && c != '\n')
+            break;
+    }
+    hasOperand = true;
+    return Step::End;
+}
+
+[[gnu::flatten]] bool PlainExprReader::read(char const*& text, char const* textEnd, std::size_t mostLevels)
+{
+    end = textEnd;
+    lastOpening = &open[std::min(mostLevels, deepestNesting)];
     hasOperand = false;
-    do {
-        const char c = *at;
-        if (c == '"') {
-            next = readString(at, end);
-        } else if (ClassOf(c) == TextClass::Letter) {
-            next = readName(at, mostLevels);
-            if (next && next[-1] == '[') {
-                at = next;
-                continue;
-            }
-        } else if (c == '{' && depth < mostLevels) {
-            pushOpening(at++, '}');
-            list.expression->retain();
-            push(list);
-            continue;
-        } else if (c == ' ' || c == '\n') {
-            ++at;
-            continue;
-        } else {
-            break;
-        }
-        if (!next)
-            break;
-        at = next;
-        // Behind an operand.
-        while (depth > 0 && *at != ',') {
-            if (*at == open[depth - 1].closing) {
-                close();
-            } else if (*at != ' ' && *at != '\n') {
-                hasOperand = true;
-                text = at;
-                return true;
-            }
-            ++at;
-        }
-        if (depth > 0)
-            at += 1 + (at[1] == ' ');
-    } while (depth > 0);
-    text = at;
+    Cursor cursor = {text, parts.data(), open.data()};
+    for (Step step = Step::Operand; step != Step::End;) {
+        makeRoom(cursor);
+        step = readOperand(cursor);
+        if (step == Step::Separator)
+            step = readSeparator(cursor);
+    }
+    text = cursor.text;
+    count = std::size_t(cursor.part - parts.data());
+    depth = std::size_t(cursor.opening - open.data());
     return count > 0;
 }

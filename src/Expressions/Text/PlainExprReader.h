@@ -1,11 +1,14 @@
-// The way from text to expressions without tokens: lists and calls of plain names and strings, which is what
-// boxes consist of. The text parser asks here where an operand begins. What is more than that (numbers,
-// operators, comments, errors) it reads itself, and takes over the brackets that are open by then.
+// The way from text to expressions without tokens: lists and calls of plain names, strings and rules of the
+// two, which is what boxes consist of. The text parser asks here where an operand begins. What is more than
+// that (numbers, operators, comments, errors) it reads itself, and takes over the brackets that are open by
+// then.
 #pragma once
 
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Links/AtomCache.h"
-#include "Expressions/Objects/FunctionBatch.h"
+#include "Expressions/Objects/ExprClasses.h"
 
+#include <array>
 #include <span>
 #include <string>
 #include <string_view>
@@ -14,8 +17,6 @@
 class PlainExprReader
 {
 public:
-    using Part = FunctionBatch::Part;
-
     // A list or call whose end was not met. Its parts are the head and what was read of its arguments.
     struct Opening
     {
@@ -25,7 +26,6 @@ public:
     };
 
     PlainExprReader();
-    ~PlainExprReader();
     PlainExprReader(PlainExprReader const&) = delete;
     PlainExprReader& operator=(PlainExprReader const&) = delete;
 
@@ -34,52 +34,56 @@ public:
     bool read(char const*& at, char const* end, std::size_t mostLevels);
     // What the last reading left: without openings one part, the whole; else the openings, the outermost
     // first, and whether the last part has been read but nothing behind it.
-    std::span<Opening const> openings() const { return {open.data(), depth}; }
+    std::span<Opening const> openings() const { return {open.data() + 1, depth}; }
     std::size_t partCount() const { return count; }
     bool isBehindOperand() const { return hasOperand; }
 
-    // Keeps a part of the last reading. Its number stands for it among the tokens, as a real that no text
-    // gives.
+    // Keeps a part of the last reading, as the caller must do with each. Its number stands for it among the
+    // tokens, as a real that no text gives.
     double keep(std::size_t part);
-    int levelsOf(std::size_t part) const { return parts[part].depth(); }
-    void dropParts() { count = depth = firstWaiting = 0; }
+    int levelsOf(std::size_t part) const { return ExprAccess::of(parts[part]).levels(); }
 
-    // From now on the kept parts are whole expressions, each asked for once, or more often when tokens were
-    // copied.
-    void settle(bool hasCopies);
-    // The part with a reference for the caller. False for any other real.
-    bool take(double number, Part& part);
+    // The part that the number stands for; null for any other real.
+    ExprObject const* take(double number) const;
 
 private:
-    void settle();
-    char const* readName(char const* at, std::size_t mostLevels);
-    char const* readString(char const* at, char const* end);
-    char const* readOtherString(char const* at, char const* end);
-    void push(Part part)
+    // Where reading stands, and the ends of the two stacks: kept in registers.
+    struct Cursor
     {
-        if (count == parts.size()) [[unlikely]]
-            parts.resize(2 * count);
-        parts[count++] = part;
-    }
-    void pushOpening(char const* position, char closing)
+        char const* text;
+        ExprObject const** part;
+        Opening* opening;
+    };
+    enum class Step
     {
-        if (depth == open.size()) [[unlikely]]
-            open.resize(2 * depth);
-        open[depth++] = {position, count, closing};
-    }
-    void close();
+        Operand,
+        Separator,
+        End
+    };
 
-    std::vector<Opening> open;
+    Step readOperand(Cursor& cursor);
+    Step readSeparator(Cursor& cursor);
+    Step readName(Cursor& cursor);
+    Step readString(Cursor& cursor);
+    ExprObject const* readOtherString(char const*& at);
+    ExprObject const* readRule(char const*& at, ExprObject const* name);
+    void makeRoom(Cursor& cursor);
+    void openBracket(Cursor& cursor, ExprObject const* head, char closing);
+    void closeBracket(Cursor& cursor);
+
+    char const* end = nullptr;
+    std::vector<Opening> open; // from the second on
+    Opening* lastOpening = nullptr;
     std::size_t depth = 0;
-    std::vector<Part> parts;
+    // Borrowed, or new and without any reference: nothing is released while text is read.
+    std::vector<ExprObject const*> parts;
     std::size_t count = 0;
-    std::size_t firstWaiting = 0; // no function in front of it waits in the batch
     bool hasOperand = false;
-    std::vector<Part> kept;
-    std::size_t firstKeptWaiting = 0;
-    bool isTakenOnce = false;
-    FunctionBatch functions;
+    std::vector<ExprRef> kept;
+
     AtomCache atoms;
-    Part const list;
+    std::array<ExprObject const*, 128> oneCharacterStrings{};
+    ExprObject const* const list = BuiltinSymbol(Symbol::List);
+    ExprObject const* const rowHead = atoms.make(TokenKind::Symbol, "RowBox");
     std::u16string characters;
 };

@@ -18,11 +18,11 @@ public:
     TextGatherer& operator=(TextGatherer const&) = delete;
 
     // Printable ASCII.
-    void put(std::string_view text)
+    [[gnu::always_inline]] void put(std::string_view text)
     {
         if (text.size() > std::size_t(limit - end))
             return putLong(text);
-        std::memcpy(end, text.data(), text.size());
+        copy(text, end);
         end += text.size();
     }
     void put(char c) { put(std::string_view(&c, 1)); }
@@ -32,7 +32,7 @@ public:
         if (text.size() + 2 > std::size_t(limit - end))
             return false;
         end[0] = '"';
-        std::memcpy(end + 1, text.data(), text.size());
+        copy(text, end + 1);
         end[text.size() + 1] = '"';
         end += text.size() + 2;
         return true;
@@ -63,6 +63,23 @@ public:
     }
 
 private:
+    // Most texts are too short to be worth a call: their two ends, which may overlap, are all of them.
+    [[gnu::always_inline]] static void copy(std::string_view text, char* to)
+    {
+        const std::size_t size = text.size();
+        const auto copyEnds = [&](std::size_t width) {
+            std::memcpy(to, text.data(), width);
+            std::memcpy(to + size - width, text.data() + size - width, width);
+        };
+        if (size == 1)
+            *to = text.front();
+        else if (size >= 4 && size < 8)
+            copyEnds(4);
+        else if (size >= 8 && size <= 16)
+            copyEnds(8);
+        else
+            text.copy(to, size);
+    }
     bool isGathering() const { return limit != buffer; }
     void flush()
     {

@@ -182,11 +182,12 @@ void TextParser::putPlainPart(Cursor& cursor, std::size_t part)
 {
     cursor.out = output.room(cursor.out);
     cursor.operand = cursor.out;
+    const int levels = plainParts->levelsOf(part);
     const double number = plainParts->keep(part);
     *cursor.out = char(TokenKind::Real);
     std::memcpy(cursor.out + 1, &number, sizeof number);
     cursor.out += 1 + sizeof number;
-    if (const int levels = plainParts->levelsOf(part); levels > 0)
+    if (levels > 0)
         finishFunction(output.placeOf(cursor.operand), levels);
 }
 
@@ -215,7 +216,6 @@ bool TextParser::readPlainParts(Cursor& cursor)
         --innermost().commas;
     else
         cursor.operand = nullptr;
-    plainParts->dropParts();
     return true;
 }
 

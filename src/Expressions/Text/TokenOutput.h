@@ -64,7 +64,6 @@ public:
     // Moves the tokens from `from` to the end in front of what begins at `before`, as a copy or for good.
     void moveLastTo(Place before, Place from);
     void copyTo(Place before, Place from, Place to);
-    bool hasCopies() const { return !copies.empty(); }
     // How much the tokens between two places come to, copies included.
     std::size_t sizeOf(Place from, Place to) const;
 
