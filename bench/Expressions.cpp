@@ -327,11 +327,11 @@ void measureTexts(std::string const& name, BoxesAndJson const& boxes)
     };
     print(name + ": to a link, against a JSON document", link, json, 0.5);
     print(name + ": to expressions, against a JSON document", expressions, json, 1);
-    print(name + ": from the link, against a JSON document", fromLink, json, 1);
     print(name + ": writing, against reading expressions", writing, expressions, 1);
-    std::printf("%s: %.0f MB/s to a link, %.0f to expressions, %.0f written; file read %.0f, "
-                "searched %.0f\n",
-                name.c_str(), size / link, size / expressions, size / writing, size / file, size / search);
+    std::printf("%s: %.0f MB/s to a link, %.0f from there to expressions, %.0f directly, %.0f written; "
+                "JSON %.0f, file read %.0f, searched %.0f\n",
+                name.c_str(), size / link, size / fromLink, size / expressions, size / writing, size / json,
+                size / file, size / search);
 }
 
 double residentBytes()

@@ -21,12 +21,17 @@ public:
             return make(kind, text);
         const Key key = keyOf(kind, text);
         Entry& entry =
-            (*entries)[(key.first ^ key.last ^ key.kindAndLength) * 0x9E3779B97F4A7C15 >> indexShift];
+            entries->texts[(key.first ^ key.last ^ key.kindAndLength) * 0x9E3779B97F4A7C15 >> indexShift];
         if (entry.key != key) [[unlikely]]
-            entry = {key, make(kind, text)};
+            replace(entry, key, text);
         return entry.atom;
     }
-    // So does this, whatever it is.
+    // The string of this one byte, when `find` has met it; else null.
+    ExprObject const* knownCharacter(char c) const
+    {
+        return entries ? entries->characters[std::uint8_t(c)] : nullptr;
+    }
+    // Lets any expression live as long as the cache.
     ExprObject const* hold(ExprRef expression)
     {
         held.push_back(std::move(expression));
@@ -49,6 +54,13 @@ private:
         ExprObject const* atom = nullptr;
     };
 
+    struct Entries
+    {
+        std::array<Entry, 1 << (64 - indexShift)> texts;
+        std::array<ExprObject const*, 256> characters{};
+    };
+
+    void replace(Entry& entry, Key const& key, std::string_view text);
     static Key keyOf(TokenKind kind, std::string_view text)
     {
         static constexpr auto masks = [] {
@@ -65,5 +77,5 @@ private:
     }
 
     std::vector<ExprRef> held;
-    std::unique_ptr<std::array<Entry, 1 << (64 - indexShift)>> entries;
+    std::unique_ptr<Entries> entries;
 };

@@ -33,7 +33,10 @@ ExprReader::ExprReader(SYLink* link, SubExpressionConstructor* constructor, Plai
 
 ExprReader::~ExprReader()
 {
-    holdParts();
+    // Those without any reference go.
+    const std::span unheld(parts.data() + firstUnheld, partCount - firstUnheld);
+    std::ranges::for_each(unheld, RetainExpr);
+    std::ranges::for_each(unheld, ReleaseExpr);
 }
 
 // Before anything runs that may release expressions.
@@ -74,9 +77,12 @@ inline bool ExprReader::openFunction(int argumentCount)
     return true;
 }
 
-[[gnu::flatten]] inline void ExprReader::takeText(TokenKind kind, std::string_view text)
+[[gnu::flatten, gnu::always_inline]] inline void ExprReader::takeText(TokenKind kind, std::string_view text)
 {
-    ExprObject const* const part = atoms.find(kind, text);
+    ExprObject const* part =
+        kind == TokenKind::ByteString && text.size() == 1 ? atoms.knownCharacter(text.front()) : nullptr;
+    if (!part)
+        part = atoms.find(kind, text);
     if (kind == TokenKind::Symbol && frame->isAtHead)
         addSymbol(part);
     else

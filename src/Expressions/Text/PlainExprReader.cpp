@@ -98,10 +98,10 @@ inline PlainExprReader::Step PlainExprReader::readName(Cursor& cursor)
 
 inline PlainExprReader::Step PlainExprReader::readString(Cursor& cursor)
 {
-    // In formulas most strings are one character long.
+    // In formulas most strings are one character long. Those that are known here need no decoding.
     char const* at = cursor.text;
-    if (at[2] == '"' && at[1] > 0 && oneCharacterStrings[std::size_t(at[1])]) [[likely]] {
-        *cursor.part++ = oneCharacterStrings[std::size_t(at[1])];
+    if (ExprObject const* const known = at[2] == '"' ? atoms.knownCharacter(at[1]) : nullptr) [[likely]] {
+        *cursor.part++ = known;
         cursor.text += 3;
         return Step::Separator;
     }
@@ -119,11 +119,8 @@ inline PlainExprReader::Step PlainExprReader::readString(Cursor& cursor)
     char const* const first = at + 1;
     const int length = std::countr_zero(TextBlock(first).stringEnds() | 1u << TextBlock::size);
     if (length < TextBlock::size && first[length] == '"') {
-        ExprObject const* const string = atoms.find(TokenKind::ByteString, {first, std::size_t(length)});
-        if (length == 1)
-            oneCharacterStrings[std::size_t(*first)] = string;
         at = first + length + 1;
-        return string;
+        return atoms.find(TokenKind::ByteString, {first, std::size_t(length)});
     }
     characters.clear();
     char const* const closing = DecodeTextString(first, end, characters);

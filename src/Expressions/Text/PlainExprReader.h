@@ -8,7 +8,6 @@
 #include "Expressions/Links/AtomCache.h"
 #include "Expressions/Objects/ExprClasses.h"
 
-#include <array>
 #include <span>
 #include <string>
 #include <string_view>
@@ -82,7 +81,6 @@ private:
     std::vector<ExprRef> kept;
 
     AtomCache atoms;
-    std::array<ExprObject const*, 128> oneCharacterStrings{};
     ExprObject const* const list = BuiltinSymbol(Symbol::List);
     ExprObject const* const rowHead = atoms.make(TokenKind::Symbol, "RowBox");
     std::u16string characters;
