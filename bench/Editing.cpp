@@ -112,5 +112,8 @@ int main()
     measure("at the start of a program of 5,000 atoms", program(Atoms), 0.001);
     measure("in the middle of it", program(Atoms), 0.5);
     measure("in the middle of a program of 50,000 atoms", program(10 * Atoms), 0.5);
+    measure("in a definition of 5,000 atoms", u"g[a_,b_]:=" + nested(Atoms), 0.5);
+    measure("in its patterns", u"g[a_,b_]:=" + nested(Atoms), 0.0005);
+    measure("in a module of 5,000 atoms", u"Module[{a,b},\n" + program(Atoms) + u"]", 0.5);
     SetCellServices(nullptr);
 }

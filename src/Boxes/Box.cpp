@@ -163,6 +163,7 @@ void Box::reparse(BoxSlot&)
         child->reparse(child);
         child->parent = this;
     }
+    recomputeFlags();
     set(BoxMark::NeedsReparse, false);
     set(BoxMark::NeedsFormat);
 }
@@ -175,13 +176,18 @@ bool Box::needsFormat(sCellStyle const* style, FormatInfo const* info) const
         return false;
     return info->forceAll || formatWidth != info->handed.extent.width ||
            has(BoxMark::BreaksLines) != info->handed.extent.breaksLines ||
-           (has(BoxMark::NeedsFormat) && info->honoursMarks);
+           (has(BoxMark::NeedsFormat) && info->honoursMarks) || dependsOnCode(*info);
+}
+
+bool Box::dependsOnCode(FormatInfo const& info) const
+{
+    return info.handed.code.concernsStyles() || has(BoxMark::IsHinted);
 }
 
 void Box::recomputeFlags()
 {
     for (const BoxMark mark :
-         {BoxMark::HoldsLineBreak, BoxMark::HoldsInlineCell, BoxMark::DependsOnViewPoint})
+         {BoxMark::HoldsLineBreak, BoxMark::HoldsInlineCell, BoxMark::DependsOnViewPoint, BoxMark::Overhangs})
         set(mark, false);
     set(BoxMark::HoldsErrors, hasErrors());
 

@@ -40,7 +40,7 @@ struct sCellStyle;
 struct sNoteStream;
 
 // What a summary bit says of a box holds for something in its subtree; parents gather them.
-enum class BoxMark : std::uint16_t
+enum class BoxMark : std::uint32_t
 {
     HasReadErrors = 1 << 0,
     HasFormatErrors = 1 << 1,
@@ -48,18 +48,20 @@ enum class BoxMark : std::uint16_t
     HasObjectNumber = 1 << 3, // the kernel can name it
     IsRemembered = 1 << 4,    // update requests or others above hold a pointer to it
     BreaksLines = 1 << 5,     // formatted where lines may break
-    Own1 = 1 << 6,            // for the type itself
-    Own2 = 1 << 7,
+    IsHinted = 1 << 6,        // the code around it had a say in its styles when it was laid out (CodeHints)
+    Own1 = 1 << 7,            // for the type itself
+    Own2 = 1 << 8,
     // Summaries.
-    HoldsLineBreak = 1 << 8,
-    NeedsReparse = 1 << 9,
-    NeedsFormat = 1 << 10,
-    HoldsErrors = 1 << 11,
-    HoldsInlineCell = 1 << 12,
-    DependsOnViewPoint = 1 << 13,
-    IsNew = 1 << 14 // laid out since the line-wrap box around it last found its lines
+    HoldsLineBreak = 1 << 9,
+    NeedsReparse = 1 << 10,
+    NeedsFormat = 1 << 11,
+    HoldsErrors = 1 << 12,
+    HoldsInlineCell = 1 << 13,
+    DependsOnViewPoint = 1 << 14,
+    Overhangs = 1 << 15, // something is drawn beyond its measures
+    IsNew = 1 << 16      // laid out since the line-wrap box around it last found its lines
 };
-constexpr std::uint16_t BoxSummaryMarks = 0xFF00;
+constexpr std::uint32_t BoxSummaryMarks = ~(std::uint32_t(BoxMark::HoldsLineBreak) - 1);
 
 // The limits that a box is laid out for.
 struct FormatExtent
@@ -133,10 +135,10 @@ public:
     FixCoord formatWidth = UnboundedWidth; // the limit it was last laid out for
     FixCoord width = 0, ascent = 0, descent = 0;
 
-    bool has(BoxMark mark) const { return marks & std::uint16_t(mark); }
+    bool has(BoxMark mark) const { return marks & std::uint32_t(mark); }
     void set(BoxMark mark, bool isOn = true)
     {
-        marks = std::uint16_t(isOn ? marks | std::uint16_t(mark) : marks & ~std::uint16_t(mark));
+        marks = isOn ? marks | std::uint32_t(mark) : marks & ~std::uint32_t(mark);
     }
 
     // Children. A slot may be empty while an edit is under way.
@@ -311,11 +313,13 @@ protected:
     // The fields, the option holder and the errors.
     Box(Box const& other);
 
+    // The code around it may say something else now than when it was laid out.
+    bool dependsOnCode(FormatInfo const& info) const;
     void gatherMarks(Box const& child) { marks |= child.marks & BoxSummaryMarks; }
 
 private:
-    std::uint16_t marks = std::uint16_t(BoxMark::BreaksLines) | std::uint16_t(BoxMark::NeedsFormat) |
-                          std::uint16_t(BoxMark::IsNew);
+    std::uint32_t marks : 24 = std::uint32_t(BoxMark::BreaksLines) | std::uint32_t(BoxMark::NeedsFormat) |
+                               std::uint32_t(BoxMark::IsNew);
     BoxTypeNumber const number;
 };
 

@@ -161,6 +161,12 @@ void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
             if (styleBefore && hasTraditionalCalls(styleBefore) != hasTraditionalCalls(cstyle))
                 readAgain(offset, info->selection);
             frame.formatChildren();
+            // How rows are parsed depends on the styles that they have by now.
+            if (has(BoxMark::NeedsReparse)) {
+                reparse(slot);
+                set(BoxMark::NeedsFormat, false);
+                frame.formatChildren();
+            }
             services.contentFormatted(info->env);
             takeContentExtent();
         }

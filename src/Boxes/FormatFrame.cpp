@@ -59,6 +59,7 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
     box.cstyle = style;
     box.set(BoxMark::NeedsFormat, false);
     box.set(BoxMark::IsNew);
+    box.set(BoxMark::IsHinted, info.handed.code.concernsStyles());
     box.formatWidth = info.handed.extent.width;
     box.set(BoxMark::BreaksLines, info.handed.extent.breaksLines);
     return State::NeedsFormat;

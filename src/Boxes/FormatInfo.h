@@ -6,6 +6,7 @@
 #include "Options/NotebookEnvironment.h"
 #include "Options/TypedColor.h"
 
+#include <algorithm>
 #include <vector>
 
 class CodeStructureContext;
@@ -22,6 +23,8 @@ struct CodeHints
     int assignmentDepth = 0;                // above 0 while the target of an assignment is laid out
     CodeStructureContext* scopes = nullptr; // the innermost
     MissingArguments const* missing = nullptr;
+
+    bool concernsStyles() const { return scopes || inSyntaxError; }
 };
 
 struct FormatInfo
@@ -75,8 +78,13 @@ struct FormatInfo
     // The call that was laid out last draws something besides its value.
     bool drewGraphics = false;
 
-    // The characters whose style changed in this pass.
+    // The characters whose look changed in this pass.
     int changedStart = 0x00FFFFFF, changedEnd = 0;
+    void noteChange(int start, int end)
+    {
+        changedStart = std::min(changedStart, start);
+        changedEnd = std::max(changedEnd, end);
+    }
 
     // Boxes taken out of the tree; somebody may still look at them until the pass is over.
     std::vector<BoxSlot> replacedBoxes;

@@ -1,6 +1,7 @@
 // Edits inside rows.
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/Parse.h"
@@ -48,13 +49,33 @@ bool mayEdit(RowBox const& row, int left, int right, CharacterRange& selected, U
     return true;
 }
 
+// A row that the parser has made, and may make in another way.
+bool isParsed(Box const& box)
+{
+    return box.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(box).rowKind() <= RowKind::Plain;
+}
+
+// Parses the rows again after an edit inside one of their structures. The selection stays in that.
+void regroup(BoxSlot& slot, int character, CharacterRange& selected, UpdateInfo* update)
+{
+    Box const* structure = slot.get();
+    while (isParsed(*structure)) {
+        const RowPlace place = childHolding(static_cast<RowBox const&>(*structure), character);
+        structure = StripAdminBoxes(structure->child(place.index));
+        character -= place.start;
+    }
+    selected.start -= structure->ncharOffsetInAncestor(slot.get());
+    slot->reparse(slot);
+    selected.start += structure->ncharOffsetInAncestor(slot.get());
+    if (update)
+        update->setChange(0, slot->nChars);
+}
+
 // Puts the box in front of the right part as tokens and whole structures: rows that the parser made are
 // opened, and what it put into them goes.
 void flattenOntoLine(BoxSlot box, LineDEQueue& line)
 {
-    const bool isOpened =
-        box->is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(*box).rowKind() <= RowKind::Plain;
-    if (isOpened) {
+    if (isParsed(*box)) {
         const std::span<BoxSlot> parts = box->children();
         for (std::size_t i = parts.size(); i-- > 0;)
             flattenOntoLine(std::move(parts[i]), line);
@@ -82,11 +103,9 @@ void RowBox::reparse(BoxSlot& slot)
     slot->set(BoxMark::NeedsFormat);
 }
 
-bool RowBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                      UpdateInfo* update)
 {
-    if (update)
-        update->inCodeStructure = update->inCodeStructure || has(OpensScope);
     if (left == nChars)
         return false;
     if (!FEAssert(left < nChars && right <= nChars)) {
@@ -97,6 +116,7 @@ bool RowBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Charac
     BoxSlot& slot = children()[std::size_t(place.index)];
     if (right > place.start + slot->nChars)
         return !mayEdit(*this, left, right, selected, update);
+    LexicalInfo const* const classBefore = slot->getLexInfo();
     if (!slot->replace(slot, left - place.start, right - place.start, replacement, selected, update)) {
         const bool isInsertion = left == right && left == place.start;
         return isInsertion && !BoxCheckEditableRange(nullptr, *this, right, right, selected, update);
@@ -105,10 +125,17 @@ bool RowBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Charac
     selected.start += place.start;
     if (update)
         update->replacedStart += place.start;
-    // A child that says what has changed of it saves laying out the whole row.
+    // A sign that gets into the base of limits makes an operator of them.
+    const bool isRegrouped = isParsed(*this) && (slot->has(BoxMark::NeedsReparse) ||
+                                                 (!isParsed(*slot) && slot->getLexInfo() != classBefore));
+    if (isRegrouped)
+        set(BoxMark::NeedsReparse);
+    // A child that says what has changed of it saves laying out the whole row, but in a scope it
+    // may have changed the styles of all.
     const bool isPartial = update && cstyle && update->valid != eRectInvalid &&
                            update->valid < eRectHeightChanged && !has(BoxMark::NeedsFormat) &&
-                           !has(BoxMark::NeedsReparse);
+                           !has(BoxMark::NeedsReparse) &&
+                           (!has(OpensScope) || update->valid == eRectContentsUnchanged);
     if (isPartial) {
         if (update->valid != eRectContentsUnchanged) {
             const FixCoord x = XOffsetOfCharacter(*this, place.start);
@@ -122,6 +149,8 @@ bool RowBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Charac
             update->valid = eRectInvalid;
     }
     recomputeFlags();
+    if (isRegrouped && !(parent && isParsed(*parent)))
+        regroup(ownSlot, left, selected, update);
     return true;
 }
 

@@ -180,9 +180,7 @@ private:
 
     static bool isProductSign(Unicode character)
     {
-        return character == u' ' || character == ZeroWidthTimesCharacter ||
-               character == SpaceTimesCharacter || character == ImplicitTimesCharacter ||
-               character == TypedSpaceCharacter;
+        return character == u' ' || character == ImplicitTimesCharacter || IsSpaceVariant(character);
     }
 
     static Factor factorOf(Box const* box)
@@ -218,6 +216,17 @@ private:
     RowBox& row;
     bool const isSpaced, showsSign, isZeroWidth;
 };
+
+// In a string a space is no product.
+void makeSpacesPlain(Box& child)
+{
+    Box* const box = StripWrapperBoxes(&child);
+    if (!box->is(BoxTypeNumber::BasicBox) || std::ranges::none_of(box->characters(), IsSpaceVariant))
+        return;
+    std::u16string text(box->characters());
+    std::ranges::replace_if(text, IsSpaceVariant, u' ');
+    static_cast<BasicBox*>(box)->setCharacters(text);
+}
 
 bool canStretch(Box const& child)
 {
@@ -256,7 +265,12 @@ void RowBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* in
         return;
     const FormatInfo::StretchReport inside = formatChildren(frame);
     recomputeFlags();
+    const FixCoord ascentBefore = ascent, descentBefore = descent;
     placeChildren(inside, *info);
+    // Brackets that have grown with their content may stand on other lines than it.
+    const auto stretches = [](BoxSlot const& child) { return canStretch(*child); };
+    if ((ascent != ascentBefore || descent != descentBefore) && std::ranges::any_of(children(), stretches))
+        info->noteChange(offset, offset + nChars);
 }
 
 FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
@@ -272,7 +286,9 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
 
     FormatInfo::StretchReport inside;
     for (int i = 0; i < childCount(); ++i) {
-        if (!isString)
+        if (isString)
+            makeSpacesPlain(*child(i));
+        else
             signs.update(i);
         sCellStyle* childStyle = styles.of(i);
         if (structure)

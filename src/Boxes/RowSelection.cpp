@@ -27,7 +27,7 @@ bool isInserted(Box const* box)
 
 bool RowBox::traverseChildren(int x, int y, int position, TraverseData& data)
 {
-    NRect const* const clip = data.clip && (!data.world || data.world->keepsPlaces()) ? data.clip : nullptr;
+    const std::optional<NRect> clip = data.reachIn(*this);
     const LineCursor firstLine = data.line;
     LexicalSpacing spacing(kind, cstyle);
     bool isStopped = false;

@@ -135,6 +135,16 @@ void Box::drawOverlay(int x, int y, int position, DrawData& data) const
         DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::FormattingError, data);
 }
 
+std::optional<NRect> TraverseData::reachIn(Box const& box) const
+{
+    if (!clip || (world && !world->keepsPlaces()) || box.has(BoxMark::Overhangs))
+        return std::nullopt;
+    // Smoothed glyphs reach a pixel beyond their boxes.
+    NRect reach = *clip;
+    InsetNRect(reach, -FixCoordsPerPoint, -FixCoordsPerPoint);
+    return reach;
+}
+
 void DrawBox(Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment, NRect const& clip)
 {
     if (!FEAssert(box.cstyle != nullptr)) {
@@ -195,7 +205,7 @@ std::u16string FlattenTree(Box const* box)
         return {};
     // Spaces of the parser's own read as plain ones.
     for (Unicode& character : data.text)
-        if (character == 0xF39F || character == 0xF3B0)
+        if (character == TypedSpaceCharacter || character == SpaceTimesCharacter)
             character = u' ';
     data.text.push_back(EndCharacter);
     return std::move(data.text);

@@ -10,6 +10,7 @@
 #include "Layout/Lines/LineBreak.h"
 #include "Options/NotebookEnvironment.h"
 
+#include <optional>
 #include <vector>
 
 // By position. `visit` answers true to end the walk.
@@ -40,6 +41,9 @@ public:
     virtual bool visit(Box& box, int x, int y, int position) = 0;
     // Whether a child with these characters takes part.
     bool concerns(int start, int end) const { return !segments || segments->intersects(start, end); }
+
+    // Children of the box that lie outside of this need no visit; nothing where all of them do.
+    std::optional<NRect> reachIn(Box const& box) const;
 
     NotebookEnvStruct const* env;
     DrawingWorld* world;

@@ -124,6 +124,8 @@ BoxSlot Split::prepare(BoxSlot replacement) const
         const std::u16string text(replacement->characters());
         replacement = TokenizeAndCreate(text, style, {.resolvesEscapes = true});
     }
+    if (replacement)
+        replacement->reparse(replacement);
     if (replacement && update && style)
         FormatBoxInContext(replacement, style, BoxContext::Any, update);
     return replacement;

@@ -4,6 +4,7 @@
 #include "Boxes/RowBox.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selection.h"
+#include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Update.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -123,7 +124,7 @@ void makeGrid(Selection& selection, GridAxis axis)
         content = BoxShownContent(selection.root);
     if (content && IsPlaceholder(*content))
         content = nullptr;
-    BoxSlot items[] = {content ? content->clone() : GridDefaultElementBox(selection.root->cstyle),
+    BoxSlot items[] = {content ? CopyForOtherPlace(*content) : GridDefaultElementBox(selection.root->cstyle),
                        GridDefaultElementBox(selection.root->cstyle)};
     const bool isPlaceholder = IsPlaceholder(*items[1]);
     if (content)

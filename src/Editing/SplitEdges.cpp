@@ -2,6 +2,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/Parse.h"
@@ -31,6 +32,20 @@ RowBox const* plainRowIn(Box const* box)
 bool isPlainRow(Box const& box)
 {
     return box.is(BoxTypeNumber::RowBox) && plainRowIn(&box);
+}
+
+// How many brackets more are opened than closed in the rows.
+int openBrackets(Box const& box)
+{
+    RowBox const* const row = plainRowIn(&box);
+    if (!row) {
+        const LexicalType type = LexInfoOf(box)->type();
+        return int(type == eOpenQE || type == eInfixOpen) - int(type == eCloseQE);
+    }
+    int count = 0;
+    for (BoxSlot const& child : row->children())
+        count += openBrackets(*child);
+    return count;
 }
 
 class Splicing
@@ -240,7 +255,14 @@ void OpenAllRows(LineDEQueue& line)
     while (line.leftCount() > 0)
         line.moveToRight();
     std::vector<BoxSlot> parts;
-    while (BoxSlot box = line.popRight())
-        AppendOpened(std::move(box), parts, isPlainRow);
+    while (BoxSlot box = line.popRight()) {
+        // A styled row stays whole, unless a bracket in it has its partner outside.
+        if (box->is(BoxFlag::Spreadable) && plainRowIn(box.get()) && openBrackets(*box) != 0)
+            ExpandStyleBox(box);
+        if (isPlainRow(*box))
+            line.pushRight(box->children());
+        else
+            parts.push_back(std::move(box));
+    }
     line.pushRight(parts);
 }

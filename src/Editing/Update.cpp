@@ -75,6 +75,7 @@ ChangedArea Change::run(BoxSlot replacement, int leftOffset, int rightOffset)
     const bool emptiesInlineCell = !replacement && selection.nSegments() == 1 && selection.left() == 0 &&
                                    selection.right() == before.nChars &&
                                    GetCellServices().isInline(environment().cell);
+    const bool overhung = before.has(BoxMark::Overhangs);
     if (replacement)
         replacement->parent = nullptr;
     replaceSegments(std::move(replacement), leftOffset, rightOffset);
@@ -86,6 +87,9 @@ ChangedArea Change::run(BoxSlot replacement, int leftOffset, int rightOffset)
     keepWithinRoot();
     layOut();
     settle();
+    // No box knows how far that reaches.
+    if (overhung || selection.root->has(BoxMark::Overhangs))
+        area = {LargeNRect};
     return isUnchanged ? ChangedArea() : area;
 }
 

@@ -60,8 +60,7 @@ struct UpdateInfo
     bool editAnyway = false;
     bool moreSegments = false;
     bool autoReplace = true;
-    bool inCodeStructure = false; // a row around the edit holds a scope open
-    bool retryWithSplit = false;  // a text asks the caller to split it
+    bool retryWithSplit = false; // a text asks the caller to split it
     int layoutHint = 0;
     bool forceAll = false;
     bool honoursMarks = true;

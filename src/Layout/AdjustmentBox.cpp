@@ -9,6 +9,7 @@
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -116,6 +117,14 @@ void AdjustmentBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatI
         return;
     frame.formatChildren();
     adjustMetrics();
+}
+
+void AdjustmentBox::recomputeFlags()
+{
+    AdminBox::recomputeFlags();
+    FloatRect const& margins = options().margins;
+    if (std::min({margins.left, margins.right, margins.top, margins.bottom}) < 0)
+        set(BoxMark::Overhangs);
 }
 
 void AdjustmentBox::adjustMetrics()

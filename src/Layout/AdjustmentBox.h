@@ -32,6 +32,7 @@ public:
     NPoint xyOffsetToChild(int index) const override;
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
+    void recomputeFlags() override;
     bool sameExtentAsChild() const override { return options().movesNothing(); }
 
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,

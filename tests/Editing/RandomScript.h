@@ -2,7 +2,10 @@
 // a case of a fixture.
 #pragma once
 
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Boxes/Inspection/FormulaSheet.h"
 #include "Editing/EditingActions.h"
+#include "Editing/FormulaEditor.h"
 #include "Options/CommandTable.h"
 
 #include <gtest/gtest.h>
@@ -10,21 +13,80 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <memory>
 #include <random>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace test {
 
-inline constexpr char const* RandomScriptFormulas[] = {
-    "",
-    "a+b",
-    "f[x,{y,z}]==\"text\"",
-    R"(FractionBox["a", SqrtBox["x"]])",
-    R"(RowBox[{SubsuperscriptBox["x", "i", "2"], "+", UnderoverscriptBox["y", "j", "n"]}])",
-    R"-(RowBox[{"m", "=", RowBox[{"(", GridBox[{{"a", "b"}, {"c", "d"}}], ")"}]}])-",
-    R"(RowBox[{StyleBox["a", FontSize -> 20], "+", FrameBox["b"], "+", RadicalBox["c", "3"]}])"};
+// A box expression with every kind of structure somewhere.
+class RandomFormula
+{
+public:
+    explicit RandomFormula(unsigned seed) : random(seed) {}
+
+    std::string make(int depth)
+    {
+        // "#" is an operand, "@" anything.
+        static constexpr std::string_view tokens[] = {R"("a")", R"("x")", R"("12")", R"("name")",
+                                                      R"("\"some text\"")"};
+        static constexpr std::string_view operands[] = {
+            R"-(RowBox[{"(", @, ")"}])-",
+            R"(RowBox[{"f", "[", RowBox[{@, ",", @}], "]"}])",
+            R"(RowBox[{"{", @, "}"}])",
+            "FractionBox[@, @]",
+            "SqrtBox[@]",
+            "RadicalBox[@, #]",
+            R"(SuperscriptBox["x", @])",
+            R"(SubsuperscriptBox["x", #, @])",
+            R"(UnderoverscriptBox["y", #, #])",
+            "GridBox[{{@, #}, {#, @}}]",
+            "FrameBox[@]",
+            R"(StyleBox["b", FontSize -> 20])",
+            R"-(StyleBox[RowBox[{"(", @, ")"}], FontWeight -> "Bold"])-"};
+        static constexpr std::string_view rows[] = {"#", R"(RowBox[{#, "+", #}])",
+                                                    R"(RowBox[{#, "==", RowBox[{#, "-", #}]}])",
+                                                    R"(RowBox[{#, " ", #}])", R"(RowBox[{"x_", ":>", #}])"};
+        const auto operand = [&](int levels) {
+            return levels <= 0 || random() % 3 == 0 ? oneOf(tokens) : oneOf(operands);
+        };
+        std::string text;
+        for (const char inRow : oneOf(rows))
+            for (const char c : inRow == '#' ? operand(depth) : std::string_view(&inRow, 1))
+                text += c == '@'   ? make(depth - 1)
+                        : c == '#' ? std::string(oneOf(tokens))
+                                   : std::string(1, c);
+        return text;
+    }
+
+private:
+    std::string_view oneOf(std::span<std::string_view const> choices)
+    {
+        return choices[random() % choices.size()];
+    }
+
+    std::mt19937 random;
+};
+
+// What a script begins with.
+struct ScriptStart
+{
+    std::string formula;
+    int width = 0; // of the lines, in points
+
+    static ScriptStart at(unsigned seed)
+    {
+        return {seed % 8 == 0 ? "" : RandomFormula(seed).make(int(seed % 3)), seed % 5 < 2 ? 90 : 600};
+    }
+    std::unique_ptr<FormulaEditor> editor() const
+    {
+        return std::make_unique<FormulaEditor>(ReadFormula(formula, DefaultSheetStyle("Input")), nullptr,
+                                               PointsToFixCoord(width));
+    }
+};
 
 using Script = std::vector<std::string>;
 
@@ -39,7 +101,7 @@ inline Script randomScript(unsigned seed)
                                    "!CellUnbracket", "!DeleteInvisible", "!ReplaceParent"});
         return names;
     }();
-    constexpr std::string_view typed = "abx12+-*/^=()[]{}, ;.!'_&%<>|@#";
+    constexpr std::string_view typed = "abx12+-*/^=()[]{}, ;.!'_&%<>|@#?:`\\~";
 
     std::mt19937 random(seed);
     const auto below = [&random](std::size_t limit) { return std::size_t(random() % limit); };
@@ -65,36 +127,40 @@ inline Script randomScript(unsigned seed)
 
 // Carries out the script on the formula. Answers what is wrong after the first step that leaves something
 // wrong, which is then the script's last one.
-using ScriptCheck = std::function<std::string(char const* formula, Script& script)>;
+using ScriptCheck = std::function<std::string(ScriptStart const& start, Script& script)>;
 
 // Leaves out every step without which something is wrong too.
-inline std::string shortenedFault(char const* formula, Script script, ScriptCheck const& firstFault)
+inline std::string shortenedFault(ScriptStart const& start, Script script, ScriptCheck const& firstFault)
 {
-    std::string faults = firstFault(formula, script);
+    std::string faults = firstFault(start, script);
     for (std::size_t i = script.size(); i-- > 0;) {
         Script shorter = script;
         shorter.erase(shorter.begin() + std::ptrdiff_t(i));
-        if (std::string others = firstFault(formula, shorter); !others.empty()) {
+        if (std::string others = firstFault(start, shorter); !others.empty()) {
             script = std::move(shorter);
             faults = std::move(others);
             i = std::min(i, script.size());
         }
     }
-    std::string text = std::string(": ") + formula + '\n';
+    std::string text = "@ width " + std::to_string(start.width) + "\n: " + start.formula + '\n';
     for (std::string const& step : script)
         text += step + ' ';
     return text + '\n' + faults;
 }
 
-// SCRIPTS in the environment makes the search longer.
-inline void expectSoundScripts(char const* formula, unsigned scripts, ScriptCheck const& firstFault)
+// SCRIPTS in the environment makes the search longer, FIRST_SCRIPT begins it elsewhere.
+inline void expectSoundScripts(unsigned scripts, ScriptCheck const& firstFault)
 {
-    if (char const* const wanted = std::getenv("SCRIPTS"))
-        scripts = unsigned(std::atoi(wanted));
-    for (unsigned seed = 0; seed < scripts; ++seed) {
+    const auto wanted = [](char const* name, unsigned otherwise) {
+        char const* const number = std::getenv(name);
+        return number ? unsigned(std::atoi(number)) : otherwise;
+    };
+    const unsigned first = wanted("FIRST_SCRIPT", 0), end = first + wanted("SCRIPTS", scripts);
+    for (unsigned seed = first; seed < end; ++seed) {
+        const ScriptStart start = ScriptStart::at(seed);
         Script script = randomScript(seed);
-        if (!firstFault(formula, script).empty())
-            ADD_FAILURE() << "seed " << seed << '\n' << shortenedFault(formula, script, firstFault);
+        if (!firstFault(start, script).empty())
+            ADD_FAILURE() << "seed " << seed << '\n' << shortenedFault(start, script, firstFault);
     }
 }
 

@@ -1,9 +1,14 @@
 // Random scripts of keys, clicks and commands on formulas. Whatever somebody does, the boxes stay in order
 // and read back as written, what was not deleted is still there, and Undo brings back what was before.
 #include "RandomScript.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/RowBox.h"
 #include "Editing/EditingActions.h"
 #include "EditingScript.h"
+#include "Layout/Lines/LineWrapBox.h"
+#include "Options/CellStyle.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"
 
@@ -20,9 +25,14 @@ enum class Effect
     Deletes
 };
 
+bool usesMouse(std::string const& step)
+{
+    return step.front() != '"' && step.find(':') != step.npos;
+}
+
 Effect effectOf(std::string const& step, Selection const& selection)
 {
-    if (step.find(':') != step.npos)
+    if (usesMouse(step))
         return Effect::LeavesBoxes;
     if (step.front() != '!')
         return selection.isCursor() ? Effect::KeepsLetters : Effect::Deletes;
@@ -48,6 +58,58 @@ std::u16string lettersOf(FormulaEditor& editor)
     return letters;
 }
 
+// With the look of each token: what the code around it declares decides that.
+std::string layoutOf(Box& root)
+{
+    std::string dump = DumpBoxTree(root);
+    for (Box* box = &root; box; box = BoxNextInTree(box))
+        if (box->is(BoxTypeNumber::BasicBox))
+            dump += ToUTF8(box->characters()) + " in " +
+                    testing::PrintToString(static_cast<void*>(box->cstyle->font)) + '\n';
+    return dump;
+}
+
+std::string freshLayoutOf(FormulaEditor& editor)
+{
+    BoxSlot copy = editor.root().clone();
+    copy->setNeedsFormatRecursive();
+    for (Box* box = copy.get(); box; box = BoxNextInTree(box))
+        DiscardLineBreaks(*box);
+    FormatInfo info;
+    info.setFormatWidth(editor.root().formatWidth);
+    copy->format(copy, editor.root().inheritedStyle, 0, &info);
+    return layoutOf(*copy);
+}
+
+// A formula that was too wide once stays on one line until the width changes.
+bool holdsLinearForm(Box& root)
+{
+    for (Box* box = &root; box; box = BoxNextInTree(box))
+        if (box->is(BoxTypeNumber::RowBox) && static_cast<RowBox*>(box)->rowKind() == RowKind::LinearForm)
+            return true;
+    return false;
+}
+
+// Where an operator lacks an operand, or a bracket its partner, any grouping will do.
+bool isWellFormed(Box& content)
+{
+    for (Box* box = &content; box; box = BoxNextInTree(box)) {
+        const LexicalType type = box->getLexInfo()->type();
+        if (box->is(BoxFlag::Scripts) && (type != eOperand || BoxIsLexicalOperand(box->child(0)) ||
+                                          box->child(0)->has(BoxMark::HoldsLineBreak)))
+            return false;
+        if (!box->is(BoxTypeNumber::RowBox))
+            continue;
+        const LexicalType first = box->children().front()->getLexInfo()->type(),
+                          last = box->children().back()->getLexInfo()->type();
+        const bool isCall = box->child(1)->getLexInfo()->type() == eInfixOpen;
+        const bool isBracketed = (first == eOpenQE || (first == eOperand && isCall)) && last == eCloseQE;
+        if (!isBracketed && (first != eOperand || last != eOperand || isCall))
+            return false;
+    }
+    return true;
+}
+
 std::string faultsOf(FormulaEditor& editor)
 {
     std::string faults = test::takeFailedAssertions() + CheckBoxTree(editor.root(), BoxState::LaidOut);
@@ -60,6 +122,14 @@ std::string faultsOf(FormulaEditor& editor)
     const std::string readBack = test::expressionText(*test::boxFromText(test::boxText(content)));
     if (readBack != boxes)
         faults += boxes + "\n    reads back as " + readBack + '\n';
+    BoxSlot parsed = content.clone();
+    BoxSetNeedsReparseRecursive(*parsed);
+    parsed->reparse(parsed);
+    if (const std::string anew = test::expressionText(*parsed); anew != boxes && isWellFormed(*parsed))
+        faults += "grouped as\n" + boxes + "\n    and from the start as\n" + anew + '\n';
+    if (const std::string edited = layoutOf(editor.root()), fresh = freshLayoutOf(editor);
+        edited != fresh && !holdsLinearForm(editor.root()))
+        faults += "laid out as\n" + edited + "    and from the start as\n" + fresh;
     return faults;
 }
 
@@ -69,7 +139,7 @@ class ExpectedUndo
 public:
     void note(std::string const& step, Effect effect, std::string const& before)
     {
-        if (step.find(':') != step.npos) {
+        if (usesMouse(step)) {
             isRunOpen = false;
         } else if (step != "!Undo" && effect != Effect::LeavesBoxes && !isRunOpen) {
             recorded = before;
@@ -89,21 +159,25 @@ private:
 };
 
 // What is wrong after the first step that leaves something wrong, which is then the script's last one.
-std::string firstFault(char const* formula, test::Script& script)
+std::string firstFault(test::ScriptStart const& start, test::Script& script)
 {
-    FormulaEditor editor(ReadFormula(formula, DefaultSheetStyle("Input")));
+    const std::unique_ptr<FormulaEditor> owned = start.editor();
+    FormulaEditor& editor = *owned;
     std::string lastContent = test::expressionText(editor.root());
     ExpectedUndo undo;
     for (std::size_t i = 0; i < script.size(); ++i) {
         const Effect effect = effectOf(script[i], editor.selection());
-        const std::u16string letters = lettersOf(editor);
+        const std::u16string letters = holdsLinearForm(editor.root()) ? u"" : lettersOf(editor);
         undo.note(script[i], effect, lastContent);
         test::EditingScript(editor).run(script[i]);
         std::string faults = faultsOf(editor);
         const std::string content = test::expressionText(editor.root());
         if (effect == Effect::LeavesBoxes && content != lastContent)
             faults += "the boxes have changed\n";
-        if (effect == Effect::KeepsLetters && !std::ranges::includes(lettersOf(editor), letters))
+        // Digits behind a backslash may become the character that they name.
+        const bool hasEscapes = lastContent.find(R"(\\)") != lastContent.npos && script[i].front() == '"';
+        if (effect == Effect::KeepsLetters && !hasEscapes &&
+            !std::ranges::includes(lettersOf(editor), letters))
             faults += "something is lost\n";
         if (script[i] == "!Undo" && content != undo.take(lastContent))
             faults += "Undo brings back something else\n";
@@ -116,7 +190,7 @@ std::string firstFault(char const* formula, test::Script& script)
     return {};
 }
 
-class RandomScript : public testing::TestWithParam<char const*>
+class RandomScript : public testing::Test
 {
 protected:
     static void SetUpTestSuite()
@@ -127,11 +201,9 @@ protected:
     static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
 };
 
-TEST_P(RandomScript, LeavesSoundBoxes)
+TEST_F(RandomScript, LeavesSoundBoxes)
 {
-    test::expectSoundScripts(GetParam(), 20, firstFault);
+    test::expectSoundScripts(120, firstFault);
 }
-
-INSTANTIATE_TEST_SUITE_P(Editing, RandomScript, testing::ValuesIn(test::RandomScriptFormulas));
 
 }

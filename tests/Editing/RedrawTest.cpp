@@ -46,19 +46,25 @@ private:
     FERef<NBitmap> const bitmap = NBitmap::create(Width, Height, false);
 };
 
-std::string firstFault(char const* formula, test::Script& script)
+std::string firstFault(test::ScriptStart const& start, test::Script& script)
 {
-    FormulaEditor editor(ReadFormula(formula, DefaultSheetStyle("Input")), nullptr, Page.right);
+    const std::unique_ptr<FormulaEditor> owned = start.editor();
+    FormulaEditor& editor = *owned;
     Picture screen;
     for (std::size_t i = 0; i < script.size(); ++i) {
         test::EditingScript(editor).run(script[i]);
         Picture().draw(editor, Page); // a glyph may be smoothed otherwise when it is drawn the first time
-        screen.draw(editor, editor.takeChangedArea());
+        const NRect changed = editor.takeChangedArea();
+        screen.draw(editor, changed);
         Picture fresh;
         fresh.draw(editor, Page);
         if (const std::string place = screen.difference(fresh); !place.empty()) {
             script.resize(i + 1);
-            return "stale at " + place + '\n';
+            const auto points = [](FixCoord length) {
+                return ' ' + std::to_string(length / FixCoordsPerPoint);
+            };
+            return "stale at " + place + ", drawn again:" + points(changed.left) + points(changed.top) +
+                   points(changed.right) + points(changed.bottom) + '\n' + DumpBoxTree(editor.root());
         }
     }
     return {};
@@ -67,15 +73,14 @@ std::string firstFault(char const* formula, test::Script& script)
 TEST(Redraw, DrawsAllThatHasChanged)
 {
     test::loadBoxes();
-    for (char const* const formula : test::RandomScriptFormulas)
-        test::expectSoundScripts(formula, 2, firstFault);
+    test::expectSoundScripts(14, firstFault);
 }
 
 TEST(Redraw, LeavesOtherLinesInPlaceWhenTheFirstAsksForSpace)
 {
     test::loadBoxes();
     test::Script script = {"!Linebreak", "!MoveCellBeginning", "\">\""};
-    EXPECT_EQ(firstFault("a+b", script), "");
+    EXPECT_EQ(firstFault({"a+b", Width}, script), "");
 }
 
 }

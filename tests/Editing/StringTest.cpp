@@ -1,8 +1,9 @@
 // Strings: from source text to tokens and boxes, and back.
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Tokens/TextBox.h"
-#include "Editing/Selection.h"
+#include "Editing/FormulaEditor.h"
 #include "Editing/Syntax/StringTokens.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/TreeText.h"
@@ -68,6 +69,26 @@ TEST(TextBox, GoesFromOneFormToTheOtherWithoutLoss)
     FormatBox(box, styleOf(true));
     FormatBox(box, styleOf(false));
     EXPECT_EQ(test::treeText(*box), "TextBox{' one ↵ two ␣ SuperscriptBox{x 2} '}");
+}
+
+TEST(TextBox, HoldsTypedSpacesAsPlainOnes)
+{
+    test::loadBoxes();
+    const auto written = [](FormulaEditor& editor) {
+        return ToUTF8(DecodeLinkText(ReadExprThroughLoopback(*BoxShownContent(&editor.root()))->text()));
+    };
+    FormulaEditor typed;
+    for (const Unicode character : std::u16string_view(u"\"a  b\""))
+        typed.typeText({&character, 1});
+    EXPECT_EQ(written(typed), "\"a  b\"");
+
+    FormulaEditor quotedLater;
+    quotedLater.typeText(u"2 3 x");
+    quotedLater.doCommand(NMenuCommand::MoveLineBeginning);
+    quotedLater.typeText(u"\"");
+    quotedLater.doCommand(NMenuCommand::MoveLineEnd);
+    quotedLater.typeText(u"\"");
+    EXPECT_EQ(written(quotedLater), "\"2 3 x\"");
 }
 
 TEST(TextBox, KeepsTheSelectionWithItsCharacters)

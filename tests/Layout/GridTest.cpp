@@ -86,7 +86,7 @@ TEST_F(Grid, EditsItemsRowsAndColumns)
         {Two, 2, 3, "", {"GridBox[{{a, b}, {c, d}}]", 2, 0}},
         {R"(GridBox[{{"#", "#"}, {"c", "d"}}])", 1, 2, "", {"GridBox[{{c, d}}]", 1, 0}},
         {R"(GridBox[{{"#", "b"}, {"#", "d"}}])", 1, 2, "", {"GridBox[{{b}, {d}}]", 1, 0}},
-        {R"(GridBox[{{"a"}, {"#"}}])", 3, 4, "", {"a", 1, 0}},
+        {R"(GridBox[{{"a"}, {"#"}}])", 3, 4, "", {"<a>", 0, 0}},
         // Over several items.
         {Two, 1, 4, "\"x\"", {"GridBox[{{x, #}, {c, d}}]", 2, 0}},
         {Two, 1, 4, "", {"GridBox[{{c, d}}]", 1, 0}},

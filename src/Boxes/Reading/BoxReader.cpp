@@ -100,6 +100,10 @@ BoxSlot readChildren(BoxArguments& arguments)
     BoxType const& type = arguments.type();
     const std::span own(children.data(), std::size_t(std::max<int>(type.childCount, 0)));
     BoxReading reading = arguments.reading().ofContent();
+    // A file name goes on into the base of a script, and into no other structure.
+    if (reading.previous->scanMode != LexicalScan::Token && type.has(BoxFlag::StructureUnit) &&
+        !type.has(BoxFlag::SubSuperscript))
+        reading.previous = LineStartLexInfo;
     for (BoxSlot& child : own) {
         child = arguments.readBox(reading);
         reading.previous = LineStartLexInfo;

@@ -25,7 +25,9 @@ class RowChildren
 public:
     explicit RowChildren(BoxReading const& row) : reading(row), allowsNewline(row.depth > 0)
     {
-        reading.previous = LineStartLexInfo;
+        // A file name, or the rest of a line, may be the first factor of a product.
+        if (reading.previous->scanMode == LexicalScan::Token)
+            reading.previous = LineStartLexInfo;
         reading.isInString = false;
         ++reading.depth;
     }

@@ -109,8 +109,8 @@ bool BasicBox::needsFormat(sCellStyle const* style, FormatInfo const* info) cons
     // What it is drawn in follows from the style that it was given.
     if (style != inheritedStyle || !cstyle)
         return true;
-    return info && (info->forceAll || (has(BoxMark::NeedsFormat) && info->honoursMarks) ||
-                    has(InSyntaxError) != info->handed.code.inSyntaxError);
+    return info &&
+           (info->forceAll || (has(BoxMark::NeedsFormat) && info->honoursMarks) || dependsOnCode(*info));
 }
 
 void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
@@ -127,7 +127,7 @@ void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
     formatWidth = info->handed.extent.width;
     set(BoxMark::NeedsFormat, false);
     set(BoxMark::BreaksLines, info->handed.extent.breaksLines);
-    set(InSyntaxError, info->handed.code.inSyntaxError);
+    set(BoxMark::IsHinted, info->handed.code.concernsStyles());
 
     sCellStyle* const resolved = ResolveTokenStyle(*this, style, *info);
     if (resolved == cstyle)
@@ -136,8 +136,7 @@ void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
         GetCellServices().cancelUpdateRequests(*this);
     cstyle = resolved;
     measure();
-    info->changedStart = std::min(info->changedStart, offset);
-    info->changedEnd = std::max(info->changedEnd, offset + nChars);
+    info->noteChange(offset, offset + nChars);
 }
 
 // Text that nobody has tokenized yet.

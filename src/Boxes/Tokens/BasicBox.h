@@ -70,9 +70,6 @@ protected:
     virtual void measure();
 
 private:
-    // The rows around said that it stands in a syntax error.
-    static constexpr BoxMark InSyntaxError = BoxMark::Own1;
-
     bool isEmptySpace() const;
     void drawOverLines(int position, int x, int y, LineCursor line) const;
     BoxSlot tokenized(sCellStyle* style) const;

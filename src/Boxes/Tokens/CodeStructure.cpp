@@ -123,6 +123,11 @@ void RowCodeStructure::readLimits()
 void RowCodeStructure::findUnmatchedBrackets(sCellStyle const* style)
 {
     const int last = row.childCount() - 1;
+    if (row.is(BoxTypeNumber::TextBox)) {
+        const bool isClosed = last > 0 && row.child(last)->getLexInfo() == LexInfoDoubleQuote;
+        unmatchedFirst = isClosed ? -1 : 0;
+        return;
+    }
     int first = 0;
     while (first < last - 1) {
         LexicalInfo const* const info = row.child(first)->getLexInfo();
@@ -215,7 +220,7 @@ void RowCodeStructure::noteRole(Box const& child, int index)
     own.isBeforeSeparator = own.isOption;
 }
 
-// Operators at an end of their row lack an operand.
+// Operators at an end of their row lack an operand, unless they are text in a string.
 void RowCodeStructure::hintSyntax(Box const& child, int index)
 {
     const bool isFirst = index == 0, isLast = index + 1 == row.childCount();
@@ -223,7 +228,7 @@ void RowCodeStructure::hintSyntax(Box const& child, int index)
     LexicalInfo const* const lexInfo = child.getLexInfo();
     CodeHints& code = info.handed.code;
     code.inScopingList = found.isScopingList;
-    switch (lexInfo->type()) {
+    switch (row.is(BoxTypeNumber::TextBox) ? eOperand : lexInfo->type()) {
     case ePrefix:
         code.inSyntaxError = isLast;
         break;

@@ -6,6 +6,8 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxOptionReader.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Wrappers/Highlighting.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
@@ -13,11 +15,13 @@
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Selection.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 
+#include <algorithm>
 #include <optional>
 #include <string_view>
 
@@ -69,10 +73,54 @@ std::optional<CarriedStyle> joinedStyles(StyleBox const& outer, StyleBox const& 
     return CarriedStyle{layOptions(outer.ownOptions(), inner.ownOptions()), outer.styleName()};
 }
 
+// All that is written in a piece of a token; nothing when it holds a structure.
+std::optional<std::u16string> textOfPiece(Box const& piece)
+{
+    Box const& content = *StripAdminBoxes(&piece);
+    if (content.getLexInfo()->implicit)
+        return u"";
+    if (!content.characters().empty())
+        return std::u16string(content.characters());
+    if (!content.is(BoxFlag::Row))
+        return std::nullopt;
+    std::u16string text;
+    for (BoxSlot const& child : content.children()) {
+        const std::optional<std::u16string> more = textOfPiece(*child);
+        if (!more)
+            return std::nullopt;
+        text += *more;
+    }
+    return text;
+}
+
+// Each piece has been read as a text of its own. Null when together they are not one token.
+BoxSlot tokenOfPieces(Box const& content, LexicalInfo const* previous)
+{
+    const bool isRow = StripAdminBoxes(&content)->is(BoxTypeNumber::RowBox);
+    const std::u16string text = isRow ? textOfPiece(content).value_or(u"") : u"";
+    const LexedToken token =
+        text.empty() ? LexedToken() : LexTokenInText(previous, text, nullptr, false, false);
+    if (!token.info || std::size_t(token.length) < text.size())
+        return nullptr;
+    BoxSlot row = content.clone();
+    ExpandStyleBox(row); // what they have in common was gathered
+    if (std::ranges::none_of(row->children(), [](BoxSlot const& piece) { return piece->is(BoxFlag::Admin); }))
+        return nullptr;
+    std::vector<BoxSlot> pieces;
+    for (BoxSlot const& child : row->children())
+        if (const std::u16string piece = *textOfPiece(*child); !piece.empty()) {
+            pieces.push_back(BasicBox::createPlain(piece, TokenPieceLexInfo));
+            RewrapLike(pieces.back(), *child);
+        }
+    return pieces.size() > 1 ? MakeRowBoxWithLexInfo(pieces, token.info, nullptr) : nullptr;
+}
+
 // Without any style the box stands around the pieces of one token, which had styles of their own: they are
 // put together again.
-BoxSlot contentAlone(BoxSlot content)
+BoxSlot contentAlone(BoxSlot content, LexicalInfo const* previous = LineStartLexInfo)
 {
+    if (BoxSlot token = tokenOfPieces(*content, previous))
+        return token;
     if (!content->is(BoxTypeNumber::RowBox))
         return content;
     BoxSlot token = MakeEmptyOperand();
@@ -140,7 +188,7 @@ BoxSlot StyleBox::read(BoxArguments& arguments)
     arguments.skip(arguments.count());
     arguments.checkLink();
     const bool isEmpty = !options && named == DefaultMetaclass(BoxTypeNumber::StyleBox);
-    return isEmpty ? contentAlone(std::move(content))
+    return isEmpty ? contentAlone(std::move(content), arguments.reading().previous)
                    : MakeStyleBox(std::move(content), options, std::move(named));
 }
 

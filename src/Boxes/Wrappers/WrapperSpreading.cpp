@@ -66,6 +66,7 @@ public:
                 box.setOwnOptions(nullptr);
             else if (options)
                 takeOptions(box);
+            box.child()->set(BoxMark::NeedsFormat);
             if (box.carriesNothing())
                 *part = TakeOnlyChild(std::move(*part));
         }
@@ -213,6 +214,8 @@ BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, sCellStyle* style)
 {
     if (!model)
         return box;
+    // A token's automatic styles give way to the style box right around it.
+    box->set(BoxMark::NeedsFormat);
     if (model->is(BoxTypeNumber::StyleBox))
         return MakeStyleBox(std::move(box), model->ownOptions(), BoxMetaclassRef(model->metaclass()), style);
     return CreateBox(model->typeNumber(), {&box, 1}, BoxMetaclassRef(model->metaclass()), style);
@@ -264,6 +267,8 @@ void ExpandedStyleBoxUnthread(BoxSlot& row)
             return;
         common.takeFromParts();
         row->recomputeFlags();
+        if (!(*parts.front())->is(BoxTypeNumber::StyleBox))
+            ExpandedStyleBoxUnthread(row);
         row = common.putAround(std::move(row));
     } else {
         BoxSlot wrapper = (*parts.front())->cloneWithoutChildren();

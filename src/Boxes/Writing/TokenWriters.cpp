@@ -10,17 +10,11 @@
 
 namespace {
 
-bool isInvisibleSpace(Unicode character)
-{
-    return character == TypedSpaceCharacter || character == ZeroWidthTimesCharacter ||
-           character == SpaceTimesCharacter;
-}
-
 // Spaces that only look different are stored as what they are.
 std::u16string withPlainSpaces(std::u16string_view characters)
 {
     std::u16string text(characters);
-    std::ranges::replace_if(text, isInvisibleSpace, u' ');
+    std::ranges::replace_if(text, IsSpaceVariant, u' ');
     return text;
 }
 

@@ -24,6 +24,10 @@ LexedToken LexToken(LexicalInfo const* previous, std::u16string_view text, sCell
 // begins there. It is undefinedLexInfo when as many characters more as the length says are needed to tell,
 // which is only asked for when there are some.
 LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasMore);
+inline bool IsSpecialToken(LexicalInfo const* info)
+{
+    return info == FileNameLexInfo || info == RestOfLineLexInfo;
+}
 // Either of the two. In a string or a comment only aliases are special.
 LexedToken LexTokenInText(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style,
                           bool isQuoted, bool hasMore);

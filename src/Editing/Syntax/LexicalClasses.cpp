@@ -7,16 +7,14 @@
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/Parse.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Layout/Spans/SpanBox.h"
 
 #include <algorithm>
 
 bool ContainsSpace(Box const& box)
 {
-    const auto isSpace = [](Unicode c) {
-        return c == ' ' || c == TypedSpaceCharacter || c == ZeroWidthTimesCharacter ||
-               c == SpaceTimesCharacter;
-    };
+    const auto isSpace = [](Unicode c) { return c == ' ' || IsSpaceVariant(c); };
     return std::ranges::any_of(box.characters(), isSpace);
 }
 
@@ -118,4 +116,32 @@ int TrailingIndent(Box const* box, int level)
         return 0;
     const bool waits = last->type() == ePrefix || last->type() == eInfix;
     return waits && !keepsLevel(last) ? level + 1 : level;
+}
+
+BoxSlot CopyForOtherPlace(Box const& box)
+{
+    BoxSlot copy = box.clone();
+    Box* token = BoxFirstLeaf(copy.get());
+    while (token->parent && (token->parent->is(BoxFlag::Admin) || token->getLexInfo() == TokenPieceLexInfo))
+        token = token->parent;
+    token = StripAdminBoxes(token);
+    if (!IsSpecialToken(token->getLexInfo()))
+        return copy;
+    const auto scanAgain = [&copy](Box& piece) {
+        Box& text = *StripAdminBoxes(&piece);
+        Box* const parent = text.parent;
+        SwitchOutBox(parent ? *text.slot() : copy, TokenizeAndCreate(text.characters()));
+        for (Box* box = parent; box; box = box->parent) {
+            box->recomputeFlags();
+            box->set(BoxMark::NeedsFormat);
+        }
+    };
+    if (!token->is(BoxTypeNumber::RowBox)) {
+        scanAgain(*token);
+        return copy;
+    }
+    for (BoxSlot const& piece : token->children())
+        scanAgain(*piece);
+    static_cast<RowBox*>(token)->setRowKind(RowKind::Plain, nullptr);
+    return copy;
 }

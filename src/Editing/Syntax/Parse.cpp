@@ -723,11 +723,14 @@ void Parser::connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info)
 // A script without a base takes what stands before it.
 void Parser::takeBase(BoxSlot script)
 {
-    Box* const target = StripAdminBoxes(script.get());
+    Box* target = StripAdminBoxes(script.get());
     if (target->childCount() == 0) {
         push(std::move(script), ScriptBaseLexInfo);
         return;
     }
+    // Of scripts on scripts it is the innermost that lack it.
+    while (StripAdminBoxes(target->child(0))->childCount() > 0)
+        target = StripAdminBoxes(target->child(0));
     if (buildsForms() && topInfo->boxConstruct && topInfo->type() < ePostfix)
         insert(MakeEmptyOperand());
     if (topInfo->pattern && topInfo->type() == eInfix)

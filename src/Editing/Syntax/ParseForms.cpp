@@ -5,6 +5,7 @@
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/Syntax/LexicalClasses.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
@@ -178,7 +179,7 @@ std::vector<BoxSlot> copiesWithoutSpace(std::span<BoxSlot const> boxes)
     std::vector<BoxSlot> copies;
     for (BoxSlot const& box : boxes)
         if (box->getLexInfo()->type() != eWhitespace)
-            copies.push_back(box->clone());
+            copies.push_back(CopyForOtherPlace(*box));
     return copies;
 }
 

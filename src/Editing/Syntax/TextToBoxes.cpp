@@ -224,10 +224,7 @@ BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info
         return BasicBox::create(characters, info);
     // Signs of products are plain spaces in such texts.
     std::u16string text(characters);
-    const auto isProductSign = [](Unicode c) {
-        return c == TypedSpaceCharacter || c == ZeroWidthTimesCharacter || c == SpaceTimesCharacter;
-    };
-    std::ranges::replace_if(text, isProductSign, u' ');
+    std::ranges::replace_if(text, IsSpaceVariant, u' ');
     return BasicBox::create(text, info);
 }
 

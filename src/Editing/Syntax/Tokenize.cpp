@@ -33,11 +33,6 @@ bool isImplicit(Box const& box)
     return TokenWindow::isToken(box) && LexInfoOf(box)->implicit;
 }
 
-bool isSpecial(LexicalInfo const* info)
-{
-    return info == FileNameLexInfo || info == RestOfLineLexInfo;
-}
-
 bool expectsSpecial(LexicalInfo const* previous)
 {
     return previous->scanMode == LexicalScan::FileName || previous->scanMode == LexicalScan::RestOfLine;
@@ -333,12 +328,14 @@ bool SeamScanner::isSettledToken(Box const& token, LexicalInfo const* info, Lexi
     if (info->implicit || info == LexInfoDoubleQuote || info == DefaultLexInfo)
         return false;
     if (isInString())
-        return info != MarkedNumberLexInfo && !isSpecial(info) &&
+        return info != MarkedNumberLexInfo && !IsSpecialToken(info) &&
                !(string.isInComment && info == CommentCloseLexInfo);
-    if (info == NumberLexInfo && isUnmarked(token))
+    // "?" takes the rest of the line only where it begins an operand.
+    if ((info == NumberLexInfo && isUnmarked(token)) ||
+        (info->next && info->next->scanMode != info->scanMode))
         return false;
     const bool isExpected = openComments == 0 && expectsSpecial(before);
-    return isSpace(info) || isSpecial(info) == isExpected;
+    return isSpace(info) || IsSpecialToken(info) == isExpected;
 }
 
 LexedToken SeamScanner::scan()

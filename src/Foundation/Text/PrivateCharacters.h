@@ -59,3 +59,10 @@ constexpr Unicode LinearSyntaxCharacterOf(char32_t spelling)
         spelling > 0 && spelling < 128 ? LinearSyntaxSpellings.find(char(spelling)) : std::string_view::npos;
     return place == std::string_view::npos ? 0 : Unicode(RawClose + place);
 }
+
+// What a space becomes between the factors of a product.
+constexpr bool IsSpaceVariant(Unicode character)
+{
+    return character == TypedSpaceCharacter || character == ZeroWidthTimesCharacter ||
+           character == SpaceTimesCharacter;
+}

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Editing/Syntax/LexicalClasses.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
@@ -87,7 +88,11 @@ LexicalInfo const* ScriptsBox::getLexInfo() const
     LexicalInfo const* const lexInfo = base()->getLexInfo();
     if (lexInfo->type() == eOperand && IsLimitsPositioningToken(base()))
         return &LimitsOperatorLexInfo;
-    return lexInfo->type() == eWhitespace ? SymbolLexInfo : lexInfo;
+    // With scripts it is neither space, nor something that the parser has put in, nor followed by a file
+    // name.
+    const bool losesItsClass = SpaceClassOf(lexInfo)->type() == eWhitespace ||
+                               lexInfo == ImplicitOperandLexInfo || lexInfo->scanMode != LexicalScan::Token;
+    return losesItsClass ? SymbolLexInfo : lexInfo;
 }
 
 bool IsLimitsPositioningToken(Box const* base)

@@ -2,6 +2,7 @@
 // stands before it, however that came there.
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Fonts/FontMetrics.h"
@@ -17,7 +18,8 @@ namespace {
 
 bool isEmptyBase(Box const* base)
 {
-    return !base || base->getLexInfo()->type() == eScriptBase;
+    // Scripts that have no base themselves are of the same class.
+    return !base || (base->getLexInfo()->type() == eScriptBase && StripAdminBoxes(base)->childCount() == 0);
 }
 
 // The type with only that script.

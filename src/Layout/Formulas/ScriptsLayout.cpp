@@ -64,7 +64,8 @@ sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) co
     if (index == 0)
         return style;
     Box const* const script = child(index);
-    if (script->has(BoxMark::HoldsLineBreak)) {
+    Box const* const content = script->is(BoxTypeNumber::LineWrapBox) ? script->child(0) : script;
+    if (content->has(BoxMark::HoldsLineBreak)) {
         constexpr double left = -1, centred = 0;
         style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, isLimitsMode() ? centred : left);
     }

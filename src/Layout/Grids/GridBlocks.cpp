@@ -35,22 +35,29 @@ void GridRebuild::finish(std::vector<BoxSlot> items, int columnCount)
     own.setItems(items, columnCount);
 }
 
-GridReplacement::Insert GridReplacement::itemsOf(BoxSlot replacement)
+GridReplacement::Shape GridReplacement::shapeOf(Box const* replacement)
 {
-    Insert insert;
     if (!replacement)
-        return insert;
-    Box* const content = StripWrapperBoxes(replacement.get());
-    if (content->is(BoxTypeNumber::GridBox)) {
-        insert.rows = static_cast<GridBox&>(*content).rowCount();
-        insert.columns = static_cast<GridBox&>(*content).columnCount();
-        for (BoxSlot& item : content->children())
-            insert.items.push_back(std::move(item));
-    } else {
-        insert.rows = insert.columns = 1;
-        insert.items.push_back(std::move(replacement));
-    }
-    return insert;
+        return {};
+    Box const* const content = StripWrapperBoxes(replacement);
+    if (!content->is(BoxTypeNumber::GridBox))
+        return {1, 1};
+    auto const& items = static_cast<GridBox const&>(*content);
+    return {items.rowCount(), items.columnCount()};
+}
+
+GridReplacement::Shape GridReplacement::shapeAfter(GridBlock const& block, Shape insert) const
+{
+    const bool hasWholeRows = block.columnCount() == grid.columnCount();
+    const bool hasWholeColumns = block.rowCount() == grid.rowCount();
+    return {grid.rowCount() - (hasWholeRows ? block.rowCount() - insert.rows : 0),
+            grid.columnCount() - (hasWholeColumns ? block.columnCount() - insert.columns : 0)};
+}
+
+bool GridReplacement::dissolves(GridBlock const& block, Box const* replacement) const
+{
+    const auto [rows, columns] = shapeAfter(block, shapeOf(replacement));
+    return rows * columns <= int(grid.options().isDissolvedWhenOne);
 }
 
 void GridReplacement::replace(GridBlock const& block, BoxSlot replacement, CharacterRange& selected)
@@ -60,7 +67,7 @@ void GridReplacement::replace(GridBlock const& block, BoxSlot replacement, Chara
     const int end = grid.ncharOffsetToChild(last) + grid.child(last)->nChars;
     if (!BoxCheckEditableRange(nullptr, grid, start, end, selected, update))
         return;
-    Insert insert = itemsOf(std::move(replacement));
+    const Shape insert = shapeOf(replacement.get());
     if (insert.rows > block.rowCount() || insert.columns > block.columnCount()) {
         ReportError(TextResource::QEblockTooLarge);
         selected = {end, 0};
@@ -69,10 +76,7 @@ void GridReplacement::replace(GridBlock const& block, BoxSlot replacement, Chara
         return;
     }
 
-    const bool hasWholeRows = block.columnCount() == grid.columnCount();
-    const bool hasWholeColumns = block.rowCount() == grid.rowCount();
-    const int rows = grid.rowCount() - (hasWholeRows ? block.rowCount() - insert.rows : 0);
-    const int columns = grid.columnCount() - (hasWholeColumns ? block.columnCount() - insert.columns : 0);
+    const auto [rows, columns] = shapeAfter(block, insert);
     const int charactersBefore = grid.nChars;
     if (rows == 0 || columns == 0) {
         Box* const parent = slot->parent;
@@ -83,12 +87,11 @@ void GridReplacement::replace(GridBlock const& block, BoxSlot replacement, Chara
         return;
     }
     const bool isShrunk = rows != grid.rowCount() || columns != grid.columnCount();
-    const int insertedCount = int(insert.items.size());
     const GridPlace lastInserted = {block.firstRow + std::max(insert.rows - 1, 0),
                                     block.firstColumn + std::max(insert.columns - 1, 0)};
-    rebuild(block, std::move(insert), rows, columns);
+    rebuild(block, std::move(replacement), {rows, columns});
 
-    if (insertedCount > 0)
+    if (insert.rows > 0)
         select(grid.indexOf(lastInserted), true, selected);
     else if (isShrunk && first > 0)
         select(std::min(grid.indexOf(block.first()), grid.childCount()) - 1, true, selected);
@@ -98,8 +101,13 @@ void GridReplacement::replace(GridBlock const& block, BoxSlot replacement, Chara
     reportChange(charactersBefore);
 }
 
-void GridReplacement::rebuild(GridBlock const& block, Insert insert, int rows, int columns)
+void GridReplacement::rebuild(GridBlock const& block, BoxSlot replacement, Shape shape)
 {
+    const auto [rows, columns] = shape;
+    const Shape insert = shapeOf(replacement.get());
+    Box* const content = replacement ? StripWrapperBoxes(replacement.get()) : nullptr;
+    const std::span<BoxSlot> inserted =
+        content && content->is(BoxTypeNumber::GridBox) ? content->children() : std::span(&replacement, 1);
     GridRebuild rebuild(grid);
     const int oldColumns = grid.columnCount();
     // Of a block that shrinks the first rows and columns stay.
@@ -117,8 +125,7 @@ void GridReplacement::rebuild(GridBlock const& block, Insert insert, int rows, i
             if (!block.holds(place))
                 items.push_back(std::move(old[std::size_t(place.row * oldColumns + place.column)]));
             else if (insertRow < insert.rows && insertColumn < insert.columns)
-                items.push_back(
-                    std::move(insert.items[std::size_t(insertRow * insert.columns + insertColumn)]));
+                items.push_back(std::move(inserted[std::size_t(insertRow * insert.columns + insertColumn)]));
             else
                 items.push_back(grid.newDefaultItem());
         }

@@ -38,17 +38,19 @@ public:
         : slot(slot), grid(static_cast<GridBox&>(*slot)), update(update)
     {}
 
+    // No grid would be left: nothing, or one item that stands for itself.
+    bool dissolves(GridBlock const& block, Box const* replacement) const;
     void replace(GridBlock const& block, BoxSlot replacement, CharacterRange& selected);
 
 private:
-    struct Insert
+    struct Shape
     {
-        std::vector<BoxSlot> items;
         int rows = 0, columns = 0;
     };
-    static Insert itemsOf(BoxSlot replacement);
+    static Shape shapeOf(Box const* replacement);
+    Shape shapeAfter(GridBlock const& block, Shape insert) const;
 
-    void rebuild(GridBlock const& block, Insert insert, int rows, int columns);
+    void rebuild(GridBlock const& block, BoxSlot replacement, Shape shape);
     void select(int item, bool atEnd, CharacterRange& selected) const;
     void dissolveIfOne(CharacterRange& selected);
     void reportChange(int charactersBefore);

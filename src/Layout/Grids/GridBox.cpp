@@ -110,6 +110,7 @@ void GridBox::takeChildren(std::span<BoxSlot> items)
     rowLines = columnLines = {};
     itemSpans = GridSpans(children(), columnNumber);
     looks = {};
+    set(BoxMark::NeedsFormat);
 }
 
 void GridBox::recomputeFlags()

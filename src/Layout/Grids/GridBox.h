@@ -13,6 +13,8 @@
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 
+#include <optional>
+
 class BoxArguments;
 struct GridItemExtent;
 struct NotebookEnvStruct;
@@ -156,8 +158,14 @@ private:
     void leaveMarker(Selection& selection, int position, int marker) const;
     void adjustAtPlaceholder(Selection& selection, int position, int item, CharacterRange const& range) const;
 
-    bool deleteBetween(BoxSlot& slot, int before, int behind, int caret, CharacterRange& selected,
-                       UpdateInfo* update);
+    // Between two items, and where the caret goes when it is deleted.
+    struct Gap
+    {
+        int before, behind, caret;
+    };
+    std::optional<Gap> deletedGap(int left, int right) const;
+    std::optional<GridBlock> replacedBlock(int left, int right, bool isDeletion) const;
+    void stepOver(Gap const& gap, CharacterRange& selected, UpdateInfo* update) const;
     void replaceInItem(int item, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                        UpdateInfo* update);
     void countCharacters(int item, int added);

@@ -185,9 +185,9 @@ void GridBox::drawLines(GridBlock const& visible, NPoint origin, DrawData const&
 // An item that is larger than its cell is cut off at the cell's edges.
 bool GridBox::traverseChildren(int x, int y, int position, TraverseData& data)
 {
-    NRect const* const clip = knownClip(data);
+    const std::optional<NRect> reach = data.reachIn(*this);
     const bool draws = dynamic_cast<DrawData*>(&data) != nullptr;
-    const GridBlock visible = blockWithin(clip, {x, y});
+    const GridBlock visible = blockWithin(reach ? &*reach : nullptr, {x, y});
     for (int row = visible.firstRow; row <= visible.lastRow; ++row) {
         int start = position + ncharOffsetToChild(indexOf({row, visible.firstColumn}));
         for (int column = visible.firstColumn; column <= visible.lastColumn; ++column) {

@@ -26,6 +26,13 @@ bool isVacantLine(GridBox const& grid, GridBlock const& line)
     return hasItem;
 }
 
+// Others are laid out as the grid tells them.
+bool standsByItself(Box const& item)
+{
+    return !item.is(BoxTypeNumber::LineWrapBox) && !item.containsStretchableSpan() &&
+           !BoxIsSingleOperatorChar(&item);
+}
+
 }
 
 bool GridBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
@@ -37,23 +44,21 @@ bool GridBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, 
         return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
     right = std::min(right, nChars);
 
-    const int item = itemHolding(left);
-    const int start = ncharOffsetToChild(item), end = start + child(item)->nChars;
-    if (!replacement) {
-        if (right == left + 1 && left < start)
-            return deleteBetween(slot, 0, 0, left, selected, update);
-        if (right == left + 1 && left == end)
-            return deleteBetween(slot, item, item + 1, left, selected, update);
-        if (left == start && right == end && IsPlaceholder(*child(item)))
-            return deleteBetween(slot, item, item, left - 1, selected, update);
-    }
-    if (right <= end + 1) {
-        replaceInItem(item, std::max(left, start) - start, std::min(right, end) - start, replacement,
-                      selected, update);
+    if (const std::optional<GridBlock> block = replacedBlock(left, right, !replacement)) {
+        GridReplacement change(slot, update);
+        // What is left without a grid around it must be read together with its neighbours.
+        if (change.dissolves(*block, replacement.get()))
+            return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
+        change.replace(*block, std::move(replacement), selected);
         return true;
     }
-    GridReplacement(slot, update)
-        .replace(withWholeSpans(blockOf(item, itemHolding(right - 1))), std::move(replacement), selected);
+    if (const std::optional<Gap> gap = replacement ? std::nullopt : deletedGap(left, right)) {
+        stepOver(*gap, selected, update);
+        return true;
+    }
+    const int item = itemHolding(left), start = ncharOffsetToChild(item);
+    replaceInItem(item, std::max(left - start, 0), std::min(right - start, child(item)->nChars), replacement,
+                  selected, update);
     return true;
 }
 
@@ -63,28 +68,52 @@ int GridBox::itemHolding(int character) const
     return found.first >= 0 ? found.first : character < type().charactersBefore ? 0 : childCount() - 1;
 }
 
-// What is deleted is the character between two items, or an item of which nothing is left. When nothing is in
-// the second item's row, that row goes, or its column; else only the caret moves.
-bool GridBox::deleteBetween(BoxSlot& slot, int before, int behind, int caret, CharacterRange& selected,
-                            UpdateInfo* update)
+// What is deleted is the character between two items, or an item of which nothing is left.
+std::optional<GridBox::Gap> GridBox::deletedGap(int left, int right) const
 {
-    if (behind < childCount()) {
-        const GridPlace place = placeOf(behind);
-        const GridBlock row = {place.row, place.row, 0, columnNumber - 1};
-        const GridBlock column = {0, rowCount() - 1, place.column, place.column};
-        const bool deletesRow = before % columnNumber == 0 && isVacantLine(*this, row);
-        if (deletesRow || (before < columnNumber && isVacantLine(*this, column))) {
-            GridReplacement(slot, update).replace(deletesRow ? row : column, nullptr, selected);
-            return true;
-        }
+    const int item = itemHolding(left);
+    const int start = ncharOffsetToChild(item), end = start + child(item)->nChars;
+    if (right == left + 1 && left < start)
+        return Gap{0, 0, left};
+    if (right == left + 1 && left == end)
+        return Gap{item, item + 1, left};
+    if (left == start && right == end && IsPlaceholder(*child(item)))
+        return Gap{item, item, left - 1};
+    return std::nullopt;
+}
+
+// The items of a range that is more than one. With a gap the row behind it goes, or the column, when nothing
+// is in it.
+std::optional<GridBlock> GridBox::replacedBlock(int left, int right, bool isDeletion) const
+{
+    const std::optional<Gap> gap = isDeletion ? deletedGap(left, right) : std::nullopt;
+    if (!gap) {
+        const int item = itemHolding(left);
+        if (right <= ncharOffsetToChild(item) + child(item)->nChars + 1)
+            return std::nullopt;
+        return withWholeSpans(blockOf(item, itemHolding(right - 1)));
     }
+    if (gap->behind == childCount())
+        return std::nullopt;
+    const GridPlace place = placeOf(gap->behind);
+    const GridBlock row = {place.row, place.row, 0, columnNumber - 1};
+    const GridBlock column = {0, rowCount() - 1, place.column, place.column};
+    if (gap->before % columnNumber == 0 && isVacantLine(*this, row))
+        return row;
+    if (gap->before < columnNumber && isVacantLine(*this, column))
+        return column;
+    return std::nullopt;
+}
+
+// Only the caret moves.
+void GridBox::stepOver(Gap const& gap, CharacterRange& selected, UpdateInfo* update) const
+{
     if (update)
         update->valid = eRectContentsUnchanged;
-    const int neighbour = behind - 1;
+    const int neighbour = gap.behind - 1;
     const bool isSelected = neighbour >= 0 && child(neighbour)->isPlaceholder();
     selected = isSelected ? CharacterRange{ncharOffsetToChild(neighbour), child(neighbour)->nChars}
-                          : CharacterRange{std::max(caret, 0), 0};
-    return true;
+                          : CharacterRange{std::max(gap.caret, 0), 0};
 }
 
 void GridBox::replaceInItem(int item, int left, int right, BoxSlot& replacement, CharacterRange& selected,
@@ -125,6 +154,7 @@ void GridBox::countCharacters(int item, int added)
     for (int row = item / columnNumber + 1; row < rowCount(); ++row)
         rowRecords[row].firstCharacter += added;
     gatherMarks(*child(item));
+    set(BoxMark::HoldsLineBreak, false);
 }
 
 // An item that neither gave its row and column their sizes nor gives them now leaves everything else where it
@@ -133,12 +163,16 @@ bool GridBox::updateInPlace(int item, GridItemExtent const& before, CharacterRan
                             UpdateInfo* update)
 {
     BoxSlot& slot = children()[std::size_t(item)];
+    if (!standsByItself(*slot)) {
+        slot->set(BoxMark::NeedsFormat);
+        return false;
+    }
     if (!update || !cstyle || has(BoxMark::NeedsFormat) || has(IsLaidOutWhole) || itemSpans.at(item))
         return false;
     if (update->valid == eRectInvalid)
         BoxFormatIncrementally(slot, selected, update);
     slot->parent = this;
-    if (slot->has(BoxMark::NeedsFormat) || slot->has(BoxMark::HoldsLineBreak) ||
+    if (slot->has(BoxMark::NeedsFormat) || slot->has(BoxMark::HoldsLineBreak) || !standsByItself(*slot) ||
         !isSizeKept(item, before, extentOf(item)))
         return false;
 
@@ -188,6 +222,18 @@ BoxSlot GridBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQ
                                       BoxSlot replacement, int& shift, SplitInfo const& info)
 {
     const bool isInside = right > 0 && left < nChars && !(left == 0 && right == nChars);
+    const std::optional<GridBlock> block =
+        isInside ? replacedBlock(left, std::min(right, nChars), !replacement) : std::nullopt;
+    if (block && GridReplacement(self, nullptr).dissolves(*block, replacement.get())) {
+        CharacterRange selected;
+        GridReplacement(self, nullptr).replace(*block, std::move(replacement), selected);
+        self->parent = nullptr;
+        shift = -left;
+        if (BoxIsEmptyPlaceholderToken(self.get()))
+            return nullptr;
+        shift -= self->nChars - selected.end();
+        return self;
+    }
     if (!isInside || childCount() != 1)
         return NaryBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
                                              shift, info);

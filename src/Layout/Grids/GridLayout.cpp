@@ -91,7 +91,7 @@ GridLayout::GridLayout(GridBox& grid, FormatFrame& frame, bool isRestyled)
       columnCount(grid.columnCount()), isPointAligned(NoteFontUsesIntegerLineHeights(frame.font())),
       availableWidth(frame.extent().width),
       laysOutAll(frame.info().forceAll || frame.info().reresolvesMetaclasses ||
-                 GetCellServices().isDebuggerEnabled())
+                 frame.info().handed.code.scopes || GetCellServices().isDebuggerEnabled())
 {
     items = grid.children();
     rows.setSize(rowCount);
@@ -344,25 +344,25 @@ FormatExtent GridLayout::naturalExtent(int item, Column const& column) const
 bool GridLayout::isLaidOut(Box const& item, sCellStyle const* style, FormatExtent const& extent) const
 {
     return !laysOutAll && item.inheritedStyle == style && !item.has(BoxMark::NeedsFormat) &&
-           item.formatWidth == extent.width && item.has(BoxMark::BreaksLines) == extent.breaksLines;
+           !item.has(BoxMark::IsHinted) && item.formatWidth == extent.width &&
+           item.has(BoxMark::BreaksLines) == extent.breaksLines;
 }
 
 void GridLayout::formatItem(int item, GridPlace place, FormatExtent const& extent)
 {
     BoxSlot& slot = items[std::size_t(item)];
     sCellStyle* const style = styleOf(item, place);
-    if (slot->containsStretchableSpan()) {
-        hasStretched = true;
+    if (slot->containsStretchableSpan())
         slot->setNeedsFormatRecursive(); // it has the height of its row
-    } else if (isLaidOut(*slot, style, extent)) {
+    else if (isLaidOut(*slot, style, extent))
         return;
-    }
     TypedColor& around = frame.info().handed.backgroundColor;
     const TypedColor outer = around;
     if (TypedColor const* const color = grid.looks.background(place.row, place.column))
         around = TypedColor(TypedColorBlendToRGBColor(*color, TypedColorToRGBColor(outer)));
     FormatPart(frame, grid, item, style, extent);
     around = outer;
+    hasStretched = hasStretched || slot->containsStretchableSpan();
     if (isPointAligned)
         slot->setMetrics(CeilToPoint(slot->width), CeilToPoint(slot->ascent), CeilToPoint(slot->descent));
 }

@@ -180,7 +180,7 @@ public:
             const std::span<LineBreak const> lines = old.linesOf(paragraph, content.nChars - paragraph.start);
             const std::size_t first = found.size();
             if (!lines.empty())
-                keepLines(lines);
+                keepLines(lines, paragraph);
             else if (fitsOneLine(paragraph))
                 addLine(paragraph);
             else
@@ -198,15 +198,18 @@ private:
                settings.indents.of(paragraph.depth) + paragraph.right - paragraph.left <= FixCoord(room);
     }
 
-    // Aligning moved them.
-    void keepLines(std::span<LineBreak const> lines)
+    // Aligning moved them, and the space behind the last one depends on what follows.
+    void keepLines(std::span<LineBreak const> lines, LineParagraph const& paragraph)
     {
+        FixCoord rest = paragraph.nextLeft - paragraph.left;
         for (LineBreak line : lines) {
             const FixCoord indent = settings.indents.of(line.depth);
             line.right += indent - line.left;
             line.left = indent;
+            rest -= line.width;
             found.push_back(line);
         }
+        found.back().width += rest;
     }
 
     void addLine(LineParagraph const& paragraph)

@@ -92,7 +92,7 @@ private:
     void openRun(FixCoord left, int depth)
     {
         current = {};
-        current.left = left;
+        current.left = current.right = left;
         current.depth = std::int16_t(depth);
     }
     void closeRun();

@@ -11,9 +11,12 @@
 #include "Options/CellStyle.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 namespace {
+
+constexpr int AllCharacters = std::numeric_limits<int>::max();
 
 // From here on what was laid out before is known.
 void forgetNews(Box& box)
@@ -60,6 +63,8 @@ void LineWrapBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInf
     const FormatExtent extent = info->handed.extent;
     const FixCoord limit = extent.breaksLines ? extent.width : UnboundedWidth;
     const bool isAnew = limit != breakWidth || style != inheritedStyle;
+    if (isAnew)
+        discardLines();
     if (isAnew && std::exchange(hasLinearForms, false))
         LinearFormRow::restoreFormulas(slots[0], offset, *info);
     FormatFrame frame(slot, style, offset, info);
@@ -95,14 +100,14 @@ sCellStyle* LineWrapBox::lineStyle() const
 bool LineWrapBox::findLines(FixCoord limit, FormatFrame const& frame)
 {
     const bool isKnown = limit == breakWidth && !breaks.empty();
-    if (isKnown && !child()->has(BoxMark::IsNew) && knownBefore + knownBehind >= nChars)
+    if (isKnown && !child()->has(BoxMark::IsNew) && knownBefore == AllCharacters)
         return true;
     const LineSettings settings = LineSettingsOf(*child(), lineStyle(), limit);
     const KnownLines known = isKnown ? KnownLines{breaks, knownBefore, knownBehind} : KnownLines();
     FoundLines found = FindLines(*child(), settings, known);
     breaks = std::move(found.lines);
     breakWidth = limit;
-    knownBefore = knownBehind = nChars;
+    knownBefore = knownBehind = AllCharacters;
     const bool isFinal = !useLinearForms(found.wideFormulas, frame);
     if (isFinal)
         forgetNews(*child());
@@ -139,6 +144,7 @@ void LineWrapBox::placeLines(LineSettings const& settings)
         return LineSpacingForHeight(style, line.bottom - line.top) / 2;
     };
     FixCoord height = 0;
+    breaks.front().advance = 0;
     width = breaks.front().right;
     for (std::size_t i = 1; i < breaks.size(); ++i) {
         LineBreak const& before = breaks[i - 1];

@@ -164,8 +164,7 @@ void SpanBox::resolveStyle(sCellStyle* style, int offset, FormatInfo& info)
     if (has(BoxMark::IsRemembered))
         GetCellServices().cancelUpdateRequests(*this);
     cstyle = style;
-    info.changedStart = std::min(info.changedStart, offset);
-    info.changedEnd = std::max(info.changedEnd, offset + nChars);
+    info.noteChange(offset, offset + nChars);
 }
 
 SpanOptions SpanBox::signOptions() const
