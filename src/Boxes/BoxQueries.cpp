@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
@@ -137,6 +138,21 @@ bool BoxCheckEditableRange(sCellStyle const* outerStyle, Box const& box, int sta
 bool IsNonTextBoxType(BoxTypeNumber type)
 {
     return BoxTypeOf(type).has(BoxFlag::StructureUnit);
+}
+
+bool IsPlainTextBox(Box const& box, bool allowsLargeOperators)
+{
+    return !FindOuterBox(box, 0, box.nChars, [=](Box const& each) {
+        return IsNonTextBoxType(each.typeNumber()) ||
+               (!allowsLargeOperators && each.is(BoxFlag::Leaf) && each.getLexInfo()->marked);
+    });
+}
+
+bool BoxIsPureStructure(Box const& box)
+{
+    return !FindOuterBox(box, 0, box.nChars, [](Box const& each) {
+        return !each.is(BoxFlag::TypesetStructure) && !each.is(BoxFlag::Admin);
+    });
 }
 
 bool IsGraphicsContainerType(BoxTypeNumber type)

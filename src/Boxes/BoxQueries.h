@@ -32,5 +32,9 @@ bool BoxCheckEditableRange(sCellStyle const* outerStyle, Box const& box, int sta
 
 // The types that keep content from being plain text.
 bool IsNonTextBoxType(BoxTypeNumber type);
+// No such type in the tree, and without `allowsLargeOperators` no sum or integral sign either.
+bool IsPlainTextBox(Box const& box, bool allowsLargeOperators);
+// Nothing but tokens, rows, formulas and wrappers without characters of their own.
+bool BoxIsPureStructure(Box const& box);
 // The types whose elements a selection in a graphic steps out of.
 bool IsGraphicsContainerType(BoxTypeNumber type);

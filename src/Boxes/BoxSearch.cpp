@@ -105,6 +105,24 @@ FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& 
                          [&](Box const& box) { return !box.is(BoxFlag::Admin) && accepts(box); });
 }
 
+FoundBox FindOuterBox(Box const& root, int left, int right, BoxTest const& accepts)
+{
+    FoundBox found;
+    const Box::FindPredicate visit = [&](Box const& box, int position, bool) {
+        if (position > right)
+            return true;
+        if (position + box.nChars < left || &box == &StructureToken())
+            return false;
+        if (accepts(box))
+            found = {&box, position, position + box.nChars};
+        else if (!box.is(BoxFlag::Leaf))
+            box.find(position, true, visit);
+        return bool(found);
+    };
+    visit(root, 0, true);
+    return found;
+}
+
 FoundBox FindBoxFromEdge(Box const& root, int left, int right, bool isForward,
                          std::function<BoxAnswer(Box const& box)> const& judge)
 {

@@ -26,6 +26,8 @@ using BoxTest = std::function<bool(Box const& box)>;
 // The innermost box around the range that passes the test; the second passes over administrative wrappers.
 FoundBox FindBoxAround(Box const& root, int left, int right, BoxTest const& accepts);
 FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& accepts);
+// The outermost one that passes it and touches the range, if only at an end; of several the first.
+FoundBox FindOuterBox(Box const& root, int left, int right, BoxTest const& accepts);
 
 enum class BoxAnswer
 {

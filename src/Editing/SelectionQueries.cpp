@@ -3,7 +3,9 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Wrappers/StyleBox.h"
 #include "Editing/BoxSplit.h"
+#include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/UpdateInfo.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -27,6 +29,21 @@ FoundBox structureAround(Box const& root, int left, int right)
 {
     return FindSelectableBox(root, left, right,
                              [](Box const& box) { return box.is(BoxFlag::StructureUnit); });
+}
+
+BoxContext contextInside(FoundBox const& holder)
+{
+    return !holder                                   ? BoxContext::Typeset
+           : holder.box->is(BoxFlag::Graphics2DRoot) ? BoxContext::Graphics2D
+           : holder.box->is(BoxFlag::Graphics3DRoot) ? BoxContext::Graphics3D
+                                                     : BoxContext::Typeset;
+}
+
+BoxTypeNumber sequenceTypeIn(BoxContext context)
+{
+    return context == BoxContext::Graphics2D   ? BoxTypeNumber::ListBox
+           : context == BoxContext::Graphics3D ? BoxTypeNumber::List3DBox
+                                               : BoxTypeNumber::RowBox;
 }
 
 }
@@ -86,6 +103,41 @@ int EnclosingStructureEnd(Selection const& selection)
     if (!found || found.left == left || found.right == right)
         found = structureAround(root, right, right + 1);
     return found && found.left < left ? found.right : -1;
+}
+
+FoundBox EnclosingCellOrGraphics(Box const& root, int left, int right)
+{
+    return FindBoxAround(root, left, right, [](Box const& box) { return box.is(BoxFlag::GraphicBoundary); });
+}
+
+BoxContext SelectionToBoxContext(Selection const& selection)
+{
+    return contextInside(EnclosingCellOrGraphics(*selection.root, selection.left(), selection.right()));
+}
+
+BoxContext ContextAroundRange(Box const& root, int left, int right)
+{
+    return contextInside(
+        EnclosingCellOrGraphics(root, std::max(left - 1, 0), std::min(right + 1, root.nChars)));
+}
+
+char const* FindStyleBoxStyle(Box const& root, int left, int right)
+{
+    const auto nameOf = [](Box const& box) {
+        return box.is(BoxTypeNumber::StyleBox) ? static_cast<StyleBox const&>(box).styleName() : nullptr;
+    };
+    const FoundBox found = FindBoxAround(root, left, right, nameOf);
+    return found ? nameOf(*found.box) : nullptr;
+}
+
+bool IsSelectionInText(Selection& selection)
+{
+    if (!selection.isRange() || selection.nSegments() != 1 || !selection.computeSelectedBox())
+        return false;
+    Box const* box = selection.enclosingBox();
+    while (box && (box->isWrapper() || box->is(BoxTypeNumber::RowBox)))
+        box = box->parent;
+    return box && box->is(BoxTypeNumber::TextBox);
 }
 
 namespace {
@@ -152,7 +204,7 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
     const bool isWhole = left == 0 && right == content->nChars;
     if (!isWhole && !splitsPartial)
         return nullptr;
-    BoxSlot copy = content->clone();
+    BoxSlot copy = isWhole ? CopyForOtherPlace(*content) : content->clone();
     if (isWhole)
         return copy;
     if (copy->is(BoxTypeNumber::GridBox)) {
@@ -179,8 +231,8 @@ BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial)
             copies.push_back(std::move(copy));
     if (copies.empty())
         return nullptr;
-    BoxSlot result =
-        copies.size() == 1 ? std::move(copies.front()) : CreateBox(BoxTypeNumber::RowBox, copies);
+    BoxSlot result = copies.size() == 1 ? std::move(copies.front())
+                                        : CreateBox(sequenceTypeIn(SelectionToBoxContext(selection)), copies);
     result->parent = nullptr;
     return result;
 }

@@ -24,8 +24,19 @@ FoundBox FindEnclosingBox(Box const& root, int left, int right);
 // The end of the structure around the selection; -1 when there is none.
 int EnclosingStructureEnd(Selection const& selection);
 
-// A copy of what is selected, without a parent; of several segments a row of them. Null for a caret. Boxes
-// that are selected in part are cut, or left out unless `splitsPartial` says so.
+// The innermost cell content or graphic around the range.
+FoundBox EnclosingCellOrGraphics(Box const& root, int left, int right);
+// Whether the selection lies among typeset boxes or in a graphic.
+BoxContext SelectionToBoxContext(Selection const& selection);
+// The same for whatever is put in the place of the range, which may be a whole graphic.
+BoxContext ContextAroundRange(Box const& root, int left, int right);
+// The name of the innermost named style around the range; null when there is none.
+char const* FindStyleBoxStyle(Box const& root, int left, int right);
+// What is selected is a part of a string.
+bool IsSelectionInText(Selection& selection);
+
+// A copy of what is selected, without a parent; of several segments a row or a list of them. Null for a
+// caret. Boxes that are selected in part are cut, or left out unless `splitsPartial` says so.
 BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial = true);
 
 // Copies of the whole content for a cell that is divided at the selection: what stands before it, what is

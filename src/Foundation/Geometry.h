@@ -97,6 +97,11 @@ struct NRect
     constexpr FixCoord width() const { return SaturatedFixCoord(std::int64_t(right) - left); }
     constexpr FixCoord height() const { return SaturatedFixCoord(std::int64_t(bottom) - top); }
     constexpr bool isEmpty() const { return left >= right || top >= bottom; }
+    // Its edges count.
+    constexpr bool contains(NPoint point) const
+    {
+        return point.x >= left && point.x <= right && point.y >= top && point.y <= bottom;
+    }
 
     // These grow to the smaller lefts and tops and the larger rights and bottoms, so they start best from
     // InvertedNRect.

@@ -1,4 +1,8 @@
+#include "Boxes/Inspection/DefaultSheet.h"
 #include "Editing/FormulaEditor.h"
+#include "Editing/Selecting/CursorTracker.h"
+#include "Expressions/ParseExpr.h"
+#include "Options/Styles/StyleRules.h"
 #include "Support/Boxes.h"
 #include "Support/PlainMainLoop.h"
 
@@ -34,6 +38,21 @@ TEST(DelimiterFlash, ShowsThePartnerForAMoment)
     NRect common;
     EXPECT_TRUE(SectNRect(changed, open, common));
     EXPECT_LT(changed.right, areaOf(editor, 2).right) << "only the bracket";
+}
+
+TEST(CursorTracker, ShowsEachCompletePairForASecondAtMost)
+{
+    test::loadBoxes();
+    test::PlainMainLoop loop;
+    const ExprRef rules = ParseStringToExpr("{CursorTrackerParameters -> {24, 0.01, 12, 1000, 6}}");
+    ExprObject const* const list = rules.get();
+    std::vector<FixCoord> reaches;
+    const FlashCursorTracker tracker(
+        {}, 0.5, ReadCellStyleFromExprs({&list, 1}, DefaultSheetStyle("Input")),
+        [&](NRect const& area) { reaches.push_back(area.right / FixCoordsPerPoint); });
+    EXPECT_EQ(reaches, (std::vector<FixCoord>{12}));
+    loop.runFor(1.5);
+    EXPECT_EQ(reaches, (std::vector<FixCoord>{12, 12, 6, 6})) << "each comes and goes";
 }
 
 }

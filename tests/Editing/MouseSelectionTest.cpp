@@ -29,6 +29,22 @@ TEST(MouseSelection, RedrawsOnlyWhatADragAdds)
     EXPECT_EQ(editor.takeChangedArea(), EmptyRect) << "nothing else is selected";
 }
 
+TEST(MouseSelection, FindsTheBoxUnderAPoint)
+{
+    test::loadBoxes();
+    FormulaEditor editor(
+        ReadFormula(R"(RowBox[{"alpha", "+", FractionBox["b", "c"]}])", DefaultSheetStyle("Input")));
+    const std::pair<char const*, char const*> cases[] = {{"0.1", "alpha"},    {"4.9", "alpha"}, {"5.4", "+"},
+                                                         {"5.6", "+"},        {"7.3", "b"},     {"9.7", "c"},
+                                                         {"300,5", "nothing"}};
+    for (auto const& [place, expected] : cases) {
+        Box const* const box =
+            SelectionFromPoint(editor.selection(), test::EditingScript(editor).pointOf(place));
+        EXPECT_EQ(box ? test::treeText(*box) : "nothing", expected) << place;
+        EXPECT_EQ(editor.selection().isRange(), box != nullptr) << place;
+    }
+}
+
 TEST(MouseSelection, ShowsTheCaretWhereverItGoes)
 {
     test::loadBoxes();

@@ -1,3 +1,4 @@
+#include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Boxes/Traversal.h"
@@ -35,6 +36,50 @@ TEST_F(SelectionCopy, PartsOfStringsWithHiddenQuotesAreStrings)
         text.pop_back();
         std::ranges::replace(text, InvisibleQuoteCharacter, u'\'');
         EXPECT_EQ(ToUTF8(text), each.expected) << each.left << " to " << each.right;
+    }
+}
+
+TEST_F(SelectionCopy, KnowsWhatStandsAroundARange)
+{
+    // Places: a 0, + 1, the string 2 to 9, + 9, the root 10 to 13.
+    FormulaEditor editor(ReadFormula(
+        R"(RowBox[{StyleBox[StyleBox["a", FontSize -> 9], "Text"], "+", "\"b + c\"", "+", SqrtBox["d"]}])",
+        DefaultSheetStyle("Input")));
+    Box& root = editor.root();
+    EXPECT_STREQ(FindStyleBoxStyle(root, 0, 1), "Text");
+    EXPECT_EQ(FindStyleBoxStyle(root, 0, 2), nullptr);
+
+    const auto isInText = [&root](int left, int right) {
+        Selection selection(&root, nullptr);
+        selection.setRange(left, right);
+        return IsSelectionInText(selection);
+    };
+    EXPECT_TRUE(isInText(3, 4));
+    EXPECT_TRUE(isInText(3, 6));
+    EXPECT_FALSE(isInText(2, 9)) << "the whole string is code";
+
+    const auto isStructure = [](Box const& box) { return box.is(BoxFlag::StructureUnit); };
+    EXPECT_FALSE(FindOuterBox(root, 0, 9, isStructure));
+    EXPECT_EQ(FindOuterBox(root, 0, 10, isStructure).right, 13) << "touching is enough";
+    EXPECT_EQ(EnclosingCellOrGraphics(root, 11, 12).box, &root);
+}
+
+TEST_F(SelectionCopy, TellsPlainTextFromStructure)
+{
+    struct Case
+    {
+        std::string_view formula;
+        bool isPlain, isPlainWithLargeOperators, isPureStructure;
+    };
+    constexpr Case cases[] = {{"f[a+b]", true, true, true},
+                              {"\u2211x", false, true, true},
+                              {R"(RowBox[{"a", "+", SqrtBox["b"]}])", false, false, true},
+                              {R"(RowBox[{"a", "+", SqrtBox[FrameBox["b"]]}])", false, false, false}};
+    for (Case const& each : cases) {
+        FormulaEditor editor(ReadFormula(each.formula, DefaultSheetStyle("Input")));
+        EXPECT_EQ(IsPlainTextBox(editor.root(), false), each.isPlain) << each.formula;
+        EXPECT_EQ(IsPlainTextBox(editor.root(), true), each.isPlainWithLargeOperators) << each.formula;
+        EXPECT_EQ(BoxIsPureStructure(editor.root()), each.isPureStructure) << each.formula;
     }
 }
 

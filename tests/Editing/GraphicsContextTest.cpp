@@ -1,0 +1,88 @@
+#include "Editing/Selecting/GraphicsContext.h"
+#include "Boxes/BoxKinds.h"
+#include "Boxes/BoxTree.h"
+#include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using enum BoxTypeNumber;
+
+// Has the characters of its type and is never laid out.
+class Holder : public ConcreteBox<Holder, ChildedBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    void format(BoxSlot&, sCellStyle*, int, FormatInfo*) override {}
+};
+
+// From the outside in, around three letters.
+BoxSlot nested(std::vector<BoxTypeNumber> types)
+{
+    BoxSlot box = TokenizeAndCreate(u"abc");
+    for (; !types.empty(); types.pop_back()) {
+        BoxSlot outer = std::make_unique<Holder>(types.back(), nullptr);
+        outer->takeChildren({&box, 1});
+        outer->recomputeFlags();
+        box = std::move(outer);
+    }
+    return box;
+}
+
+Selection selectionOf(Box& root, Box* box)
+{
+    Selection selection(&root, nullptr);
+    const int start = box->ncharOffsetInAncestor(&root);
+    selection.setSegment(start, start + box->nChars);
+    selection.box = box;
+    return selection;
+}
+
+TEST(GraphicsContext, IsThatOfTheInnermostContainer)
+{
+    test::loadBoxes();
+    struct Case
+    {
+        std::vector<BoxTypeNumber> around;
+        BoxTypeNumber container;
+        BoxContext context;
+        bool isInComplex;
+    };
+    const Case cases[] = {
+        {{GraphicsBox}, GraphicsBox, BoxContext::Graphics2D, false},
+        {{GraphicsBox, GraphicsComplexBox, GraphicsGroupBox}, GraphicsGroupBox, BoxContext::Graphics2D, true},
+        {{GraphicsBox, GraphicsComplexBox, InsetBox, Graphics3DBox},
+         InsetBox,
+         BoxContext::Graphics3D,
+         false}};
+    for (Case const& each : cases) {
+        const BoxSlot root = nested(each.around);
+        const Selection selection = selectionOf(*root, BoxFirstLeaf(root.get()));
+        SCOPED_TRACE(each.around.size());
+        Box const* const container = EnclosingGraphicsContainer(selection);
+        EXPECT_TRUE(container && container->is(each.container));
+        EXPECT_EQ(SelectionToBoxContext(selection), each.context);
+        EXPECT_EQ(IsInGraphicsComplex(selection), each.isInComplex);
+    }
+}
+
+TEST(GraphicsContext, OfAWholeGraphicIsThatOfItsPlace)
+{
+    test::loadBoxes();
+    const BoxSlot root = nested({GraphicsBox, InsetBox, Graphics3DBox});
+    Box* const inset = root->child(0);
+    Selection selection = selectionOf(*root, inset->child(0));
+    EXPECT_EQ(ContextAroundRange(*root, selection.left(), selection.last()), BoxContext::Graphics2D);
+    EXPECT_TRUE(SelectEnclosingPrimitive(selection));
+    EXPECT_TRUE(selection.sameAs(selectionOf(*root, inset)));
+
+    selection = selectionOf(*root, root.get());
+    EXPECT_FALSE(SelectEnclosingPrimitive(selection));
+    EXPECT_EQ(EnclosingGraphicsContainer(selection), nullptr);
+}
+
+}
