@@ -443,7 +443,8 @@ void NGraphics::highlightOval(NRect const& oval)
     invertPolygon(points);
 }
 
-// Background and highlight change places, so text stays readable; on paper the highlight is laid over.
+// The background changes places with a tint of the highlight, which is so near it that text stays readable;
+// on paper the highlight is laid over.
 void NGraphics::highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom)
 {
     if (frame) {
@@ -456,9 +457,12 @@ void NGraphics::highlightRect(NRect const& rect, bool frame, bool roundTop, bool
     if (state->font)
         GetNoteFontBackground(state->font, background);
     const RGBColor highlight = highlightColor();
-    const RGBColor mask{std::uint16_t(background.red ^ highlight.red),
-                        std::uint16_t(background.green ^ highlight.green),
-                        std::uint16_t(background.blue ^ highlight.blue)};
+    constexpr double strength = 0.3;
+    const auto maskOf = [](int behind, int full) {
+        return std::uint16_t(behind ^ int(behind + (full - behind) * strength));
+    };
+    const RGBColor mask{maskOf(background.red, highlight.red), maskOf(background.green, highlight.green),
+                        maskOf(background.blue, highlight.blue)};
     if (togglePolygon_(shape, mask))
         return;
     gsave();

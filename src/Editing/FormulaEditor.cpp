@@ -4,6 +4,7 @@
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Port.h"
+#include "Editing/Actions/ActionSteps.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selecting/Delimiters.h"
 #include "Editing/SelectionDrawing.h"
@@ -44,8 +45,8 @@ void FormulaEditor::setContent(BoxSlot content)
     press.reset();
     endFlash();
     boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
-    layOut();
     selected.reset(boxes.get(), nullptr);
+    layOut();
     selected.activeHighlight = true;
     selected.setCursor(0);
     selected.restructureAndCompute(eRetryNearest);
@@ -62,8 +63,8 @@ void FormulaEditor::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
     const Operation operation(*this);
     endFlash();
     std::swap(boxes, others);
-    layOut();
     selected.reset(boxes.get(), nullptr);
+    layOut();
     selected.activeHighlight = true;
     if (range.length > 0)
         selected.setRange(range.start, range.end());
@@ -87,7 +88,7 @@ void FormulaEditor::layOut()
 {
     FormatInfo info;
     info.setFormatWidth(ContentFormatWidth(selected.environment, true));
-    info.selection = selected.root ? &selected : nullptr;
+    info.selection = selected.type > SelectNone ? &selected : nullptr;
     boxes->format(boxes, style, 0, &info);
 }
 
@@ -106,10 +107,16 @@ int FormulaEditor::doCommand(NMenuCommand command, int count)
         SetBoxUndo(*this, UndoType::Typing);
     const Selection before = selected;
     const int done = action(selected, count);
+    if (command == NMenuCommand::SelectAll && done == 0) {
+        selected.selectBox(boxes.get(), true);
+        return 0;
+    }
     // There is no other cell that the caret could go to.
     if (selected.type <= SelectNone && before.type > SelectNone) {
         selected = before;
-        SelectionShow(selected);
+        if (selected.isRange() && IsMovementCommand(command))
+            selected.setCursor(command == NMenuCommand::MovePreviousLine ? before.left() : before.last());
+        SettleSelection(selected, eRetryNearest);
     }
     return count - done;
 }

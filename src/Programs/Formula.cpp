@@ -59,6 +59,17 @@ void carryOut(FormulaEditor& editor, std::string_view step)
     }
 }
 
+// The window has no menus, but their keys work.
+NMenuCommand menuCommandOf(MacEvent const& event)
+{
+    if (event.kind != EventKind::KeyDown || event.modifiers != CommandKey)
+        return NMenuCommand::None;
+    return event.keyCode == 'Z'   ? NMenuCommand::Undo
+           : event.keyCode == 'A' ? NMenuCommand::SelectAll
+           : event.keyCode == '.' ? NMenuCommand::ExpandSelection
+                                  : NMenuCommand::None;
+}
+
 void drawAt(NPoint const& corner, FormulaEditor& editor, NGraphics& graphics, NRect area)
 {
     graphics.gsave();
@@ -86,8 +97,8 @@ public:
         if (event.kind == EventKind::ViewBoundsChanged)
             editor.setWidth(lineWidth());
         editor.origin = convertPoint({Margin, Margin}, nullptr);
-        if (event.kind == EventKind::KeyDown && event.modifiers == CommandKey && event.keyCode == 'Z')
-            return editor.doCommand(NMenuCommand::Undo) == 0;
+        if (const NMenuCommand command = menuCommandOf(event); command != NMenuCommand::None)
+            return editor.doCommand(command) == 0;
         return editor.handleEvent(event) || MacCustomView::handleEvent(event);
     }
 
