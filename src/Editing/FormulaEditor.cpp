@@ -108,6 +108,8 @@ int FormulaEditor::doCommand(NMenuCommand command, int count)
     const Selection before = selected;
     const int done = action(selected, count);
     if (command == NMenuCommand::SelectAll && done == 0) {
+        // Whatever replaces it all can be taken back alone.
+        SetBoxUndo(*this, UndoType::EndTyping);
         selected.selectBox(boxes.get(), true);
         return 0;
     }

@@ -139,7 +139,7 @@ class ExpectedUndo
 public:
     void note(std::string const& step, Effect effect, std::string const& before)
     {
-        if (usesMouse(step)) {
+        if (usesMouse(step) || step.starts_with("!SelectAll")) {
             isRunOpen = false;
         } else if (step != "!Undo" && effect != Effect::LeavesBoxes && !isRunOpen) {
             recorded = before;
