@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <fstream>
 #include <string>
+#include <unistd.h>
 
 namespace bench {
 
@@ -13,6 +15,14 @@ template <class T>
 inline void keep(T const& value)
 {
     asm volatile("" : : "r,m"(value) : "memory");
+}
+
+// Pages that were touched: large blocks reserve more addresses than they use.
+inline double residentBytes()
+{
+    long reserved = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> reserved >> resident;
+    return double(resident * sysconf(_SC_PAGESIZE));
 }
 
 inline std::string durationText(double seconds)

@@ -8,7 +8,6 @@
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
 
-#include <malloc.h>
 #include <random>
 #include <string>
 #include <vector>
@@ -77,12 +76,6 @@ int countAtoms(Box& box)
     return atoms;
 }
 
-std::size_t bytesInUse()
-{
-    const auto info = mallinfo2();
-    return info.uordblks + info.hblkhd;
-}
-
 std::vector<BoxSlot> formulas(int count)
 {
     FormulaMaker maker;
@@ -96,7 +89,7 @@ void measureRoom(sCellStyle* style)
 {
     const std::vector<BoxSlot> warmUp = formulas(1);
     constexpr int count = 4000;
-    const std::size_t before = bytesInUse();
+    const double before = bench::residentBytes();
     std::vector<BoxSlot> all = formulas(count);
     long atoms = 0;
     for (BoxSlot& formula : all) {
@@ -104,7 +97,7 @@ void measureRoom(sCellStyle* style)
         atoms += countAtoms(*formula);
     }
     bench::limit("bytes for an atom, with all that is around it",
-                 double(bytesInUse() - before) / double(atoms), 200, "");
+                 (bench::residentBytes() - before) / double(atoms), 200, "");
 }
 
 void measureLayout(sCellStyle* style)

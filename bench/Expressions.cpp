@@ -334,24 +334,17 @@ void measureTexts(std::string const& name, BoxesAndJson const& boxes)
                 size / file, size / search);
 }
 
-double residentBytes()
-{
-    long pages = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> pages >> resident;
-    return double(resident) * 4096;
-}
-
 void measureMemory()
 {
     constexpr int count = 1'000'000;
     std::vector<ExprRef> expressions(count);
-    const double before = residentBytes();
+    const double before = bench::residentBytes();
     for (int i = 0; i < count; i += 2) {
         expressions[std::size_t(i)] = MakeIntegerExpr(i + 10'000'000);
         expressions[std::size_t(i) + 1] = MakeFunctionExpr("f", expressions[std::size_t(i)]);
     }
-    bench::limit("a million shared numbers and calls f[n], each", (residentBytes() - before) / count, 48,
-                 "bytes");
+    bench::limit("a million shared numbers and calls f[n], each", (bench::residentBytes() - before) / count,
+                 48, "bytes");
 }
 
 }
