@@ -58,6 +58,15 @@ double secondsFor(Work& work, long times)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / double(times);
 }
 
+template <class Work>
+double bestOf(int rounds, Work work)
+{
+    double best = 1e300;
+    for (int i = 0; i < rounds; ++i)
+        best = std::min(best, secondsFor(work, 1));
+    return best;
+}
+
 // Runs both in turns and prints the best time of each for one of `items`: what disturbs a run on a busy
 // machine only ever makes it longer. The bound is the largest ratio of our time to the reference's.
 template <class Ours, class Reference>

@@ -90,10 +90,7 @@ void measure(std::string const& what, std::u16string const& text, double place,
 {
     constexpr int keys = 2, rounds = 40;
     Typing typing(text);
-    double best = 1e300;
-    const auto press = [&] { typing.press(place, key); };
-    for (int i = 0; i < rounds; ++i)
-        best = std::min(best, bench::secondsFor(press, 1));
+    const double best = bench::bestOf(rounds, [&] { typing.press(place, key); });
     bench::limit("a key press " + what, best / keys * 1e3, 2, "ms");
 }
 

@@ -112,15 +112,6 @@ void printBesideTeX(std::string const& what, double seconds, double tex)
                      tex > 0 ? seconds / tex : 0, 1);
 }
 
-template <class Work>
-double bestOf(Work work)
-{
-    double best = 1e300;
-    for (int i = 0; i < 7; ++i)
-        best = std::min(best, bench::secondsFor(work, 1));
-    return best;
-}
-
 // As TeX does it, each formula takes the place of the one before.
 void measure(std::vector<Formula> const& formulas)
 {
@@ -136,8 +127,8 @@ void measure(std::vector<Formula> const& formulas)
         }
     };
     const double tex = secondsOfTeX(formulas, 5);
-    printBesideTeX("a formula from text to laid-out boxes, and plain TeX", bestOf(set), tex);
-    printBesideTeX("  of that from text to boxes", bestOf(read), tex);
+    printBesideTeX("a formula from text to laid-out boxes, and plain TeX", bench::bestOf(7, set), tex);
+    printBesideTeX("  of that from text to boxes", bench::bestOf(7, read), tex);
 }
 
 }

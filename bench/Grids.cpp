@@ -30,15 +30,6 @@ BoxSlot makeTable(int rows, int columns)
     return MakeGridBox(items, columns);
 }
 
-template <class Work>
-double bestOf(int rounds, Work work)
-{
-    double best = 1e300;
-    for (int i = 0; i < rounds; ++i)
-        best = std::min(best, bench::secondsFor(work, 1));
-    return best;
-}
-
 // For one item, the table new each time.
 double secondsToLayOut(int rows, sCellStyle* style)
 {
@@ -71,13 +62,13 @@ int main(int argumentCount, char** arguments)
                  "bytes");
 
     const double whole = large * 1000 * ColumnCount;
-    const double changed = bestOf(20, [&] {
+    const double changed = bench::bestOf(20, [&] {
         table->child(10010)->invalidateFormat();
         FormatBox(table, style);
     });
     bench::printLine("its layout after a change in one item, and the first one", bench::durationText(changed),
                      bench::durationText(whole), changed / whole, 0.5);
-    const double typed = bestOf(20, [&] {
+    const double typed = bench::bestOf(20, [&] {
         UpdateInfo update({}, nullptr);
         CharacterRange selected;
         BoxSlot letter = BasicBox::create(u"itemz", SymbolLexInfo, style);

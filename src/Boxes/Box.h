@@ -121,6 +121,7 @@ public:
     void setMetaclass(BoxMetaclassRef metaclass) { holder = std::move(metaclass); }
     // Lexically transparent: its child is the token.
     bool isWrapper() const { return is(BoxFlag::Wrapper) && (!holder || holder->isWrapperType()); }
+    bool isGraphicsRoot() const { return is(BoxFlag::Graphics2DRoot) || is(BoxFlag::Graphics3DRoot); }
 
     // The style it was last laid out with, null before the first time; and the one its parent gave it.
     sCellStyle* cstyle = nullptr;

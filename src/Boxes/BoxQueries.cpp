@@ -46,8 +46,8 @@ bool BoxIsSingleOperatorChar(Box const* box)
     if (!box || box->nChars != 1)
         return false;
     LexicalInfo const* const lexInfo = box->getLexInfo();
-    return lexInfo->type() == eOpenQE || lexInfo->type() == eInfixOpen || lexInfo->type() == eCloseQE ||
-           lexInfo == LexInfoDoubleQuote || lexInfo == AliasDelimiterLexInfo;
+    return lexInfo->opens() || lexInfo->type() == eCloseQE || lexInfo == LexInfoDoubleQuote ||
+           lexInfo == AliasDelimiterLexInfo;
 }
 
 bool BoxHasSignificantToken(Box const* box)
@@ -65,6 +65,18 @@ bool BoxHasSignificantToken(Box const* box)
 bool BoxIsEmptyPlaceholderToken(Box const* box)
 {
     return box && box->is(BoxTypeNumber::BasicBox) && box->characters().starts_with(u'\uF3AE');
+}
+
+bool BoxIsInsertedToken(Box const* box)
+{
+    Box const* const token = StripWrapperBoxes(box);
+    return token && token->is(BoxTypeNumber::BasicBox) && token->getLexInfo()->implicit;
+}
+
+bool BoxHoldsComma(Box const& box)
+{
+    return std::ranges::any_of(
+        box.children(), [](BoxSlot const& child) { return child && child->getLexInfo() == CommaLexInfo; });
 }
 
 bool BoxIsLexicalOperand(Box const* box)

@@ -282,6 +282,21 @@ BoxSlot SwitchOutBox(BoxSlot& slot, BoxSlot replacement)
     return replacement;
 }
 
+void BoxChildrenChanged(Box* box)
+{
+    for (; box; box = box->parent) {
+        box->recomputeFlags();
+        box->set(BoxMark::NeedsFormat);
+    }
+}
+
+void ReplaceInTree(BoxSlot& root, Box const& old, BoxSlot replacement)
+{
+    Box* const parent = &old == root.get() ? nullptr : old.parent;
+    SwitchOutBox(parent ? *old.slot() : root, std::move(replacement));
+    BoxChildrenChanged(parent);
+}
+
 BoxSlot TakeOnlyChild(BoxSlot box)
 {
     BoxSlot child = std::move(box->children()[0]);

@@ -54,5 +54,10 @@ void MarkBoxStylesInUse(Box const& box);
 // Puts the replacement in the place of the box, which comes back without a parent. Its children stay in it:
 // whoever puts a child in the place of its parent takes it out first.
 BoxSlot SwitchOutBox(BoxSlot& slot, BoxSlot replacement);
+// A child of the box is another one now: it and all around it count again, and are to be laid out. Null is
+// none.
+void BoxChildrenChanged(Box* box);
+// Another box takes the place of one in the tree that the slot holds, with those consequences.
+void ReplaceInTree(BoxSlot& root, Box const& old, BoxSlot replacement);
 // The box's only child, which stays.
 BoxSlot TakeOnlyChild(BoxSlot box);

@@ -77,6 +77,12 @@ private:
     LexicalInfo const* lexInfo = nullptr;
 };
 
+// A row that the parser has made, and may make in another way.
+inline bool IsParsedRow(Box const& box)
+{
+    return box.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(box).rowKind() <= RowKind::Plain;
+}
+
 // A row that presents the class to its parent; a comment when it begins as one.
 BoxSlot MakeRowBoxWithLexInfo(std::span<BoxSlot> children, LexicalInfo const* lexInfo, sCellStyle* style);
 

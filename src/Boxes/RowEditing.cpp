@@ -49,17 +49,11 @@ bool mayEdit(RowBox const& row, int left, int right, CharacterRange& selected, U
     return true;
 }
 
-// A row that the parser has made, and may make in another way.
-bool isParsed(Box const& box)
-{
-    return box.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(box).rowKind() <= RowKind::Plain;
-}
-
 // Parses the rows again after an edit inside one of their structures. The selection stays in that.
 void regroup(BoxSlot& slot, int character, CharacterRange& selected, UpdateInfo* update)
 {
     Box const* structure = slot.get();
-    while (isParsed(*structure)) {
+    while (IsParsedRow(*structure)) {
         const RowPlace place = childHolding(static_cast<RowBox const&>(*structure), character);
         structure = StripAdminBoxes(structure->child(place.index));
         character -= place.start;
@@ -75,7 +69,7 @@ void regroup(BoxSlot& slot, int character, CharacterRange& selected, UpdateInfo*
 // opened, and what it put into them goes.
 void flattenOntoLine(BoxSlot box, LineDEQueue& line)
 {
-    if (isParsed(*box)) {
+    if (IsParsedRow(*box)) {
         const std::span<BoxSlot> parts = box->children();
         for (std::size_t i = parts.size(); i-- > 0;)
             flattenOntoLine(std::move(parts[i]), line);
@@ -126,8 +120,9 @@ bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement
     if (update)
         update->replacedStart += place.start;
     // A sign that gets into the base of limits makes an operator of them.
-    const bool isRegrouped = isParsed(*this) && (slot->has(BoxMark::NeedsReparse) ||
-                                                 (!isParsed(*slot) && slot->getLexInfo() != classBefore));
+    const bool isRegrouped =
+        IsParsedRow(*this) &&
+        (slot->has(BoxMark::NeedsReparse) || (!IsParsedRow(*slot) && slot->getLexInfo() != classBefore));
     if (isRegrouped)
         set(BoxMark::NeedsReparse);
     // A child that says what has changed of it saves laying out the whole row, but in a scope it
@@ -149,7 +144,7 @@ bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement
             update->valid = eRectInvalid;
     }
     recomputeFlags();
-    if (isRegrouped && !(parent && isParsed(*parent)))
+    if (isRegrouped && !(parent && IsParsedRow(*parent)))
         regroup(ownSlot, left, selected, update);
     return true;
 }

@@ -16,13 +16,6 @@ namespace {
 
 constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
 
-// A token that the parser put in; nobody means to select a part of it.
-bool isInserted(Box const* box)
-{
-    Box const* const token = StripWrapperBoxes(box);
-    return token->is(BoxTypeNumber::BasicBox) && token->getLexInfo()->implicit;
-}
-
 }
 
 bool RowBox::traverseChildren(int x, int y, int position, TraverseData& data)
@@ -75,8 +68,8 @@ bool RowBox::adjustSelection(Selection& selection, int position) const
     if (first == last)
         return true;
     // An end within an inserted token moves to its edge.
-    const int left = in.first >= 0 && isInserted(child(in.first)) ? in.firstRange.start : first;
-    const int right = in.last >= 0 && isInserted(child(in.last)) ? in.lastRange.end() : last;
+    const int left = in.first >= 0 && BoxIsInsertedToken(child(in.first)) ? in.firstRange.start : first;
+    const int right = in.last >= 0 && BoxIsInsertedToken(child(in.last)) ? in.lastRange.end() : last;
     if (left != first || right != last) {
         selection.includeRange(std::min(left, first), std::max(right, last));
         selection.isChanged = true;
@@ -144,7 +137,7 @@ void RowBox::computeSelectionParameters(Selection& selection, int position, FixC
     if (!isAtEnd || begin + 1 >= childCount())
         return;
     int next = begin + 1;
-    while (next + 1 < childCount() && isInserted(child(next)))
+    while (next + 1 < childCount() && BoxIsInsertedToken(child(next)))
         ++next;
     const FixCoord gapStart = x + places[std::size_t(begin)].point.x + child(begin)->width;
     const FixCoord middle = (gapStart + x + places[std::size_t(next)].point.x) / 2;

@@ -130,14 +130,18 @@ void Box::drawOverlay(int x, int y, int position, DrawData& data) const
     else if (debugger.isOnStack)
         DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::StackPosition, data);
 
-    const bool isGraphic = is(BoxFlag::Graphics2DRoot) || is(BoxFlag::Graphics3DRoot);
-    if (hasErrors() || (isGraphic && has(BoxMark::HoldsErrors)))
+    if (hasErrors() || (isGraphicsRoot() && has(BoxMark::HoldsErrors)))
         DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::FormattingError, data);
+}
+
+NRect const* TraverseData::knownClip() const
+{
+    return !world || world->keepsPlaces() ? clip : nullptr;
 }
 
 std::optional<NRect> TraverseData::reachIn(Box const& box) const
 {
-    if (!clip || (world && !world->keepsPlaces()) || box.has(BoxMark::Overhangs))
+    if (!knownClip() || box.has(BoxMark::Overhangs))
         return std::nullopt;
     // Smoothed glyphs reach a pixel beyond their boxes.
     NRect reach = *clip;

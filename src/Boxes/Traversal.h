@@ -42,6 +42,8 @@ public:
     // Whether a child with these characters takes part.
     bool concerns(int start, int end) const { return !segments || segments->intersects(start, end); }
 
+    // The clip, where it can be compared with the places of boxes.
+    NRect const* knownClip() const;
     // Children of the box that lie outside of this need no visit; nothing where all of them do.
     std::optional<NRect> reachIn(Box const& box) const;
 

@@ -102,8 +102,7 @@ private:
     // What the line has become, and where the cursor stands in it.
     BoxSlot parseLine(int start, BoxSlot replacement, std::span<BoxSlot> following = {});
     void replaceInAll(BoxSlot& slot, int left, int right, BoxSlot replacement);
-    bool replaceInWindow(BoxSlot& content, EditWindow const& window, int left, int right,
-                         BoxSlot replacement);
+    bool replaceInWindow(EditWindow const& window, int left, int right, BoxSlot replacement);
     BoxSlot prepare(BoxSlot replacement) const;
     void takeApart(BoxSlot box, int left, int right, BoxSlot& replacement);
     void layOut(BoxSlot& slot, int left, FixCoord width);
@@ -162,7 +161,7 @@ void Split::replace(BoxSlot& slot, int left, int right, BoxSlot replacement)
     replacement = prepare(std::move(replacement));
     if (!window) {
         replaceInAll(slot, left, right, std::move(replacement));
-    } else if (!replaceInWindow(slot, window, left, right, std::move(replacement))) {
+    } else if (!replaceInWindow(window, left, right, std::move(replacement))) {
         const int seam = std::clamp(selected.start, 0, slot->nChars);
         replaceInAll(slot, seam, seam, nullptr);
     }
@@ -202,8 +201,7 @@ namespace {
 // The tokens that a parser has just put into rows, which nobody has laid out yet.
 bool isNewRow(Box const& box)
 {
-    return box.is(BoxTypeNumber::RowBox) && !box.cstyle &&
-           static_cast<RowBox const&>(box).rowKind() <= RowKind::Plain;
+    return IsParsedRow(box) && !box.cstyle;
 }
 
 // Whether an operator within a new row has no operand, so that its neighbours may belong to others.
@@ -272,12 +270,10 @@ public:
             Box* const parent = row.parent;
             slot = std::move(parsed);
             slot->parent = parent;
-            updateAround(*parent);
+            BoxChildrenChanged(parent);
             return true;
         }
-        const bool fits = isComplete && parsed->is(BoxTypeNumber::RowBox) && !parsed->cstyle &&
-                          static_cast<RowBox const&>(*parsed).rowKind() <= RowKind::Plain &&
-                          (before.empty() || parsed->child(0) == first) &&
+        const bool fits = isComplete && isNewRow(*parsed) && (before.empty() || parsed->child(0) == first) &&
                           (behind.empty() || parsed->child(parsed->childCount() - 1) == last);
         std::vector<BoxSlot> all = std::move(before);
         if (fits)
@@ -286,19 +282,11 @@ public:
             AppendOpened(std::move(parsed), all, isNewRow);
         std::ranges::move(behind, std::back_inserter(all));
         row.takeChildren(all);
-        updateAround(row);
+        BoxChildrenChanged(&row);
         return fits;
     }
 
 private:
-    static void updateAround(Box& changed)
-    {
-        for (Box* box = &changed; box; box = box->parent) {
-            box->recomputeFlags();
-            box->set(BoxMark::NeedsFormat);
-        }
-    }
-
     EditWindow const& window;
     RowBox& row;
     std::vector<BoxSlot> before, behind;
@@ -307,7 +295,7 @@ private:
 
 }
 
-bool Split::replaceInWindow(BoxSlot&, EditWindow const& window, int left, int right, BoxSlot replacement)
+bool Split::replaceInWindow(EditWindow const& window, int left, int right, BoxSlot replacement)
 {
     RowPart place(window);
     // A bracket before it lets the parser know that line breaks end no statements.

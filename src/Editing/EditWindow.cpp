@@ -3,6 +3,7 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Foundation/Text/PrivateCharacters.h"
 
 #include <algorithm>
@@ -35,8 +36,8 @@ bool isOrdinary(Box const* box)
     if (!box)
         return true;
     LexicalInfo const* const info = LexInfoOf(*box);
-    return info->scanMode == LexicalScan::Token && info != FileNameLexInfo && info != RestOfLineLexInfo &&
-           info != AliasTextLexInfo && info != AliasDelimiterLexInfo && info != LexInfoDoubleQuote;
+    return info->scanMode == LexicalScan::Token && !IsSpecialToken(info) && info != AliasTextLexInfo &&
+           info != AliasDelimiterLexInfo && info != LexInfoDoubleQuote;
 }
 
 // "(*" and "*)" enclose comments.
@@ -64,7 +65,7 @@ public:
 
     void search(Box& box, int start, bool isTop, bool isEnclosed)
     {
-        if (!box.is(BoxTypeNumber::RowBox) || static_cast<RowBox&>(box).rowKind() > RowKind::Plain)
+        if (!IsParsedRow(box))
             return;
         auto& row = static_cast<RowBox&>(box);
         const std::span<BoxSlot> children = row.children();
@@ -75,7 +76,8 @@ public:
         consider(row, int(index), place, isTop, isEnclosed);
         if (place > left)
             return;
-        const bool isBracketed = index > 0 && index + 1 < children.size() && opens(*children[index - 1]) &&
+        const bool isBracketed = index > 0 && index + 1 < children.size() &&
+                                 LexInfoOf(*children[index - 1])->opens() &&
                                  LexInfoOf(*children[index + 1])->type() == eCloseQE;
         search(*children[index], place, false, isBracketed);
     }
@@ -83,12 +85,6 @@ public:
     EditWindow found;
 
 private:
-    static bool opens(Box const& box)
-    {
-        const LexicalType type = LexInfoOf(box)->type();
-        return type == eOpenQE || type == eInfixOpen;
-    }
-
     // The innermost one that is long enough is the best.
     void consider(RowBox& row, int index, int place, bool isTop, bool isEnclosed)
     {

@@ -43,14 +43,9 @@ void FormulaEditor::setContent(BoxSlot content)
     if (!content)
         content = MakeEmptyOperand();
     press.reset();
-    endFlash();
-    boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
-    selected.reset(boxes.get(), nullptr);
-    layOut();
-    selected.activeHighlight = true;
-    selected.setCursor(0);
-    selected.restructureAndCompute(eRetryNearest);
-    addChangedArea(LargeNRect);
+    if (!content->is(BoxTypeNumber::BoxDataBox))
+        content = MakeBoxDataBox(std::move(content));
+    exchangeBoxes(content, {});
 }
 
 CharacterRange FormulaEditor::undoableSelection() const

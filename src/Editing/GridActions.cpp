@@ -87,10 +87,7 @@ Box const* operandAtCaret(Selection const& selection)
 {
     const int caret = selection.last();
     Box const* box = caret > 0 ? SelectedBoxForRange(*selection.root, caret - 1, caret) : nullptr;
-    if (!box)
-        return nullptr;
-    const LexicalType type = box->getLexInfo()->type();
-    if (type == eOpenQE || type == eInfixOpen)
+    if (!box || box->getLexInfo()->opens())
         return nullptr;
     while (box->parent &&
            (box->parent->isWrapper() || box->getLexInfo()->type() != eOperand || isPieceOfToken(*box)) &&

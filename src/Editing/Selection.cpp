@@ -215,11 +215,6 @@ void Selection::selectedBoxMetrics(FixCoord& width, FixCoord& ascent, FixCoord& 
 
 namespace {
 
-bool isGraphicsRoot(Box const& box)
-{
-    return box.is(BoxFlag::Graphics2DRoot) || box.is(BoxFlag::Graphics3DRoot);
-}
-
 // The characters behind the last child that stand for the markers of a graphic.
 CharacterRange markersOf(Box const& graphic, Box const* root)
 {
@@ -237,8 +232,8 @@ bool Selection::isGraphicsSelection(bool asksBox)
     if (!asksBox)
         return type == GraphicsCursor || type == GraphicsBoxRange;
     for (Box* around = computeSelectedBox(); around; around = around->parent)
-        if (around->is(BoxTypeNumber::BoxDataBox) || isGraphicsRoot(*around))
-            return isGraphicsRoot(*around);
+        if (around->is(BoxTypeNumber::BoxDataBox) || around->isGraphicsRoot())
+            return around->isGraphicsRoot();
     return false;
 }
 
@@ -249,7 +244,7 @@ bool Selection::isInsideGraphics()
     Box const* selected = selectedBox();
     while (selected && selected->type().ownContext == BoxContext::Any && selected->child(0))
         selected = selected->child(0);
-    return !selected || !isGraphicsRoot(*selected);
+    return !selected || !selected->isGraphicsRoot();
 }
 
 bool Selection::isGraphicsEditing()
@@ -262,7 +257,7 @@ bool Selection::isInGraphicsOptions()
 {
     if (!box)
         computeSelectedBox();
-    if (!box || !isGraphicsRoot(*box))
+    if (!box || !box->isGraphicsRoot())
         return false;
     const CharacterRange markers = markersOf(*box, root);
     return segments.isWithin(markers.start, markers.end());
@@ -272,7 +267,7 @@ bool Selection::touchesGraphicsOptions()
 {
     if (!box)
         computeSelectedBox();
-    if (!box || !isGraphicsRoot(*box) || nSegments() == 0)
+    if (!box || !box->isGraphicsRoot() || nSegments() == 0)
         return false;
     const CharacterRange markers = markersOf(*box, root);
     const int start = box->ncharOffsetInAncestor(root);

@@ -4,6 +4,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Wrappers/StyleBox.h"
+#include "Editing/Actions/ActionSteps.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/UpdateInfo.h"
@@ -33,10 +34,7 @@ FoundBox structureAround(Box const& root, int left, int right)
 
 BoxContext contextInside(FoundBox const& holder)
 {
-    return !holder                                   ? BoxContext::Typeset
-           : holder.box->is(BoxFlag::Graphics2DRoot) ? BoxContext::Graphics2D
-           : holder.box->is(BoxFlag::Graphics3DRoot) ? BoxContext::Graphics3D
-                                                     : BoxContext::Typeset;
+    return holder ? holder.box->type().childContext : BoxContext::Typeset;
 }
 
 BoxTypeNumber sequenceTypeIn(BoxContext context)
@@ -93,7 +91,7 @@ FoundBox FindEnclosingBox(Box const& root, int left, int right)
 
 int EnclosingStructureEnd(Selection const& selection)
 {
-    if (selection.type <= SelectNone || selection.nSegments() == 0)
+    if (!IsUsable(selection))
         return -1;
     Box const& root = *selection.root;
     const int left = selection.left(), right = selection.right();
@@ -201,12 +199,11 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
         if (content->is(holder) && content->child(0))
             content = content->child(0);
     int left = segment.left - found.left, right = segment.right - found.left;
-    const bool isWhole = left == 0 && right == content->nChars;
-    if (!isWhole && !splitsPartial)
+    if (left == 0 && right == content->nChars)
+        return CopyForOtherPlace(*content);
+    if (!splitsPartial)
         return nullptr;
-    BoxSlot copy = isWhole ? CopyForOtherPlace(*content) : content->clone();
-    if (isWhole)
-        return copy;
+    BoxSlot copy = content->clone();
     if (copy->is(BoxTypeNumber::GridBox)) {
         static_cast<GridBox&>(*copy).reduceToBlock(left, right);
         return copy;

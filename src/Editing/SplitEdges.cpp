@@ -23,15 +23,7 @@ bool isImplicitToken(Box const& box)
 RowBox const* plainRowIn(Box const* box)
 {
     Box const* const content = box ? StripAdminBoxes(box) : nullptr;
-    if (!content || !content->is(BoxTypeNumber::RowBox))
-        return nullptr;
-    auto const* const row = static_cast<RowBox const*>(content);
-    return row->rowKind() <= RowKind::Plain ? row : nullptr;
-}
-
-bool isPlainRow(Box const& box)
-{
-    return box.is(BoxTypeNumber::RowBox) && plainRowIn(&box);
+    return content && IsParsedRow(*content) ? static_cast<RowBox const*>(content) : nullptr;
 }
 
 // How many brackets more are opened than closed in the rows.
@@ -39,8 +31,8 @@ int openBrackets(Box const& box)
 {
     RowBox const* const row = plainRowIn(&box);
     if (!row) {
-        const LexicalType type = LexInfoOf(box)->type();
-        return int(type == eOpenQE || type == eInfixOpen) - int(type == eCloseQE);
+        LexicalInfo const* const info = LexInfoOf(box);
+        return int(info->opens()) - int(info->type() == eCloseQE);
     }
     int count = 0;
     for (BoxSlot const& child : row->children())
@@ -169,7 +161,7 @@ void Splicing::rescan(LineDEQueue& right, bool goesOn, bool autoReplaces, int& l
 void Splicing::pushParts(BoxSlot row)
 {
     std::vector<BoxSlot> parts;
-    AppendOpened(std::move(row), parts, isPlainRow);
+    AppendOpened(std::move(row), parts, IsParsedRow);
     std::erase_if(parts, [](BoxSlot const& part) { return isImplicitToken(*part); });
     for (BoxSlot const& part : parts)
         region.length += part->nChars;
@@ -259,7 +251,7 @@ void OpenAllRows(LineDEQueue& line)
         // A styled row stays whole, unless a bracket in it has its partner outside.
         if (box->is(BoxFlag::Spreadable) && plainRowIn(box.get()) && openBrackets(*box) != 0)
             ExpandStyleBox(box);
-        if (isPlainRow(*box))
+        if (IsParsedRow(*box))
             line.pushRight(box->children());
         else
             parts.push_back(std::move(box));

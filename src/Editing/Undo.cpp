@@ -25,8 +25,8 @@ class RecordedStyles final : StyleHolder
 {
     void markStylesInUse() override
     {
-        for (Box* box = Record.boxes.get(); box; box = BoxNextInTree(box))
-            box->markStylesInUse();
+        if (Record.boxes)
+            MarkBoxStylesInUse(*Record.boxes);
     }
 };
 

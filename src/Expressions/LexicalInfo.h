@@ -70,6 +70,7 @@ struct LexicalInfo
 
     constexpr LexicalType type() const { return lexicalType; }
     constexpr bool hasSpacing() const { return pattern == nullptr; }
+    constexpr bool opens() const { return lexicalType == eOpenQE || lexicalType == eInfixOpen; }
     constexpr bool expectsOperandAfter() const
     {
         return lexicalType <= eInfixClose || lexicalType == eMatchfix;

@@ -163,7 +163,7 @@ void DrawBoxOrnamentation(Box const& box, int position, FixCoord x, FixCoord y, 
     default:
         break;
     }
-    if (box.is(BoxFlag::Graphics2DRoot) || box.is(BoxFlag::Graphics3DRoot))
+    if (box.isGraphicsRoot())
         keepInside(pieces.front());
     drawFrame(pieces, ornament);
 }

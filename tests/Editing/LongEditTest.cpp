@@ -15,16 +15,6 @@
 
 namespace {
 
-std::u16string charactersIn(Box const& box)
-{
-    if (box.childCount() == 0)
-        return std::u16string(box.characters());
-    std::u16string text;
-    for (BoxSlot const& child : box.children())
-        text += charactersIn(*child);
-    return text;
-}
-
 class LongEditTest : public testing::TestWithParam<char16_t const*>
 {
 protected:
@@ -65,7 +55,8 @@ TEST_P(LongEditTest, GivesWhatTheWholeTextWouldBe)
             selection.setCursor(place);
         ReplaceSelection(selection, deletes ? nullptr : TokenizeAndCreate(text));
         ASSERT_EQ(CheckBoxTree(*root), "") << before;
-        ASSERT_EQ(test::treeText(content()), test::treeText(*TokenizeAndCreate(charactersIn(content()))))
+        ASSERT_EQ(test::treeText(content()),
+                  test::treeText(*TokenizeAndCreate(test::charactersIn(content()))))
             << "edit " << edit << " at " << place << (deletes ? ", deleted" : " typed ")
             << test::treeText(*TokenizeAndCreate(text)) << " in " << before;
     }

@@ -246,7 +246,7 @@ TEST(ParseExpr, LongListsAndDeepOperators)
     EXPECT_EQ(parsed(doubled), "nothing");
 }
 
-// Long texts are read in batches, which end at sparse arrays.
+// Readers only borrow the parts, except where they make a sparse array.
 TEST(ParseExpr, RepeatedFunctionsAreOneObjectAndLetGo)
 {
     constexpr int count = 6000, kinds = 50, sparseEvery = 1000;

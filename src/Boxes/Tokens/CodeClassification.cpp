@@ -95,9 +95,9 @@ private:
     CodeClass scan();
     CodeClass finishCall(int bracket);
     CodeClass classifyOperator(std::u16string_view token, int index) const;
-    void noteHead(Box const& child, int index);
+    void noteHead(Box const& child);
     void reconsiderHead(Box const& child, std::u16string_view token);
-    bool isEvaluatedInHeld(int index) const;
+    bool isEvaluatedInHeld() const;
     FunctionInfo const* lookUp(std::string_view name) const
     {
         return GetCellServices().functionInfo(context, name);
@@ -187,7 +187,7 @@ CodeClass RowClassifier::scan()
         if (token == u"&")
             return {.construct = FunctionBody};
         if (i + 1 < row.childCount() && !isInTarget && child.getLexInfo() == SymbolLexInfo)
-            noteHead(child, i);
+            noteHead(child);
     }
     return {.isScopingList = isScopingList};
 }
@@ -234,7 +234,7 @@ void RowClassifier::reconsiderHead(Box const& child, std::u16string_view token)
     headFunction = nullptr;
 }
 
-void RowClassifier::noteHead(Box const& child, int index)
+void RowClassifier::noteHead(Box const& child)
 {
     const std::u16string_view name = child.characters();
     if (ScopingFunction const* const found = findScopingFunction(name)) {
@@ -243,7 +243,7 @@ void RowClassifier::noteHead(Box const& child, int index)
         return;
     }
     if (name == u"Evaluate") {
-        if (isEvaluatedInHeld(index))
+        if (isEvaluatedInHeld())
             head = EvaluatedPart;
         return;
     }
@@ -260,7 +260,7 @@ void RowClassifier::noteHead(Box const& child, int index)
 }
 
 // Evaluate only counts as an argument of Dynamic or HoldForm: first in it, or behind a comma.
-bool RowClassifier::isEvaluatedInHeld(int) const
+bool RowClassifier::isEvaluatedInHeld() const
 {
     const auto holds = [](Box const* box) {
         if (!isRow(box))
@@ -271,10 +271,7 @@ bool RowClassifier::isEvaluatedInHeld(int) const
     Box const* const around = row.parent;
     if (holds(around))
         return true;
-    return isRow(around) && holds(around->parent) &&
-           std::ranges::any_of(around->children(), [](BoxSlot const& each) {
-               return each && each->getLexInfo() == CommaLexInfo;
-           });
+    return isRow(around) && holds(around->parent) && BoxHoldsComma(*around);
 }
 
 CodeClass RowClassifier::finishCall(int bracket)
@@ -337,10 +334,7 @@ bool IsNamedPattern(RowBox const& row)
 
 bool IsSingleArgument(Box const& box)
 {
-    return !IsIgnoredInCode(box) &&
-           !(isRow(&box) && std::ranges::any_of(box.children(), [](BoxSlot const& child) {
-                 return child->getLexInfo() == CommaLexInfo;
-             }));
+    return !IsIgnoredInCode(box) && !(isRow(&box) && BoxHoldsComma(box));
 }
 
 Box const* FirstSignificantChild(Box const& row)

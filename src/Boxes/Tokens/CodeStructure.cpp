@@ -17,11 +17,6 @@ using enum CellStyleCommand;
 constexpr CodeConstructs scopingCalls = {BlockCall,        DynamicModuleCall, ModuleCall,      CompileCall,
                                          CallWithDynamics, CallWithLocals,    CallWithOptions, Call};
 
-constexpr bool isOpening(LexicalType type)
-{
-    return type == eOpenQE || type == eInfixOpen;
-}
-
 bool highlightsSyntaxErrors(sCellStyle const* style)
 {
     return ShowsSyntaxStyles(style) &&
@@ -137,7 +132,7 @@ void RowCodeStructure::findUnmatchedBrackets(sCellStyle const* style)
     }
     LexicalInfo const* const opening = row.child(first)->getLexInfo();
     LexicalInfo const* const closing = row.child(last)->getLexInfo();
-    if (isOpening(opening->type())) {
+    if (opening->opens()) {
         const bool isClosed = closing->type() == eCloseQE && !GetCellStyleBool(style, DelimiterMatching);
         if (isClosed || MatchCloseLexInfo(opening) == closing)
             return;
@@ -146,7 +141,7 @@ void RowCodeStructure::findUnmatchedBrackets(sCellStyle const* style)
                opening == AliasDelimiterLexInfo) {
         unmatchedFirst = first;
     }
-    if (closing->type() == eCloseQE || closing->type() == eMatchfix || isOpening(closing->type()))
+    if (closing->type() == eCloseQE || closing->type() == eMatchfix || closing->opens())
         unmatchedLast = last;
 }
 

@@ -1,5 +1,6 @@
 #include "Boxes/Tokens/LocalNames.h"
 
+#include "Boxes/BoxQueries.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/CodeClassification.h"
 #include "Expressions/LexicalInfo.h"
@@ -59,9 +60,7 @@ bool declareRange(CodeStructureContext& context, Box const& argument)
 {
     Box const* const contents = contentsOf(&argument);
     Box const* const name = firstIn(contents);
-    const bool isRange = contents && std::ranges::any_of(contents->children(), [](BoxSlot const& child) {
-                             return child->getLexInfo() == CommaLexInfo;
-                         });
+    const bool isRange = contents && BoxHoldsComma(*contents);
     return isRange && declare(context, name);
 }
 

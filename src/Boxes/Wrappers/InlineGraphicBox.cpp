@@ -1,6 +1,7 @@
 #include "Boxes/Wrappers/InlineGraphicBox.h"
 
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
 #include "Editing/Selection.h"
@@ -8,11 +9,6 @@
 #include "Layout/Formulas/FormulaParts.h"
 
 namespace {
-
-bool isGraphic(Box const& box)
-{
-    return box.is(BoxFlag::Graphics2DRoot) || box.is(BoxFlag::Graphics3DRoot);
-}
 
 // The slot of the first box that belongs to a context.
 BoxSlot& throughNeutralWrappers(BoxSlot& slot)
@@ -31,7 +27,7 @@ BoxSlot InlineGraphicBox::create(std::span<BoxSlot> children, BoxMetaclassRef me
     BoxSlot content = std::move(children[0]);
     content->parent = nullptr;
     BoxSlot& graphic = throughNeutralWrappers(content);
-    if (!isGraphic(*graphic))
+    if (!graphic->isGraphicsRoot())
         return content;
     Box* const wrapper = graphic->parent;
     BoxSlot box = std::make_unique<InlineGraphicBox>(BoxTypeNumber::InlineGraphicBox, std::move(metaclass));
@@ -39,10 +35,7 @@ BoxSlot InlineGraphicBox::create(std::span<BoxSlot> children, BoxMetaclassRef me
     box->recomputeFlags();
     graphic = std::move(box);
     graphic->parent = wrapper;
-    for (Box* each = wrapper; each; each = each->parent) {
-        each->recomputeFlags();
-        each->set(BoxMark::NeedsFormat);
-    }
+    BoxChildrenChanged(wrapper);
     return content;
 }
 
@@ -103,7 +96,7 @@ bool InlineGraphicBox::replace(BoxSlot& slot, int left, int right, BoxSlot& repl
     if (!ReplaceInParts(*this, left, right, replacement, selected, update))
         return false;
     // What is no graphic any more needs no place of its own.
-    if (!isGraphic(*child())) {
+    if (!child()->isGraphicsRoot()) {
         const BoxSlot self = std::move(slot);
         slot = create(slots, BoxMetaclassRef(self->metaclass()));
         slot->parent = self->parent;

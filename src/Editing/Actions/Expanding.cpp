@@ -22,7 +22,7 @@ int SelectAll(Selection& selection, int count)
         return 0;
     selection.computeSelectedBox();
     for (Box* box = selection.enclosingBox(); box; box = box->parent) {
-        if (box->is(BoxFlag::Graphics2DRoot) || box->is(BoxFlag::Graphics3DRoot))
+        if (box->isGraphicsRoot())
             return GraphicsEdge(selection, count, true, GraphicsPlace::Whole);
         if (!box->is(BoxFlag::InputField))
             continue;

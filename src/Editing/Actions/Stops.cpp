@@ -30,7 +30,7 @@ bool isPlaceholderStop(Box const& box)
 
 bool isGraphicStop(Box const& box)
 {
-    return (box.is(BoxFlag::Graphics2DRoot) || box.is(BoxFlag::Graphics3DRoot)) && isStop(box);
+    return box.isGraphicsRoot() && isStop(box);
 }
 
 Box* neighbour(Box* box, bool isForward)

@@ -87,28 +87,12 @@ void PrepareForInsertion(Selection& selection)
         selection.selectBox(box->child(0), true);
         return;
     }
-    const bool isGraphic = box->is(BoxFlag::Graphics2DRoot) || box->is(BoxFlag::Graphics3DRoot);
-    if (isGraphic && selection.selectedBox() == box && box->parent &&
+    if (box->isGraphicsRoot() && selection.selectedBox() == box && box->parent &&
         box->parent->is(BoxTypeNumber::InlineGraphicBox))
         selection.selectBox(box->parent, true);
 }
 
 namespace {
-
-// Another box takes the place of one in the tree that the root holds.
-void putInPlace(BoxSlot& root, Box const& old, BoxSlot replacement)
-{
-    Box* const parent = old.parent;
-    if (&old == root.get() || !parent) {
-        root = std::move(replacement);
-        return;
-    }
-    SwitchOutBox(*old.slot(), std::move(replacement));
-    for (Box* box = parent; box; box = box->parent) {
-        box->set(BoxMark::NeedsFormat);
-        box->recomputeFlags();
-    }
-}
 
 // How tightly content has to bind in the place of the placeholder; 0 when nothing is asked of it.
 int precedenceAt(Box const& templateBox, Box const& placeholder)
@@ -135,7 +119,7 @@ BoxSlot PutIntoTemplate(BoxSlot box, BoxSlot content)
         return box;
     if (const int precedence = precedenceAt(*box, *place.box); precedence > 0)
         ParenthesizeBoxIfNeeded(content, precedence, nullptr);
-    putInPlace(box, *place.box, std::move(content));
+    ReplaceInTree(box, *place.box, std::move(content));
     return box;
 }
 
@@ -143,10 +127,7 @@ namespace {
 
 bool isListOfItems(Box const& box)
 {
-    return box.is(BoxTypeNumber::GridBox) ||
-           (box.is(BoxTypeNumber::RowBox) && std::ranges::any_of(box.children(), [](BoxSlot const& child) {
-                return child && child->getLexInfo() == CommaLexInfo;
-            }));
+    return box.is(BoxTypeNumber::GridBox) || (box.is(BoxTypeNumber::RowBox) && BoxHoldsComma(box));
 }
 
 }

@@ -146,7 +146,7 @@ FoundBox FindUnit(Box const& root, int place, bool isForward, MotionUnit unit)
 
 FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isForward, UnitUse use)
 {
-    if (selection.type <= SelectNone || selection.nSegments() == 0)
+    if (!IsUsable(selection))
         return {};
     selection.normalizeCursor(CursorRight, false);
     Box& root = *selection.root;

@@ -4,7 +4,6 @@
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionQueries.h"
-#include "Editing/Update.h"
 #include "Foundation/Errors/Messages.h"
 
 #include <vector>
@@ -16,8 +15,7 @@ int replaceRange(Selection& selection, FoundBox const& range, BoxSlot content, S
     HideSelection(selection);
     selection.setRange(range.left, range.right);
     const int length = content->nChars;
-    selection.recomputeGeometry();
-    SelectionUpdate(selection, std::move(content), -length, 0, true, true, split);
+    CommitEdit(selection, std::move(content), -length, 0, true, split);
     return 1;
 }
 

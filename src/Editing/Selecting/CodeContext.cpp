@@ -22,11 +22,10 @@ int callBracketIndex(Box const& row)
 {
     if (!row.is(BoxFlag::Row) || !row.child(0))
         return -1;
-    const LexicalType head = row.child(0)->getLexInfo()->type();
     int index = 1;
     while (row.child(index) && row.child(index)->getLexInfo()->type() == eWhitespace)
         ++index;
-    const bool isCall = head != eOpenQE && head != eInfixOpen && row.child(index) &&
+    const bool isCall = !row.child(0)->getLexInfo()->opens() && row.child(index) &&
                         row.child(index)->getLexInfo()->type() == eInfixOpen;
     return isCall ? index : -1;
 }

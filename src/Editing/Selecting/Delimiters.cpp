@@ -15,11 +15,6 @@
 
 namespace {
 
-bool opens(LexicalType type)
-{
-    return type == eOpenQE || type == eInfixOpen;
-}
-
 bool closes(LexicalType type)
 {
     return type == eCloseQE || type == eInfixClose;
@@ -70,8 +65,7 @@ bool IsMatchingPair(Box const* open, Box const* close, bool isStrict)
     LexicalInfo const* const last = close->getLexInfo();
     if (first->type() == eMatchfix && last->type() == eMatchfix)
         return true;
-    return opens(first->type()) && last->type() == eCloseQE &&
-           (!isStrict || MatchCloseLexInfo(first) == last);
+    return first->opens() && last->type() == eCloseQE && (!isStrict || MatchCloseLexInfo(first) == last);
 }
 
 Box const* FindMatchingDelimiter(Box const* token, bool isStrict)
@@ -85,7 +79,7 @@ Box const* FindMatchingDelimiter(Box const* token, bool isStrict)
         for (int i = index - 1; i >= 0; --i)
             if (IsMatchingPair(row->child(i), token, isStrict))
                 return row->child(i);
-    if (opens(type) || type == eMatchfix)
+    if (token->getLexInfo()->opens() || type == eMatchfix)
         for (int i = index + 1; i < row->childCount(); ++i)
             if (IsMatchingPair(token, row->child(i), isStrict))
                 return row->child(i);

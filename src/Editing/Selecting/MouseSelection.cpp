@@ -56,8 +56,7 @@ bool clicksActIn(sCellStyle const* style)
 bool holdsDrags(Box const& box)
 {
     return box.parent && (box.is(BoxTypeNumber::BoxDataBox) || box.is(BoxTypeNumber::GridBox) ||
-                          box.is(BoxFlag::InputField) || box.is(BoxFlag::Graphics2DRoot) ||
-                          box.is(BoxFlag::Graphics3DRoot));
+                          box.is(BoxFlag::InputField) || box.isGraphicsRoot());
 }
 
 Box const* holderOfDrags(Box& root, SelectionSegment const& anchor)
@@ -127,7 +126,7 @@ void MouseSelection::click(NPoint point)
 {
     Selection hit = selectionAt(selection, point);
     hit.restructureAndCompute(eRetryNearest);
-    if (hit.type <= SelectNone || hit.nSegments() == 0)
+    if (!IsUsable(hit))
         return;
     SelectionHide(selection);
     selection = std::move(hit);

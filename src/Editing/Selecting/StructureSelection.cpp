@@ -16,12 +16,6 @@ bool isSelectable(Box const& box)
     return !style || IsFreelySelectable(style);
 }
 
-bool isInserted(Box const* box)
-{
-    Box const* const token = StripWrapperBoxes(box);
-    return token && token->is(BoxTypeNumber::BasicBox) && token->getLexInfo()->implicit;
-}
-
 bool isWordCharacter(Unicode c)
 {
     if (c < 0x80)
@@ -77,7 +71,7 @@ bool ExpandToStructure(Selection& selection)
     if (selection.isCursor() && selection.box) {
         selection.normalizeCursor(CursorRight, false);
         // Between two operands side by side it is the second that one points at.
-        if (Box* const next = isInserted(selection.box) ? nextSibling(*selection.box) : nullptr;
+        if (Box* const next = BoxIsInsertedToken(selection.box) ? nextSibling(*selection.box) : nullptr;
             next && isSelectable(*next)) {
             Box* const leaf = BoxFirstLeaf(next);
             const int start = leaf->ncharOffsetInAncestor(selection.root);
@@ -90,13 +84,13 @@ bool ExpandToStructure(Selection& selection)
             selection.motionSide = Selection::BeforeBox;
             return SelectWordAt(selection);
         }
-        if (isSelectable(*selection.box) && !isInserted(selection.box) && SelectWordAt(selection))
+        if (isSelectable(*selection.box) && !BoxIsInsertedToken(selection.box) && SelectWordAt(selection))
             return true;
     }
     const int length = selection.last() - selection.left();
     for (Box* box = selection.enclosingBox(); box && !box->is(BoxFlag::InputField); box = box->parent) {
         const bool isSame = box->nChars <= length;
-        if (isSame || !isSelectable(*box) || isInserted(box) || isNeverSelectedWhole(*box))
+        if (isSame || !isSelectable(*box) || BoxIsInsertedToken(box) || isNeverSelectedWhole(*box))
             continue;
         selection.selectBox(box, true);
         return true;

@@ -78,11 +78,6 @@ bool keepsLevel(LexicalInfo const* info)
            info == CommentOpenLexInfo;
 }
 
-constexpr bool opens(LexicalInfo const* info)
-{
-    return info->type() == eOpenQE || info->type() == eInfixOpen;
-}
-
 }
 
 int RowIndentIncrement(int level, Box const* row)
@@ -105,7 +100,7 @@ int TrailingIndent(Box const* box, int level)
         int unclosed = 0;
         for (BoxSlot const& child : box->children()) {
             LexicalInfo const* const info = LexInfoOf(*child);
-            unclosed += int(opens(info)) - int(info->type() == eCloseQE);
+            unclosed += int(info->opens()) - int(info->type() == eCloseQE);
         }
         level += std::max(unclosed, 0);
     }
@@ -129,12 +124,7 @@ BoxSlot CopyForOtherPlace(Box const& box)
         return copy;
     const auto scanAgain = [&copy](Box& piece) {
         Box& text = *StripAdminBoxes(&piece);
-        Box* const parent = text.parent;
-        SwitchOutBox(parent ? *text.slot() : copy, TokenizeAndCreate(text.characters()));
-        for (Box* box = parent; box; box = box->parent) {
-            box->recomputeFlags();
-            box->set(BoxMark::NeedsFormat);
-        }
+        ReplaceInTree(copy, text, TokenizeAndCreate(text.characters()));
     };
     if (!token->is(BoxTypeNumber::RowBox)) {
         scanAgain(*token);

@@ -451,7 +451,7 @@ void Parser::reduceInnermost(int end)
             --count;
         first = skipSpace(count == 0 ? 0 : operators[count - 1].index + 1);
     }
-    if (info->type() == eOpenQE || info->type() == eInfixOpen)
+    if (info->opens())
         end = stackSize();
 
     if (info == RawBoxLexInfo && depth > 0 && depth % 2 == 1)
@@ -743,10 +743,7 @@ void Parser::takeBase(BoxSlot script)
         baseLength += box->nChars;
     const int charactersBefore = script->nChars + baseLength;
     target->setChild(0, base.empty() ? MakeEmptyOperand() : RowBox::create(base, {}));
-    for (Box* box = target; box; box = box->parent) {
-        box->recomputeFlags();
-        box->set(BoxMark::NeedsFormat);
-    }
+    BoxChildrenChanged(target);
     // What goes is the empty base, behind the new one.
     moveCursor(characters + baseLength, script->nChars - charactersBefore);
     LexicalInfo const* const info = LexInfoOf(*script);

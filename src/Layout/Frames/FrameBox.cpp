@@ -120,7 +120,7 @@ void FrameBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord 
     const FixCoord highest = around.top + child()->ascent - ascent;
     const FixCoord lowest = descent - around.bottom - child()->descent;
     contentPlace.x = std::max((width - child()->width) / 2, around.left);
-    contentPlace.y = std::clamp(0, std::min(highest, lowest), std::max(highest, lowest));
+    contentPlace.y = NClamp(0, highest, lowest);
 }
 
 NRect FrameBox::frameRect(int x, int y) const

@@ -31,9 +31,9 @@ double roundedDown(double magnification)
 
 NRect intersection(NRect const& a, NRect const& b)
 {
-    const NRect both = {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-                        std::min(a.bottom, b.bottom)};
-    return both.isEmpty() ? EmptyRect : both;
+    NRect both;
+    SectNRect(a, b, both);
+    return both;
 }
 
 bool holds(NRect const& outer, NRect const& inner)

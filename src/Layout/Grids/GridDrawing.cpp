@@ -14,12 +14,6 @@
 
 namespace {
 
-// The clip, where it can be compared with the places of boxes.
-NRect const* knownClip(TraverseData const& data)
-{
-    return data.clip && (!data.world || data.world->keepsPlaces()) ? data.clip : nullptr;
-}
-
 // The first and last record that meets a stretch of the axis.
 template <class Record, class Start, class End>
 std::pair<int, int> recordsWithin(std::span<Record const> records, FixCoord from, FixCoord to, Start start,
@@ -130,7 +124,7 @@ GridBlock GridBox::blockWithin(NRect const* clip, NPoint origin) const
 void GridBox::drawSigns(int x, int y, DrawData& data) const
 {
     const NPoint origin = isPointAligned() ? NPoint{RoundToPoint(x), RoundToPoint(y)} : NPoint{x, y};
-    const GridBlock visible = blockWithin(knownClip(data), origin);
+    const GridBlock visible = blockWithin(data.knownClip(), origin);
     if (looks.hasBackgrounds())
         drawBackgrounds(visible, origin, data);
     if (!looks.hasLines())
@@ -223,7 +217,7 @@ bool GridBox::drawItem(Box& item, int index, NPoint place, int position, Travers
 
     NRect const* const outerClip = data.clip;
     NRect visible = cell;
-    if (NRect const* const clip = knownClip(data)) {
+    if (NRect const* const clip = data.knownClip()) {
         if (!SectNRect(*clip, cell, visible))
             return false;
         data.clip = &visible;
