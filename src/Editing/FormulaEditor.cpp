@@ -5,7 +5,6 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Port.h"
 #include "Editing/Actions/ActionSteps.h"
-#include "Editing/EditingActions.h"
 #include "Editing/Selecting/Delimiters.h"
 #include "Editing/SelectionDrawing.h"
 #include "Options/CellStyle.h"
@@ -38,8 +37,9 @@ FormulaEditor::~FormulaEditor() = default;
 void FormulaEditor::setContent(BoxSlot content)
 {
     const Operation operation(*this);
+    std::optional<BoxUndoScope> undo;
     if (boxes)
-        SetBoxUndo(*this, UndoType::ReplaceBoxes);
+        undo.emplace(undoable(), UndoType::Single);
     if (!content)
         content = MakeEmptyOperand();
     press.reset();
@@ -98,13 +98,23 @@ int FormulaEditor::doCommand(NMenuCommand command, int count)
     if (!action)
         return count;
     const Operation operation(*this);
+    const Selection before = selected;
+    const int length = boxes->nChars;
+    const int left = run(action, command, count);
+    const bool hasOnlyMoved = boxes->nChars == length && !selected.sameAs(before);
+    if (hasOnlyMoved)
+        EndUndoRun();
+    return left;
+}
+
+int FormulaEditor::run(ActionProc action, NMenuCommand command, int count)
+{
+    std::optional<BoxUndoScope> undo;
     if (!IsMovementCommand(command) && !IsSelectionCommand(command))
-        SetBoxUndo(*this, UndoType::Typing);
+        undo.emplace(undoable(), UndoType::Typing);
     const Selection before = selected;
     const int done = action(selected, count);
     if (command == NMenuCommand::SelectAll && done == 0) {
-        // Whatever replaces it all can be taken back alone.
-        SetBoxUndo(*this, UndoType::EndTyping);
         selected.selectBox(boxes.get(), true);
         return 0;
     }
@@ -121,7 +131,7 @@ int FormulaEditor::doCommand(NMenuCommand command, int count)
 void FormulaEditor::typeText(std::u16string_view text)
 {
     const Operation operation(*this);
-    SetBoxUndo(*this, UndoType::Typing);
+    const BoxUndoScope undo(*this, UndoType::Typing);
     endFlash();
     InsertText(selected, text);
     flashMatchingDelimiter();
@@ -190,7 +200,7 @@ bool FormulaEditor::handleMouse(MacEvent const& event)
     const NPoint point = eventMousePosition(selected.environment, event);
     if (event.kind == EventKind::MouseDown) {
         endFlash();
-        SetBoxUndo(*this, UndoType::EndTyping);
+        EndUndoRun();
         press.emplace(selected, point, event.clickCount, event.modifiers & ShiftKey);
         return true;
     }

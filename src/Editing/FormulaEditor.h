@@ -6,9 +6,10 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/CellServices.h"
+#include "Editing/BoxUndo.h"
+#include "Editing/EditingActions.h"
 #include "Editing/Selecting/MouseSelection.h"
 #include "Editing/Selection.h"
-#include "Editing/Undo.h"
 #include "Foundation/System/NTimer.h"
 
 #include <functional>
@@ -57,6 +58,7 @@ private:
     // Boxes ask the services in force: this formula's, for as long as one of its operations lasts.
     class Operation;
 
+    int run(ActionProc action, NMenuCommand command, int count);
     bool handleKey(MacEvent const& event);
     bool handleMouse(MacEvent const& event);
     void layOut();
@@ -71,6 +73,7 @@ private:
     void invalidateRect(NotebookEnvStruct const&, NRect const& rect) const override { addChangedArea(rect); }
     NPoint eventMousePosition(NotebookEnvStruct const&, MacEvent const& event) const override;
 
+    UndoableBoxes& undoable() { return *this; }
     Box const& undoableBoxes() const override { return *boxes; }
     CharacterRange undoableSelection() const override;
     void exchangeBoxes(BoxSlot& others, CharacterRange const& range) override;

@@ -1,88 +1,49 @@
 #include "Editing/Undo.h"
 
-#include "Boxes/BoxTree.h"
 #include "Foundation/Errors/Messages.h"
-#include "Options/GlobalStyles.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace {
 
 struct UndoRecord
 {
-    UndoType type = UndoType::None;
-    UndoableBoxes* place = nullptr;
-    CharacterRange selected;
-    BoxSlot boxes;
+    std::unique_ptr<UndoStep> step;
+    void const* place = nullptr;
     bool isRunOpen = false;
 };
 
 UndoRecord Record;
 
-// The recorded boxes are laid out as they were.
-class RecordedStyles final : StyleHolder
+}
+
+struct UndoScope::Former
 {
-    void markStylesInUse() override
-    {
-        if (Record.boxes)
-            MarkBoxStylesInUse(*Record.boxes);
-    }
+    UndoRecord record;
+    UndoStep const* successor; // the step of this scope
 };
 
-void record(UndoableBoxes& place, UndoType type)
+UndoScope::UndoScope(UndoType type, void const* place, StepMaker const& record)
 {
-    static const RecordedStyles styles;
-    ClearUndo();
-    Record = {type, &place, place.undoableSelection(), place.undoableBoxes().clone(),
-              type == UndoType::Typing};
-}
-
-bool isTooLarge(Box const& boxes)
-{
-    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::MaxUndoSize);
-    return boxes.bytes() >= std::size_t(std::max(limit, 0));
-}
-
-void refuse()
-{
-    static bool isReported = false;
-    if (!std::exchange(isReported, true))
-        ReportError(TextResource::cantUndoTooBig);
-    ClearUndo();
-    Record.type = UndoType::Impossible;
-}
-
-}
-
-UndoableBoxes::~UndoableBoxes()
-{
-    if (Record.place == this)
-        ClearUndo();
-}
-
-void SetBoxUndo(UndoableBoxes& place, UndoType type)
-{
-    switch (type) {
-    case UndoType::Typing:
-        if (!Record.isRunOpen || Record.place != &place)
-            record(place, type);
+    const bool isTyping = type == UndoType::Typing;
+    if (isTyping && Record.isRunOpen && Record.place == place)
         return;
-    case UndoType::EndTyping:
-        Record.isRunOpen = false;
-        return;
-    case UndoType::GraphicsEdit:
-        return isTooLarge(place.undoableBoxes()) ? refuse() : record(place, type);
-    case UndoType::CutBoxes:
-    case UndoType::PasteBoxes:
-    case UndoType::ClearBoxes:
-    case UndoType::ReplaceBoxes:
-        return record(place, type);
-    case UndoType::CopyBoxes:
-    case UndoType::None:
-    case UndoType::Impossible:
-        return ClearUndo();
-    }
+    std::unique_ptr<UndoStep> step = record();
+    UndoStep const* const successor = step.get();
+    former = std::make_unique<Former>(
+        Former{std::exchange(Record, {std::move(step), place, isTyping}), successor});
+}
+
+UndoScope::~UndoScope()
+{
+    const bool isOwn = former && former->successor && Record.step.get() == former->successor;
+    if (isOwn && !Record.step->hasChange())
+        Record = std::move(former->record);
+}
+
+void EndUndoRun()
+{
+    Record.isRunOpen = false;
 }
 
 void ClearUndo()
@@ -90,17 +51,25 @@ void ClearUndo()
     Record = {};
 }
 
+void ForgetUndo(void const* place)
+{
+    if (Record.place == place)
+        ClearUndo();
+}
+
 bool CanUndo()
 {
-    return Record.type != UndoType::None && Record.type != UndoType::Impossible;
+    return Record.step && Record.step->isPossible();
 }
 
 void DoUndo()
 {
-    // The boxes taken out go with this record, after nobody shows them any more.
-    UndoRecord undone = std::exchange(Record, {});
-    if (undone.boxes)
-        undone.place->exchangeBoxes(undone.boxes, undone.selected);
-    else
+    if (!CanUndo()) {
         ReportError(TextResource::cantUndoThat);
+        return;
+    }
+    UndoRecord record = std::exchange(Record, {});
+    record.isRunOpen = false;
+    record.step->takeBack();
+    Record = std::move(record);
 }

@@ -1,43 +1,56 @@
-// One level of undo for the whole program: it remembers the last change that can be taken back. Who is about
-// to change boxes records them first.
+// One level of undo for the whole program: the step that takes back the last change. What it takes away it
+// keeps, so that the next Undo brings that again, until something else is changed.
+//
+// Whoever is about to change something opens an UndoScope around the change.
 #pragma once
 
-#include "Boxes/BoxSlot.h"
+#include <functional>
+#include <memory>
 
-class Box;
-struct CharacterRange;
+// What takes back one change: of boxes (Editing/BoxUndo.h), of text, of cells.
+class UndoStep
+{
+public:
+    virtual ~UndoStep() = default;
+
+    // Exchanges what is there now and what was recorded.
+    virtual void takeBack() = 0;
+    // Whether what is there now differs from what was recorded.
+    virtual bool hasChange() const = 0;
+    // False when the place of the change is gone.
+    virtual bool isPossible() const { return true; }
+};
 
 enum class UndoType
 {
-    None = 0,
-    Impossible = 2, // the change was too large to be kept
-    CutBoxes = 42,
-    CopyBoxes, // leaves the boxes as they are: there is nothing to take back in them
-    PasteBoxes,
-    ClearBoxes,
-    Typing, // and every editing action: they join into one run
-    EndTyping,
-    ReplaceBoxes,
-    GraphicsEdit
+    Typing, // and every editing action: they join into one run, until EndUndoRun
+    Single  // taken back alone: cut, paste, clear, replace
 };
 
-// Who holds boxes that are edited: a cell, or the editor of a single formula.
-class UndoableBoxes
+// A change from beginning to end. Where nothing has changed by then, the former step is there again.
+class UndoScope
 {
 public:
-    // What was recorded of it is forgotten.
-    virtual ~UndoableBoxes();
+    using StepMaker = std::function<std::unique_ptr<UndoStep>()>;
 
-    virtual Box const& undoableBoxes() const = 0;
-    virtual CharacterRange undoableSelection() const = 0;
-    // Takes the boxes in the place of its own, gives those back, and selects the range.
-    virtual void exchangeBoxes(BoxSlot& boxes, CharacterRange const& selected) = 0;
+    // Typing goes on with the run that is open in the same place; otherwise `record` makes a step of what is
+    // there before the change. Without a step the change can't be taken back.
+    UndoScope(UndoType type, void const* place, StepMaker const& record);
+    ~UndoScope();
+    UndoScope(UndoScope const&) = delete;
+    UndoScope& operator=(UndoScope const&) = delete;
+
+private:
+    struct Former;
+
+    std::unique_ptr<Former> former; // null when a run goes on
 };
 
-// Records the boxes before a change. Typing goes on with the run that is open in the same place.
-void SetBoxUndo(UndoableBoxes& place, UndoType type);
+// The caret has moved: what is typed from now on is taken back without what was typed before.
+void EndUndoRun();
 void ClearUndo();
-// Whether the last recorded change can be taken back.
+// Clears the record when it is of that place.
+void ForgetUndo(void const* place);
+
 bool CanUndo();
-// Takes it back and forgets it: there is no redo.
 void DoUndo();

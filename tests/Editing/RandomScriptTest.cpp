@@ -133,24 +133,26 @@ std::string faultsOf(FormulaEditor& editor)
     return faults;
 }
 
-// What Undo should bring back.
+// What Undo should bring back: what was there before the run, then what it took back.
 class ExpectedUndo
 {
 public:
-    void note(std::string const& step, Effect effect, std::string const& before)
+    void note(std::string const& step, std::string const& before, std::string const& after, bool hasOnlyMoved)
     {
-        if (usesMouse(step) || step.starts_with("!SelectAll")) {
+        if (step == "!Undo") {
             isRunOpen = false;
-        } else if (step != "!Undo" && effect != Effect::LeavesBoxes && !isRunOpen) {
-            recorded = before;
+        } else if (before != after) {
+            if (!isRunOpen)
+                recorded = before;
             isRunOpen = true;
         }
+        if (hasOnlyMoved || usesMouse(step))
+            isRunOpen = false;
     }
     // Answers what should be there now.
     std::string take(std::string const& before)
     {
-        isRunOpen = false;
-        return std::exchange(recorded, std::nullopt).value_or(before);
+        return recorded ? std::exchange(*recorded, before) : before;
     }
 
 private:
@@ -168,7 +170,8 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
     for (std::size_t i = 0; i < script.size(); ++i) {
         const Effect effect = effectOf(script[i], editor.selection());
         const std::u16string letters = holdsLinearForm(editor.root()) ? u"" : lettersOf(editor);
-        undo.note(script[i], effect, lastContent);
+        const Selection selection = editor.selection();
+        const int length = editor.root().nChars;
         test::EditingScript(editor).run(script[i]);
         std::string faults = faultsOf(editor);
         const std::string content = test::expressionText(editor.root());
@@ -181,6 +184,9 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
             faults += "something is lost\n";
         if (script[i] == "!Undo" && content != undo.take(lastContent))
             faults += "Undo brings back something else\n";
+        const bool hasOnlyMoved = script[i].front() == '!' && editor.root().nChars == length &&
+                                  !editor.selection().sameAs(selection);
+        undo.note(script[i], lastContent, content, hasOnlyMoved);
         if (!faults.empty()) {
             script.resize(i + 1);
             return faults + "    from " + lastContent + "\n    to " + content + '\n';

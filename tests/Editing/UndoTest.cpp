@@ -22,9 +22,9 @@ TEST(Undo, TakesBackTheLastChangeWhereverItWas)
     EXPECT_EQ(first.doCommand(NMenuCommand::Undo), 0);
     EXPECT_EQ(textOf(first), R"("a")");
     EXPECT_EQ(textOf(*second), empty);
-    EXPECT_FALSE(CanUndo());
+    EXPECT_EQ(first.doCommand(NMenuCommand::Undo), 0);
+    EXPECT_EQ(textOf(*second), R"("bc")");
 
-    second->typeText(u"b");
     EXPECT_TRUE(CanUndo());
     second.reset();
     EXPECT_FALSE(CanUndo());
