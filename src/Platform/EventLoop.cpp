@@ -1,6 +1,8 @@
 #include "Platform/EventLoop.h"
 
 #include "Expressions/ExprObject.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/NoLoopScope.h"
 #include "Foundation/System/MainLoop.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
@@ -52,6 +54,8 @@ void PostTickleEvent()
 void DoIdleTasks(bool callerWaits)
 {
     idlePending = false;
+    if (!FEAssert(!NoLoopScope::isOpen()))
+        return;
     for (std::size_t i = 0; i < idleTasks.size(); ++i)
         if (!(idleTasks[i].followsMouse && callerWaits))
             idleTasks[i].run();
@@ -66,7 +70,7 @@ void ProcessPendingRedraws()
 
 void RunModalLoop(MacWindow* window)
 {
-    if (!window)
+    if (!window || !FEAssert(!NoLoopScope::isOpen()))
         return;
     const FERef<MacWindow> keepAlive(window);
     ModalLoop modal(window);

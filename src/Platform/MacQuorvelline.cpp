@@ -1,6 +1,8 @@
 #include "Platform/MacQuorvelline.h"
 
+#include "Foundation/Assertions.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/NoLoopScope.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/InputQueue.h"
@@ -84,6 +86,7 @@ void MacQuorvelline::setHandlers(Handlers const& handlers)
 
 int MacQuorvelline::run()
 {
+    FEAssert(!NoLoopScope::isOpen());
     return QApplication::exec();
 }
 

@@ -1,10 +1,12 @@
 // A main loop without a desktop, for tests of what runs on one.
 #pragma once
 
+#include "Foundation/NoLoopScope.h"
 #include "Foundation/System/MainLoop.h"
 
 #include <algorithm>
 #include <chrono>
+#include <gtest/gtest.h>
 #include <mutex>
 #include <poll.h>
 #include <vector>
@@ -96,6 +98,7 @@ private:
     // Handlers may end any timer or watcher, so each is looked up again.
     void runOnce()
     {
+        EXPECT_FALSE(NoLoopScope::isOpen());
         for (PlainWatcher* watcher : std::vector(watchers)) {
             if (std::find(watchers.begin(), watchers.end(), watcher) == watchers.end() || !watcher->enabled)
                 continue;
