@@ -7,15 +7,12 @@
 #include "Foundation/Assertions.h"
 #include "Options/GlobalStyles.h"
 
-class PortStackFrame final : public FERefCountedObject
-{
-public:
-    NGraphics* graphics = nullptr;
-    std::unique_ptr<NGraphics> owned;
-    MacWindow* window = nullptr;
-    MacWindow* portWindow = nullptr;
-    int clips = 0;
-};
+PortStackFrame::PortStackFrame(MacWindow* window, MacWindow* portWindow,
+                               std::shared_ptr<NGraphics> theGraphics)
+    : window(window), portWindow(portWindow), graphics(std::move(theGraphics))
+{}
+
+PortStackFrame::~PortStackFrame() = default;
 
 namespace {
 
@@ -32,11 +29,34 @@ PortStackFrame* topPort()
     return ports().isEmpty() ? nullptr : ports().peek();
 }
 
-void pushFrame(FERef<PortStackFrame> frame)
+void pushFrame(MacWindow* window, MacWindow* portWindow, std::shared_ptr<NGraphics> theGraphics)
 {
+    const auto frame = FERef<PortStackFrame>::make(window, portWindow, std::move(theGraphics));
     if (frame->graphics)
         frame->graphics->beginDrawing();
     ports().push(frame.get());
+}
+
+std::shared_ptr<NGraphics> const& upToDateGraphics(MacWindow* window)
+{
+    std::shared_ptr<NGraphics>& graphics = window->graphics();
+    if (!graphics || !GraphicsIsCompatible(window, graphics.get()))
+        graphics = CreateGraphics(window, nullptr, true);
+    return graphics;
+}
+
+std::shared_ptr<NGraphics> graphicsForPort(MacWindow* window, NGraphics* theGraphics)
+{
+    // Any other than the window's own is kept by the caller.
+    if (theGraphics)
+        return window && window->graphics().get() == theGraphics
+                   ? window->graphics()
+                   : std::shared_ptr<NGraphics>(std::shared_ptr<NGraphics>(), theGraphics);
+    if (!window)
+        return topPort() ? topPort()->graphics : nullptr;
+    if (window->defersRedrawing())
+        return std::make_shared<NotebookInvalidationGraphics>(window, upToDateGraphics(window));
+    return upToDateGraphics(window);
 }
 
 int flushesForbidden = 0;
@@ -65,21 +85,18 @@ bool keepsToWholePoints(MacWindow* window)
 NGraphics* GetCurrentGraphics()
 {
     PortStackFrame* port = topPort();
-    return port ? port->graphics : nullptr;
+    return port ? port->graphics.get() : nullptr;
 }
 
 MacWindow* GetPortWindow()
 {
     PortStackFrame* port = topPort();
-    return port ? port->portWindow : nullptr;
+    return port ? port->portWindow.get() : nullptr;
 }
 
 NGraphics* GetWindowGraphics(MacWindow* window)
 {
-    std::unique_ptr<NGraphics>& graphics = window->graphics();
-    if (!graphics || !GraphicsIsCompatible(window, graphics.get()))
-        graphics = CreateGraphics(window, nullptr, true);
-    return graphics.get();
+    return upToDateGraphics(window).get();
 }
 
 FERef<PortStackFrame> GetCurrentPortFrame()
@@ -89,29 +106,15 @@ FERef<PortStackFrame> GetCurrentPortFrame()
 
 void PushPort(MacWindow* window, NGraphics* theGraphics, MacWindow* portWindow, bool clip)
 {
-    FERef<PortStackFrame> frame = FERef<PortStackFrame>::make();
-    frame->window = window;
-    frame->portWindow = portWindow ? portWindow : window;
-    const bool isOnScreen = !theGraphics && window;
-    if (theGraphics) {
-        frame->graphics = theGraphics;
-    } else if (!window) {
-        frame->graphics = GetCurrentGraphics();
-    } else if (window->defersRedrawing()) {
-        frame->owned = std::make_unique<NotebookInvalidationGraphics>(window, GetWindowGraphics(window));
-        frame->graphics = frame->owned.get();
-    } else {
-        frame->graphics = GetWindowGraphics(window);
-    }
-    pushFrame(std::move(frame));
-    if (clip && isOnScreen)
+    pushFrame(window, portWindow ? portWindow : window, graphicsForPort(window, theGraphics));
+    if (clip && window && !theGraphics)
         PushClipRect(FromWindowArea(*window, window->contentBounds()), true);
 }
 
 void PushPortForWindow(PortStackFrame* frame)
 {
     if (FEAssert(frame != nullptr))
-        pushFrame(FERef<PortStackFrame>(frame));
+        pushFrame(frame->window.get(), frame->portWindow.get(), frame->graphics);
 }
 
 void PopPort()

@@ -9,8 +9,21 @@
 class DrawingSurface;
 class MacWindow;
 class NGraphics;
-class PortStackFrame;
 struct PrinterResolution;
+
+// A port that was pushed, with what it needs for as long as somebody keeps it: windows may close, and get new
+// drawing objects, while drawing goes on.
+class PortStackFrame final : public FERefCountedObject
+{
+public:
+    PortStackFrame(MacWindow* window, MacWindow* portWindow, std::shared_ptr<NGraphics> theGraphics);
+    ~PortStackFrame() override;
+
+    const FERef<MacWindow> window;
+    const FERef<MacWindow> portWindow;
+    const std::shared_ptr<NGraphics> graphics;
+    int clips = 0; // that are open
+};
 
 // The current drawing object: the top port's; null when there is none.
 NGraphics* GetCurrentGraphics();
@@ -28,7 +41,7 @@ inline void PushPortForWindow(MacWindow* window)
 {
     PushPort(window, nullptr, nullptr, true);
 }
-// Makes a port current again that was kept with GetCurrentPortFrame.
+// Makes a port current again that was kept with GetCurrentPortFrame, without the clips of its first use.
 void PushPortForWindow(PortStackFrame* frame);
 // Undoes the clips that the port left open and returns to the one before.
 void PopPort();

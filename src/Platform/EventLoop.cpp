@@ -75,10 +75,12 @@ void RunModalLoop(MacWindow* window)
     const FERef<MacWindow> keepAlive(window);
     ModalLoop modal(window);
     modalLoops.push_back(&modal);
+    const WindowModality modality = window->modality();
     window->setModality(WindowModality::Application);
     window->setVisible(true);
     modal.loop.exec();
     std::erase(modalLoops, &modal);
+    window->setModality(modality);
 }
 
 void QuitModalLoop(MacWindow* window)

@@ -28,15 +28,15 @@ bool isInMask(std::uint32_t mask, EventKind kind)
     return false;
 }
 
-bool isMouse(MacEvent const& event)
-{
-    return event.kind >= EventKind::MouseDown && event.kind <= EventKind::MouseDragged;
-}
-
 bool isKeyHeld(const MacEvent* event, EventModifier key)
 {
     const bool isSimulated = simulation && simulation->simulatesModifiers();
     return (event && !isSimulated ? event->modifiers : GetCurrentModifiers()) & key;
+}
+
+bool isButtonHeld()
+{
+    return (simulation && simulation->simulatesMouse()) || QGuiApplication::mouseButtons() != Qt::NoButton;
 }
 
 NPoint inNotebook(NPoint point, const MacView* view, double magnification)
@@ -65,7 +65,7 @@ void InitFEEvent(MacEvent& event)
 {
     event.time = TickCount();
     event.location = InputQueue::shared().mousePosition();
-    event.button = FEButtonDown() ? MouseButton::Primary : MouseButton::None;
+    event.button = isButtonHeld() ? MouseButton::Primary : MouseButton::None;
     event.setCurrentModifiers();
 }
 
@@ -83,10 +83,9 @@ bool FEButtonDown()
         simulation->advanceMouse();
         return true;
     }
-    return QGuiApplication::mouseButtons() != Qt::NoButton;
+    return isButtonHeld();
 }
 
-// A release stays in the queue, so that the toolkit learns of it after the loop; moves are used up.
 bool MouseStillDown(long milliseconds)
 {
     if (simulation && simulation->simulatesMouse()) {
@@ -94,17 +93,11 @@ bool MouseStillDown(long milliseconds)
         return true;
     }
     InputQueue& queue = InputQueue::shared();
-    const auto isMove = [](MacEvent const& event) {
-        return event.kind == EventKind::MouseMoved || event.kind == EventKind::MouseDragged;
-    };
-    const auto isRelease = [](MacEvent const& event) { return event.kind == EventKind::MouseUp; };
+    const bool isDown = queue.waitForDrag(milliseconds);
     const auto isModifier = [](MacEvent const& event) { return event.kind == EventKind::ModifiersChanged; };
-    queue.pollUntil([&] { return queue.find(isMouse, false) || queue.find(isModifier, false); },
-                    milliseconds);
     for (MacEvent event; queue.find(isModifier, true, &event);)
         MacQuorvelline::shared().handleEvent(event);
-    queue.removeUntil(isMove, isRelease);
-    return !queue.find(isRelease, false) && QGuiApplication::mouseButtons() != Qt::NoButton;
+    return isDown;
 }
 
 NPoint GetFEMouse(const MacView* view, double magnification)

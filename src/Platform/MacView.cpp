@@ -34,8 +34,8 @@ MacView::MacView(Container const& container) : toolkit_(std::make_unique<Toolkit
 
 MacView::~MacView()
 {
-    for (FERef<MacView> const& child : toolkit_->children)
-        child->toolkit_->parent = nullptr;
+    while (!toolkit_->children.empty())
+        removeChild(toolkit_->children.back().get());
     if (ViewWidget* const widget = toolkit_->widget) {
         widget->detach();
         widget->hide();
@@ -51,6 +51,15 @@ void MacView::leaveWindow()
         toolkit_->widget->detach();
     toolkit_->widget.clear();
     toolkit_->window = nullptr;
+}
+
+void MacView::setWindow(MacWindow* window)
+{
+    if (toolkit_->window && toolkit_->window != window)
+        toolkit_->window->forgetFrame(this);
+    toolkit_->window = window;
+    for (FERef<MacView> const& child : toolkit_->children)
+        child->setWindow(window);
 }
 
 QWidget* MacView::widget() const
@@ -70,7 +79,8 @@ NRect MacView::frame() const
 
 void MacView::setFrame(NRect const& frame)
 {
-    if (toolkit_->widget && !toolkit_->window->deferFrame(this, frame))
+    const bool isDeferred = toolkit_->window && toolkit_->window->deferFrame(this, frame);
+    if (toolkit_->widget && !isDeferred)
         toolkit_->widget->setGeometry(ToQRect(frame));
 }
 
@@ -115,7 +125,7 @@ void MacView::addChild(MacView* child)
     if (child->toolkit_->widget->parentWidget() != toolkit_->widget)
         child->toolkit_->widget->setParent(toolkit_->widget);
     child->toolkit_->parent = this;
-    child->toolkit_->window = toolkit_->window;
+    child->setWindow(toolkit_->window);
     toolkit_->children.push_back(held);
     child->toolkit_->widget->show();
 }
@@ -126,8 +136,12 @@ void MacView::removeChild(MacView* child)
     if (found == toolkit_->children.end())
         return;
     child->toolkit_->parent = nullptr;
-    if (child->toolkit_->widget)
-        child->toolkit_->widget->hide();
+    child->setWindow(nullptr);
+    // The parent's widget would take the other one along when it goes.
+    if (ViewWidget* const widget = child->toolkit_->widget) {
+        widget->hide();
+        widget->setParent(nullptr);
+    }
     toolkit_->children.erase(found);
 }
 
@@ -139,7 +153,7 @@ void MacView::bringToFront()
 
 void MacView::setVisible(bool visible)
 {
-    if (toolkit_->widget)
+    if (toolkit_->window)
         toolkit_->widget->setVisible(visible);
 }
 
@@ -167,7 +181,7 @@ void MacView::setTooltip(std::u16string_view text)
 
 void MacView::invalidate(NRect const& rect)
 {
-    if (toolkit_->widget)
+    if (toolkit_->window)
         toolkit_->window->invalidate(convertRect(rect, toolkit_->window->rootView()));
 }
 
@@ -178,7 +192,7 @@ void MacView::invalidate()
 
 void MacView::drawNow()
 {
-    if (toolkit_->widget)
+    if (toolkit_->window)
         toolkit_->window->drawNow();
 }
 

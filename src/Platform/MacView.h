@@ -40,7 +40,7 @@ public:
 
     MacWindow* window() const;
     MacView* parentView() const;
-    // A parent holds its children; a view has one parent.
+    // A parent holds its children; a view has one parent. Without one it is in no window.
     void addChild(MacView* child);
     void removeChild(MacView* child);
     void bringToFront();
@@ -83,6 +83,7 @@ protected:
 private:
     // The window goes before the view does.
     void leaveWindow();
+    void setWindow(MacWindow* window);
 
     struct Toolkit;
     std::unique_ptr<Toolkit> toolkit_;

@@ -4,6 +4,7 @@
 #include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/ViewWidget.h"
@@ -83,6 +84,16 @@ protected:
                     view->widget()->resize(size());
         passBounds(true);
     }
+    // What no view deals with.
+    bool event(QEvent* event) override
+    {
+        MacEvent input = ToMacEvent(*event);
+        if (input.isInput() && pass(input)) {
+            event->accept();
+            return true;
+        }
+        return QWidget::event(event);
+    }
     void changeEvent(QEvent* event) override
     {
         if (event->type() != QEvent::ActivationChange || !window_)
@@ -107,14 +118,14 @@ private:
         pass(change);
     }
 
-    void pass(MacEvent& event)
+    bool pass(MacEvent& event)
     {
         if (!window_)
-            return;
+            return false;
         const FERef<MacWindow> window(window_);
         const CallbackScope scope;
         event.window = window.get();
-        window->handleEvent(event);
+        return window->handleEvent(event);
     }
 
     MacWindow* window_;
@@ -127,6 +138,7 @@ struct MacWindow::Toolkit
 {
     WindowClass windowClass;
     unsigned attributes;
+    WindowModality modality = WindowModality::None;
     WindowWidget* widget;
     FERef<MacView> root;
     FERef<MacView> content;
@@ -197,9 +209,15 @@ void MacWindow::setAttribute(WindowAttribute attribute, bool on)
     toolkit_->widget->setVisible(toolkit_->isVisible);
 }
 
+WindowModality MacWindow::modality() const
+{
+    return toolkit_->modality;
+}
+
 void MacWindow::setModality(WindowModality modality)
 {
     constexpr Qt::WindowModality modalities[] = {Qt::NonModal, Qt::WindowModal, Qt::ApplicationModal};
+    toolkit_->modality = modality;
     toolkit_->widget->setWindowModality(modalities[int(modality)]);
 }
 
@@ -451,6 +469,11 @@ bool MacWindow::deferFrame(MacView* view, NRect const& frame)
     return true;
 }
 
+void MacWindow::forgetFrame(MacView* view)
+{
+    toolkit_->frames.erase(view);
+}
+
 void MacWindow::invalidate(NRect const& rect)
 {
     toolkit_->surface->invalidate(ToQRect(rect));
@@ -486,7 +509,7 @@ void MacWindow::showSurface(NRect const& rect)
     toolkit_->surface->show(ToQRect(rect));
 }
 
-std::unique_ptr<NGraphics>& MacWindow::graphics()
+std::shared_ptr<NGraphics>& MacWindow::graphics()
 {
     return toolkit_->surface->graphics();
 }

@@ -61,6 +61,7 @@ public:
     WindowClass windowClass() const;
     bool hasAttribute(WindowAttribute attribute) const;
     void setAttribute(WindowAttribute attribute, bool on);
+    WindowModality modality() const;
     void setModality(WindowModality modality);
 
     // Showing. Hiding a modal window ends its loop; isVisible answers what was asked for.
@@ -123,7 +124,7 @@ public:
     // Has the desktop show what was drawn on the surface there.
     void showSurface(NRect const& rect);
     // The window's drawing object, kept here by the port stack.
-    std::unique_ptr<NGraphics>& graphics();
+    std::shared_ptr<NGraphics>& graphics();
 
     // What the drawing layer asks; notebook windows answer for their notebook.
     virtual Notebook* notebook() const { return nullptr; }
@@ -148,6 +149,7 @@ private:
     friend class MacView;
     // Whether the frame is kept for the end of the layout.
     bool deferFrame(MacView* view, NRect const& frame);
+    void forgetFrame(MacView* view);
     void place(NRect const& bounds);
 
     struct Toolkit;

@@ -25,10 +25,12 @@ public:
 
     bool defersRedrawing() const override { return isDeferring; }
     double magnification() const override { return 2; }
+    int renderingEngine() const override { return engine; }
 
     QRgb pixel(int x, int y) { return surface()->image()->pixel(x, y) & 0xFFFFFF; }
 
     bool isDeferring = false;
+    int engine = 0;
 };
 
 class Windows : public testing::Test
@@ -88,4 +90,39 @@ TEST_F(Windows, putDrawingOff)
     }
     EXPECT_EQ(window->invalidBounds(), points(20, 20, 40, 40));
     EXPECT_EQ(window->pixel(21, 21), 0xFFFFFFu);
+}
+
+// A window may close, and get a new drawing object, while something draws in it.
+TEST_F(Windows, stayUntilTheirPortsAreClosed)
+{
+    constexpr int quickDrawEngine = 5;
+    for (const bool isClosing : {false, true}) {
+        window = FERef<LargeWindow>::make();
+        const PortScope port(window.get(), nullptr, nullptr, true);
+        NGraphics* const first = GetCurrentGraphics();
+        window->engine = quickDrawEngine;
+        {
+            const PortScope inner(window.get(), nullptr, nullptr, true);
+            EXPECT_NE(GetCurrentGraphics(), first);
+        }
+        if (isClosing)
+            window = FERef<LargeWindow>::make();
+        GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
+        FlushScreenGraphicsIfAllowed();
+    }
+}
+
+TEST_F(Windows, haveKeptPortsThatCountTheirOwnClips)
+{
+    PushPort(window.get());
+    PushClipRect(points(0, 0, 10, 10), true);
+    const FERef<PortStackFrame> kept = GetCurrentPortFrame();
+    PushPortForWindow(kept.get());
+    EXPECT_EQ(GetPortWindow(), window.get());
+    PushClipRect(points(0, 0, 5, 5), true);
+    PopPort();
+    EXPECT_EQ(GetCurrentGraphics()->getState()->getClipBounds(), points(0, 0, 10, 10));
+    PopClip();
+    PopPort();
+    EXPECT_EQ(kept->clips, 0);
 }

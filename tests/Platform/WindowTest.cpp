@@ -1,13 +1,16 @@
 // Real windows, driven the way the desktop drives them.
 #include "Platform/Waiting.h"
 
+#include "Drawing/DrawingSurface.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/WindowSurface.h"
 
 #include <gtest/gtest.h>
+#include <QShortcut>
 #include <QTest>
 #include <QWidget>
 #include <QWindow>
@@ -30,12 +33,13 @@ public:
         events.push_back(event);
         if (onEvent)
             onEvent(event);
-        return event.isInput();
+        return event.isInput() && !isPassing;
     }
 
     std::vector<MacEvent> events;
     std::vector<NRect> drawn;
     std::function<void(MacEvent const&)> onEvent;
+    bool isPassing = false;
 
     std::vector<EventKind> kinds() const
     {
@@ -113,6 +117,53 @@ TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
     EXPECT_TRUE(view->drawn.empty());
 }
 
+TEST_F(WindowTest, DrawsSmallChangesFarApartOneByOne)
+{
+    show();
+    view->invalidate({160, 160, 320, 320});
+    view->invalidate({2880, 1280, 3040, 1440});
+    window->drawNow();
+    EXPECT_EQ((std::vector<NRect>{{160, 160, 320, 320}, {2880, 1280, 3040, 1440}}), view->drawn);
+
+    view->drawn.clear();
+    for (FixCoord y = 0; y < 100; y += 2)
+        for (FixCoord x = 0; x < 200; x += 2)
+            view->invalidate({x * 16, y * 16, x * 16 + 16, y * 16 + 16});
+    window->drawNow();
+    EXPECT_LE(view->drawn.size(), 8u);
+    NRect all = InvertedNRect;
+    for (NRect const& part : view->drawn)
+        all.unionWith(part);
+    EXPECT_EQ((NRect{0, 0, 199 * 16, 99 * 16}), all);
+}
+
+TEST_F(WindowTest, DrawsAnewOnAScreenOfAnotherDensity)
+{
+    class ScreenWidget final : public QWidget
+    {
+    public:
+        using QWidget::QWidget;
+        int density = 2;
+
+    protected:
+        int metric(PaintDeviceMetric what) const override
+        {
+            if (what == PdmDevicePixelRatio)
+                return density;
+            return what == PdmDevicePixelRatioScaled ? int(density * devicePixelRatioFScale())
+                                                     : QWidget::metric(what);
+        }
+    };
+    ScreenWidget widget;
+    widget.resize(200, 100);
+    WindowSurface surface(*window, widget);
+    EXPECT_EQ(400, surface.surface()->image()->width());
+    surface.validate(widget.rect());
+    widget.density = 1;
+    EXPECT_EQ(200, surface.surface()->image()->width());
+    EXPECT_EQ(widget.rect(), surface.invalidBounds());
+}
+
 // Views draw in their own coordinates, whatever the magnification of the notebook and their place.
 TEST_F(WindowTest, DrawsMagnified)
 {
@@ -187,9 +238,14 @@ TEST_F(WindowTest, TrackingKeepsTypingAndKeepsItInOrder)
     QObject::connect(&desktop, &QTimer::timeout, &desktop, [&] {
         if (++arrived == 1)
             QTest::keyClick(desktopWindow(), 'x');
-        else if (arrived < 4)
+        else if (arrived == 2) {
+            QInputMethodEvent composed;
+            composed.setCommitString(QStringLiteral("\u00E9"));
+            QCoreApplication::sendEvent(view->widget(), &composed);
+            QTest::keyClick(desktopWindow(), 'y');
+        } else if (arrived < 5)
             QTest::mouseMove(desktopWindow(), {40 + arrived, 40});
-        else if (arrived == 4)
+        else if (arrived == 5)
             QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {60, 60});
     });
     view->onEvent = [&](MacEvent const& event) {
@@ -204,9 +260,79 @@ TEST_F(WindowTest, TrackingKeepsTypingAndKeepsItInOrder)
     };
     QTest::mousePress(desktopWindow(), Qt::LeftButton, {}, {40, 40});
     EXPECT_EQ(2, steps);
-    ASSERT_TRUE(runUntil([&] { return view->events.size() == 4; }));
-    EXPECT_EQ((std::vector{EventKind::MouseDown, EventKind::KeyDown, EventKind::KeyUp, EventKind::MouseUp}),
+    ASSERT_TRUE(runUntil([&] { return view->events.size() == 7; }));
+    EXPECT_EQ((std::vector{EventKind::MouseDown, EventKind::KeyDown, EventKind::KeyUp, EventKind::TextTyped,
+                           EventKind::KeyDown, EventKind::KeyUp, EventKind::MouseUp}),
               view->kinds());
+    EXPECT_EQ(NString(u"\u00E9"), view->events[3].text);
+}
+
+// A menu key that comes in the midst of an operation waits for its end, and is a menu key then.
+TEST_F(WindowTest, MenuKeysWaitLikeOtherInput)
+{
+    show();
+    int runs = 0;
+    QShortcut shortcut(QKeySequence(Qt::CTRL | Qt::Key_W), window->toolkitWidget());
+    QObject::connect(&shortcut, &QShortcut::activated, &shortcut, [&] { ++runs; });
+    QTimer::singleShot(0, &shortcut,
+                       [&] { QTest::keyClick(desktopWindow(), Qt::Key_W, Qt::ControlModifier); });
+    MacEvent found;
+    EXPECT_TRUE(FEWaitForEvent(KeyDownMask, found, 1000, false));
+    EXPECT_EQ(0, runs);
+    EXPECT_TRUE(runUntil([&] { return runs == 1; }));
+    EXPECT_EQ(0, std::ranges::count(view->kinds(), EventKind::KeyDown));
+}
+
+TEST_F(WindowTest, ASecondButtonDoesNotDisturbADrag)
+{
+    show();
+    int arrived = 0, steps = 0;
+    QTimer desktop;
+    QObject::connect(&desktop, &QTimer::timeout, &desktop, [&] {
+        if (++arrived == 1)
+            QTest::mousePress(desktopWindow(), Qt::RightButton, {}, {40, 40});
+        else if (arrived == 20)
+            QTest::mouseRelease(desktopWindow(), Qt::RightButton, {}, {40, 40});
+        else if (arrived == 21)
+            QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {60, 60});
+    });
+    view->onEvent = [&](MacEvent const& event) {
+        if (event.kind != EventKind::MouseDown || arrived > 0)
+            return;
+        desktop.start(2);
+        while (MouseStillDown(1000))
+            ++steps;
+    };
+    QTest::mousePress(desktopWindow(), Qt::LeftButton, {}, {40, 40});
+    EXPECT_EQ(21, arrived);
+    EXPECT_EQ(2, steps);
+}
+
+TEST_F(WindowTest, GetsTheInputThatNoViewWants)
+{
+    struct ListeningWindow : MacWindow
+    {
+        using MacWindow::MacWindow;
+        bool handleEvent(MacEvent& event) override
+        {
+            if (event.isInput())
+                kinds.push_back(event.kind);
+            return MacWindow::handleEvent(event);
+        }
+        std::vector<EventKind> kinds;
+    };
+    const auto listening =
+        FERef<ListeningWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    window = listening;
+    view = FERef<RecordingView>::make(window.get(), window->contentBounds());
+    show();
+    QTest::keyClick(desktopWindow(), 'a');
+    EXPECT_TRUE(listening->kinds.empty());
+    view->isPassing = true;
+    QTest::keyClick(desktopWindow(), Qt::Key_Return);
+    QTest::mouseClick(desktopWindow(), Qt::LeftButton, {}, {30, 20});
+    EXPECT_EQ((std::vector{EventKind::KeyDown, EventKind::KeyUp, EventKind::MouseDown, EventKind::MouseUp}),
+              listening->kinds);
 }
 
 TEST_F(WindowTest, PostedInputTakesTheRoadOfRealInput)
@@ -235,6 +361,31 @@ TEST_F(WindowTest, MayCloseInItsOwnHandler)
     EXPECT_FALSE(window);
     EXPECT_EQ(nullptr, view->widget());
     runFor(10);
+}
+
+TEST_F(WindowTest, LetsGoOfRemovedViews)
+{
+    show();
+    const auto inner = FERef<RecordingView>::make(window.get(), NRect{0, 0, 160, 160});
+    view->addChild(inner.get());
+    window->beginViewLayout();
+    inner->setFrame({0, 0, 320, 320});
+    window->contentView()->removeChild(view.get());
+    view->setFrame({0, 0, 480, 480});
+    window->endViewLayout();
+    EXPECT_EQ((NRect{0, 0, 160, 160}), inner->frame());
+    EXPECT_EQ(nullptr, inner->window());
+    view->setVisible(true);
+    EXPECT_FALSE(view->isVisible());
+
+    // What was taken out of a window that has gone can be put into another.
+    window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    runFor(10);
+    inner->invalidate();
+    window->contentView()->addChild(view.get());
+    show();
+    EXPECT_EQ(window.get(), inner->window());
+    EXPECT_EQ(QColor(Qt::red), pixelAt({20, 20}));
 }
 
 TEST_F(WindowTest, ASheetOutlivesItsWindow)

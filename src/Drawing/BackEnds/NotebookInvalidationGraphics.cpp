@@ -2,16 +2,12 @@
 
 #include "Drawing/WindowArea.h"
 
-NotebookInvalidationGraphics::NotebookInvalidationGraphics(MacWindow* window, NGraphics* measuring)
-    : RectangleGraphics(window), measuring(*measuring)
+NotebookInvalidationGraphics::NotebookInvalidationGraphics(MacWindow* window,
+                                                           std::shared_ptr<NGraphics> measuring)
+    : RectangleGraphics(window), measuring(std::move(measuring))
 {}
 
-NotebookInvalidationGraphics::~NotebookInvalidationGraphics()
-{
-    invalidate();
-}
-
-void NotebookInvalidationGraphics::invalidate()
+void NotebookInvalidationGraphics::endDrawing()
 {
     const NRect touched = getBounds();
     resetBounds();
@@ -24,27 +20,27 @@ void NotebookInvalidationGraphics::flush()
     if (isFlushing)
         return;
     isFlushing = true;
-    invalidate();
+    endDrawing();
     getWindow()->drawNow();
     isFlushing = false;
 }
 
 NRect NotebookInvalidationGraphics::buttonFrameRectFromContent(ButtonInfo const& info)
 {
-    return measuring.buttonFrameRectFromContent(info);
+    return measuring->buttonFrameRectFromContent(info);
 }
 
 NRect NotebookInvalidationGraphics::buttonContentRectFromFrame(ButtonInfo const& info)
 {
-    return measuring.buttonContentRectFromFrame(info);
+    return measuring->buttonContentRectFromFrame(info);
 }
 
 void NotebookInvalidationGraphics::getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height)
 {
-    measuring.getSliderSize(info, width, height);
+    measuring->getSliderSize(info, width, height);
 }
 
 NPoint NotebookInvalidationGraphics::getProgressBarSize(ProgressBarInfo const& info)
 {
-    return measuring.getProgressBarSize(info);
+    return measuring->getProgressBarSize(info);
 }

@@ -4,28 +4,29 @@
 
 #include "Drawing/BackEnds/RectangleGraphics.h"
 
+#include <memory>
+
 class NotebookInvalidationGraphics final : public RectangleGraphics
 {
 public:
     // Sizes of controls are the real object's, so that what is formatted meanwhile fits.
-    NotebookInvalidationGraphics(MacWindow* window, NGraphics* measuring);
-    ~NotebookInvalidationGraphics() override;
+    NotebookInvalidationGraphics(MacWindow* window, std::shared_ptr<NGraphics> measuring);
 
-    // Invalidates what was touched and has the window drawn at once.
+    // Invalidates what was touched.
+    void endDrawing() override;
+    // Invalidates it and has the window drawn at once.
     void flush() override;
 
     NRect buttonFrameRectFromContent(ButtonInfo const& info) override;
     NRect buttonContentRectFromFrame(ButtonInfo const& info) override;
-    NPoint getCheckboxSize(CheckboxInfo const& info) override { return measuring.getCheckboxSize(info); }
-    NPoint getOpenerSize(OpenerInfo const& info) override { return measuring.getOpenerSize(info); }
+    NPoint getCheckboxSize(CheckboxInfo const& info) override { return measuring->getCheckboxSize(info); }
+    NPoint getOpenerSize(OpenerInfo const& info) override { return measuring->getOpenerSize(info); }
     void getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height) override;
     NPoint getProgressBarSize(ProgressBarInfo const& info) override;
-    void getPanelInfo(PanelInfo& info) override { measuring.getPanelInfo(info); }
-    void getTabInfo(TabInfo& info) override { measuring.getTabInfo(info); }
+    void getPanelInfo(PanelInfo& info) override { measuring->getPanelInfo(info); }
+    void getTabInfo(TabInfo& info) override { measuring->getTabInfo(info); }
 
 private:
-    void invalidate();
-
-    NGraphics& measuring;
+    const std::shared_ptr<NGraphics> measuring;
     bool isFlushing = false;
 };

@@ -4,12 +4,14 @@
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
+#include <algorithm>
 #include <limits>
-#include <QCoreApplication>
 #include <QCursor>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QTimer>
+#include <QWidget>
 
 // The toolkit's own ways in for input that does not come from the desktop.
 QT_BEGIN_NAMESPACE
@@ -33,10 +35,20 @@ bool isInput(QEvent::Type type)
     case QEvent::Wheel:
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
+    case QEvent::InputMethod:
         return true;
     default:
         return false;
     }
+}
+
+// Input comes to a window, only composed text goes straight to the widget with the focus.
+QWindow* windowOf(QObject* receiver, QEvent::Type type)
+{
+    if (type != QEvent::InputMethod)
+        return qobject_cast<QWindow*>(receiver);
+    auto* const widget = qobject_cast<QWidget*>(receiver);
+    return widget ? widget->window()->windowHandle() : nullptr;
 }
 
 }
@@ -54,18 +66,22 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         event->accept();
         return true;
     }
-    if (!isInput(event->type()) || !receiver->isWindowType())
+    QWindow* const window = isInput(event->type()) ? windowOf(receiver, event->type()) : nullptr;
+    if (!window)
         return false;
     if (event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress) {
         mousePosition_ = static_cast<QMouseEvent*>(event)->globalPosition();
         hasSeenMouse_ = true;
     }
     if (mustWait(event->type())) {
-        keep(static_cast<QWindow*>(receiver), *event);
+        keep(window, *event);
         return true;
     }
-    if (event->type() == QEvent::MouseButtonPress)
-        CountClick(*static_cast<QMouseEvent*>(event));
+    if (event->type() == QEvent::MouseButtonPress) {
+        auto const& press = *static_cast<QMouseEvent*>(event);
+        CountClick(press);
+        pressed_ = press.button();
+    }
     return false;
 }
 
@@ -149,6 +165,36 @@ void InputQueue::removeUntil(Wanted const& isUnwanted, Wanted const& isEnd)
     }
 }
 
+bool InputQueue::endsDrag(QEvent const& event) const
+{
+    if (event.type() != QEvent::MouseButtonRelease)
+        return false;
+    return pressed_ == Qt::NoButton || static_cast<QMouseEvent const&>(event).button() == pressed_;
+}
+
+bool InputQueue::hasDragNews() const
+{
+    return std::ranges::any_of(kept_, [](Kept const& kept) {
+        const EventKind kind = kept.isSeen ? EventKind::None : ToMacEvent(*kept.event).kind;
+        return (kind >= EventKind::MouseDown && kind <= EventKind::MouseDragged) ||
+               kind == EventKind::ModifiersChanged;
+    });
+}
+
+bool InputQueue::waitForDrag(std::int64_t milliseconds)
+{
+    pollUntil([this] { return hasDragNews(); }, milliseconds);
+    const auto end = std::ranges::find_if(kept_, [this](Kept const& kept) { return endsDrag(*kept.event); });
+    const bool isReleased = end != kept_.end();
+    kept_.erase(std::remove_if(kept_.begin(), end,
+                               [](Kept const& kept) { return kept.event->type() == QEvent::MouseMove; }),
+                end);
+    for (Kept& kept : kept_)
+        kept.isSeen = true;
+    const Qt::MouseButtons held = QGuiApplication::mouseButtons();
+    return !isReleased && (pressed_ == Qt::NoButton ? held != Qt::NoButton : held.testFlag(pressed_));
+}
+
 NPoint InputQueue::mousePosition() const
 {
     return ToNPoint(hasSeenMouse_ ? mousePosition_ : QPointF(QCursor::pos()));
@@ -175,6 +221,10 @@ void SendToWindow(QWindow* window, QEvent& event)
                           ushort(key.count()));
         return;
     }
+    case QEvent::InputMethod:
+        if (QObject* const focus = window->focusObject())
+            QCoreApplication::sendEvent(focus, &event);
+        return;
     default:
         QCoreApplication::sendEvent(window, &event);
     }

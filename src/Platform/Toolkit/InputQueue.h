@@ -26,6 +26,11 @@ public:
     // Drops what is unwanted, up to the first event that ends the search.
     void removeUntil(Wanted const& isUnwanted, Wanted const& isEnd);
 
+    // For tracking loops: waits until the mouse or a modifier key does something that no earlier call saw,
+    // uses the moves up, and answers whether the button that was pressed last is still down. Its release
+    // stays, so that the toolkit learns of it after the loop.
+    bool waitForDrag(std::int64_t milliseconds);
+
     // Where the mouse was seen last, on the desktop.
     NPoint mousePosition() const;
 
@@ -36,9 +41,12 @@ private:
     {
         QPointer<QWindow> window;
         std::unique_ptr<QEvent> event;
+        bool isSeen = false; // by a tracking loop
     };
 
     bool mustWait(QEvent::Type type);
+    bool hasDragNews() const;
+    bool endsDrag(QEvent const& event) const;
     void keep(QWindow* window, QEvent const& event);
     // Hands the kept input on, in order, before any new.
     void release();
@@ -48,6 +56,7 @@ private:
     bool isReleaseDue_ = false;
     QPointF mousePosition_;
     bool hasSeenMouse_ = false;
+    Qt::MouseButton pressed_ = Qt::NoButton; // the last one that the program was told of
 };
 
 // Sends an event the way that the desktop's own come.

@@ -9,6 +9,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QStyleHints>
+#include <QTextFormat>
 #include <QWheelEvent>
 #include <QWidget>
 #include <QWindow>
@@ -113,6 +114,30 @@ void readKey(QKeyEvent const& event, MacEvent& out)
         out.kind = event.isAutoRepeat() ? EventKind::KeyRepeat : EventKind::KeyDown;
 }
 
+InputMethodRange::Style styleOf(QInputMethodEvent::Attribute const& attribute)
+{
+    if (attribute.type == QInputMethodEvent::Cursor)
+        return InputMethodRange::Caret;
+    const bool isConverted =
+        attribute.value.value<QTextFormat>().toCharFormat().background().style() != Qt::NoBrush;
+    return isConverted ? InputMethodRange::ConvertedText : InputMethodRange::RawText;
+}
+
+// The fixed part of a composed text, then the part that may still change.
+void readComposedText(QInputMethodEvent const& event, MacEvent& out)
+{
+    const bool isPlain = event.preeditString().isEmpty() && !event.commitString().isEmpty();
+    out.kind = isPlain ? EventKind::TextTyped : EventKind::InputMethodUpdate;
+    out.text = ToNString(event.commitString() + event.preeditString());
+    const int fixed = int(event.commitString().size());
+    out.setParameter(EventParameter::CommitLength, fixed);
+    std::vector<InputMethodRange> ranges;
+    for (QInputMethodEvent::Attribute const& attribute : event.attributes())
+        if (attribute.type == QInputMethodEvent::Cursor || attribute.type == QInputMethodEvent::TextFormat)
+            ranges.push_back({fixed + attribute.start, attribute.length, styleOf(attribute)});
+    out.setParameter(EventParameter::InputRanges, std::move(ranges));
+}
+
 void readWheel(QWheelEvent const& event, MacEvent& out)
 {
     constexpr double UnitsPerNotch = 120;
@@ -167,6 +192,9 @@ MacEvent ToMacEvent(QEvent const& event)
         break;
     case QEvent::Wheel:
         readWheel(static_cast<QWheelEvent const&>(event), out);
+        break;
+    case QEvent::InputMethod:
+        readComposedText(static_cast<QInputMethodEvent const&>(event), out);
         break;
     default:
         break;

@@ -6,38 +6,7 @@
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/WindowSurface.h"
 
-#include <QInputMethodEvent>
 #include <QPaintEvent>
-#include <QTextFormat>
-
-namespace {
-
-InputMethodRange::Style styleOf(QInputMethodEvent::Attribute const& attribute)
-{
-    if (attribute.type == QInputMethodEvent::Cursor)
-        return InputMethodRange::Caret;
-    const bool isConverted =
-        attribute.value.value<QTextFormat>().toCharFormat().background().style() != Qt::NoBrush;
-    return isConverted ? InputMethodRange::ConvertedText : InputMethodRange::RawText;
-}
-
-// The fixed part of a composed text, then the part that may still change.
-MacEvent composedText(QInputMethodEvent const& event)
-{
-    const bool isPlain = event.preeditString().isEmpty() && !event.commitString().isEmpty();
-    MacEvent out(isPlain ? EventKind::TextTyped : EventKind::InputMethodUpdate);
-    out.text = ToNString(event.commitString() + event.preeditString());
-    const int fixed = int(event.commitString().size());
-    out.setParameter(EventParameter::CommitLength, fixed);
-    std::vector<InputMethodRange> ranges;
-    for (QInputMethodEvent::Attribute const& attribute : event.attributes())
-        if (attribute.type == QInputMethodEvent::Cursor || attribute.type == QInputMethodEvent::TextFormat)
-            ranges.push_back({fixed + attribute.start, attribute.length, styleOf(attribute)});
-    out.setParameter(EventParameter::InputRanges, std::move(ranges));
-    return out;
-}
-
-}
 
 ViewWidget::ViewWidget(MacView& view, QWidget* parent) : QWidget(parent), view_(&view)
 {}
@@ -87,9 +56,6 @@ bool ViewWidget::event(QEvent* event)
     case QEvent::Move:
         out.kind = EventKind::ViewBoundsChanged;
         break;
-    case QEvent::InputMethod:
-        out = composedText(static_cast<QInputMethodEvent const&>(*event));
-        break;
     default:
         break;
     }
@@ -102,11 +68,12 @@ bool ViewWidget::event(QEvent* event)
 
 void ViewWidget::paintEvent(QPaintEvent* event)
 {
-    if (!view_ || !view_->drawsItself())
+    if (!view_ || !view_->window() || !view_->drawsItself())
         return;
+    const FERef<MacView> view(view_);
     const FERef<MacWindow> window(view_->window());
     const CallbackScope scope;
-    window->windowSurface().paint(*view_, event->region());
+    window->windowSurface().paint(*view, event->region());
 }
 
 QVariant ViewWidget::inputMethodQuery(Qt::InputMethodQuery query) const

@@ -9,7 +9,10 @@
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/ViewWidget.h"
 
+#include <limits>
 #include <QPainter>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -26,6 +29,52 @@ void forEachDrawnView(QWidget& widget, Visit const& visit)
     }
 }
 
+double areaOf(QRect const& rect)
+{
+    return double(rect.width()) * rect.height();
+}
+
+// A few rectangles around a region: small changes far apart are drawn without all between them.
+std::vector<QRect> clustersOf(QRegion const& region)
+{
+    constexpr std::size_t MostClusters = 8;
+    constexpr double NegligibleArea = 2048;
+    std::vector<QRect> clusters(region.begin(), region.end());
+    while (clusters.size() > 1) {
+        std::size_t first = 0, second = 0;
+        double leastWaste = std::numeric_limits<double>::max();
+        for (std::size_t i = 1; i < clusters.size(); ++i)
+            for (std::size_t j = 0; j < i; ++j) {
+                const double waste =
+                    areaOf(clusters[i] | clusters[j]) - areaOf(clusters[i]) - areaOf(clusters[j]);
+                if (waste < leastWaste) {
+                    leastWaste = waste;
+                    first = j;
+                    second = i;
+                }
+            }
+        if (clusters.size() <= MostClusters && leastWaste > NegligibleArea)
+            break;
+        clusters[first] |= clusters[second];
+        clusters.erase(clusters.begin() + std::ptrdiff_t(second));
+    }
+    return clusters;
+}
+
+// A region's cost grows with its rectangles, so many become few. Answers whether that happened.
+bool addArea(QRegion& region, QRegion const& area)
+{
+    constexpr int MostRects = 48;
+    region += area;
+    if (region.rectCount() <= MostRects)
+        return false;
+    QRegion merged;
+    for (QRect const& cluster : clustersOf(region))
+        merged += cluster;
+    region = merged;
+    return true;
+}
+
 }
 
 WindowSurface::WindowSurface(MacWindow& window, QWidget& root) : window_(window), root_(root)
@@ -38,6 +87,13 @@ DrawingSurface* WindowSurface::surface()
     const double density = root_.devicePixelRatioF();
     const QSize size = (QSizeF(root_.size()) * density).toSize().expandedTo({1, 1});
     const double scale = density * window_.magnification();
+    // The pixels of another density are of no use.
+    if (std::exchange(density_, density) != density && surface_) {
+        surface_->flush();
+        pixels_ = QImage();
+        unshown_ = QRegion();
+        invalidate(root_.rect());
+    }
     if (!surface_ || pixels_.size() != size) {
         if (surface_)
             surface_->flush();
@@ -60,8 +116,7 @@ DrawingSurface* WindowSurface::surface()
 
 void WindowSurface::invalidate(QRegion const& area)
 {
-    invalid_ += area & root_.rect();
-    updateViews(area);
+    updateViews(addArea(invalid_, area & root_.rect()) ? invalid_ : area);
 }
 
 void WindowSurface::validate(QRegion const& area)
@@ -71,8 +126,7 @@ void WindowSurface::validate(QRegion const& area)
 
 void WindowSurface::show(QRegion const& area)
 {
-    unshown_ += area & root_.rect();
-    updateViews(area);
+    updateViews(addArea(unshown_, area & root_.rect()) ? unshown_ : area);
 }
 
 void WindowSurface::updateViews(QRegion const& area)
@@ -114,11 +168,20 @@ void WindowSurface::drawInvalid(MacView& view, QRegion const& area)
     if (area.isEmpty())
         return;
     invalid_ -= area;
-    NGraphics* const graphics = GetWindowGraphics(&window_);
-    const PortScope port(&window_, graphics);
+    const PortScope port(&window_, GetWindowGraphics(&window_));
+    for (QRect const& cluster : clustersOf(area))
+        drawRect(view, cluster);
+}
+
+void WindowSurface::drawRect(MacView& view, QRect const& area)
+{
+    // The view may have gone while another part of it was drawn.
+    if (!view.widget())
+        return;
+    NGraphics* const graphics = GetCurrentGraphics();
     const double magnification = window_.magnification();
     const QPointF origin = QPointF(view.widget()->mapTo(&root_, QPoint())) / magnification;
-    const NRect dirty = ToNRect(area.boundingRect());
+    const NRect dirty = ToNRect(area);
     Transform2D toView;
     toView.translate(origin.x(), origin.y());
     graphics->gsave();

@@ -20,7 +20,7 @@ public:
 
     // As large and dense as the window is now; what is new is invalid.
     DrawingSurface* surface();
-    std::unique_ptr<NGraphics>& graphics() { return graphics_; }
+    std::shared_ptr<NGraphics>& graphics() { return graphics_; }
 
     // Whole points of the root view.
     void invalidate(QRegion const& area);
@@ -35,13 +35,15 @@ public:
 
 private:
     void drawInvalid(MacView& view, QRegion const& area);
+    void drawRect(MacView& view, QRect const& area);
     void updateViews(QRegion const& area);
 
     MacWindow& window_;
     QWidget& root_;
     QImage pixels_;
+    double density_ = 0;
     std::unique_ptr<DrawingSurface> surface_;
-    std::unique_ptr<NGraphics> graphics_;
+    std::shared_ptr<NGraphics> graphics_;
     QRegion invalid_;
     QRegion unshown_;
 };
