@@ -7,3 +7,9 @@ struct sCellStyle;
 
 // The extra space that LineSpacing adds to a line of that height.
 FixCoord LineSpacingForHeight(sCellStyle const* style, FixCoord height);
+
+// Of the style's font, in whole points unless it is an outline font. The extra space of LineSpacing goes to
+// the third, or half to each of the others.
+void GetStyleFontAscentDescent(sCellStyle const* style, FixCoord& ascent, FixCoord& descent,
+                               FixCoord* extra = nullptr);
+FixCoord GetStyleLineHeight(sCellStyle const* style);

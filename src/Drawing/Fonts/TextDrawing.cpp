@@ -234,3 +234,19 @@ FixCoord DrawTextRun(FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord ab
     drawPiece();
     return width;
 }
+
+void MeasureTextRun(sNoteFont* font, std::u16string_view text, FixCoord extra, std::span<FixCoord> positions)
+{
+    const int blanks = MeasureText(font, text, positions);
+    if (extra == 0)
+        return;
+    ExtraSpace space(extra, blanks > 0 ? blanks : countCharacters(text));
+    FixCoord given = 0;
+    std::size_t at = 0;
+    ForEachCharacter(text, [&](char32_t character, int units) {
+        if (blanks == 0 || character == Blank)
+            given += space.takeShare();
+        for (int i = 0; i < units; ++i)
+            positions[++at] += given;
+    });
+}

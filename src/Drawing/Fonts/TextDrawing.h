@@ -62,6 +62,8 @@ void UnicodeDrawText(sNoteFont* font, std::u16string_view text);
 // `fillBackground` the band from `above` to `below` the baseline is filled first. Answers the advance.
 FixCoord DrawTextRun(FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above, FixCoord below,
                      std::u16string_view text, FixCoord extra, bool fillBackground);
+// Where its characters stand, as in MeasureText.
+void MeasureTextRun(sNoteFont* font, std::u16string_view text, FixCoord extra, std::span<FixCoord> positions);
 
 // Added after each glyph while the overlapping pieces of a stretched character are drawn; else 0.
 inline FixCoord ExtraGlyphSpacing = 0;

@@ -1,0 +1,99 @@
+// Drawing a text, line by line and piece by piece.
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Options/CellStyle.h"
+#include "Text/Hyphenation.h"
+#include "Text/TabStops.h"
+#include "Text/TextPieces.h"
+#include "Text/VXRec.h"
+
+#include <algorithm>
+
+namespace {
+
+class LineDrawing
+{
+public:
+    // The extra space between two lines belongs half to each.
+    LineDrawing(VXRec const& text, LineRec const& line, FixCoord extraBelow, NPoint origin)
+        : text(text), line(line), left(origin.x), baseline(origin.y + line.baseline()),
+          above(line.ascent + line.extra - line.extra / 2), below(line.descent + extraBelow / 2)
+    {}
+
+    void draw()
+    {
+        for (TextPiece const& piece : PiecesOfLine(text, line)) {
+            if (piece.kind == TextPiece::Kind::Tab)
+                widenLeader(piece);
+            else
+                drawLeader();
+            drawPiece(piece);
+            end = piece.x + piece.width;
+        }
+        drawLeader();
+        if (line.endsInHyphen)
+            drawHyphen();
+    }
+
+private:
+    bool hasOwnBackground(FormatRec const& run) const
+    {
+        TypedColor background;
+        return GetNoteFontTypedBackground(run.style->font, background) && background.isColor() &&
+               !(background == text.settings().background);
+    }
+
+    void drawPiece(TextPiece const& piece)
+    {
+        FormatRec const& run = *piece.run;
+        const bool fillsBackground = hasOwnBackground(run);
+        if (piece.kind == TextPiece::Kind::Object)
+            run.object->draw({text, run}, {left + piece.x, baseline}, fillsBackground, above, below);
+        else if (piece.kind == TextPiece::Kind::Glyphs)
+            DrawTextRun(left + piece.x, baseline, GetCompositeNoteFont(run.style->font), above, below,
+                        text.text(piece.start, piece.end), piece.extra, fillsBackground);
+    }
+
+    // Tabs side by side have one leader.
+    void widenLeader(TextPiece const& tab)
+    {
+        if (!HasTabLeader(tab.run->style))
+            return drawLeader();
+        if (!leaderStyle)
+            leaderStart = tab.x;
+        leaderStyle = tab.run->style;
+    }
+
+    void drawLeader()
+    {
+        if (leaderStyle)
+            DrawTabLeader(leaderStyle, left + leaderStart, end - leaderStart, baseline);
+        leaderStyle = nullptr;
+    }
+
+    void drawHyphen() const
+    {
+        sCellStyle* const style = text.runs().at(line.contentEnd() - 1).style;
+        DrawTextRun(left + end, baseline, GetCompositeNoteFont(style->font), above, below, GetHyphen(style),
+                    0, false);
+    }
+
+    VXRec const& text;
+    LineRec const& line;
+    FixCoord const left, baseline, above, below;
+    FixCoord end = 0;
+    sCellStyle const* leaderStyle = nullptr;
+    FixCoord leaderStart = 0;
+};
+
+}
+
+void VXRec::draw(NPoint origin, NRect const& visible) const
+{
+    const std::span<LineRec const> all = lines();
+    auto line = std::ranges::upper_bound(all, visible.top - origin.y, {}, &LineRec::bottom);
+    for (; line != all.end() && origin.y + line->top < visible.bottom; ++line)
+        LineDrawing(*this, *line, std::next(line) == all.end() ? 0 : std::next(line)->extra, origin).draw();
+}

@@ -1,0 +1,228 @@
+#include "Text/LineBreaker.h"
+
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Options/CellStyle.h"
+#include "Text/Hyphenation.h"
+#include "Text/LineHeight.h"
+#include "Text/TabStops.h"
+#include "Text/VXRec.h"
+
+#include <algorithm>
+
+namespace {
+
+// Longer words are cut wherever the line ends.
+constexpr int LongestWord = 250;
+// A shorter one at the end of the text is still being written.
+constexpr int ShortestLastWord = 17;
+
+bool breaksWithin(FormatRec const& run)
+{
+    return GetCellStyleBool(run.style, CellStyleCommand::LineBreakWithin);
+}
+
+}
+
+LineBreaker::LineBreaker(VXRec const& text)
+    : text(text), characters(text.text()),
+      hasSoftSeparators(NoteFontAttributeFlag(text.settings().style->font))
+{}
+
+CharacterRole LineBreaker::roleAt(int position) const
+{
+    return RoleOfCharacter(characters[std::size_t(position)], hasSoftSeparators);
+}
+
+LineRec LineBreaker::lineFrom(int start)
+{
+    LineRec line;
+    line.start = lineStart = start;
+    placeIndent(line);
+    const int full = fill(line);
+    if (full == text.length() || IsBreak(roleAt(full)))
+        endAtBreak(line, full);
+    else
+        endFull(line, full);
+    MeasureLineHeight(text, line);
+    return line;
+}
+
+void LineBreaker::placeIndent(LineRec& line) const
+{
+    TextSettings const& settings = text.settings();
+    line.startsParagraph = line.start == 0 || roleAt(line.start - 1) == CharacterRole::ParagraphBreak;
+    const FixCoord indent = FixCoord(GetCellStyleInt(settings.style, CellStyleCommand::ParagraphIndent) *
+                                     GetNoteFontMagnificationRatio(settings.style->font));
+    line.indent = std::max(line.startsParagraph ? indent : -indent, 0);
+    line.available = std::max(settings.width - line.indent, 0);
+}
+
+// Every line takes one character, however narrow it is.
+int LineBreaker::fill(LineRec const& line)
+{
+    places.assign(1, 0);
+    const FixCoord limit = text.settings().wraps ? line.available : UnboundedWidth;
+    FormatRuns const& runs = text.runs();
+    int at = line.start;
+    for (int i = runs.indexAt(at); at < text.length(); ++i) {
+        const int end = runs.endOf(i);
+        while (at < end) {
+            const CharacterRole role = roleAt(at);
+            const bool hasRoom = runs[i].object               ? takeObject(at, runs[i], limit)
+                                 : role == CharacterRole::Tab ? takeTab(at, runs[i], limit)
+                                 : IsBreak(role)              ? false
+                                                              : takeGlyphs(at, end, runs[i], limit);
+            if (!hasRoom)
+                return at;
+        }
+    }
+    return at;
+}
+
+void LineBreaker::put(FixCoord advance, int units)
+{
+    places.insert(places.end(), std::size_t(units), places.back() + advance);
+}
+
+// False at a character that has no room; otherwise up to the end, or to one that is no glyph.
+bool LineBreaker::takeGlyphs(int& at, int end, FormatRec const& run, FixCoord limit)
+{
+    MeasuredFont& font = MeasurementsOf(GetCompositeNoteFont(run.style->font));
+    FixCoord x = places.back();
+    while (at < end) {
+        const Unicode* const character = characters.data() + at;
+        const CharacterRole role = RoleOfCharacter(*character, hasSoftSeparators);
+        if (role != CharacterRole::Glyph && role != CharacterRole::Invisible)
+            return true;
+        const int units = CharacterUnits(character, end - at);
+        if (role == CharacterRole::Glyph)
+            x += font.advance(units == 2 ? JoinSurrogates(character[0], character[1]) : char32_t(*character));
+        if (x > limit && at > lineStart)
+            return false;
+        for (int i = 0; i < units; ++i)
+            places.push_back(x);
+        at += units;
+    }
+    return true;
+}
+
+bool LineBreaker::takeTab(int& at, FormatRec const& run, FixCoord limit)
+{
+    const FixCoord x = places.back();
+    const FixCoord width = TabWidth(text, run, x);
+    if (x + width > limit && at > lineStart)
+        return false;
+    put(std::min(width, limit - x));
+    ++at;
+    return true;
+}
+
+bool LineBreaker::takeObject(int& at, FormatRec const& run, FixCoord limit)
+{
+    const FixCoord width = std::clamp(run.object->metrics({text, run}).width, 0, UnboundedWidth - 1);
+    if (places.back() + width > limit && at > lineStart)
+        return false;
+    put(width);
+    ++at;
+    return true;
+}
+
+void LineBreaker::endAtBreak(LineRec& line, int end) const
+{
+    line.isLast = end == text.length();
+    line.endsParagraph = line.isLast || roleAt(end) == CharacterRole::ParagraphBreak;
+    line.endsInLineBreak = !line.endsParagraph;
+    endAt(line, end, line.isLast ? end : end + 1);
+}
+
+void LineBreaker::endAt(LineRec& line, int contentEnd, int end) const
+{
+    line.length = end - line.start;
+    line.trailing = end - contentEnd;
+    line.width = widthBefore(contentEnd);
+    line.hasTab =
+        characters.substr(std::size_t(line.start), std::size_t(contentEnd - line.start)).find('\t') !=
+        characters.npos;
+}
+
+void LineBreaker::endFull(LineRec& line, int full) const
+{
+    if (roleAt(full) == CharacterRole::Tab)
+        return endAt(line, full, full);
+    if (IsBlankCharacter(characters[std::size_t(full)]))
+        return endWithin(line, full, full);
+    int wordStart = full;
+    while (wordStart > line.start && !isBreakAllowed(wordStart))
+        --wordStart;
+    const FixCoord freeZone =
+        GetCellStyleInt(text.runs().at(full).style, CellStyleCommand::HyphenationOptionsHyphenationFreeZone);
+    const bool isTight = wordStart > line.start &&
+                         line.available - widthBefore(withoutBlanks(line.start, wordStart)) <= freeZone;
+    if (isTight || !endAtHyphen(line, full))
+        endWithin(line, full, wordStart > line.start ? wordStart : full);
+}
+
+// Ends before the word; the blanks around its start hang over, up to a break.
+void LineBreaker::endWithin(LineRec& line, int, int wordStart) const
+{
+    int end = wordStart;
+    while (end < text.length() && !line.endsHard()) {
+        const CharacterRole role = roleAt(end);
+        if (!IsBreak(role) && !IsBlankCharacter(characters[std::size_t(end)]))
+            break;
+        line.endsParagraph = role == CharacterRole::ParagraphBreak;
+        line.endsInLineBreak = role == CharacterRole::LineBreak;
+        ++end;
+    }
+    endAt(line, withoutBlanks(line.start, wordStart), end);
+}
+
+bool LineBreaker::endAtHyphen(LineRec& line, int full) const
+{
+    sCellStyle* const style = text.runs().at(full).style;
+    if (!GetCellStyleBool(style, CellStyleCommand::Hyphenation))
+        return false;
+    int start = full, end = full + 1;
+    while (start > 0 && full - start < LongestWord && !isBreakAllowed(start))
+        --start;
+    while (end < text.length() && end - start < LongestWord && !isBreakAllowed(end))
+        ++end;
+    if (end == text.length() && end - start <= ShortestLastWord)
+        return false;
+    const std::vector<HyphenPoint> points = FindHyphenPoints(style, text.text(start, end));
+    for (auto point = points.rbegin(); point != points.rend(); ++point) {
+        const int place = start + point->position;
+        if (place <= line.start || place > full)
+            continue;
+        const FixCoord hyphen = point->needsHyphen ? GetHyphenWidth(style) : 0;
+        if (widthBefore(place) + hyphen > line.available)
+            continue;
+        line.endsInHyphen = point->needsHyphen;
+        endAt(line, place, place);
+        return true;
+    }
+    return false;
+}
+
+bool LineBreaker::isBreakAllowed(int position) const
+{
+    const auto at = [&](int i) {
+        return i >= 0 && i < text.length() ? characters[std::size_t(i)] : Unicode(0);
+    };
+    if (IsLowSurrogate(at(position)) && IsHighSurrogate(at(position - 1)))
+        return false;
+    if (!IsLineBreakAllowed(at(position - 1), at(position - 2), at(position)))
+        return false;
+    FormatRuns const& runs = text.runs();
+    return breaksWithin(runs.at(position - 1)) || breaksWithin(runs.at(position));
+}
+
+int LineBreaker::withoutBlanks(int start, int end) const
+{
+    while (end > start && IsBlankCharacter(characters[std::size_t(end - 1)]))
+        --end;
+    return end;
+}

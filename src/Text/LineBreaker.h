@@ -1,0 +1,48 @@
+// Breaks a text into lines, one at a time: as many words as fit, then as much of the next one as hyphens
+// allow.
+#pragma once
+
+#include "Text/LineRec.h"
+#include "Text/TextCharacters.h"
+
+#include <vector>
+
+class VXRec;
+struct FormatRec;
+
+class LineBreaker
+{
+public:
+    explicit LineBreaker(VXRec const& text);
+
+    // The line that begins there, with its top at 0.
+    LineRec lineFrom(int start);
+
+private:
+    void placeIndent(LineRec& line) const;
+    // Takes what fits; answers the first character that does not, or the break, or the end of the text.
+    int fill(LineRec const& line);
+    bool takeGlyphs(int& at, int end, FormatRec const& run, FixCoord limit);
+    bool takeTab(int& at, FormatRec const& run, FixCoord limit);
+    bool takeObject(int& at, FormatRec const& run, FixCoord limit);
+    void put(FixCoord advance, int units = 1);
+
+    void endAtBreak(LineRec& line, int end) const;
+    void endFull(LineRec& line, int full) const;
+    void endWithin(LineRec& line, int full, int wordStart) const;
+    bool endAtHyphen(LineRec& line, int full) const;
+    // The blanks behind the content hang over.
+    void endAt(LineRec& line, int contentEnd, int end) const;
+
+    CharacterRole roleAt(int position) const;
+    bool isBreakAllowed(int position) const;
+    int withoutBlanks(int start, int end) const;
+    FixCoord widthBefore(int position) const { return places[std::size_t(position - lineStart)]; }
+
+    VXRec const& text;
+    std::u16string_view const characters;
+    bool const hasSoftSeparators;
+    // Where each unit of the line begins, from its left end.
+    std::vector<FixCoord> places;
+    int lineStart = 0;
+};

@@ -1,0 +1,68 @@
+#include "Text/LineHeight.h"
+
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/LineHeights.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Options/CellStyle.h"
+#include "Text/TextCharacters.h"
+#include "Text/VXRec.h"
+
+#include <algorithm>
+
+namespace {
+
+void include(LineRec& line, FixCoord ascent, FixCoord descent, FixCoord extra)
+{
+    line.ascent = std::max(line.ascent, ascent);
+    line.descent = std::max(line.descent, descent);
+    line.extra = std::max(line.extra, extra);
+}
+
+// Fonts promise room for their own letters; signs from other fonts may need more.
+void includeInk(LineRec& line, sCellStyle const* style, std::u16string_view characters)
+{
+    constexpr Unicode firstForeign = 0x0100;
+    if (std::ranges::all_of(characters, [](Unicode c) { return c < firstForeign; }))
+        return;
+    MeasuredFont& font = MeasurementsOf(GetCompositeNoteFont(style->font));
+    ForEachCharacter(characters, [&](char32_t character, int) {
+        if (character < firstForeign || character == ObjectCharacter)
+            return;
+        NRect const& ink = font.ink(character);
+        include(line, -ink.top, ink.bottom, 0);
+    });
+}
+
+FixCoord spaceBetweenParagraphs(sCellStyle const* style)
+{
+    FloatPoint const& spacing = GetCellStyleFloatPoint(style, CellStyleCommand::ParagraphSpacing);
+    return FixCoord(spacing.x * GetNoteFontLineHeight(style->font)) +
+           PointsToFixCoord(spacing.y * GetNoteFontMagnificationRatio(style->font));
+}
+
+}
+
+void MeasureLineHeight(VXRec const& text, LineRec& line)
+{
+    FormatRuns const& runs = text.runs();
+    const int end = std::max(line.contentEnd(), line.start + 1);
+    for (int i = runs.indexAt(line.start); i < runs.count() && runs[i].start < end; ++i) {
+        FormatRec const& run = runs[i];
+        if (run.object) {
+            const TextObjectMetrics metrics = run.object->metrics({text, run});
+            include(line, metrics.ascent, metrics.descent, 0);
+            continue;
+        }
+        FixCoord ascent, descent, extra;
+        GetStyleFontAscentDescent(run.style, ascent, descent, &extra);
+        include(line, ascent, descent, extra);
+        const int from = std::max(run.start, line.start);
+        includeInk(line, run.style,
+                   text.text(from, std::max(std::min(runs.endOf(i), line.contentEnd()), from)));
+    }
+    if (line.start == 0)
+        line.extra = 0;
+    else if (line.startsParagraph)
+        line.ascent += spaceBetweenParagraphs(text.settings().style);
+}

@@ -1,0 +1,36 @@
+// One line of a text, in the text's coordinates: they begin at its top left corner.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+struct LineRec
+{
+    int start = 0;
+    int length = 0;   // with all that stands at its end
+    int trailing = 0; // the blanks and the break at its end, which take no room
+
+    bool startsParagraph = false;
+    bool endsParagraph = false;   // so does the last line
+    bool endsInLineBreak = false; // one within a paragraph
+    bool endsInHyphen = false;    // which is drawn there and is no part of the text
+    bool isLast = false;
+    bool hasTab = false;
+
+    FixCoord top = 0;
+    FixCoord extra = 0;  // the space above the ascent
+    FixCoord ascent = 0; // a paragraph's first line has the space between paragraphs in it
+    FixCoord descent = 0;
+    FixCoord indent = 0;
+    FixCoord width = 0;     // without what takes no room
+    FixCoord available = 0; // from the indent on
+
+    int end() const { return start + length; }
+    // Of what is drawn.
+    int contentEnd() const { return end() - trailing; }
+    bool endsHard() const { return endsParagraph || endsInLineBreak; }
+    FixCoord height() const { return extra + ascent + descent; }
+    FixCoord bottom() const { return top + height(); }
+    FixCoord baseline() const { return bottom() - descent; }
+
+    friend bool operator==(LineRec const&, LineRec const&) = default;
+};

@@ -1,0 +1,31 @@
+// The natural languages that texts are written in, and the dictionaries for them: the user's and the
+// program's own, else those of the system.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct sCellStyle;
+
+struct TextLanguage
+{
+    std::string name;
+    bool isNamed = false; // by the text's own style; otherwise it is the language of the front end
+};
+// What DefaultNaturalLanguage says.
+TextLanguage GetTextLanguage(sCellStyle const* style);
+
+bool IsKnownLanguage(std::string_view name);
+
+// The files of a language below the directories of SpellingDictionariesPath, in the order of their names.
+std::vector<std::string> FindDictionaryFiles(std::string_view language);
+
+struct SpellingFiles
+{
+    std::string affixes, words;
+};
+std::optional<SpellingFiles> FindSpellingFiles(std::string_view language);
+// Empty when there are none.
+std::string FindHyphenationFile(std::string_view language);

@@ -1,0 +1,24 @@
+#include "Text/TextCharacters.h"
+
+#include "Expressions/LexicalInfo.h"
+#include "Resources/CharacterSyntax.h"
+
+bool IsBlankCharacter(Unicode character)
+{
+    switch (character) {
+    case ' ':
+    case '\t':
+    case '\n':
+    case '\r':
+    case 0x00A0:
+    case LineSeparator:
+    case ParagraphSeparator:
+        return true;
+    default:
+        break;
+    }
+    if (character < 256)
+        return false;
+    LexicalInfo const* const known = LexicalInfoFor(character);
+    return known && known->type() == eWhitespace;
+}

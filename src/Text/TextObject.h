@@ -1,0 +1,74 @@
+// What can stand in a text instead of a character: a cell, or a value that is shown there. The text breaks
+// lines around it, draws and copies it through these calls and knows nothing else of it.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <cstddef>
+#include <memory>
+#include <string>
+
+class EmbeddedCell;
+class VXRec;
+struct FormatRec;
+struct sCellStyle;
+
+// The run that stands for the object, and the text that it is in; the text's owner tells the cell around it.
+struct TextObjectPlace
+{
+    VXRec const& text;
+    FormatRec const& run;
+};
+
+struct TextObjectMetrics
+{
+    FixCoord width = 0, ascent = 0, descent = 0;
+};
+
+class TextObject
+{
+public:
+    virtual ~TextObject() = default;
+
+    virtual std::unique_ptr<TextObject> clone() const = 0;
+
+    // Asked whenever its line is broken, so it should know the answer.
+    virtual TextObjectMetrics metrics(TextObjectPlace const& place) const = 0;
+    // At the left end of its baseline. With `fillsBackground` the band from `above` to `below` the baseline
+    // gets the background of the run first.
+    virtual void draw(TextObjectPlace const& place, NPoint baseline, bool fillsBackground, FixCoord above,
+                      FixCoord below) const = 0;
+
+    // The cell, which takes clicks and lets the caret in; null for a value.
+    virtual EmbeddedCell* cell() const { return nullptr; }
+    // Whether it goes with a selection that is deleted.
+    virtual bool isDeletable() const { return true; }
+
+    // What someone who works with the styles of a text sees at its place.
+    struct Style
+    {
+        char const* name = nullptr; // interned
+        sCellStyle* style = nullptr;
+    };
+    virtual Style shownStyle(FormatRec const& run) const = 0;
+    // The style of text that is typed behind it.
+    virtual sCellStyle* plainTextStyle(FormatRec const& run) const = 0;
+    // What the object's own kind puts between the style around it and the run's.
+    virtual sCellStyle* styleLayer(TextObjectPlace const& place) const = 0;
+    // The run's style was worked out anew; true when the object takes another room now.
+    virtual bool restyle(TextObjectPlace const& place) = 0;
+    // The cell around it got another height.
+    virtual void heightChanged() {}
+    virtual void markStylesInUse() const {}
+
+    // A value gives the text that it shows for good; a cell gives nothing and stays.
+    virtual bool becomesText(TextObjectPlace const&, std::u16string& /*text*/) const { return false; }
+
+    // The room of its content, as a cell reports it.
+    struct Size
+    {
+        std::size_t bytes = 0;
+        int characters = 0;
+    };
+    virtual Size size() const { return {}; }
+};

@@ -1,0 +1,186 @@
+#include "Text/TextPieces.h"
+
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Options/CellStyle.h"
+#include "Text/Hyphenation.h"
+#include "Text/TabStops.h"
+#include "Text/TextCharacters.h"
+#include "Text/VXRec.h"
+
+#include <algorithm>
+
+namespace {
+
+FixCoord hyphenWidth(VXRec const& text, LineRec const& line)
+{
+    return line.endsInHyphen ? GetHyphenWidth(text.runs().at(line.contentEnd() - 1).style) : 0;
+}
+
+FixCoord roomOfLine(VXRec const& text, LineRec const& line)
+{
+    TextSettings const& settings = text.settings();
+    const bool isOwnRoom = settings.alignmentWidth > 0 && settings.alignment != -1;
+    return isOwnRoom ? settings.alignmentWidth - line.indent : line.available;
+}
+
+FixCoord freeWidth(VXRec const& text, LineRec const& line)
+{
+    const FixCoord room = roomOfLine(text, line);
+    return room >= UnboundedWidth / 2 ? 0 : std::max(room - line.width - hyphenWidth(text, line), 0);
+}
+
+// A paragraph's last line stays as it is, and one with tabs, which would leave its stops.
+bool isJustified(VXRec const& text, LineRec const& line)
+{
+    return text.settings().justification > 0 && !line.endsHard() && !line.hasTab;
+}
+
+// Deals the free width out over the blanks of a line; over all characters when it has none.
+class LineStretch
+{
+public:
+    LineStretch(VXRec const& text, LineRec const& line)
+    {
+        if (!isJustified(text, line))
+            return;
+        const std::u16string_view content = text.text(line.start, line.contentEnd());
+        blanks = CountSpaces(content);
+        shares = std::max(blanks > 0 ? blanks : int(content.size()), 1);
+        total = FixCoord(text.settings().justification * freeWidth(text, line));
+        isWhole = NoteFontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
+    }
+
+    FixCoord take(std::u16string_view characters)
+    {
+        taken += blanks > 0 ? CountSpaces(characters) : int(characters.size());
+        const FixCoord before = given;
+        given = FixCoord(std::int64_t(total) * std::min(taken, shares) / shares);
+        if (isWhole)
+            given = RoundToPoint(given);
+        return given - before;
+    }
+
+private:
+    FixCoord total = 0, given = 0;
+    int blanks = 0, shares = 1, taken = 0;
+    bool isWhole = false;
+};
+
+class PieceWalk
+{
+public:
+    PieceWalk(VXRec const& text, LineRec const& line, bool hasTrailing)
+        : text(text), line(line), end(hasTrailing ? line.end() : line.contentEnd()), stretch(text, line),
+          left(LineLeft(text, line)), x(left),
+          hasSoftSeparators(NoteFontAttributeFlag(text.settings().style->font))
+    {}
+
+    std::vector<TextPiece> pieces()
+    {
+        FormatRuns const& runs = text.runs();
+        for (int i = runs.indexAt(line.start), at = line.start; at < end; ++i)
+            while (at < std::min(runs.endOf(i), end))
+                at = take(runs[i], at, std::min(runs.endOf(i), end));
+        return std::move(found);
+    }
+
+private:
+    TextPiece::Kind kindAt(FormatRec const& run, int at) const
+    {
+        if (run.object)
+            return TextPiece::Kind::Object;
+        switch (RoleOfCharacter(text.text()[std::size_t(at)], hasSoftSeparators)) {
+        case CharacterRole::Glyph:
+            return TextPiece::Kind::Glyphs;
+        case CharacterRole::Tab:
+            return TextPiece::Kind::Tab;
+        default:
+            return TextPiece::Kind::Invisible;
+        }
+    }
+
+    int take(FormatRec const& run, int at, int runEnd)
+    {
+        TextPiece piece;
+        piece.run = &run;
+        piece.start = at;
+        piece.kind = kindAt(run, at);
+        // The content and what hangs over are apart.
+        const int limit = at < line.contentEnd() ? std::min(runEnd, line.contentEnd()) : runEnd;
+        piece.end = at + 1;
+        if (piece.kind == TextPiece::Kind::Glyphs)
+            while (piece.end < limit && kindAt(run, piece.end) == TextPiece::Kind::Glyphs)
+                ++piece.end;
+        piece.x = x;
+        measure(piece);
+        x += piece.width;
+        found.push_back(piece);
+        return piece.end;
+    }
+
+    void measure(TextPiece& piece)
+    {
+        if (piece.kind == TextPiece::Kind::Object)
+            piece.width =
+                std::clamp(piece.run->object->metrics({text, *piece.run}).width, 0, UnboundedWidth - 1);
+        if (piece.kind == TextPiece::Kind::Tab)
+            piece.width =
+                std::min(TabWidth(text, *piece.run, x - left), std::max(line.available - (x - left), 0));
+        if (piece.kind != TextPiece::Kind::Glyphs)
+            return;
+        const std::u16string_view characters = text.text(piece.start, piece.end);
+        piece.width = GetWidthOfString(GetCompositeNoteFont(piece.run->style->font), characters);
+        if (piece.start >= line.contentEnd())
+            return;
+        piece.extra = stretch.take(characters);
+        piece.width += piece.extra;
+    }
+
+    VXRec const& text;
+    LineRec const& line;
+    int const end;
+    LineStretch stretch;
+    FixCoord const left;
+    FixCoord x;
+    bool const hasSoftSeparators;
+    std::vector<TextPiece> found;
+};
+
+}
+
+FixCoord LineLeft(VXRec const& text, LineRec const& line)
+{
+    TextSettings const& settings = text.settings();
+    const double unstretched = isJustified(text, line) ? 1 - settings.justification : 1;
+    const FixCoord shift = FixCoord((settings.alignment + 1) / 2 * unstretched * freeWidth(text, line));
+    const bool isWhole = NoteFontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
+    return isWhole ? RoundToPoint(line.indent + shift) : line.indent + shift;
+}
+
+std::vector<TextPiece> PiecesOfLine(VXRec const& text, LineRec const& line, bool hasTrailing)
+{
+    return PieceWalk(text, line, hasTrailing).pieces();
+}
+
+std::vector<FixCoord> PlacesInLine(VXRec const& text, LineRec const& line)
+{
+    std::vector<FixCoord> places(std::size_t(line.length) + 1, LineLeft(text, line));
+    const FixCoord edge = line.indent + line.available;
+    for (TextPiece const& piece : PiecesOfLine(text, line, true)) {
+        const std::span<FixCoord> own(places.data() + (piece.start - line.start),
+                                      std::size_t(piece.end - piece.start) + 1);
+        std::ranges::fill(own, 0);
+        if (piece.kind == TextPiece::Kind::Glyphs)
+            MeasureTextRun(GetCompositeNoteFont(piece.run->style->font), text.text(piece.start, piece.end),
+                           piece.extra, own);
+        for (FixCoord& place : own)
+            place += piece.x;
+        own.back() = piece.x + piece.width;
+        // A caret among blanks that hang over stays in sight.
+        if (piece.start >= line.contentEnd())
+            for (FixCoord& place : own)
+                place = std::min(place, std::max(edge, places[std::size_t(line.contentEnd() - line.start)]));
+    }
+    return places;
+}

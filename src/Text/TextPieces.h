@@ -1,0 +1,36 @@
+// A line taken apart into what is drawn in one go, each piece in its place: alignment and justification, tabs
+// and objects are settled here, for drawing and for finding places alike.
+#pragma once
+
+#include "Foundation/Geometry.h"
+#include "Text/LineRec.h"
+
+#include <vector>
+
+class VXRec;
+struct FormatRec;
+
+struct TextPiece
+{
+    enum class Kind
+    {
+        Glyphs,
+        Tab,
+        Object,
+        Invisible
+    };
+
+    FormatRec const* run = nullptr;
+    int start = 0, end = 0;
+    Kind kind = Kind::Glyphs;
+    FixCoord x = 0;
+    FixCoord width = 0;
+    FixCoord extra = 0; // of the width, to be spread as DrawTextRun does
+};
+
+// Where the line's text begins.
+FixCoord LineLeft(VXRec const& text, LineRec const& line);
+// The content, or with `hasTrailing` also the blanks that hang over.
+std::vector<TextPiece> PiecesOfLine(VXRec const& text, LineRec const& line, bool hasTrailing = false);
+// Where each unit begins, and the last one ends.
+std::vector<FixCoord> PlacesInLine(VXRec const& text, LineRec const& line);

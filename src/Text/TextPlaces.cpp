@@ -1,0 +1,107 @@
+// Where characters stand in a text, and which one a point hits.
+#include "Foundation/Text/UTF8.h"
+#include "Text/TextPieces.h"
+#include "Text/VXRec.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+// A caret does not stand within a surrogate pair.
+bool isBetweenCharacters(std::u16string_view text, int position)
+{
+    const std::size_t place = std::size_t(position);
+    return place == 0 || place >= text.size() || !IsLowSurrogate(text[place]) ||
+           !IsHighSurrogate(text[place - 1]);
+}
+
+// Behind the break a line has no place: that is the start of the next one. Where it ends without a break, the
+// last place is before its last character.
+int lastPlace(VXRec const& text, LineRec const& line)
+{
+    if (line.isLast)
+        return line.end();
+    int place = line.end() - 1;
+    while (place > line.start && !isBetweenCharacters(text.text(), place))
+        --place;
+    return place;
+}
+
+}
+
+int VXRec::lastPlaceInLine(int line) const
+{
+    return lastPlace(*this, lines()[std::size_t(line)]);
+}
+
+TextHit VXRec::hitTest(NPoint point) const
+{
+    const std::span<LineRec const> all = lines();
+    auto line = std::ranges::upper_bound(all, point.y, {}, &LineRec::bottom);
+    if (line == all.end())
+        --line;
+    const FixCoord x = point.y < 0 ? 0 : point.y >= all.back().bottom() ? UnboundedWidth : point.x;
+
+    const std::vector<FixCoord> places = PlacesInLine(*this, *line);
+    TextHit hit;
+    hit.position = line->start;
+    FixCoord least = UnboundedWidth;
+    for (int position = line->start; position <= lastPlace(*this, *line); ++position) {
+        const FixCoord distance = std::abs(places[std::size_t(position - line->start)] - x);
+        if (distance >= least || !isBetweenCharacters(characters, position))
+            continue;
+        least = distance;
+        hit.position = position;
+    }
+    const auto next = std::upper_bound(places.begin(), places.end(), point.x);
+    const int character = line->start + int(next - places.begin()) - 1;
+    if (point.y >= 0 && point.y < line->bottom() && character >= line->start &&
+        character < line->contentEnd())
+        hit.character = character;
+    return hit;
+}
+
+FixCoord VXRec::xOfPosition(int position) const
+{
+    LineRec const& line = lines()[std::size_t(lineAt(position))];
+    return PlacesInLine(*this, line)[std::size_t(position - line.start)];
+}
+
+NRect VXRec::caretRect(int position) const
+{
+    LineRec const& line = lines()[std::size_t(lineAt(position))];
+    const FixCoord x = xOfPosition(position);
+    return {x, line.bottom() - line.ascent - line.descent, x + FixCoordsPerPoint, line.bottom()};
+}
+
+NRect VXRec::objectRect(int position) const
+{
+    LineRec const& line = lines()[std::size_t(lineAt(position))];
+    const std::vector<FixCoord> places = PlacesInLine(*this, line);
+    FormatRec const& run = formats.at(position);
+    const TextObjectMetrics metrics = run.object ? run.object->metrics({*this, run}) : TextObjectMetrics{};
+    const std::size_t index = std::size_t(position - line.start);
+    return {places[index], line.baseline() - metrics.ascent, places[index + 1],
+            line.baseline() + metrics.descent};
+}
+
+// Half of the space between two lines belongs to each.
+std::array<NRect, 3> VXRec::highlightRects(int start, int end) const
+{
+    const std::span<LineRec const> all = lines();
+    const std::size_t first = std::size_t(lineAt(start)), last = std::size_t(lineAt(end));
+    const auto top = [&](std::size_t line) { return all[line].top + all[line].extra / 2; };
+    const auto bottom = [&](std::size_t line) {
+        return all[line].bottom() + (line + 1 < all.size() ? all[line + 1].extra / 2 : 0);
+    };
+    const FixCoord left = xOfPosition(start), right = xOfPosition(end);
+    if (first == last)
+        return {NRect{left, top(first), right, bottom(first)}};
+    const FixCoord edge = textSettings.width < UnboundedWidth ? textSettings.width : widthNeeded();
+    std::array<NRect, 3> rects = {NRect{left, top(first), std::max(edge, left), bottom(first)}};
+    if (last > first + 1)
+        rects[1] = {0, bottom(first), edge, top(last)};
+    rects[2] = {0, top(last), right, bottom(last)};
+    return rects;
+}

@@ -1,0 +1,39 @@
+#include "Text/TextSettings.h"
+
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+
+namespace {
+
+std::vector<double> numbersOf(ExprObject const* list)
+{
+    std::vector<double> numbers;
+    for (int i = 1; i <= list->length() && list->isList(); ++i)
+        numbers.push_back(list->partReal(i));
+    return numbers;
+}
+
+SpecialCharacters specialCharactersOf(int value)
+{
+    return value == 0   ? SpecialCharacters::ByName
+           : value == 1 ? SpecialCharacters::AsCharacters
+                        : SpecialCharacters::AsWritten;
+}
+
+}
+
+TextSettings GetTextSettings(sCellStyle* style)
+{
+    TextSettings settings;
+    settings.style = style;
+    const double alignment = GetCellStyleDouble(style, CellStyleCommand::TextAlignment);
+    settings.alignment = alignment >= -1 && alignment <= 1 ? alignment : -1;
+    settings.justification =
+        std::clamp(GetCellStyleDouble(style, CellStyleCommand::TextJustification), 0.0, 1.0);
+    settings.tabSpacings = numbersOf(GetCellStyleExpr(style, CellStyleCommand::TabSpacings));
+    settings.specialCharacters =
+        specialCharactersOf(GetCellStyleInt(style, CellStyleCommand::ShowSpecialCharacters));
+    settings.indentsNewLines = GetCellStyleBool(style, CellStyleCommand::AutoIndent);
+    return settings;
+}

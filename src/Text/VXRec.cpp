@@ -1,0 +1,135 @@
+#include "Text/VXRec.h"
+
+#include "Foundation/Assertions.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+
+#include <algorithm>
+
+VXRec::VXRec(TextFormat const& format) : VXRec({}, format)
+{}
+
+VXRec::VXRec(std::u16string text, TextFormat const& format)
+    : characters(std::move(text)), formats(format, int(characters.size()))
+{
+    textSettings.style = formats[0].style;
+}
+
+std::u16string_view VXRec::text(int start, int end) const
+{
+    return text().substr(std::size_t(start), std::size_t(end - start));
+}
+
+TextObject* VXRec::objectAt(int position) const
+{
+    return position >= 0 && position < length() ? formats.at(position).object.get() : nullptr;
+}
+
+bool VXRec::hasStyledRuns() const
+{
+    return std::ranges::any_of(formats.all(), [](FormatRec const& run) {
+        return run.object || run.styleName || CellStyleHasValues(run.style);
+    });
+}
+
+bool VXRec::isDeletable(int start, int end) const
+{
+    for (int i = formats.indexAt(start); i < formats.count() && formats[i].start < end; ++i)
+        if (formats[i].object && !formats[i].object->isDeletable())
+            return false;
+    return true;
+}
+
+void VXRec::replace(int start, int end, std::u16string_view inserted, TextFormat const& format)
+{
+    replace(start, end, inserted, FormatRuns(format, int(inserted.size())));
+}
+
+void VXRec::replace(int start, int end, VXRec const& inserted)
+{
+    replace(start, end, inserted.characters, inserted.formats);
+}
+
+void VXRec::insert(int position, std::unique_ptr<TextObject> object, TextFormat const& format)
+{
+    FormatRuns run;
+    run.append(format, std::move(object));
+    replace(position, position, std::u16string_view(&ObjectCharacter, 1), run);
+}
+
+void VXRec::replace(int start, int end, std::u16string_view inserted, FormatRuns const& runs)
+{
+    if (!FEAssert(0 <= start && start <= end && end <= length()))
+        return;
+    formats.replace(start, end, runs);
+    characters.replace(std::size_t(start), std::size_t(end - start), inserted);
+    lineTable.textReplaced(start, end - start, int(inserted.size()));
+}
+
+VXRec VXRec::copy(int start, int end) const
+{
+    VXRec copied;
+    copied.characters = text(start, end);
+    copied.formats = formats.copy(start, end);
+    copied.textSettings = textSettings;
+    copied.owner = owner;
+    return copied;
+}
+
+void VXRec::changeFormat(int start, int end, std::function<void(FormatRec&)> const& changeRun)
+{
+    formats.change(start, end, changeRun);
+    lineTable.invalidate(start, end);
+}
+
+void VXRec::markStylesInUse() const
+{
+    MarkCellStyleInUse(textSettings.style);
+    formats.markStylesInUse();
+}
+
+void VXRec::setSettings(TextSettings const& settings)
+{
+    TextSettings complete = settings;
+    if (!complete.style)
+        complete.style = GetBaseCellStyle();
+    if (complete == textSettings)
+        return;
+    textSettings = std::move(complete);
+    lineTable.invalidateAll();
+}
+
+void VXRec::invalidate(int start, int end)
+{
+    lineTable.invalidate(std::clamp(start, 0, length()), std::clamp(end, 0, length()));
+}
+
+std::span<LineRec const> VXRec::lines() const
+{
+    return lineTable.linesOf(*this);
+}
+
+NRect VXRec::takeChangedArea()
+{
+    return lineTable.takeChangedArea(*this);
+}
+
+int VXRec::lineAt(int position) const
+{
+    const std::span<LineRec const> all = lines();
+    const auto next = std::ranges::upper_bound(all, position, {}, &LineRec::start);
+    return std::max(int(next - all.begin()) - 1, 0);
+}
+
+FixCoord VXRec::height() const
+{
+    return lines().back().bottom();
+}
+
+FixCoord VXRec::widthNeeded() const
+{
+    FixCoord width = textSettings.wraps ? FixCoord(textSettings.width * textSettings.justification) : 0;
+    for (LineRec const& line : lines())
+        width = std::max(width, line.indent + line.width);
+    return width;
+}

@@ -1,0 +1,104 @@
+// Styled text: what text cells, cells shown as text and text fields hold. Its characters are UTF-16, its
+// styles and objects runs over them. Lines are broken when somebody asks for them; after an edit again from
+// the line before it until a line begins where one began.
+//
+// A text holds no selection: an edit says where it takes place, and Text/TextSelection.h moves what is
+// selected. Positions lie between characters, from 0 to length(). Coordinates begin at the text's top left
+// corner.
+#pragma once
+
+#include "Options/NotebookEnvironment.h"
+#include "Text/FormatRuns.h"
+#include "Text/LineTable.h"
+#include "Text/TextSettings.h"
+
+#include <array>
+#include <string>
+#include <string_view>
+
+// What a point lies on.
+struct TextHit
+{
+    int position = 0;   // the nearest place for a caret
+    int character = -1; // the one under the point; -1 beside the text
+};
+
+class VXRec
+{
+public:
+    // Empty, with the format of what comes first; null is the base style.
+    explicit VXRec(TextFormat const& format = {});
+    // All of it in one format. A text with objects is built by `insert`.
+    VXRec(std::u16string text, TextFormat const& format);
+
+    // For whom its objects are measured and drawn. Whoever holds the text sets it; a copy keeps it.
+    NotebookEnvStruct owner;
+
+    // Characters and runs.
+    int length() const { return int(characters.size()); }
+    bool isEmpty() const { return characters.empty(); }
+    std::u16string_view text() const { return characters; }
+    std::u16string_view text(int start, int end) const;
+    FormatRuns const& runs() const { return formats; }
+    // Null for a character.
+    TextObject* objectAt(int position) const;
+    // Whether any of it is more than plain text in one format without a name or settings of its own.
+    bool hasStyledRuns() const;
+
+    // A range is replaced by text in that format, or by a text with its runs and copies of its objects.
+    // Whether objects may go is the caller's question (`isDeletable`).
+    void replace(int start, int end, std::u16string_view inserted, TextFormat const& format);
+    void replace(int start, int end, VXRec const& inserted);
+    void insert(int position, std::unique_ptr<TextObject> object, TextFormat const& format);
+    void insert(int position, VXRec const& inserted) { replace(position, position, inserted); }
+    void remove(int start, int end) { replace(start, end, std::u16string_view(), TextFormat()); }
+    // With copies of the objects; laid out by nobody yet.
+    VXRec copy(int start, int end) const;
+    bool isDeletable(int start, int end) const;
+
+    // Gives every run of the range what the function makes of it.
+    void changeFormat(int start, int end, std::function<void(FormatRec&)> const& changeRun);
+    // What is typed there looks like that.
+    TextFormat typingFormat(int position) const { return formats.typingFormat(position); }
+    void markStylesInUse() const;
+
+    // Lines.
+    TextSettings const& settings() const { return textSettings; }
+    void setSettings(TextSettings const& settings);
+    // An object takes another room, or fonts are others.
+    void invalidate(int start, int end);
+    std::span<LineRec const> lines() const;
+    int lineAt(int position) const;
+    // For a caret; the place behind a line is the start of the next one.
+    int lastPlaceInLine(int line) const;
+    FixCoord height() const;
+    // The widest line, or what justified lines fill.
+    FixCoord widthNeeded() const;
+    // Of the first line.
+    FixCoord baseline() const { return lines().front().baseline(); }
+    // What has to be drawn anew since the last time; empty when nothing has changed. The text below a line
+    // that has moved counts.
+    NRect takeChangedArea();
+
+    // Places.
+    TextHit hitTest(NPoint point) const;
+    // As wide as a pixel, as high as its line.
+    NRect caretRect(int position) const;
+    FixCoord xOfPosition(int position) const;
+    // Of a range: its first line, those between, and its last; empty ones are EmptyRect.
+    std::array<NRect, 3> highlightRects(int start, int end) const;
+    // Where an object stands.
+    NRect objectRect(int position) const;
+
+    // The lines that touch the visible area, with the text's corner at the origin. The selection is painted
+    // by its owner afterwards.
+    void draw(NPoint origin, NRect const& visible) const;
+
+private:
+    void replace(int start, int end, std::u16string_view inserted, FormatRuns const& runs);
+
+    std::u16string characters;
+    FormatRuns formats;
+    TextSettings textSettings;
+    mutable LineTable lineTable;
+};

@@ -1,0 +1,78 @@
+// Texts for tests: styles of the default sheet, a made-up object, and pages of words.
+#pragma once
+
+#include "Foundation/Text/UTF8.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Support/Boxes.h"
+#include "Text/VXRec.h"
+
+#include <random>
+
+namespace test {
+
+inline sCellStyle* textStyle()
+{
+    loadBoxes();
+    return DefaultSheetStyle("Text");
+}
+
+inline sCellStyle* hyphenatedStyle()
+{
+    return SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, true);
+}
+
+// A square that can say no.
+class Square final : public TextObject
+{
+public:
+    explicit Square(FixCoord side = 20 * FixCoordsPerPoint, bool isDeletable = true)
+        : side(side), mayGo(isDeletable)
+    {}
+
+    std::unique_ptr<TextObject> clone() const override { return std::make_unique<Square>(*this); }
+    TextObjectMetrics metrics(TextObjectPlace const&) const override { return {side, side, 0}; }
+    void draw(TextObjectPlace const&, NPoint, bool, FixCoord, FixCoord) const override {}
+    bool isDeletable() const override { return mayGo; }
+    Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
+    sCellStyle* plainTextStyle(FormatRec const& run) const override { return run.style; }
+    sCellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
+    bool restyle(TextObjectPlace const&) override { return false; }
+
+private:
+    FixCoord side;
+    bool mayGo;
+};
+
+inline TextSettings pageSettings(sCellStyle* style, int points)
+{
+    TextSettings settings = GetTextSettings(style);
+    settings.width = points * FixCoordsPerPoint;
+    return settings;
+}
+
+inline std::u16string randomWords(std::mt19937& random, int count)
+{
+    static constexpr std::u16string_view words[] = {u"integral",
+                                                    u"a",
+                                                    u"the",
+                                                    u"representation",
+                                                    u"of",
+                                                    u"well-known",
+                                                    u"characteristically",
+                                                    u"is",
+                                                    u"and",
+                                                    u"(which",
+                                                    u"equation)",
+                                                    u"\u03B1\u03B2",
+                                                    u"\U0001D49C",
+                                                    u"understanding",
+                                                    u"it",
+                                                    u"1234.5"};
+    std::u16string text;
+    for (int i = 0; i < count; ++i)
+        text.append(words[random() % std::size(words)]).append(random() % 40 ? u" " : u"\n");
+    return text;
+}
+
+}
