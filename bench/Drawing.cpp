@@ -11,6 +11,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Resources/TextResources.h"
+#include "Support/Folders.h"
 
 #include <QApplication>
 #include <QGlyphRun>
@@ -95,9 +96,9 @@ int main(int count, char** arguments)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(count, arguments);
-    GetStartupDirectories().caches = PROGRAM_FOLDER "/../caches";
+    GetStartupDirectories().caches = test::programPath("../caches");
     InitCellStyles();
-    if (!LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true) ||
+    if (!LoadTextResourceIndex({{test::programPath("SystemFiles/FrontEnd/TextResources")}}, true) ||
         !InitFontTables())
         return 1;
 

@@ -1,4 +1,3 @@
 # The platform's own text calls are the reference.
 find_package(Qt6 6.4 REQUIRED COMPONENTS Gui)
 target_link_libraries(bench-Fonts PRIVATE Qt6::Gui)
-target_include_directories(bench-Fonts PRIVATE ${CMAKE_SOURCE_DIR}/tests)

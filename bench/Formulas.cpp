@@ -6,6 +6,7 @@
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Platform/MacQuorvelline.h"
+#include "Support/Folders.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -136,7 +137,7 @@ void measure(std::vector<Formula> const& formulas)
 int main(int argumentCount, char** arguments)
 {
     MacQuorvelline::shared().initialize(argumentCount, arguments);
-    if (!LoadForFormulas(PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"))
+    if (!LoadForFormulas(test::programPath("SystemFiles/FrontEnd/TextResources")))
         return 1;
     FormulaMaker maker;
     std::vector<Formula> formulas;

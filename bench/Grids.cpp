@@ -10,6 +10,7 @@
 #include "Foundation/Memory.h"
 #include "Layout/Grids/GridBox.h"
 #include "Platform/MacQuorvelline.h"
+#include "Support/Folders.h"
 
 #include <algorithm>
 #include <string>
@@ -47,7 +48,7 @@ double secondsToLayOut(int rows, sCellStyle* style)
 int main(int argumentCount, char** arguments)
 {
     MacQuorvelline::shared().initialize(argumentCount, arguments);
-    if (!LoadForFormulas(PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"))
+    if (!LoadForFormulas(test::programPath("SystemFiles/FrontEnd/TextResources")))
         return 1;
     sCellStyle* const style = DefaultSheetStyle("Output", "StandardForm");
 

@@ -10,6 +10,7 @@
 #include "Resources/ResourceStartup.h"
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
+#include "Support/Folders.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -27,7 +28,7 @@ struct Fonts : FontMappingReceiver
 void startUp()
 {
     static Fonts fonts;
-    InitStartupDirectories({.top = PROGRAM_FOLDER, .preferences = {}});
+    InitStartupDirectories({.top = test::programPath(), .preferences = {}});
     InitCommandTable();
     InitCellStyles();
     LoadPreferences(InitPass::Early);

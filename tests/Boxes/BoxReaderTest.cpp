@@ -148,7 +148,7 @@ TEST_F(BoxReaderTest, JoinsTheLinesOfACell)
 TEST_F(BoxReaderTest, ReadsDamagedExpressionsIntoSoundTrees)
 {
     const std::vector<std::string> samples = {
-        test::readFile(SOURCE_FOLDER "/resources/Samples/Formulas.box"),
+        test::readFile(test::sourcePath("resources/Samples/Formulas.box")),
         R"(BoxData[{RowBox[{"a", "+", RowBox[{"f", "[", "x", "]"}]}], "\n", StyleBox["b", FontSize -> 12]}])",
     };
     test::fuzz(samples, 2000, [](std::string const& text) {

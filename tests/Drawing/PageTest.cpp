@@ -19,7 +19,7 @@
 
 namespace {
 
-const std::filesystem::path folder = PROGRAM_FOLDER "/../drawing-page";
+const std::filesystem::path folder = test::programPath("../drawing-page");
 
 void write(char const* name, std::string_view data)
 {
@@ -85,7 +85,7 @@ TEST_F(DrawingPage, isTheSameCallsAsEver)
 {
     DumpGraphics dump;
     DrawPage(dump);
-    test::expectDump(SOURCE_FOLDER "/tests/Drawing/DrawingPage.h", dump.getText());
+    test::expectDump(test::sourcePath("tests/Drawing/DrawingPage.h"), dump.getText());
 }
 
 TEST_F(DrawingPage, looksAlikeEverywhere)

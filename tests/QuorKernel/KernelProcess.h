@@ -4,6 +4,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Support/Folders.h"
 #include "Synaptor/Handles.h"
 
 #include <gtest/gtest.h>
@@ -16,7 +17,7 @@ class KernelProcess
 public:
     explicit KernelProcess(std::string const& arguments = {}) : environment(SYInitialize())
     {
-        const std::string name = "\"" PROGRAM_FOLDER "/QuorKernel\" " + arguments;
+        const std::string name = "\"" + test::programPath("QuorKernel") + "\" " + arguments;
         char const* const words[] = {"-linkmode", "launch", "-linkname", name.c_str()};
         int error;
         link = SYOpenInEnv(environment, 4, words, &error);

@@ -12,7 +12,7 @@ namespace {
 
 std::string builtResource(std::string const& name)
 {
-    return test::readFile(PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources/" + name + ".tr");
+    return test::readFile(test::programPath("SystemFiles/FrontEnd/TextResources/") + name + ".tr");
 }
 
 // What the parsers print about faulty lines.

@@ -22,7 +22,7 @@ protected:
     {
         InitCellStyles();
         GetStartupDirectories().caches = root.path();
-        ASSERT_TRUE(LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true));
+        ASSERT_TRUE(LoadTextResourceIndex({{test::programPath("SystemFiles/FrontEnd/TextResources")}}, true));
     }
     void TearDown() override { DisposeTextResourceIndex(); }
 
@@ -107,7 +107,7 @@ TEST_F(ResourceContents, StyleSheetsSetOptionsThatThereAre)
 {
     for (char const* name : {"Default.nb", "Package.nb", "Notepad.nb"}) {
         const std::string text =
-            test::readFile(std::string(PROGRAM_FOLDER "/SystemFiles/FrontEnd/StyleSheets/") + name);
+            test::readFile(test::programPath("SystemFiles/FrontEnd/StyleSheets/") + name);
         const ExprRef sheet = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
         ASSERT_TRUE(sheet && sheet->isCallOf("Notebook")) << name;
         for (int i = 1; i <= sheet->part(1)->length(); ++i)
@@ -128,7 +128,7 @@ TEST_F(ResourceContents, DatesAreLaidOutByTheirFormats)
 TEST_F(ResourceContents, ExpressionsComeFromTheirCacheAtTheNextStart)
 {
     const ExprRef parsed = GetResourceExpression(TextResource::MenuSetup);
-    ASSERT_TRUE(LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true));
+    ASSERT_TRUE(LoadTextResourceIndex({{test::programPath("SystemFiles/FrontEnd/TextResources")}}, true));
     EXPECT_EQ(GetResourceExpression(TextResource::MenuSetup), parsed);
     int caches = 0;
     for (auto const& entry : std::filesystem::recursive_directory_iterator(root.path()))

@@ -88,7 +88,7 @@ TEST_F(TextResources, SurviveADamagedIndex)
 
 TEST_F(TextResources, OfTheProgramAreComplete)
 {
-    ASSERT_TRUE(LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true));
+    ASSERT_TRUE(LoadTextResourceIndex({{test::programPath("SystemFiles/FrontEnd/TextResources")}}, true));
     for (int number = 1; number <= TextResourceCount; ++number)
         if (!TextResourceName(number).empty()) {
             EXPECT_NE(GetTextResource(TextResource(number)), std::nullopt) << TextResourceName(number);

@@ -6,6 +6,7 @@
 #include "Platform/MacQuorvelline.h"
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
+#include "Support/Folders.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -28,7 +29,7 @@ inline void loadFonts()
         desktop();
         InitCellStyles();
         return InitStartupDirectories({}) &&
-               LoadTextResourceIndex({{PROGRAM_FOLDER "/SystemFiles/FrontEnd/TextResources"}}, true) &&
+               LoadTextResourceIndex({{programPath("SystemFiles/FrontEnd/TextResources")}}, true) &&
                InitFontTables();
     }();
     if (!isLoaded) {

@@ -2,6 +2,8 @@
 // file beside it. With REBASELINE=1 in the environment that file is written anew.
 #pragma once
 
+#include "Support/Folders.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
@@ -23,8 +25,7 @@ inline std::string readFile(std::filesystem::path const& path)
 inline std::vector<std::filesystem::path> fixtures(std::string const& folder, std::string const& ending)
 {
     std::vector<std::filesystem::path> found;
-    for (auto const& entry : std::filesystem::recursive_directory_iterator(
-             std::filesystem::path(SOURCE_FOLDER) / "tests" / folder))
+    for (auto const& entry : std::filesystem::recursive_directory_iterator(sourcePath("tests/" + folder)))
         if (entry.path().extension() == ending)
             found.push_back(entry.path());
     std::sort(found.begin(), found.end());

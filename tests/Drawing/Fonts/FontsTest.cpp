@@ -39,7 +39,7 @@ struct TableRow
 // The characters that the program knows.
 std::vector<TableRow> tableRows()
 {
-    std::istringstream lines(test::readFile(SOURCE_FOLDER "/resources/characters.tsv"));
+    std::istringstream lines(test::readFile(test::sourcePath("resources/characters.tsv")));
     std::vector<TableRow> rows;
     for (std::string line; std::getline(lines, line);) {
         std::vector<std::string> fields;

@@ -1,0 +1,13 @@
+// Where this checkout and what was built of it lie.
+#pragma once
+
+#include <string>
+
+namespace test {
+
+// sourcePath("resources/characters.tsv")
+std::string sourcePath(std::string const& name);
+// programPath("SystemFiles/FrontEnd") lies beside the program.
+std::string programPath(std::string const& name = {});
+
+}
