@@ -1,9 +1,12 @@
 #include "Expressions/Evaluator.h"
 
+#include "Containers/NMap.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
+#include "Expressions/ExprArray.h"
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/Objects/ExprClasses.h"
 #include "Expressions/RewriteExpr.h"
 
 #include <cstring>
@@ -47,8 +50,8 @@ FrontEndValueHandler const* valueHandler(ExprObject const* head)
 }
 
 // One level of evaluation. Functions may start evaluations of their own, so the levels of all are counted
-// together. Once there were too many, everything fails until the first one ends: a function that applies
-// itself twice would go on forever.
+// together. Once there were too many, or a value grew too large, everything fails until the first one ends: a
+// function that applies itself twice would go on forever.
 class EvaluationLevel
 {
 public:
@@ -57,11 +60,54 @@ public:
     EvaluationLevel(EvaluationLevel const&) = delete;
     EvaluationLevel& operator=(EvaluationLevel const&) = delete;
 
-    static bool isTooDeep() { return hasFailed; }
+    static bool isGivenUp() { return hasFailed; }
+    static void giveUp() { hasFailed = true; }
 
 private:
     static inline int depth = 0;
     static inline bool hasFailed = false;
+};
+
+// What values come to when they are written out, in words of memory. Their parts are shared, so that a line
+// of nested functions can stand for more than any memory holds; whoever walks through it, or packs its
+// numbers, would not come back.
+class ValueSizes
+{
+public:
+    static constexpr double largest = 1 << 24;
+
+    [[gnu::noinline]] double sizeOf(ExprObject const* value)
+    {
+        if (value->isPackedArray())
+            return double(AsPacked(value)->size()) / sizeof(double);
+        if (value->isAtom())
+            return value->isSymbolOrString() ? 1 + double(AsText(value)->view().size()) / sizeof(double) : 1;
+        if (auto const* const known = sizes.findNode(value))
+            return known->value;
+        double size = 1;
+        for (ExprObject const* part : AsFunction(value)->parts())
+            size += sizeOf(part);
+        sizes.put(value, size, false);
+        return size;
+    }
+
+    // The same once the slots are replaced.
+    double sizeWith(ExprObject const* body, Slots slots)
+    {
+        if (body->kind() != ExprKind::Function || body->isCallOf(Symbol::Function))
+            return sizeOf(body);
+        if (body->isCallOf(Symbol::Slot, 1)) {
+            const int slot = body->partInteger(1);
+            return slot >= 1 && std::size_t(slot) <= slots.size() ? sizeOf(slots[std::size_t(slot) - 1]) : 1;
+        }
+        double size = 1;
+        for (ExprObject const* part : AsFunction(body)->parts())
+            size += sizeWith(part, slots);
+        return size;
+    }
+
+private:
+    NMap<ExprObject const*, double, ExprCallbacks> sizes;
 };
 
 class Evaluation
@@ -76,8 +122,8 @@ public:
         if (expression->kind() != ExprKind::Function)
             return expression;
         const EvaluationLevel level;
-        ExprRef value = level.isTooDeep() ? nullptr : callValue(expression, slots);
-        return level.isTooDeep() ? ExprRef(Symbol::Failed) : value;
+        ExprRef value = level.isGivenUp() ? nullptr : callValue(expression, slots);
+        return level.isGivenUp() ? ExprRef(Symbol::Failed) : value;
     }
 
 private:
@@ -107,7 +153,7 @@ private:
         if (isNumericCache(call, data))
             return valueOf(call->part(2), slots);
         if (isHeld(call))
-            return SubstituteSlots(call, slots);
+            return withSlots(call, slots);
 
         ExprRef arguments = withValues(call, slots, HeldArguments::None);
         if (isPureFunction(arguments->head()))
@@ -124,18 +170,39 @@ private:
         ExprObject const* const head = call->head();
         ExprRef newHead = head->isSymbol() ? head : valueOf(head, slots);
         bool isChanged = newHead != head;
+        double size = 0; // of what is new
         const std::size_t delayed = call->isCallOf(Symbol::RuleDelayed, 2) ? 1 : arguments.size();
         for (std::size_t i = 0; i < arguments.size(); ++i) {
             const bool isHeld =
                 held == HeldArguments::All || (held == HeldArguments::First && i == 0) || i == delayed;
-            ExprObject const* const written = arguments[i].get();
-            arguments[i] = isHeld ? SubstituteSlots(written, slots) : valueOf(written, slots);
-            isChanged = isChanged || arguments[i] != call->part(int(i) + 1);
+            ExprObject const* const written = AsFunction(call)->arguments()[i];
+            arguments[i] = isHeld ? withSlots(written, slots) : valueOf(written, slots);
+            if (arguments[i] == written)
+                continue;
+            isChanged = true;
+            size += sizes.sizeOf(arguments[i].get());
         }
-        return isChanged ? MakeFunctionExpr(std::move(newHead), std::span(arguments)) : call;
+        return isChanged && mayMake(size) ? MakeFunctionExpr(std::move(newHead), std::span(arguments)) : call;
     }
 
-    ExprRef apply(ExprObject const* call)
+    // Out of line, as what follows: evaluation nests deeply, and its stack frames must stay small.
+    [[gnu::noinline]] ExprRef withSlots(ExprObject const* written, Slots slots)
+    {
+        return !slots.empty() && mayMake(sizes.sizeWith(written, slots)) ? SubstituteSlots(written, slots)
+                                                                         : ExprRef(written);
+    }
+
+    // All that one evaluation makes may stand in memory together.
+    [[gnu::noinline]] bool mayMake(double size)
+    {
+        constexpr double most = 4 * ValueSizes::largest;
+        made += size;
+        if (size > ValueSizes::largest || made > most)
+            EvaluationLevel::giveUp();
+        return !EvaluationLevel::isGivenUp();
+    }
+
+    [[gnu::noinline]] ExprRef apply(ExprObject const* call)
     {
         std::vector<ExprObject const*> arguments;
         for (int i = 1; i <= call->length(); ++i)
@@ -144,6 +211,8 @@ private:
     }
 
     Data& data;
+    ValueSizes sizes;
+    double made = 0;
 };
 
 // Goes the way of an Evaluation without evaluating anything.

@@ -11,6 +11,7 @@
 #include <climits>
 #include <cmath>
 #include <cstring>
+#include <ranges>
 
 namespace {
 
@@ -62,18 +63,20 @@ ExprRef rowOfPacked(PackedArrayExpr const* array, std::size_t i)
 ExprRef rowOfSparse(ExprObject const* array, int i)
 {
     const auto dimensions = array->dimensions();
-    const std::vector<int> positions = array->storedPositions();
-    ExprObject const* const entries = array->storedEntries();
+    const std::size_t rank = dimensions.size();
+    const auto positions = AsFunction(array)->arguments()[SparsePart::Positions]->packedIntegers();
+    // They are in lexicographic order.
+    const auto entries = std::views::iota(std::size_t(0), positions.size() / rank);
+    const auto row =
+        std::ranges::equal_range(entries, i, {}, [=](std::size_t entry) { return positions[entry * rank]; });
     std::vector<int> rowPositions;
     std::vector<ExprRef> rowValues;
-    for (std::size_t entry = 0, at = 0; at < positions.size(); ++entry, at += dimensions.size()) {
-        if (positions[at] != i)
-            continue;
-        const auto position = std::span(positions).subspan(at + 1, dimensions.size() - 1);
+    for (const std::size_t entry : row) {
+        const auto position = positions.subspan(entry * rank + 1, rank - 1);
         rowPositions.insert(rowPositions.end(), position.begin(), position.end());
-        rowValues.push_back(entries->part(int(entry) + 1));
+        rowValues.push_back(OwnedPart(array->storedEntries(), int(entry) + 1));
     }
-    if (dimensions.size() == 1)
+    if (rank == 1)
         return rowValues.empty() ? ExprRef(array->defaultValue()) : rowValues.front();
     return MakeSparseArrayExpr(dimensions.subspan(1), array->defaultValue(), rowPositions, rowValues);
 }
@@ -504,6 +507,11 @@ std::string ExprObject::debugPrint() const
         break;
     }
     std::string text = head()->debugPrint() + '[';
+    if (isSparseArray()) {
+        for (ExprObject const* part : AsFunction(this)->arguments())
+            text += (text.back() == '[' ? "" : ", ") + part->debugPrint();
+        return text + ']';
+    }
     for (int i = 1; i <= length(); ++i)
         text += (i > 1 ? ", " : "") + part(i)->debugPrint();
     return text + ']';

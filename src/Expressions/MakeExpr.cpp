@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Objects/ExprTable.h"
+#include "Synaptor/LinkText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -123,14 +124,25 @@ ExprRef MakeNormalExpr(std::span<ExprObject const* const> parts)
 ExprRef::ExprRef(Symbol symbol) : ExprRef(BuiltinSymbol(symbol))
 {}
 
+namespace {
+
+// A character may be escaped in several ways; equal texts must be one object.
+ExprRef makeText(ExprKind kind, std::string_view linkText)
+{
+    const bool isPlain = linkText.find('\\') == linkText.npos;
+    return isPlain ? ExprTable::text(kind, linkText) : ExprTable::text(kind, CanonicalLinkText(linkText));
+}
+
+}
+
 ExprRef MakeSymbolExpr(std::string_view name)
 {
-    return ExprTable::text(ExprKind::Symbol, name);
+    return makeText(ExprKind::Symbol, name);
 }
 
 ExprRef MakeStringExpr(std::string_view linkText)
 {
-    return ExprTable::text(ExprKind::String, linkText);
+    return makeText(ExprKind::String, linkText);
 }
 
 ExprRef MakeIntegerExpr(int value)
@@ -227,7 +239,8 @@ ExprRef MakeSparseArrayExpr(std::span<int const> dimensions, ExprRef defaultValu
                             std::span<int const> positions, std::span<ExprRef const> values)
 {
     const std::size_t rank = dimensions.size();
-    if (rank == 0 || positions.size() != rank * values.size())
+    const bool hasSize = rank > 0 && std::ranges::all_of(dimensions, [](int size) { return size >= 0; });
+    if (!hasSize || positions.size() != rank * values.size())
         return nullptr;
     for (std::size_t i = 0; i < positions.size(); ++i)
         if (positions[i] < 1 || positions[i] > dimensions[i % rank])

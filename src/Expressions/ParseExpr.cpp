@@ -4,7 +4,10 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/Objects/ExprTable.h"
+#include "Expressions/Text/JoinedLines.h"
+#include "Expressions/Text/TextDecoding.h"
 #include "Expressions/Text/TextParser.h"
+#include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Streams/StreamEncoding.h"
@@ -26,11 +29,12 @@ constexpr std::size_t shortestWithPlainParts = 1024;
 constexpr std::size_t bytesForEachEntry = 80;
 
 // Counts a character once however many bytes it takes, and a CR LF as one.
-ParserOffsets offsetsOf(std::string_view text, std::string_view error)
+ParserOffsets offsetsOf(std::string_view text, std::size_t first, std::size_t last)
 {
     ParserOffsets offsets{0, 0, 1};
-    const std::size_t first = std::size_t(error.data() - text.data());
-    for (std::size_t i = 0; i < first + error.size(); ++i) {
+    if (!FEAssert(first <= last && last <= text.size() + TextPadding))
+        return offsets;
+    for (std::size_t i = 0; i < last; ++i) {
         const bool isCounted = (text[i] & 0xC0) != 0x80 && !(text[i] == '\n' && i > 0 && text[i - 1] == '\r');
         if (i < first) {
             offsets.first += isCounted;
@@ -41,6 +45,9 @@ ParserOffsets offsetsOf(std::string_view text, std::string_view error)
     offsets.last = std::max(offsets.first, offsets.last - 1);
     return offsets;
 }
+
+// Texts in memory are joined in pieces too, when only their first expression is wanted.
+constexpr std::size_t firstPiece = 64 * 1024;
 
 // A text with TextPadding zeros behind it, on its way to a link or to an expression.
 struct Parse
@@ -53,12 +60,53 @@ struct Parse
     ExprRef* expression = nullptr;
     std::size_t position = 0; // behind the last token taken
     bool needsMoreText = false;
+    bool needsJoinedLines = false;
+    std::size_t firstWrong = 0, behindWrong = 0;
 
     ParserStatus run(std::string_view text, bool isCut)
     {
         if (text.size() >= longestText)
             return ParserStatus::Unreadable;
+        ParserStatus status = read(text, isCut, false);
+        if (!needsMoreText && (needsJoinedLines || status == ParserStatus::SyntaxError))
+            status = readJoined(text, isCut, status);
+        if (status == ParserStatus::SyntaxError && !needsMoreText && offsets)
+            *offsets = offsetsOf(text, firstWrong, behindWrong);
+        return status;
+    }
+
+    ParserStatus runCopy(std::string_view text)
+    {
+        std::string padded;
+        padded.reserve(text.size() + TextPadding);
+        padded.append(text).append(TextPadding, '\0');
+        return run({padded.data(), text.size()}, false);
+    }
+
+private:
+    // What was wrong may have been a break in a token.
+    ParserStatus readJoined(std::string_view text, bool isCut, ParserStatus before)
+    {
+        for (std::size_t size = modes & ParseMode::One ? firstPiece : text.size();; size *= 2) {
+            const std::string_view piece = text.substr(0, size);
+            const bool isPiece = piece.size() < text.size();
+            const JoinedLines lines(piece);
+            if (!isPiece && !lines.isChanged() && !needsJoinedLines)
+                return before;
+            const ParserStatus status = read(lines.text(), isCut || isPiece, true);
+            if (needsMoreText && isPiece)
+                continue;
+            for (std::size_t* const place : {&position, &firstWrong, &behindWrong})
+                *place = lines.placeInSource(*place);
+            return status;
+        }
+    }
+
+    ParserStatus read(std::string_view text, bool isCut, bool isJoined)
+    {
         TextParser parser(text, modes, isCut);
+        if (isJoined)
+            parser.takeJoinsForBlanks();
         if (modes & ParseMode::Progress)
             parser.setProgress(progress, progressData);
         std::optional<PlainExprReader> plainParts;
@@ -70,45 +118,54 @@ struct Parse
         const ParserStatus status = parser.parse();
         position = parser.position();
         needsMoreText = parser.needsMoreText();
-        if (needsMoreText)
+        needsJoinedLines = parser.needsJoinedLines();
+        if (status == ParserStatus::SyntaxError) {
+            firstWrong = std::size_t(parser.errorText().data() - text.data());
+            behindWrong = firstWrong + parser.errorText().size();
+        }
+        if (status != ParserStatus::Read || needsMoreText || needsJoinedLines)
             return status;
-        if (status == ParserStatus::SyntaxError && offsets)
-            *offsets = offsetsOf(text, parser.errorText());
-        if (status == ParserStatus::Read && link) {
+        if (link) {
             *link = SYLoopbackOpen(ExprLinkEnvironment());
             parser.tokens().deliver(*link);
         }
-        if (status == ParserStatus::Read && expression) {
+        if (expression) {
             const SYLinkHandle tokens(SYLoopbackOpen(ExprLinkEnvironment()));
             parser.tokens().deliver(tokens.get());
             *expression = ExprReader(tokens.get(), nullptr, plainParts ? &*plainParts : nullptr).read();
         }
         return status;
     }
-
-    ParserStatus runCopy(std::string_view text)
-    {
-        std::string padded;
-        padded.reserve(text.size() + TextPadding);
-        padded.append(text).append(TextPadding, '\0');
-        return run({padded.data(), text.size()}, false);
-    }
 };
+
+// From the stream's position on; 0 for what has no length, such as a pipe.
+std::size_t lengthOfRest(sNoteStream* stream, long start)
+{
+    const bool hasLength = SeekNoteStream(stream, 0, SEEK_END) == 0;
+    const long end = hasLength ? TellNoteStream(stream) : start;
+    SeekNoteStream(stream, start, SEEK_SET);
+    return std::size_t(std::max(end - start, 0L));
+}
+
+// Adds what the file still holds, up to this size. False when that was all.
+bool readUpTo(sNoteStream* stream, std::size_t size, std::string& text)
+{
+    const std::size_t before = text.size();
+    text.resize(size);
+    const int read = ReadNoteStream(text.data() + before, 1, int(size - before), stream);
+    text.resize(before + std::size_t(std::max(read, 0)));
+    return text.size() == size;
+}
 
 // Reads as much as it takes: a cell somewhere in a long file costs its own length.
 ParserStatus parseFile(sNoteStream* stream, long start, Parse& parse)
 {
-    constexpr std::size_t firstPiece = 64 * 1024;
-    std::size_t size = parse.modes & ParseMode::One
-                           ? firstPiece
-                           : std::size_t(std::max(GetNoteStreamLength(stream) - start, 0L)) + 1;
+    // One byte more than there is shows that the text is whole.
+    std::size_t size =
+        parse.modes & ParseMode::One ? firstPiece : std::max(firstPiece, lengthOfRest(stream, start) + 1);
     std::string text;
-    for (;; size *= 2) {
-        const std::size_t before = text.size();
-        text.resize(size + TextPadding);
-        const int read = ReadNoteStream(text.data() + before, 1, int(size - before), stream);
-        text.resize(before + std::size_t(std::max(read, 0)));
-        const bool isCut = text.size() == size;
+    for (; size < longestText; size *= 2) {
+        const bool isCut = readUpTo(stream, size, text);
         const std::size_t length = text.size();
         text.append(TextPadding, '\0');
         const ParserStatus status = parse.run({text.data(), length}, isCut);
@@ -116,6 +173,7 @@ ParserStatus parseFile(sNoteStream* stream, long start, Parse& parse)
             return status;
         text.resize(length);
     }
+    return ParserStatus::Unreadable;
 }
 
 bool holdsWideCharacters(sNoteStream* stream)
@@ -133,19 +191,55 @@ std::string narrowed(std::string_view bytes)
     return ToUTF8(characters);
 }
 
+// The stream's position is set to its end.
+std::string textOfRest(sNoteStream* stream, long start)
+{
+    if (!GetNoteStreamFile(stream)) {
+        const std::string_view text = GetNoteStreamText(stream);
+        return std::string(text.substr(std::min(std::size_t(start), text.size())));
+    }
+    std::string text;
+    for (std::size_t size = lengthOfRest(stream, start) + 1; readUpTo(stream, size, text); size *= 2)
+        ;
+    return text;
+}
+
+ParserStatus parseWideText(sNoteStream* stream, long start, Parse& parse)
+{
+    const std::string text = narrowed(textOfRest(stream, start));
+    const ParserStatus status = parse.runCopy(text);
+    parse.position = 2 * FromUTF8(std::string_view(text).substr(0, parse.position)).size();
+    return status;
+}
+
 ParserStatus parseStream(sNoteStream* stream, Parse parse)
 {
     const long start = TellNoteStream(stream);
     ParserStatus status;
-    if (GetNoteStreamFile(stream)) {
+    if (holdsWideCharacters(stream)) {
+        status = parseWideText(stream, start, parse);
+    } else if (GetNoteStreamFile(stream)) {
         status = parseFile(stream, start, parse);
     } else {
         std::string_view text = GetNoteStreamText(stream, TextPadding);
         text.remove_prefix(std::min(std::size_t(start), text.size()));
-        status = holdsWideCharacters(stream) ? parse.runCopy(narrowed(text)) : parse.run(text, false);
+        status = parse.run(text, false);
     }
     SeekNoteStream(stream, start + long(parse.position), SEEK_SET);
     return status;
+}
+
+// Bytes as they are read in strings.
+std::u16string charactersOfBytes(std::string_view text)
+{
+    std::u16string characters;
+    for (char const* at = text.data(); at < text.data() + text.size();) {
+        const TextCharacter character =
+            *at < 0 ? DecodeTextCharacter(at, text.data() + text.size()) : TextCharacter{char32_t(*at), 1};
+        AppendCharacter(characters, character.code);
+        at += character.length;
+    }
+    return characters;
 }
 
 }
@@ -192,9 +286,8 @@ ExprRef ParseStringToExpr(std::string_view text, TextEncoding encoding, int erro
     if (expression || errorMode == UnparsedAsNull)
         return expression;
     if (errorMode == UnparsedAsString)
-        return MakeStringExpr(encoding == TextEncoding::LinkText
-                                  ? std::string(text)
-                                  : ByteCountToSYString(text.data(), int(text.size())));
+        return encoding == TextEncoding::LinkText ? MakeStringExpr(text)
+                                                  : MakeStringExprFromUnicode(charactersOfBytes(text));
     ReportFileSyntaxError(errorMode, nullptr, "", text, offsets.line, offsets.first, offsets.last + 1);
     return nullptr;
 }

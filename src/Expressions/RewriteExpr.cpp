@@ -3,9 +3,16 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/Objects/ExprClasses.h"
+#include "Expressions/Objects/ExprTable.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
+
+bool HasArguments(ExprObject const* expression)
+{
+    return expression && !expression->isAtom() && !expression->isSparseArray();
+}
 
 std::vector<ExprRef> ArgumentsOf(ExprObject const* expression)
 {
@@ -14,12 +21,63 @@ std::vector<ExprRef> ArgumentsOf(ExprObject const* expression)
         return {arguments.begin(), arguments.end()};
     }
     std::vector<ExprRef> arguments;
-    for (int i = 1; i <= expression->length(); ++i)
+    for (int i = 1; expression->isPackedArray() && i <= expression->length(); ++i)
         arguments.push_back(OwnedPart(expression, i));
     return arguments;
 }
 
 namespace {
+
+// The bytes of an element as they stand in the array; null when it does not fit there. `number` is room for
+// one.
+void const* blockOfElement(PackedArrayExpr const* array, ExprObject const* element, double& number)
+{
+    const auto rowDimensions = array->dimensions().subspan(1);
+    if (!rowDimensions.empty())
+        return element && element->packedElementType() == array->type() &&
+                       std::ranges::equal(element->dimensions(), rowDimensions)
+                   ? element->packedData()
+                   : nullptr;
+    if (element && element->isMachineReal() && array->type() == PackedElement::Real) {
+        number = element->realValue();
+        return &number;
+    }
+    if (element && element->isMachineInteger() && array->type() == PackedElement::Integer) {
+        const int value = element->integerValue();
+        return std::memcpy(&number, &value, sizeof value);
+    }
+    return nullptr;
+}
+
+// The array with one element put in the place of those from `first` to `last`, without making an expression
+// for each. Null when the result is no such array.
+ExprRef spliced(ExprRef const& expression, int first, int last, ExprRef const& element)
+{
+    if (!expression->isPackedArray())
+        return nullptr;
+    PackedArrayExpr const* const array = AsPacked(expression.get());
+    double number;
+    void const* const block = blockOfElement(array, element.get(), number);
+    if (!block)
+        return nullptr;
+    std::vector<int> dimensions(array->dimensions().begin(), array->dimensions().end());
+    const std::size_t rowBytes = array->byteCount() / std::size_t(dimensions[0]);
+    const auto data = static_cast<char const*>(array->data());
+    std::vector<char> bytes;
+    bytes.reserve(array->byteCount() + rowBytes);
+    bytes.insert(bytes.end(), data, data + std::size_t(first) * rowBytes);
+    bytes.insert(bytes.end(), static_cast<char const*>(block), static_cast<char const*>(block) + rowBytes);
+    bytes.insert(bytes.end(), data + std::size_t(last) * rowBytes, data + array->byteCount());
+    dimensions[0] += 1 - (last - first);
+    return ExprTable::packedArray(array->type(), dimensions, bytes.data());
+}
+
+ExprRef firstRows(PackedArrayExpr const* array, int count)
+{
+    std::vector<int> dimensions(array->dimensions().begin(), array->dimensions().end());
+    dimensions[0] = count;
+    return ExprTable::packedArray(array->type(), dimensions, array->data());
+}
 
 ExprRef mapSparseArray(ExprObject const* array, ExprChange const& change)
 {
@@ -51,8 +109,10 @@ ExprRef ExprMapParts(ExprObject const* expression, ExprChange const& change)
 
 ExprRef ExprAppend(ExprRef expression, ExprRef argument)
 {
-    if (!expression || expression->isAtom())
+    if (!HasArguments(expression.get()))
         return expression;
+    if (ExprRef longer = spliced(expression, expression->length(), expression->length(), argument))
+        return longer;
     std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
     arguments.push_back(std::move(argument));
     return MakeFunctionExpr(expression->head(), std::span(arguments));
@@ -65,8 +125,10 @@ void ExprAppendInPlace(ExprRef& variable, ExprRef argument)
 
 ExprRef ExprDropLast(ExprRef expression)
 {
-    if (!expression || expression->length() == 0)
+    if (!HasArguments(expression.get()) || expression->length() == 0)
         return expression;
+    if (expression->isPackedArray() && expression->length() > 1)
+        return firstRows(AsPacked(expression.get()), expression->length() - 1);
     std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
     arguments.pop_back();
     return MakeFunctionExpr(expression->head(), std::span(arguments));
@@ -74,7 +136,7 @@ ExprRef ExprDropLast(ExprRef expression)
 
 ExprRef ExprWithFirstAndLast(ExprRef expression, ExprRef first, ExprRef last)
 {
-    if (!expression || expression->isAtom())
+    if (!HasArguments(expression.get()))
         return expression;
     std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
     arguments.insert(arguments.begin(), std::move(first));
@@ -84,8 +146,10 @@ ExprRef ExprWithFirstAndLast(ExprRef expression, ExprRef first, ExprRef last)
 
 ExprRef ExprReplacePart(ExprRef expression, int i, ExprRef part)
 {
-    if (!expression || i < 1 || i > expression->length())
+    if (!HasArguments(expression.get()) || i < 1 || i > expression->length())
         return expression;
+    if (ExprRef changed = spliced(expression, i - 1, i, part))
+        return changed;
     std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
     arguments[std::size_t(i) - 1] = std::move(part);
     return MakeFunctionExpr(expression->head(), std::span(arguments));
@@ -119,6 +183,31 @@ ExprRef SubstituteSlots(ExprRef body, std::span<ExprObject const* const> argumen
     return ExprMapParts(body.get(), [=](ExprObject const* part) { return SubstituteSlots(part, arguments); });
 }
 
+namespace {
+
+bool areEqualWithin(double a, double b, double tolerance)
+{
+    return a == b || std::abs(a - b) <= tolerance || (std::isnan(a) && std::isnan(b));
+}
+
+bool areElementsEqualWithin(PackedArrayExpr const* a, PackedArrayExpr const* b, double tolerance)
+{
+    for (std::size_t i = 0; i < a->elementCount(); ++i)
+        if (!areEqualWithin(a->realAt(i), b->realAt(i), tolerance))
+            return false;
+    return true;
+}
+
+bool areSparseArraysEqualWithin(ExprObject const* a, ExprObject const* b, double tolerance)
+{
+    return a->isSparseArray() && b->isSparseArray() && std::ranges::equal(a->dimensions(), b->dimensions()) &&
+           a->storedPositions() == b->storedPositions() &&
+           NumbersEqualWithin(a->defaultValue(), b->defaultValue(), tolerance) &&
+           NumbersEqualWithin(a->storedEntries(), b->storedEntries(), tolerance);
+}
+
+}
+
 bool NumbersEqualWithin(ExprObject const* a, ExprObject const* b, double tolerance)
 {
     if (!a || !b)
@@ -126,7 +215,12 @@ bool NumbersEqualWithin(ExprObject const* a, ExprObject const* b, double toleran
     if (a == b)
         return true;
     if (a->isNumber() && b->isNumber())
-        return std::abs(a->realValue() - b->realValue()) <= tolerance;
+        return areEqualWithin(a->realValue(), b->realValue(), tolerance);
+    if (a->isSparseArray() || b->isSparseArray())
+        return areSparseArraysEqualWithin(a, b, tolerance);
+    if (a->isPackedArray() && b->isPackedArray())
+        return std::ranges::equal(a->dimensions(), b->dimensions()) &&
+               areElementsEqualWithin(AsPacked(a), AsPacked(b), tolerance);
     if (a->isAtom() || b->isAtom() || a->length() != b->length() ||
         !NumbersEqualWithin(a->head(), b->head(), tolerance))
         return false;

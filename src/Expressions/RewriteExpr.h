@@ -6,7 +6,10 @@
 
 #include <functional>
 
-// Handles to the arguments, for whoever changes some; the elements of an array, none of an atom.
+// Whether there are arguments to rewrite. A sparse array stands for more than anybody could hold: like an
+// atom it comes back as it was.
+bool HasArguments(ExprObject const* expression);
+// Handles to the arguments, for whoever changes some; the elements of a packed array.
 std::vector<ExprRef> ArgumentsOf(ExprObject const* expression);
 ExprRef ExprAppend(ExprRef expression, ExprRef argument);
 // The variable then holds the longer expression.

@@ -19,7 +19,9 @@
 namespace {
 
 constexpr int insideBrackets = 1000; // and above
-constexpr int precedenceOfSign = 600, precedenceOfOperand = 820;
+constexpr int precedenceOfSign = 600;
+// Of what is called, or has its parts taken: atoms, calls and parts only.
+constexpr int precedenceOfObject = insideBrackets;
 
 // The place of an operand. Behind an infix operator a negative number stands in parentheses.
 enum class Side
@@ -251,7 +253,7 @@ bool ExprWriter::writeSpecialForm(FunctionExpr const* function, int leastPrecede
         return true;
     }
     if (head == BuiltinSymbol(Symbol::Part) && arguments.size() >= 2) {
-        write(arguments[0], precedenceOfOperand);
+        write(arguments[0], precedenceOfObject);
         inBrackets("[[", "]]", [&] { writeArguments(arguments.subspan(1)); });
         return true;
     }
@@ -267,7 +269,7 @@ bool ExprWriter::writeSpecialForm(FunctionExpr const* function, int leastPrecede
 
 void ExprWriter::writeCall(FunctionExpr const* function)
 {
-    write(function->parts()[0], precedenceOfOperand);
+    write(function->parts()[0], precedenceOfObject);
     inBrackets("[", "]", [&] { writeArguments(function->arguments()); });
 }
 
@@ -303,7 +305,8 @@ void ExprWriter::writeInfix(std::span<ExprObject const* const> operands, Operato
     const bool groupsLeft = form.group == LexicalGroup::Left;
     const bool groupsRight = form.group == LexicalGroup::Right || form.group == LexicalGroup::ChainsWithSet;
     write(operands[0], form.precedence + !groupsLeft);
-    for (ExprObject const* operand : operands.subspan(1)) {
+    for (std::size_t i = 1; i < operands.size(); ++i) {
+        ExprObject const* const operand = operands[i];
         if (form.text == "+") {
             writeNextTerm(operand, form.precedence + 1);
             continue;
@@ -311,7 +314,7 @@ void ExprWriter::writeInfix(std::span<ExprObject const* const> operands, Operato
         if (form.hasSpaceBefore)
             text.put(" ");
         text.put(form.text);
-        if (form.text == ";" && operand == operands.back() && operand == BuiltinSymbol(Symbol::Null))
+        if (form.text == ";" && i + 1 == operands.size() && operand == BuiltinSymbol(Symbol::Null))
             return;
         if (form.hasSpaceAfter)
             text.put(" ");

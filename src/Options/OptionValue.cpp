@@ -71,15 +71,15 @@ OptionValueRef OptionValueTable::intern(Key&& key, OptionData const& data)
     const std::uint32_t hash = hashOf(key);
     if (FullFormPlusCache* const known =
             values().find(hash, [&](FullFormPlusCache const& value) { return value.key == key; })) {
-        known->markStale(false);
+        known->stale = false;
         return OptionValueRef(known);
     }
     const std::size_t dataSize = sizeOfData(key.type);
     void* const block = FEAllocN(sizeof(FullFormPlusCache) + dataSize);
     auto* const value = ::new (block) FullFormPlusCache(std::move(key));
     std::memcpy(static_cast<void*>(value + 1), data.data(), dataSize);
-    value->relative =
-        !value->isDelayed() && IsRelativeOptionValue(value->option(), value->type(), value->written());
+    value->relative = !IsHeldOptionValue(value->type(), value->isDelayed()) &&
+                      IsRelativeOptionValue(value->option(), value->type(), value->written());
     values().add(*value, hash);
     bytesInUse += sizeof *value + dataSize;
     return OptionValueRef(value);
@@ -169,16 +169,18 @@ OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* e
         return known;
 
     // A relative value is settled when it is laid over another one.
-    const bool isRelative = !request.isDelayed && IsRelativeOptionValue(key.option, key.type, expression);
+    const bool isHeld = IsHeldOptionValue(key.type, key.isDelayed);
+    const bool isRelative = !isHeld && IsRelativeOptionValue(key.option, key.type, expression);
     WorkedOutOption result;
-    if (request.isDelayed) {
+    if (isHeld) {
         result.value = expression;
         result.isConstant = true;
         result.outcome = ReadOptionData(key.option, key.type, result.value, result.data)
                              ? WorkedOutOption::Valid
                              : WorkedOutOption::Invalid;
     } else if (!isRelative) {
-        result = WorkOutOptionValue(context, key.option, key.type, expression, request.kernelAllowed);
+        result = WorkOutOptionValue(context, OptionUse::Read, key.option, key.type, expression,
+                                    request.kernelAllowed);
     }
     switch (result.outcome) {
     case WorkedOutOption::Valid:
@@ -206,8 +208,7 @@ bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMen
         if (SetThroughDynamic(context, slot->written(), expression, change.isContinuous, change.phase)) {
             SetCacheEvaluatedValue(slot, expression, false);
         } else {
-            slot->markStale();
-            slot->markSettled(false);
+            OptionValueTable::wantEvaluation(slot.get());
             RefreshOptionCache(context, context.subID, slot, option, change.type);
         }
         return !(before == slot);
@@ -236,8 +237,7 @@ void SetCacheFromNoteCommandData(OptionValueRef& slot, EvaluationContext* contex
     if (!slot)
         return;
     if (context) {
-        slot->markStale();
-        slot->markSettled(false);
+        OptionValueTable::wantEvaluation(slot.get());
         RefreshOptionCache(*context, context->subID, slot, option, type);
     }
     if (!slot->hasValue())
@@ -248,6 +248,15 @@ void SetCacheFromNoteCommandData(OptionValueRef& slot, EvaluationContext* contex
     });
 }
 
+void MarkOptionValueStale(OptionValueRef& slot, void const* owner)
+{
+    if (!slot)
+        return;
+    if (!slot->owner())
+        SetFullFormPlusCacheOwner(slot, owner);
+    OptionValueTable::setStale(slot.get(), true);
+}
+
 void RefreshOptionCache(EvaluationContext& context, int subID, OptionValueRef& slot, NMenuCommand option,
                         NoteCommandDataRHSType type, RefreshMode mode)
 {
@@ -255,9 +264,10 @@ void RefreshOptionCache(EvaluationContext& context, int subID, OptionValueRef& s
         return;
     const NoteCommandDataRHSType valueType = typeOf(option, type);
     context.subID = subID;
-    WorkedOutOption result = WorkOutOptionValue(context, option, valueType, slot->written(), true, int(mode));
+    WorkedOutOption result =
+        WorkOutOptionValue(context, OptionUse::Show, option, valueType, slot->written(), true, int(mode));
     // While an answer is on its way, and after an invalid one, the old form stays.
-    slot->markStale(false);
+    OptionValueTable::setStale(slot.get(), false);
     if (result.outcome == WorkedOutOption::Invalid)
         reportInvalid(option, result.value.get());
     if (result.outcome != WorkedOutOption::Valid)
@@ -282,7 +292,7 @@ void SetCacheEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool 
     OptionValueTable::Key key = OptionValueTable::keyOf(slot.get());
     key.take(std::move(given), key.isConstant);
     slot = OptionValueTable::intern(std::move(key), data);
-    slot->markSettled(isSettled);
+    OptionValueTable::setSettled(slot.get(), isSettled);
 }
 
 OptionValueRef CopyFullFormPlusCacheWithOwner(FullFormPlusCache const* value, void const* owner)
@@ -313,7 +323,8 @@ OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache
                                        ? SubstituteValueBelow(own->option(), own->written(), below)
                                        : ExprRef(own->written());
         EvaluationContext plain;
-        result = WorkOutOptionValue(context ? *context : plain, own->option(), own->type(), expression.get());
+        result = WorkOutOptionValue(context ? *context : plain, OptionUse::Show, own->option(), own->type(),
+                                    expression.get());
         if (context && result.outcome == WorkedOutOption::Invalid)
             reportInvalid(own->option(), result.value.get());
     }

@@ -246,9 +246,6 @@ public:
         return errorList ? std::span<ErrorMessage const>(*errorList) : std::span<ErrorMessage const>();
     }
 
-    void markStale(bool on = true) const { stale = on; }
-    void markSettled(bool on = true) const { settled = on; }
-
     void retain() const { ++refCount; }
     void release() const;
 
@@ -380,6 +377,10 @@ bool SetCacheFromNumberOrKeywordPair(EvaluationContext& context, OptionValueRef&
 // Makes the value plain: what it evaluated to becomes what is written. With a context it is evaluated first.
 void SetCacheFromNoteCommandData(OptionValueRef& slot, EvaluationContext* context, NMenuCommand option,
                                  NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing);
+
+// The next refresh evaluates the value again. It becomes the owner's own when it had none: others may hold
+// the same one, and have yet to follow.
+void MarkOptionValueStale(OptionValueRef& slot, void const* owner);
 
 enum class RefreshMode
 {

@@ -73,7 +73,7 @@ ExprRef range(ExprObject const* call, Data&)
 // f around the parts at exactly this level.
 ExprRef mapAtLevel(ExprObject const* function, ExprObject const* expression, int level)
 {
-    if (expression->isAtom())
+    if (!HasArguments(expression))
         return expression;
     std::vector<ExprRef> arguments = ArgumentsOf(expression);
     for (ExprRef& argument : arguments)
@@ -94,7 +94,7 @@ ExprRef map(ExprObject const* call, Data&)
 
 ExprRef apply(ExprObject const* call, Data&)
 {
-    if (call->length() != 2 || call->part(2)->isAtom())
+    if (call->length() != 2 || !HasArguments(call->part(2)))
         return call->length() == 2 ? ExprRef(call->part(2)) : nullptr;
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(2));
     return Evaluate(MakeFunctionExpr(call->part(1), std::span(arguments)).get());
@@ -104,7 +104,7 @@ ExprRef join(ExprObject const* call, Data&)
 {
     std::vector<ExprRef> joined;
     for (ExprRef const& list : ArgumentsOf(call)) {
-        if (list->isAtom() || list->head() != call->part(1)->head())
+        if (!HasArguments(list.get()) || list->head() != call->part(1)->head())
             return nullptr;
         std::ranges::move(ArgumentsOf(list.get()), std::back_inserter(joined));
     }
@@ -113,7 +113,7 @@ ExprRef join(ExprObject const* call, Data&)
 
 ExprRef reverse(ExprObject const* call, Data&)
 {
-    if (call->length() != 1 || call->part(1)->isAtom())
+    if (call->length() != 1 || !HasArguments(call->part(1)))
         return nullptr;
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(1));
     std::ranges::reverse(arguments);

@@ -103,6 +103,7 @@ TEST_F(EvaluatorTest, Answers)
         {"Identity[1 + 2]", "3"},
         {"FEPrivate`ToString[{m$$}]", "\"{7}\""},
         {"FEPrivate`ToString[\"a\"]", "\"a\""},
+        {"FEPrivate`ToString[{\"\\\\:1234\"}]", "\"{\\\"\\\\\\\\:1234\\\"}\""},
         {"Dynamic[1 + 2]", "3"},
         {"{Dynamic[1 + 2]}", "{Dynamic[1 + 2]}"},
         {"Cell[1 + 2]", "Cell[1 + 2]"},
@@ -196,6 +197,19 @@ TEST_F(EvaluatorTest, EndsFunctionsThatApplyThemselves)
     for (int i = 1; i < MaxExpressionDepth; ++i)
         nested = MakeFunctionExpr(Symbol::Identity, nested);
     EXPECT_EQ(EvaluateInFrontEnd(nested.get(), data)->integerValue(), 1);
+}
+
+// Every level doubles what the levels inside it come to.
+TEST_F(EvaluatorTest, EndsValuesThatGrowWithoutBound)
+{
+    for (std::string const function : {"({#, #}&)[", "(Cell[{#, #}]&)[", "(f[{{#, #}, {#, #}}]&)["})
+        for (char const* seed : {"1", "\"a\""}) {
+            std::string text = seed;
+            for (int i = 0; i < 60; ++i)
+                text = function + text + "]";
+            EXPECT_EQ(value(text), "$Failed") << function;
+        }
+    EXPECT_EQ(value("({#, #}&)[({#, #}&)[1]]"), "{{1, 1}, {1, 1}}");
 }
 
 ExprRef countArguments(ExprObject const* call, FullFormEvaluationData&)

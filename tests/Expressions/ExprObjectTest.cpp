@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <numeric>
 #include <random>
 
 namespace {
@@ -34,6 +35,73 @@ TEST(ExprObject, EqualExpressionsAreOneObject)
     EXPECT_EQ(MakeStringExpr(longText), MakeStringExpr(longText));
     EXPECT_STREQ(MakeStringExpr("Plot")->text(), symbol("Plot")->text());
     EXPECT_EQ(MakeStringExpr("Plot")->text(), symbol("Plot")->text()); // one interned copy
+}
+
+TEST(ExprObject, EqualTextsAreOneObjectHoweverTheyAreSpelled)
+{
+    EXPECT_EQ(MakeStringExpr("\\:03b1"), MakeStringExprFromUnicode(u"\x03B1"));
+    EXPECT_EQ(MakeStringExpr("a\\b"), MakeStringExprFromUnicode(u"a\\b"));
+    EXPECT_EQ(MakeStringExpr("\\:0041"), MakeStringExpr("A"));
+    EXPECT_EQ(symbol("\\:03b1"), symbol("\\:03B1"));
+}
+
+// Expressions whose places in the table lie close together come and go, round after round.
+TEST(ExprObject, AreFoundWhereManyHaveTheSameHash)
+{
+    std::vector<ExprRef> heads, arguments;
+    for (int i = 0; i < 1000; ++i) {
+        heads.push_back(symbol(("f" + std::to_string(i)).c_str()));
+        arguments.push_back(symbol(("x" + std::to_string(i)).c_str()));
+    }
+    // As the table mixes addresses; of a million functions some thousand share the upper bits.
+    const auto hashOf = [](ExprRef const& head, ExprRef const& argument) {
+        constexpr std::uint64_t factor = 0x9E3779B97F4A7C15;
+        const std::uint64_t mixed = reinterpret_cast<std::uintptr_t>(head.get()) * factor;
+        return (mixed ^ reinterpret_cast<std::uintptr_t>(argument.get())) * factor;
+    };
+    for (std::uint64_t round = 0; round < 4; ++round) {
+        std::vector<ExprRef> held;
+        for (ExprRef const& head : heads)
+            for (ExprRef const& argument : arguments)
+                if (hashOf(head, argument) >> 56 == 60 * round)
+                    held.push_back(MakeFunctionExpr(head, argument));
+        ASSERT_GT(held.size(), 2000u);
+        for (ExprRef const& each : held)
+            ASSERT_EQ(MakeFunctionExpr(each->head(), ExprRef(each->part(1))), each);
+    }
+    EXPECT_EQ(call("new", symbol("x")), call("new", symbol("x")));
+}
+
+TEST(ExprObject, LongArraysThatDifferInTheMiddleAreToldApartQuickly)
+{
+    std::vector<ExprRef> held;
+    std::vector<std::uint8_t> picture(4000);
+    for (int i = 0; i < 20'000; ++i) {
+        picture[2000] = std::uint8_t(i);
+        picture[2001] = std::uint8_t(i >> 8);
+        const int size = int(picture.size());
+        held.push_back(MakePackedArrayExpr(std::span(&size, 1), std::span<std::uint8_t const>(picture)));
+    }
+    EXPECT_NE(held.front(), held.back());
+}
+
+TEST(ExprObject, OneElementOfAnArrayIsChangedInPlace)
+{
+    const ExprRef reals = MakeListExpr({1., 2., 3.});
+    const ExprRef matrix = MakeListExpr(integers({1, 2}), integers({3, 4}));
+    EXPECT_EQ(ExprReplacePart(reals, 2, MakeRealExpr(5)), MakeListExpr({1., 5., 3.}));
+    EXPECT_EQ(ExprReplacePart(reals, 2, symbol("x")),
+              MakeListExpr(MakeRealExpr(1), symbol("x"), MakeRealExpr(3)));
+    EXPECT_EQ(ExprAppend(reals, MakeRealExpr(4)), MakeListExpr({1., 2., 3., 4.}));
+    EXPECT_EQ(ExprDropLast(reals), MakeListExpr({1., 2.}));
+    EXPECT_EQ(ExprDropLast(MakeListExpr({1.})), MakeListExpr());
+    EXPECT_EQ(ExprReplacePart(matrix, 1, integers({5, 6})), MakeListExpr(integers({5, 6}), integers({3, 4})));
+    EXPECT_EQ(ExprAppend(matrix, integers({5})),
+              MakeListExpr(integers({1, 2}), integers({3, 4}), integers({5})));
+    EXPECT_EQ(ExprDropLast(matrix), MakeListExpr(integers({1, 2})));
+    EXPECT_TRUE(NumbersEqualWithin(reals.get(), MakeListExpr({1., 2.25, 3.}).get(), 0.25));
+    EXPECT_FALSE(NumbersEqualWithin(reals.get(), MakeListExpr({1., 2.5, 3.}).get(), 0.25));
+    EXPECT_TRUE(NumbersEqualWithin(integers({1, 2}).get(), MakeListExpr({1., 2.}).get(), 0));
 }
 
 // A function is kept by one of its parts or by the table, depending on which others came and went before it.
@@ -129,6 +197,30 @@ TEST(ExprObject, ArrayShapes)
     EXPECT_FALSE(matrix->arrayShape(3, ElementTest::Any));
     EXPECT_TRUE(half->isMatrix(2, 2));
     EXPECT_FALSE(half->arrayShape(2, ElementTest::MachineInteger));
+}
+
+// They stand for more elements than anybody could make.
+TEST(ExprObject, LargeSparseArraysCostTheirEntries)
+{
+    const auto sparse = [](int length, std::vector<ExprRef> values) {
+        std::vector<int> positions(values.size());
+        std::iota(positions.begin(), positions.end(), 1);
+        return MakeSparseArrayExpr(std::span(&length, 1), MakeIntegerExpr(0), positions, values);
+    };
+    EXPECT_FALSE(sparse(-5, {}));
+    const ExprRef large = sparse(2'000'000'000, {symbol("a"), MakeRealExpr(2)});
+    EXPECT_EQ(large->part(2), MakeRealExpr(2));
+    EXPECT_EQ(large->part(1'999'999'999), MakeIntegerExpr(0));
+    EXPECT_LT(large->debugPrint().size(), 100u);
+    EXPECT_EQ(ExprAppend(large, symbol("x")), large);
+    EXPECT_TRUE(
+        NumbersEqualWithin(large.get(), sparse(2'000'000'000, {symbol("a"), MakeRealExpr(3)}).get(), 1));
+    EXPECT_FALSE(NumbersEqualWithin(large.get(), sparse(2'000'000'000, {symbol("a")}).get(), 1));
+
+    const int count = 100'000;
+    const ExprRef full = sparse(count, std::vector<ExprRef>(count, symbol("x")));
+    for (int i = 1; i <= count; ++i)
+        ASSERT_EQ(full->part(i), symbol("x"));
 }
 
 TEST(ExprObject, SparseArraysReadFromTheirOwnForm)

@@ -49,6 +49,8 @@ TEST(ParseExpr, AtomsAndBrackets)
         {"a\nb", "Times[a, b]"},
         {"2x", "Times[2, x]"},
         {"f[x]{1}", "Times[f[x], List[1]]"},
+        {"{a,\tb\f}\t", "List[a, b]"},
+        {"a\t+\tb\t[\tx\t]\xC2\xA0", "Plus[a, b[x]]"},
     };
     expectAll(cases);
 }
@@ -146,6 +148,11 @@ TEST(ParseExpr, Numbers)
         {"1.5``20*^7", "1.5``20*^7"},
         {"-1.5`20", "-1.5`20"},
         {"123\\\n  456", "123456"},
+        {"123\\\n . x", "\".\"[123, x]"},
+        {"1.2\\\n3*\\\n^-1\\\n2", "1.23*^-12"},
+        {"#\\\n12", "Slot[12]"},
+        {"9^^.5", "0.5555555555555556"},
+        {"2^^1\\\n2", "nothing"},
         {"1.*^400", "1.*^400"},
         {"2^^102", "nothing"},
     };
@@ -163,6 +170,7 @@ TEST(ParseExpr, Strings)
     EXPECT_EQ(text(R"("\\:1234")"), R"(\:005C:1234)");
     EXPECT_EQ(text(R"("\:03B1\.41\102")"), R"(\:03B1AB)");
     EXPECT_EQ(text("\"\xCE\xB1\xFF\""), "\\:03B1\xFF");
+    EXPECT_EQ(ParseStringToExpr("gr\xC3\xB6\xC3\x9F\xFC (")->text(), std::string("gr\xF6\xDF\xFC ("));
     EXPECT_EQ(text("\"a\\\nb\\n\\t\r\nc\""), "ab\n\t\nc");
     EXPECT_EQ(text(R"x("\!\(x\^2\)")x"), R"(\:F7C1\:F7C9x\:F7C62\:F7C0)");
     EXPECT_EQ(text(R"("\q\[NoSuchName]")"), R"(\:005Cq\:005C[NoSuchName])");
@@ -179,9 +187,10 @@ TEST(ParseExpr, ErrorsSayWhere)
         long first, last, line;
     };
     const Fault faults[] = {
-        {"f[x", 1, 1, 1},        {"f[x}", 3, 3, 1},   {"a, b", 1, 1, 1}, {"\r\n\"abc", 1, 4, 2},
-        {"{a,\nb c) ", 7, 7, 2}, {"x (* y", 2, 5, 1}, {"a + ", 2, 2, 1}, {"a << b", 2, 3, 1},
-        {"a ?? b", 2, 3, 1},     {"[x]", 0, 0, 1},    {"()", 1, 1, 1},   {"a[[1]", 4, 4, 1},
+        {"f[x", 1, 1, 1},         {"f[x}", 3, 3, 1},   {"a, b", 1, 1, 1}, {"\r\n\"abc", 1, 4, 2},
+        {"{a,\nb c) ", 7, 7, 2},  {"x (* y", 2, 5, 1}, {"a + ", 2, 2, 1}, {"a << b", 2, 3, 1},
+        {"a ?? b", 2, 3, 1},      {"[x]", 0, 0, 1},    {"()", 1, 1, 1},   {"a[[1]", 4, 4, 1},
+        {"{2^^1\\\n2}", 1, 7, 1},
     };
     for (Fault const& fault : faults) {
         ParserOffsets offsets;

@@ -1,6 +1,7 @@
 // Random expressions of every kind, for round trips.
 #pragma once
 
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
 
@@ -38,6 +39,10 @@ public:
             return numbers();
         default:
             return MakeFunctionExpr(MakeSymbolExpr(heads[below(std::size(heads))]), arguments);
+        case 3:
+            for (ExprRef& argument : arguments)
+                argument = below(2) ? ExprRef(Symbol::Null) : argument;
+            return MakeFunctionExpr(Symbol::CompoundExpression, arguments);
         }
     }
 

@@ -3,6 +3,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/Text/TextParser.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -44,6 +45,76 @@ TEST_F(TextFile, OneExpressionAfterTheOtherWhereverPiecesAreCut)
                   ParserStatus::Read);
         const SYLinkHandle link(opened);
         EXPECT_EQ(ExprToString(ReadExprFromLink(link.get()).get()), expected);
+    }
+}
+
+TEST_F(TextFile, AreReadWholeInEveryMode)
+{
+    const struct
+    {
+        std::string text;
+        ParseMode mode;
+    } cases[] = {
+        {"Notebook[{}]", ParseMode::Notebook | ParseMode::One},
+        {"ab[c[[1]]]", ParseMode::All},
+        {"{a, \\:03b1}", ParseMode::All},
+        {"{" + std::string(65'529, ' ') + "1.5*^-3, 2}", ParseMode::One},
+        {"", ParseMode::Sequence},
+    };
+    for (auto const& [text, mode] : cases) {
+        SYLink* fromFile = nullptr;
+        SYLink* fromMemory = nullptr;
+        ParseNoteStreamToLink(open(text).get(), mode, nullptr, nullptr, nullptr, &fromFile);
+        ASSERT_TRUE(fromFile) << text.substr(0, 20);
+        ParseTextToLink(text, mode, nullptr, &fromMemory);
+        const SYLinkHandle first(fromFile), second(fromMemory);
+        EXPECT_EQ(ReadExprFromLink(first.get()), ReadExprFromLink(second.get())) << text.substr(0, 20);
+    }
+}
+
+// What a cut text gives is what the whole one gives, or the wish for more.
+TEST(CutText, IsNeverTakenForAnError)
+{
+    const auto read = [](std::string_view text, bool isCut) {
+        std::string padded(text);
+        padded.append(TextPadding, '\0');
+        TextParser parser({padded.data(), text.size()}, ParseMode::One, isCut);
+        parser.takeJoinsForBlanks();
+        if (parser.parse() != ParserStatus::Read || parser.needsMoreText())
+            return std::string(parser.needsMoreText() ? "more" : "error");
+        const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+        parser.tokens().deliver(link.get());
+        return ExprToString(ReadExprFromLink(link.get()).get());
+    };
+    for (std::string_view text :
+         {R"(f[a[[b[[1]]]], "\:03b1\.41\101\[Alpha]", x\:03b1, 1.5*^-3, 2^^101, 1.5``20*^7])",
+          "{a :> b, c -> d /. e, x_y, x__, x_:5, !a && b || c, a === b, #12, ##3, %%}, more",
+          R"({\!\(x\^2\), \(a\), (* a (* b *) *) c, "a \"b\"", d''[x], -5, 1 .., a =!= b}, more)",
+          "{\xCE\xB1, a\\\n b, \"a\\\nb\", a; b;}\nmore"}) {
+        const std::string whole = read(text, false);
+        ASSERT_NE(whole, "error") << text;
+        for (std::size_t cut = 0; cut < text.size(); ++cut) {
+            const std::string part = read(text.substr(0, cut), true);
+            EXPECT_TRUE(part == "more" || part == whole) << text.substr(0, cut) << " gives " << part;
+        }
+    }
+}
+
+TEST_F(TextFile, MayHoldCharactersOfTwoBytes)
+{
+    int font = 0; // any has them while there are no fonts
+    const auto target = reinterpret_cast<sNoteFont*>(&font);
+    for (const bool isInMemory : {true, false}) {
+        const NoteStreamHandle stream(
+            OpenNoteStream(isInMemory, open("") ? path.c_str() : nullptr, false, "w+", target));
+        WriteUnicodeToNoteStream(stream.get(), u"f[\x03B1]\n{1, 2}\n");
+        RewindNoteStream(stream.get());
+        for (char const* expected : {"f[\\:03b1]", "{1, 2}"}) {
+            ExprRef expression;
+            ASSERT_EQ(ParseNoteStreamToExpr(stream.get(), ParseMode::One, nullptr, expression),
+                      ParserStatus::Read);
+            EXPECT_EQ(ExprToString(expression.get()), expected);
+        }
     }
 }
 
@@ -149,6 +220,7 @@ TEST(DamagedText, IsReadSafely)
     std::vector<std::string> texts = {
         "Notebook[{Cell[BoxData[RowBox[{\"a\", \"+\", \"\\[Alpha]\\:03b1\\.41\"}]], \"Input\"]}, a->b]",
         "a_ + b__h + c_:1 /; x == y < z && !u || v^-2 /. a:>#1& @ b // c; d =. ",
+        "{12\\\n34, 2^^1\\\n2, x\\\ny -\\\n> z, a[\\\n[1]\\\n], 1.5\\\n*^-12, \"a\\\nb\", (* \\\n *) \\\n}",
         "16^^ff + 1.5`20*^-3 + \"\\<\\\nbox\\>\" (* (* *) *) \\(x\\^2\\) [[1]] f[[2]]",
     };
     test::RandomExpr random(11);

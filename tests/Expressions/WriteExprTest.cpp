@@ -31,6 +31,11 @@ TEST(WriteExpr, TextsThatStayAsTheyAre)
              "a; b",
              "a;",
              "f[a; b;, c]",
+             "a; Null; b;",
+             "a; Null;",
+             "(a :: b)[c]",
+             "(a :: b)[[1]]",
+             "\"+_\"[x]",
              "a = b = c",
              "a == b == c",
              "(a == b) == c",
@@ -114,17 +119,55 @@ TEST(WriteExpr, RandomExpressionsComeBackAsTheSameObjects)
     }
 }
 
+std::string inLines(ExprRef const& expression)
+{
+    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+    SetNoteStreamLineWidth(stream.get(), 78);
+    FullFormToNoteStream(expression.get(), stream.get());
+    return std::string(CloseNoteStream(stream.release())->text());
+}
+
+// Whatever the end of a line cuts apart.
+TEST(WriteExpr, EveryTokenMayBeBroken)
+{
+    constexpr std::string_view digits = "1234567890";
+    const auto repeated = [=](int length) {
+        std::string text;
+        while (int(text.size()) < length)
+            text += digits;
+        return text.substr(0, std::size_t(length));
+    };
+    for (int length = 30; length < 100; ++length) {
+        const std::string number = repeated(length), name = "a" + number;
+        const ExprRef longTokens[] = {MakeSymbolExpr(name),
+                                      MakeStringExpr(number),
+                                      parsed(number),
+                                      parsed("1." + number),
+                                      parsed("1." + number + "*^-12"),
+                                      parsed("1." + number + "``" + number.substr(0, 2))};
+        for (ExprRef const& token : longTokens) {
+            for (char const* head : {"Rule", "RuleDelayed", "Part", "Set", "Equal", "SameQ", "And", "Times",
+                                     "Plus", "Power", "CompoundExpression"}) {
+                const ExprRef expression =
+                    MakeFunctionExpr(MakeSymbolExpr(name.substr(0, std::size_t(length) / 3)),
+                                     MakeFunctionExpr(head, token, MakeFunctionExpr(head, token, token)));
+                ASSERT_EQ(parsed(inLines(expression)), expression) << inLines(expression);
+            }
+            for (char const* head : {"/.", "_++", "..", "@@@", "."}) {
+                const ExprRef expression = MakeFunctionExpr(MakeStringExpr(head), token, token);
+                ASSERT_EQ(parsed(inLines(expression)), expression) << inLines(expression);
+            }
+        }
+    }
+}
+
 // The same text in lines, as notebook files have it.
 TEST(WriteExpr, BrokenLinesReadTheSame)
 {
     test::RandomExpr random(2);
     for (int i = 0; i < 300; ++i) {
         const ExprRef expression = random.make(8);
-        NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-        SetNoteStreamLineWidth(stream.get(), 78);
-        FullFormToNoteStream(expression.get(), stream.get());
-        const std::unique_ptr<NData> text = CloseNoteStream(stream.release());
-        ASSERT_EQ(parsed(text->text()), expression) << text->text();
+        ASSERT_EQ(parsed(inLines(expression)), expression) << inLines(expression);
     }
 }
 

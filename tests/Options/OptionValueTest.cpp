@@ -282,7 +282,7 @@ TEST_F(OptionValueTest, evaluatesDynamicValuesOnlyWhereSomethingShowsThem)
     EXPECT_EQ(slot->intValue(), 16);
     RefreshOptionCache(inBox, 0, slot, FontSize);
     EXPECT_EQ(kernel.asked, 1);
-    slot->markStale();
+    MarkOptionValueStale(slot, &place);
     RefreshOptionCache(inBox, 0, slot, FontSize);
     EXPECT_EQ(slot->intValue(), 32);
     EXPECT_EQ(text(slot->written()), "Dynamic[size]");
@@ -314,7 +314,7 @@ TEST_F(OptionValueTest, keepsItsOldFormWhileTheKernelHasNoAnswer)
                            RefreshMode::Asynchronous);
         EXPECT_FALSE(slot->hasValue());
         SetCacheEvaluatedValue(slot, expr("7").get(), false);
-        slot->markStale();
+        MarkOptionValueStale(slot, &place);
         RefreshOptionCache(inBox, 0, slot, option);
         EXPECT_EQ(text(slot->value()), "7");
     }

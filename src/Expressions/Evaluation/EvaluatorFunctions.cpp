@@ -101,7 +101,10 @@ ExprRef evaluateToString(ExprObject const* call, Data&)
     if (call->length() != 1)
         return nullptr;
     ExprObject const* const argument = call->part(1);
-    return argument->isString() ? argument : MakeStringExpr(ExprToString(argument));
+    if (argument->isString())
+        return argument;
+    const std::string text = ExprToString(argument);
+    return MakeStringExprFromBytes({reinterpret_cast<std::uint8_t const*>(text.data()), text.size()});
 }
 
 // What Set can give a value, besides the variables of modules.

@@ -1,5 +1,6 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/Text/UTF8.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -83,7 +84,7 @@ void TextToInputNotebook(char const* linkText, SYLink* link)
     SYPutFunction(link, "List", 1);
 
     SYLink* opened = nullptr;
-    ParseTextToLink(linkText, ParseMode::All, nullptr, &opened);
+    ParseTextToLink(ToUTF8(WidenCString(linkText)), ParseMode::All, nullptr, &opened);
     const SYLinkHandle parsed(opened);
     SYLentText head;
     int argumentCount = 0;

@@ -29,19 +29,16 @@ protected:
     using ExprObject::ExprObject;
 };
 
-// A symbol, a string or a big number. Symbols and short strings have the interned copy of their text, all
-// others one that stands behind the object.
+// A symbol, a string or a big number. The text of symbols, and of strings that are names which the program
+// knows already, is the interned one: they can be compared with names by address. Any other text stands
+// behind the object and goes with it.
 class TextExpr : public ExprAccess
 {
 public:
-    static constexpr int longestInterned = 255;
-    static bool isInterned(ExprKind kind, std::size_t length)
+    static constexpr std::size_t longestKnown = 255;
+    static std::size_t sizeFor(std::size_t length, bool isInterned)
     {
-        return kind == ExprKind::Symbol || (kind == ExprKind::String && length <= longestInterned);
-    }
-    static std::size_t sizeFor(ExprKind kind, std::size_t length)
-    {
-        return sizeof(TextExpr) + (isInterned(kind, length) ? 0 : length + 1);
+        return sizeof(TextExpr) + (isInterned ? 0 : length + 1);
     }
 
     // A null `interned` means the copy behind the object.
@@ -50,7 +47,10 @@ public:
     char const* text() const { return characters; }
     std::string_view view() const { return {characters, std::size_t(unsigned(number))}; }
     bool isPlain() const { return hasFlag(ExprFlag::PlainText); }
-    std::size_t size() const { return sizeFor(kind(), view().size()); }
+    std::size_t size() const
+    {
+        return sizeFor(view().size(), characters != reinterpret_cast<char const*>(this + 1));
+    }
 
 private:
     char const* characters;

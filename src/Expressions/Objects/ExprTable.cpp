@@ -9,6 +9,7 @@
 #include <cstring>
 #include <memory>
 #include <new>
+#include <random>
 
 namespace {
 
@@ -82,6 +83,8 @@ double PackedArrayExpr::realAt(std::size_t index) const
 ExprTable::Line* ExprTable::lines;
 std::size_t ExprTable::lineCount;
 std::size_t ExprTable::used;
+std::size_t ExprTable::removedSinceRebuild;
+bool ExprTable::hasLostCount;
 
 namespace {
 
@@ -98,19 +101,35 @@ bool hasParts(ExprObject const* expression)
     return expression->kind() == ExprKind::Function || expression->isSparseArray();
 }
 
-// Each kind hashes its data with a seed of its own.
-std::uint32_t hashWith(ExprKind kind, std::uint64_t data)
+// Nobody can write a document whose texts and arrays all have the same hash.
+std::uint64_t seed()
 {
-    return HashWord(MixHash(std::uint64_t(kind) + 1, data));
+    static const std::uint64_t value = std::uint64_t(std::random_device()()) << 32 | std::random_device()();
+    return value;
 }
 
-// A long block is known well enough by its ends.
-std::uint32_t hashOfBlock(void const* data, std::size_t size)
+std::uint64_t mixWithSeed(std::uint64_t hash, std::uint64_t word)
 {
-    constexpr std::size_t end = 512;
-    if (size <= 2 * end)
-        return HashBytes(data, size);
-    return HashBytes(data, end) ^ HashBytes(static_cast<char const*>(data) + size - end, end) * 31;
+    return MixHash(hash, word ^ seed());
+}
+
+// Each kind has hashes of its own.
+std::uint32_t hashWith(ExprKind kind, std::uint64_t data)
+{
+    return std::uint32_t(mixWithSeed(std::uint64_t(kind) + 1, data) >> 32);
+}
+
+std::uint64_t hashOfBlock(void const* data, std::size_t size)
+{
+    char const* at = static_cast<char const*>(data);
+    std::uint64_t hash = size, word = 0;
+    for (; size > sizeof word; size -= sizeof word, at += sizeof word) {
+        std::memcpy(&word, at, sizeof word);
+        hash = mixWithSeed(hash, word);
+    }
+    word = 0;
+    std::memcpy(&word, at, size);
+    return mixWithSeed(hash, word);
 }
 
 }
@@ -121,10 +140,12 @@ void ExprTable::Line::put(int place, std::uint8_t tag, ExprObject const* express
     expressions[place] = expression;
 }
 
-// A count that has reached its limit stays there.
+// A count that has reached its limit stays there until the table is built anew.
 void ExprTable::Line::countPassing(int change)
 {
-    if (tags >> countShift != 0xFF)
+    if (tags >> countShift == 0xFF)
+        hasLostCount = true;
+    else
         tags += std::uint64_t(std::int64_t(change)) << countShift;
 }
 
@@ -134,13 +155,17 @@ inline ExprObject const* ExprTable::find(std::uint32_t hash, Equal equal)
 {
     if (!lines) [[unlikely]]
         makeRoomFor(0);
-    for (Line* line = lineOf(hash);; line = next(line)) {
+    Line* const first = lineOf(hash);
+    Line* line = first;
+    do {
         for (std::uint64_t places = line->placesOf(tagOf(hash)); places != 0; places &= places - 1)
             if (ExprObject const* const expression = line->expressions[firstOf(places)]; equal(expression))
                 return expression;
         if (!line->wasPassed()) [[likely]]
             return nullptr;
-    }
+        line = next(line);
+    } while (line != first);
+    return nullptr;
 }
 
 // That expression, or what `make` makes.
@@ -180,8 +205,9 @@ inline bool ExprTable::FunctionKey::fits(ExprObject const* function) const
 
 void ExprTable::insert(ExprObject const* expression, std::uint32_t hash)
 {
-    if (used >= room()) [[unlikely]]
-        makeRoomFor(used * 3 / 2);
+    // Lines that lost count are passed for nothing once their neighbours' expressions are gone.
+    if (used >= room() || (hasLostCount && removedSinceRebuild > lineCount)) [[unlikely]]
+        makeRoomFor(std::max(used * 3 / 2, hasLostCount ? room() : 0));
     Line* line = lineOf(hash);
     ++used;
     std::uint64_t free;
@@ -212,7 +238,8 @@ void ExprTable::expect(std::size_t count)
     const std::size_t newCount = std::max(fewestLines, count * 8 / 7 / Line::size + 1);
     lines = new Line[newCount]();
     lineCount = newCount;
-    used = 0;
+    used = removedSinceRebuild = 0;
+    hasLostCount = false;
     for (std::size_t i = 0; i < oldLines.size(); ++i) {
         // The hashes come from the expressions; those of the lines to come are fetched meanwhile.
         if (i + 2 < oldLines.size())
@@ -241,6 +268,7 @@ void ExprTable::remove(ExprObject const* expression)
 void ExprTable::removeFromLines(ExprObject const* expression, std::uint32_t hash)
 {
     --used;
+    ++removedSinceRebuild;
     for (Line* line = lineOf(hash);; line = next(line)) {
         for (std::uint64_t places = line->placesOf(tagOf(hash)); places != 0; places &= places - 1)
             if (line->expressions[firstOf(places)] == expression) {
@@ -251,15 +279,26 @@ void ExprTable::removeFromLines(ExprObject const* expression, std::uint32_t hash
     }
 }
 
+namespace {
+
+char const* internedText(ExprKind kind, std::string_view text)
+{
+    if (kind == ExprKind::Symbol)
+        return InternCString(text);
+    return kind == ExprKind::String && text.size() <= TextExpr::longestKnown ? FindInternedCString(text)
+                                                                             : nullptr;
+}
+
+}
+
 ExprRef ExprTable::text(ExprKind kind, std::string_view text)
 {
-    const std::uint32_t hash = hashWith(kind, HashBytes(text.data(), text.size()));
+    const std::uint32_t hash = hashWith(kind, hashOfBlock(text.data(), text.size()));
     return share(
         hash, [&](ExprObject const* other) { return other->kind() == kind && AsText(other)->view() == text; },
         [&] {
-            char const* const interned =
-                TextExpr::isInterned(kind, text.size()) ? InternCString(text) : nullptr;
-            return make<TextExpr>(TextExpr::sizeFor(kind, text.size()), kind, hash, text, interned);
+            char const* const interned = internedText(kind, text);
+            return make<TextExpr>(TextExpr::sizeFor(text.size(), interned), kind, hash, text, interned);
         });
 }
 
@@ -347,7 +386,7 @@ ExprRef ExprTable::packedArray(PackedElement type, std::span<int const> dimensio
     for (const int dimension : dimensions)
         byteCount *= std::size_t(dimension);
     const std::uint32_t hash =
-        hashWith(ExprKind::PackedArray, MixHash(HashBytes(dimensions.data(), dimensions.size_bytes()),
+        hashWith(ExprKind::PackedArray, MixHash(hashOfBlock(dimensions.data(), dimensions.size_bytes()),
                                                 hashOfBlock(data, byteCount) + std::uint64_t(type)));
     return share(
         hash,

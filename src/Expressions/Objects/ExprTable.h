@@ -89,6 +89,8 @@ private:
     static Line* lines;
     static std::size_t lineCount;
     static std::size_t used;
+    static std::size_t removedSinceRebuild;
+    static bool hasLostCount; // of those that went past some line
 };
 
 // The function, or the array that takes its place. Takes over the references in `parts`, whose first is the

@@ -1,9 +1,10 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/Objects/ExprTable.h"
 
 ExprRef MakeStringExprFromUnicode(std::u16string_view characters)
 {
-    return MakeStringExpr(UnicodeToSYString(characters));
+    return ExprTable::text(ExprKind::String, UnicodeToSYString(characters));
 }
 
 ExprRef MakeStringExprFromUnicode(NString const& text)
@@ -13,6 +14,6 @@ ExprRef MakeStringExprFromUnicode(NString const& text)
 
 ExprRef MakeStringExprFromBytes(std::span<std::uint8_t const> bytes)
 {
-    return MakeStringExpr(
-        ByteCountToSYString(reinterpret_cast<char const*>(bytes.data()), int(bytes.size())));
+    return ExprTable::text(ExprKind::String, ByteCountToSYString(reinterpret_cast<char const*>(bytes.data()),
+                                                                 int(bytes.size())));
 }

@@ -82,8 +82,10 @@ OperatorForm stringForm(std::string_view head)
         return {};
     if (isPostfix)
         return info->type() == ePostfix ? formOf(OperatorPlace::Postfix, text, Tight, info) : OperatorForm();
+    // A plus sign in front of an operand makes nothing.
     if (isPrefix)
-        return info->type() == ePrefix ? formOf(OperatorPlace::Prefix, text, Tight, info) : OperatorForm();
+        return info->type() == ePrefix && text != "+" ? formOf(OperatorPlace::Prefix, text, Tight, info)
+                                                      : OperatorForm();
     const bool isCall = text == "@" || text == "//" || text == ",";
     return info->type() == eInfix && !isCall ? formOf(OperatorPlace::Infix, text, Around, info)
                                              : OperatorForm();

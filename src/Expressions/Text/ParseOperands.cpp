@@ -9,6 +9,9 @@
 TextParser::Step TextParser::readOperand(char const*& at)
 {
     switch (ClassOf(*at)) {
+    case TextClass::Blank:
+        ++at;
+        return Step::Operand;
     case TextClass::LineEnd:
         if (endsAtLineEnd() && isBehindSemicolon())
             return readMissingOperand(at);
@@ -34,6 +37,8 @@ TextParser::Step TextParser::readOperand(char const*& at)
         open(Bracket::Group, operandStart, at++, ')');
         return Step::Operand;
     case TextClass::Escape: {
+        if (joinsLines(at))
+            return readJoin(at, Step::Operand);
         const TextCharacter character = DecodeTextCharacter(at, end());
         if (IsTextBlank(character.code)) {
             at += character.length;
@@ -179,7 +184,8 @@ char const* skipNumber(char const* at)
     char const* const start = at;
     while (isDecimal(*at))
         ++at;
-    if (at > start && at[0] == '^' && at[1] == '^' && isDigitOfAnyBase(at[2]))
+    if (at > start && at[0] == '^' && at[1] == '^' &&
+        (isDigitOfAnyBase(at[2]) || (at[2] == '.' && isDigitOfAnyBase(at[3]))))
         at = skipDigits(at + 2, isDigitOfAnyBase);
     else
         at = skipDigits(start, isDecimal);
@@ -198,60 +204,30 @@ char const* skipNumber(char const* at)
 
 TextParser::Step TextParser::readNumber(char const*& at)
 {
-    const std::string_view number = scanNumber(at);
-    if (number.empty())
-        return failAt(at);
-    putNumber(number);
-    return Step::Operator;
-}
-
-// A backslash before a line end joins the digits on both sides.
-std::string_view TextParser::scanNumber(char const*& at)
-{
     char const* const start = at;
     at = skipNumber(at);
-    if (*at != '\\' || LineEndLength(at + 1, end()) == 0)
-        return {start, std::size_t(at - start)};
-
-    // The digits are joined first: what they are can only be told from all of them.
-    name.assign(start, at);
-    char const* piece = at;
-    while (*piece == '\\' && LineEndLength(piece + 1, end()) > 0) {
-        piece += 1 + LineEndLength(piece + 1, end());
-        while (*piece == ' ' || *piece == '\t')
-            ++piece;
-        char const* const pieceStart = piece;
-        while (isDigitOfAnyBase(*piece) || *piece == '.' || *piece == '`' || *piece == '^')
-            ++piece;
-        name.append(pieceStart, piece);
-    }
-    const std::size_t joined = name.size();
-    name.append(TextPadding, '\0');
-    const std::size_t length = std::size_t(skipNumber(name.data()) - name.data());
-    name.resize(length);
-    // What does not belong to the number is read again.
-    at = piece - (joined - length);
-    return name;
+    return putNumber({start, std::size_t(at - start)}) ? Step::Operator : fail(start, at);
 }
 
-void TextParser::putNumber(std::string_view number)
+// False for what is no number, such as a digit that its base does not have.
+bool TextParser::putNumber(std::string_view number)
 {
     const NumberValue value = ReadNumber(number);
     switch (value.kind) {
     case NumberValue::Integer:
         output.putInteger(value.integer);
-        break;
+        return true;
     case NumberValue::Real:
         output.putReal(value.real);
-        break;
+        return true;
     case NumberValue::LongInteger:
         output.putText(TokenKind::LongInteger, value.text);
-        break;
+        return true;
     case NumberValue::PreciseReal:
         output.putText(TokenKind::PreciseReal, value.text);
-        break;
+        return true;
     default:
-        fail(number.data(), number.data() + number.size());
+        return false;
     }
 }
 
@@ -292,19 +268,16 @@ std::string_view TextParser::scanName(char const*& at)
         if (ClassOf(*at) != TextClass::Escape)
             break;
         const TextCharacter character = DecodeTextCharacter(at, end());
-        const bool joinsLines = *at == '\\' && LineEndLength(at + 1, end()) > 0;
         const bool isLetter = character.code >= 128 ? !IsTextBlank(character.code) &&
                                                           OperatorOfCharacter(character.code).empty() &&
                                                           !IsLinearSyntaxCharacter(character.code)
                                                     : IsNameCharacter(char(character.code));
-        if (character.length == 0 || (!isLetter && !joinsLines))
+        if (character.length == 0 || !isLetter)
             break;
-        if (isLetter) {
-            std::u16string units;
-            AppendCharacter(units, character.code);
-            for (const char16_t unit : units)
-                AppendLinkText(name, unit);
-        }
+        std::u16string units;
+        AppendCharacter(units, character.code);
+        for (const char16_t unit : units)
+            AppendLinkText(name, unit);
         at += character.length;
     }
     return name;
@@ -371,14 +344,31 @@ TextParser::Step TextParser::readSlot(char const*& at)
         output.putTokens(FunctionTokens(TokenKind::ByteString, "##", isNumbered));
     else
         output.putFunction(sign == '#' ? "Slot" : "Out", isNumbered || sign == '#' || signs > 1);
-    if (isNumbered)
-        putNumber({digits, std::size_t(at - digits)});
-    else if (sign == '#' && signs == 1)
+    if (isNumbered) {
+        if (!putNumber({digits, std::size_t(at - digits)}))
+            return fail(digits, at);
+    } else if (sign == '#' && signs == 1) {
         output.putInteger(1);
-    else if (signs > 1 && sign == '%')
+    } else if (signs > 1 && sign == '%') {
         output.putInteger(-std::int64_t(signs));
+    }
     finishOperator(operandStart, 1, position);
     return status == ParserStatus::Read ? Step::Operator : Step::End;
+}
+
+bool TextParser::joinsLines(char const* at) const
+{
+    return *at == '\\' && LineEndLength(at + 1, end()) > 0;
+}
+
+TextParser::Step TextParser::readJoin(char const*& at, Step next)
+{
+    if (!joinsAreBlanks) {
+        hasMetJoin = true;
+        return Step::End;
+    }
+    at += 1 + LineEndLength(at + 1, end());
+    return next;
 }
 
 bool TextParser::skipBlank(char const*& at)

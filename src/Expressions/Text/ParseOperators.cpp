@@ -4,6 +4,7 @@
 #include "Expressions/NumberExpr.h"
 #include "Expressions/Text/TextDecoding.h"
 #include "Expressions/Text/TextParser.h"
+#include "Foundation/Assertions.h"
 
 #include <algorithm>
 
@@ -40,6 +41,9 @@ std::string timesMinusOne()
 TextParser::Step TextParser::readOperator(char const*& at)
 {
     switch (ClassOf(*at)) {
+    case TextClass::Blank:
+        ++at;
+        return Step::Operator;
     case TextClass::LineEnd:
         if (endsAtLineEnd())
             return finishExpression(at);
@@ -56,6 +60,8 @@ TextParser::Step TextParser::readOperator(char const*& at)
     case TextClass::Open:
         return readOpenBehindOperand(at);
     case TextClass::Escape: {
+        if (joinsLines(at))
+            return readJoin(at, Step::Operator);
         const TextCharacter character = DecodeTextCharacter(at, end());
         if (IsTextBlank(character.code)) {
             at += character.length;
@@ -374,6 +380,7 @@ bool TextParser::isNumber() const
     }
 }
 
+// A number without its sign is still one.
 void TextParser::negateNumber()
 {
     char const* at = output.at(operandStart);
@@ -393,5 +400,5 @@ void TextParser::negateNumber()
         digits.assign(at, head.contents);
     }
     output.cut(operandStart);
-    putNumber(digits[0] == '-' ? digits.substr(1) : "-" + digits);
+    FEAssert(putNumber(digits[0] == '-' ? digits.substr(1) : "-" + digits));
 }

@@ -22,10 +22,20 @@ public:
     // Plain parts of the text become expressions at once, and numbers of this reader stand for them among the
     // tokens.
     void readPlainPartsWith(PlainExprReader* reader) { plainParts = reader; }
+    // From here on a backslash before a line end is a blank. Otherwise the parse ends there, and the text
+    // must be read again with its lines joined.
+    void takeJoinsForBlanks() { joinsAreBlanks = true; }
     ParserStatus parse();
 
-    // Whether the parse came to the end of a text that is cut: then its result means nothing.
-    bool needsMoreText() const { return isCut && hasMetEnd; }
+    // Whether the parse came to the end of a text that is cut: then its result means nothing. An error close
+    // to the end may come from a token that the cut divides.
+    bool needsMoreText() const
+    {
+        constexpr std::ptrdiff_t longestCutToken = 128;
+        const bool hasFailed = status == ParserStatus::SyntaxError;
+        return isCut && (hasMetEnd || (hasFailed && end() - (error.data() + error.size()) < longestCutToken));
+    }
+    bool needsJoinedLines() const { return hasMetJoin; }
     // Behind the last token taken.
     std::size_t position() const { return std::size_t(stopped - text.data()); }
     std::string_view errorText() const { return error; }
@@ -132,8 +142,9 @@ private:
     bool skipBlank(char const*& at);
     bool skipComment(char const*& at);
     std::string_view scanName(char const*& at);
-    std::string_view scanNumber(char const*& at);
-    void putNumber(std::string_view number);
+    [[nodiscard]] bool putNumber(std::string_view number);
+    bool joinsLines(char const* at) const;
+    Step readJoin(char const*& at, Step next);
 
     // Operators that wait for their last operand.
     bool isWaitingForNothing() const { return innermost().operators == 0; }
@@ -155,6 +166,7 @@ private:
     int levelsOfOperand() const { return composite == operandStart ? compositeLevels : 0; }
     void finishOperator(Place start, int levels, char const* position);
 
+    // Both are places in the text.
     Step fail(char const* first, char const* last);
     Step failAt(char const* at) { return fail(at, at + 1); }
     char const* end() const { return text.data() + text.size(); }
@@ -166,6 +178,8 @@ private:
     ParseMode const modes;
     bool const isCut;
     bool hasMetEnd = false;
+    bool hasMetJoin = false;
+    bool joinsAreBlanks = false;
     char const* stopped;
     std::string_view error;
     ParserStatus status = ParserStatus::Read;

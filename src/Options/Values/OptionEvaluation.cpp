@@ -1,6 +1,7 @@
 // How an expression becomes the value of an option: what is evaluated and by whom, and what stands for the
 // value below it.
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/Evaluator.h"
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
@@ -55,6 +56,40 @@ bool isFrontEndValue(ExprObject const* expression)
     return expression->isSymbol() && GetFrontEndServices().valueHandler(expression);
 }
 
+// Arithmetic is the only function that neither reads nor changes anything.
+bool isArithmetic(ExprObject const* head)
+{
+    constexpr Symbol functions[] = {Symbol::Plus, Symbol::Times, Symbol::Power, Symbol::Identity};
+    return std::ranges::any_of(functions, [=](Symbol function) { return head == BuiltinSymbol(function); });
+}
+
+// Whether the evaluator would do more for it than arithmetic: read or change a value, call a function.
+bool isActive(ExprObject const* expression)
+{
+    if (expression->isSymbol())
+        return isFrontEndValue(expression) || std::string_view(expression->text()).starts_with("FEPrivate`");
+    if (expression->kind() != ExprKind::Function)
+        return false;
+    ExprObject const* const head = expression->head();
+    if (isDynamic(expression) || !head->isSymbolOrString() || isFrontEndValue(head) ||
+        (FindEvaluatorFunction(head) && !isArithmetic(head)))
+        return true;
+    if (IsHeldHead(head))
+        return false;
+    const int last = expression->isCallOf(Symbol::RuleDelayed, 2) ? 1 : expression->length();
+    for (int i = 1; i <= last; ++i)
+        if (isActive(expression->part(i)))
+            return true;
+    return false;
+}
+
+// Whether something shows the value there, so that its document can be asked for its trust.
+bool isInDocument(EvaluationContext const& context)
+{
+    return context.hasObject() || context.window() ||
+           context.notebook() != GetContextOwner().defaultNotebook();
+}
+
 // Without a kernel the expression itself comes back, while nothing may update $Aborted, and Null when the
 // answer comes later.
 bool isWithoutAnswer(ExprRef const& value, ExprObject const* expression, FullFormEvaluationData const& data)
@@ -76,7 +111,7 @@ bool isComplete(ExprObject const* expression, Type type)
 
 }
 
-WorkedOutOption WorkOutOptionValue(EvaluationContext& context, NMenuCommand option, Type type,
+WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, NMenuCommand option, Type type,
                                    ExprObject const* expression, bool kernelAllowed, int updateMode)
 {
     WorkedOutOption result;
@@ -97,6 +132,12 @@ WorkedOutOption WorkOutOptionValue(EvaluationContext& context, NMenuCommand opti
         if (read(expression, true) || isFinal)
             return result;
 
+    const bool mayAct = use == OptionUse::Show ? isInDocument(context) : context.hasObject();
+    if (!mayAct && isActive(expression)) {
+        result.outcome = WorkedOutOption::Pending;
+        return result;
+    }
+
     FullFormEvaluationData data(&context);
     data.level = context.subID;
     data.numeric = isNumerical(type);
@@ -110,7 +151,7 @@ WorkedOutOption WorkOutOptionValue(EvaluationContext& context, NMenuCommand opti
         if (read(value, data.constantResult && !canChange) || isAnswered)
             return result;
     }
-    // Reading a file evaluates nothing: what only the kernel knows waits for an object to show it.
+    // What only the kernel knows waits for an object to show it.
     result.outcome = WorkedOutOption::Pending;
     if (!kernelAllowed || !context.hasObject())
         return result;

@@ -25,6 +25,14 @@ public:
         return intern(std::move(key), CopyOptionData(value));
     }
     static Key const& keyOf(FullFormPlusCache const* value) { return value->key; }
+    static void setStale(FullFormPlusCache const* value, bool isStale) { value->stale = isStale; }
+    static void setSettled(FullFormPlusCache const* value, bool isSettled) { value->settled = isSettled; }
+    // At the next refresh, whatever it came to before.
+    static void wantEvaluation(FullFormPlusCache const* value)
+    {
+        setStale(value, true);
+        setSettled(value, false);
+    }
     static void setErrors(FullFormPlusCache const* value, std::vector<ErrorMessage> errors);
     static void remove(FullFormPlusCache const* value);
     static std::size_t memory();
@@ -55,10 +63,24 @@ struct WorkedOutOption
     OptionData data;
     bool isConstant = false;
 };
-WorkedOutOption WorkOutOptionValue(EvaluationContext& context, NMenuCommand option,
+
+// Reading evaluates nothing but numbers: neither does it act nor ask, whatever a document holds. What is more
+// than data waits until an object of a document shows it.
+enum class OptionUse
+{
+    Read,
+    Show
+};
+WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, NMenuCommand option,
                                    NoteCommandDataRHSType type, ExprObject const* expression,
                                    bool kernelAllowed = true, int updateMode = 1);
 
+// Whether the expression stands for itself: only the values of functions and the like do, what ":>" says
+// about others is evaluated all the same.
+inline bool IsHeldOptionValue(NoteCommandDataRHSType type, bool isDelayed)
+{
+    return isDelayed && OptionClassOfType[int(type)] == OptionClass::Expression;
+}
 // Whether a part of the expression stands for the value below it.
 bool IsRelativeOptionValue(NMenuCommand option, NoteCommandDataRHSType type, ExprObject const* expression);
 // The expression with the value below in the place of what stands for it.
