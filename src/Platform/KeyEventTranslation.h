@@ -2,20 +2,11 @@
 // kind of cell or where the selection lies.
 #pragma once
 
-#include "Foundation/NString.h"
-#include "Options/CommandNumbers.h"
-
+#include "Platform/Commands.h"
 #include "Platform/MacEvent.h"
 
 #include <string_view>
 #include <vector>
-
-struct MenuCommandRecord
-{
-    NMenuCommand command = NMenuCommand::None;
-    int count = 1;
-    NString text; // of InsertChar
-};
 
 // Where the selection lies.
 enum class KeyContext : int

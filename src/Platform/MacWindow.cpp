@@ -149,6 +149,7 @@ struct MacWindow::Toolkit
     MacWindow* attachedDialog = nullptr;
     NRect userState;
     NRect standardState;
+    std::shared_ptr<MacWindow> reference;
     int layoutDepth = 0;
     std::map<MacView*, NRect> frames;
 };
@@ -167,12 +168,14 @@ MacWindow::MacWindow(WindowClass windowClass, unsigned attributes, NRect const& 
     toolkit_->surface = std::make_unique<WindowSurface>(*this, *toolkit_->root->widget());
     place(bounds);
     toolkit_->userState = bounds;
+    toolkit_->reference = std::shared_ptr<MacWindow>(this, [](MacWindow*) {});
     WindowOrder::add(*this);
 }
 
 // The widget may be in the middle of an event; it ends with it.
 MacWindow::~MacWindow()
 {
+    toolkit_->reference.reset();
     WindowOrder::remove(*this);
     // The toolkit would take the windows that belong to this one along.
     for (MacWindow* const window : WindowOrder::all()) {
@@ -414,6 +417,11 @@ MacWindow* MacWindow::attachedDialog() const
     return toolkit_->attachedDialog;
 }
 
+std::weak_ptr<MacWindow> MacWindow::reference() const
+{
+    return toolkit_->reference;
+}
+
 MacView* MacWindow::rootView() const
 {
     return toolkit_->root.get();
@@ -535,14 +543,4 @@ bool MacWindow::handleEvent(MacEvent& event)
 void MacWindow::closeRequested()
 {
     setVisible(false);
-}
-
-void MacDialog::cancel()
-{
-    setVisible(false);
-}
-
-void MacDialog::closeRequested()
-{
-    cancel();
 }

@@ -14,6 +14,7 @@ class NGraphics;
 class Notebook;
 class QWidget;
 class WindowSurface;
+struct MenuCommandRecord;
 
 enum class WindowClass
 {
@@ -101,6 +102,8 @@ public:
     // The dialog that is open on this window as a sheet.
     void setAttachedDialog(MacWindow* dialog);
     MacWindow* attachedDialog() const;
+    // For a WindowRef.
+    std::weak_ptr<MacWindow> reference() const;
 
     // Views.
     MacView* rootView() const;
@@ -161,6 +164,8 @@ class MacDialog : public MacWindow
 public:
     using MacWindow::MacWindow;
     virtual void cancel();
+    // A command of the user while the dialog has the focus; answers whether it is for dialogs at all.
+    virtual bool doCommand(MenuCommandRecord const& record);
     void closeRequested() override;
 };
 

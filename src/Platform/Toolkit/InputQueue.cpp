@@ -62,7 +62,7 @@ InputQueue& InputQueue::shared()
 bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
 {
     // A shortcut would run its command now; refused here, its key comes as an ordinary one.
-    if (event->type() == QEvent::ShortcutOverride && PollScope::isActive()) {
+    if (event->type() == QEvent::ShortcutOverride && (PollScope::isActive() || areKeysHeld_)) {
         event->accept();
         return true;
     }
@@ -73,7 +73,7 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         mousePosition_ = static_cast<QMouseEvent*>(event)->globalPosition();
         hasSeenMouse_ = true;
     }
-    if (mustWait(event->type())) {
+    if (mustWait(*event)) {
         keep(window, *event);
         return true;
     }
@@ -85,35 +85,53 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
     return false;
 }
 
-// The toolkit may send a move ahead of the event that is handed on.
-bool InputQueue::mustWait(QEvent::Type type)
+bool InputQueue::isHeld(QEvent const& event) const
 {
+    return areKeysHeld_ && !event.isPointerEvent() && ToMacEvent(event).kind != EventKind::ModifiersChanged;
+}
+
+// The toolkit may send a move ahead of the event that is handed on.
+bool InputQueue::mustWait(QEvent const& event)
+{
+    const QEvent::Type type = event.type();
     if (passing_ != QEvent::None && (type == passing_ || type == QEvent::MouseMove)) {
         if (type == passing_)
             passing_ = QEvent::None;
         return false;
     }
-    return PollScope::isActive() || !kept_.empty();
+    return PollScope::isActive() || isHeld(event) ||
+           std::ranges::any_of(kept_, [this](Kept const& kept) { return !isHeld(*kept.event); });
 }
 
 void InputQueue::keep(QWindow* window, QEvent const& event)
 {
     kept_.push_back({window, std::unique_ptr<QEvent>(event.clone())});
+    releaseLater();
+}
+
+void InputQueue::releaseLater()
+{
     if (!std::exchange(isReleaseDue_, true))
         PollScope::callAfterwards([this] { release(); });
+}
+
+void InputQueue::holdKeys(bool hold)
+{
+    areKeysHeld_ = hold;
+    if (!hold && !kept_.empty())
+        releaseLater();
 }
 
 void InputQueue::release()
 {
     isReleaseDue_ = false;
-    while (!kept_.empty()) {
-        if (PollScope::isActive()) {
-            isReleaseDue_ = true;
-            PollScope::callAfterwards([this] { release(); });
+    while (!PollScope::isActive()) {
+        const auto first =
+            std::ranges::find_if(kept_, [this](Kept const& kept) { return !isHeld(*kept.event); });
+        if (first == kept_.end())
             return;
-        }
-        const Kept next = std::move(kept_.front());
-        kept_.pop_front();
+        const Kept next = std::move(*first);
+        kept_.erase(first);
         if (!next.window)
             continue;
         passing_ =
@@ -121,6 +139,7 @@ void InputQueue::release()
         SendToWindow(next.window, *next.event);
         passing_ = QEvent::None;
     }
+    releaseLater();
 }
 
 bool InputQueue::pollUntil(std::function<bool()> const& isDone, std::int64_t milliseconds)

@@ -31,6 +31,10 @@ public:
     // stays, so that the toolkit learns of it after the loop.
     bool waitForDrag(std::int64_t milliseconds);
 
+    // While a press of the mouse is on, keys wait for its end and everything else goes on.
+    void holdKeys(bool hold);
+    Qt::MouseButton pressedButton() const { return pressed_; }
+
     // Where the mouse was seen last, on the desktop.
     NPoint mousePosition() const;
 
@@ -44,7 +48,9 @@ private:
         bool isSeen = false; // by a tracking loop
     };
 
-    bool mustWait(QEvent::Type type);
+    bool isHeld(QEvent const& event) const;
+    bool mustWait(QEvent const& event);
+    void releaseLater();
     bool hasDragNews() const;
     bool endsDrag(QEvent const& event) const;
     void keep(QWindow* window, QEvent const& event);
@@ -54,6 +60,7 @@ private:
     std::deque<Kept> kept_;
     QEvent::Type passing_ = QEvent::None; // the event that is being handed on
     bool isReleaseDue_ = false;
+    bool areKeysHeld_ = false;
     QPointF mousePosition_;
     bool hasSeenMouse_ = false;
     Qt::MouseButton pressed_ = Qt::NoButton; // the last one that the program was told of

@@ -143,5 +143,8 @@ bool PollScope::isActive()
 
 void PollScope::callAfterwards(std::function<void()> function)
 {
-    afterPoll.push_back(std::move(function));
+    if (pollDepth > 0)
+        afterPoll.push_back(std::move(function));
+    else if (toolkitLoop)
+        toolkitLoop->call(std::move(function));
 }

@@ -1,0 +1,161 @@
+#include "Platform/Commands.h"
+
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Errors/MessageServices.h"
+#include "Foundation/Everlasting.h"
+#include "Platform/EventTracker.h"
+#include "Platform/MacWindow.h"
+#include "Platform/MenuRefresh.h"
+#include "Platform/Toolkit/TextFieldCommands.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+// For each command the number of its function in the list, 0 for none.
+struct HandlerTable
+{
+    std::vector<CommandHandler> handlers;
+    std::array<std::uint16_t, NMenuCommandCount> numbers{};
+};
+
+HandlerTable& handlerTable()
+{
+    return Everlasting<HandlerTable>();
+}
+
+std::vector<MenuListHandler>& listHandlers()
+{
+    return Everlasting<std::vector<MenuListHandler>>();
+}
+
+CommandHandler const* handlerOf(NMenuCommand command)
+{
+    const int index = int(command);
+    if (index < 0 || index >= NMenuCommandCount || handlerTable().numbers[index] == 0)
+        return nullptr;
+    return &handlerTable().handlers[handlerTable().numbers[index] - 1];
+}
+
+CommandRules*& installedRules()
+{
+    static CommandRules* rules = nullptr;
+    return rules;
+}
+
+bool refuse()
+{
+    GetMessageServices().beep();
+    return false;
+}
+
+bool runHandler(CommandCall& call)
+{
+    CommandHandler const* const handler = handlerOf(call.record.command);
+    if (!handler)
+        return false;
+    // The row may move when functions are added meanwhile.
+    const auto run = handler->run;
+    const bool isDone = run(call);
+    InvalidateMenus(MenuRefresh::Enabling);
+    return isDone;
+}
+
+// Trackers may close the window: then nothing more is to be done.
+bool runCommand(CommandCall& call)
+{
+    const bool hasWindow = bool(call.window);
+    if (EventTrackerList::shared().trackCommand(call.window.get(), call.record, TrackerPhase::Before))
+        return true;
+    if (hasWindow && !call.window)
+        return true;
+    if (runHandler(call))
+        return true;
+    return !(hasWindow && !call.window) &&
+           EventTrackerList::shared().trackCommand(call.window.get(), call.record, TrackerPhase::After);
+}
+
+bool dispatchToDocument(MenuCommandRecord const& record)
+{
+    CommandRules& rules = GetCommandRules();
+    CommandCall call{record, rules.documentWindow()};
+    const bool hasWindow = bool(call.window);
+    if (!rules.canRun(call))
+        return refuse();
+    if (rules.offerToEventFunctions(call) || (hasWindow && !call.window))
+        return true;
+    return runCommand(call);
+}
+
+}
+
+Notebook* CommandCall::notebook() const
+{
+    return window ? window->notebook() : nullptr;
+}
+
+void AddCommandHandlers(std::span<const CommandHandler> handlers)
+{
+    HandlerTable& table = handlerTable();
+    for (CommandHandler const& handler : handlers) {
+        table.handlers.push_back(handler);
+        for (NMenuCommand command = handler.first; command <= handler.last; command = command + 1) {
+            std::uint16_t& number = table.numbers[std::size_t(command)];
+            if (number == 0)
+                number = std::uint16_t(table.handlers.size());
+            else
+                RecordErrorQuietly(kUntranslatedMessage, "The command %s has two functions.",
+                                   CommandName(command));
+        }
+    }
+}
+
+bool HasCommandHandler(NMenuCommand command)
+{
+    return handlerOf(command) != nullptr;
+}
+
+bool DispatchMenuCommand(MenuCommandRecord record)
+{
+    record.isFromUser = true;
+    if (DoTextFieldCommand(record.command))
+        return true;
+    auto* const dialog = dynamic_cast<MacDialog*>(GetFocusMacWindow());
+    const bool isDone = dialog ? dialog->doCommand(record) || refuse() : dispatchToDocument(record);
+    FlushErrorDialog(false);
+    return isDone;
+}
+
+bool DoMenuCommand(MacWindow* window, MenuCommandRecord const& record)
+{
+    CommandCall call{record, window ? window : GetCommandRules().documentWindow()};
+    return runCommand(call);
+}
+
+MacWindow* CommandRules::documentWindow() const
+{
+    return GetFrontNonFloatingWindow();
+}
+
+void SetCommandRules(CommandRules* rules)
+{
+    installedRules() = rules;
+}
+
+CommandRules& GetCommandRules()
+{
+    static CommandRules permissive;
+    return installedRules() ? *installedRules() : permissive;
+}
+
+void AddMenuListHandlers(std::span<const MenuListHandler> handlers)
+{
+    listHandlers().insert(listHandlers().end(), handlers.begin(), handlers.end());
+}
+
+std::vector<MenuListItem> GetMenuListItems(NMenuCommand list, MacWindow* window)
+{
+    const auto found = std::ranges::find(listHandlers(), list, &MenuListHandler::list);
+    return found == listHandlers().end() ? std::vector<MenuListItem>() : found->items(window);
+}

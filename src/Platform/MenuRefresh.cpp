@@ -1,0 +1,24 @@
+#include "Platform/MenuRefresh.h"
+
+#include "Platform/EventLoop.h"
+
+#include <utility>
+
+static MenuRefresh due = MenuRefresh::None;
+
+void InvalidateMenus(MenuRefresh what)
+{
+    if (due == MenuRefresh::None)
+        PostTickleEvent();
+    due = due | what;
+}
+
+MenuRefresh TakeMenuRefresh()
+{
+    return std::exchange(due, MenuRefresh::None);
+}
+
+bool MenuRefreshPending()
+{
+    return due != MenuRefresh::None;
+}

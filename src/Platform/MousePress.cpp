@@ -1,0 +1,159 @@
+#include "Platform/MousePress.h"
+
+#include "Foundation/Everlasting.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+#include "Platform/Toolkit/InputQueue.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
+
+#include <optional>
+#include <QApplication>
+#include <QMouseEvent>
+#include <QTimer>
+
+namespace {
+
+constexpr int FeedMilliseconds = 50;
+
+// Takes the mouse's events from the widgets and feeds them to the press.
+class PressFeeder final : public QObject
+{
+public:
+    PressFeeder()
+    {
+        timer_.setInterval(FeedMilliseconds);
+        QObject::connect(&timer_, &QTimer::timeout, this, [this] { feed(); });
+    }
+
+    void begin(MacView* view, std::unique_ptr<MousePress> press)
+    {
+        cancel();
+        view_ = FERef<MacView>(view);
+        press_ = std::move(press);
+        button_ = InputQueue::shared().pressedButton();
+        qApp->installEventFilter(this);
+        InputQueue::shared().holdKeys(true);
+        timer_.start();
+    }
+
+    void cancel()
+    {
+        if (const auto press = take())
+            press->cancel();
+    }
+
+    bool isActive() const { return press_ != nullptr; }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        if (!press_ || !receiver->isWidgetType())
+            return false;
+        switch (event->type()) {
+        case QEvent::MouseMove:
+            // Those that wait already are fed as one.
+            timer_.start(0);
+            return true;
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+            return true;
+        case QEvent::MouseButtonRelease:
+            if (static_cast<QMouseEvent*>(event)->button() == button_)
+                release(ToMacEvent(*event));
+            return true;
+        default:
+            return false;
+        }
+    }
+
+private:
+    // The press may begin another one, or end itself, in any of its functions.
+    std::shared_ptr<MousePress> take()
+    {
+        if (!press_)
+            return nullptr;
+        timer_.stop();
+        qApp->removeEventFilter(this);
+        InputQueue::shared().holdKeys(false);
+        return std::move(press_);
+    }
+
+    bool isViewGone() const { return !view_->window() || !view_->window()->isVisible(); }
+
+    void feed()
+    {
+        if (PollScope::isActive() || isFeeding_)
+            return;
+        timer_.start(FeedMilliseconds);
+        if (isViewGone())
+            return cancel();
+        const bool isDown = FEButtonDown();
+        MacEvent event(EventKind::MouseDragged);
+        InitFEEvent(event);
+        // The release went to a window that opened meanwhile.
+        if (!isDown)
+            return end(event);
+        const CallbackScope scope;
+        event.view = view_.get();
+        event.window = view_->window();
+        const std::shared_ptr<MousePress> press = press_;
+        isFeeding_ = true;
+        press->dragTo(event);
+        isFeeding_ = false;
+        if (const auto released = std::exchange(released_, {}); released && press == press_)
+            end(*released);
+    }
+
+    // Never in the middle of a movement, which may run a loop of its own.
+    void release(MacEvent const& event)
+    {
+        if (isFeeding_)
+            released_ = event;
+        else
+            end(event);
+    }
+
+    void end(MacEvent event)
+    {
+        const CallbackScope scope;
+        event.kind = EventKind::MouseUp;
+        event.view = view_.get();
+        event.window = view_->window();
+        const auto press = take();
+        if (isViewGone())
+            press->cancel();
+        else
+            press->end(event);
+    }
+
+    FERef<MacView> view_;
+    std::shared_ptr<MousePress> press_;
+    Qt::MouseButton button_ = Qt::NoButton;
+    QTimer timer_;
+    bool isFeeding_ = false;
+    std::optional<MacEvent> released_;
+};
+
+PressFeeder& feeder()
+{
+    return Everlasting<PressFeeder>();
+}
+
+}
+
+void BeginMousePress(MacView* view, std::unique_ptr<MousePress> press)
+{
+    if (view && press)
+        feeder().begin(view, std::move(press));
+}
+
+void CancelMousePress()
+{
+    feeder().cancel();
+}
+
+bool IsMousePressed()
+{
+    return feeder().isActive();
+}

@@ -1,0 +1,29 @@
+// A press of the mouse, from the click to the release. Whoever handles a click makes one and gives it to the
+// view; the program goes on meanwhile.
+#pragma once
+
+#include <memory>
+
+class MacEvent;
+class MacView;
+
+class MousePress
+{
+public:
+    virtual ~MousePress() = default;
+
+    // The mouse has moved. It comes also while the mouse rests, twenty times a second, so that a text can
+    // scroll; movements that wait come as one.
+    virtual void dragTo(MacEvent const& event) = 0;
+    // The button was released there.
+    virtual void end(MacEvent const& event) = 0;
+    // The view has gone, or another press has begun; `end` does not follow.
+    virtual void cancel() = 0;
+};
+
+// In the handler of the view's MouseDown. The view gets no movements and no release of this press, and keys
+// wait until it is over.
+void BeginMousePress(MacView* view, std::unique_ptr<MousePress> press);
+void CancelMousePress();
+// Nothing follows the mouse, no cursor changes and no tooltip opens, while a press is on.
+bool IsMousePressed();

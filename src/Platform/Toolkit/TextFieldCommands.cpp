@@ -1,0 +1,42 @@
+#include "Platform/Toolkit/TextFieldCommands.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+
+namespace {
+
+constexpr struct
+{
+    NMenuCommand command;
+    void (*inField)(QLineEdit&);
+    void (*inText)(QPlainTextEdit&);
+} Commands[] = {
+    {NMenuCommand::Undo, [](QLineEdit& field) { field.undo(); }, [](QPlainTextEdit& text) { text.undo(); }},
+    {NMenuCommand::Cut, [](QLineEdit& field) { field.cut(); }, [](QPlainTextEdit& text) { text.cut(); }},
+    {NMenuCommand::Copy, [](QLineEdit& field) { field.copy(); }, [](QPlainTextEdit& text) { text.copy(); }},
+    {NMenuCommand::Paste, [](QLineEdit& field) { field.paste(); },
+     [](QPlainTextEdit& text) { text.paste(); }},
+    {NMenuCommand::Clear, [](QLineEdit& field) { field.insert(QString()); },
+     [](QPlainTextEdit& text) { text.textCursor().removeSelectedText(); }},
+    {NMenuCommand::SelectAll, [](QLineEdit& field) { field.selectAll(); },
+     [](QPlainTextEdit& text) { text.selectAll(); }},
+};
+
+}
+
+bool DoTextFieldCommand(NMenuCommand command)
+{
+    auto* const field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    auto* const text = qobject_cast<QPlainTextEdit*>(QApplication::focusWidget());
+    for (auto const& known : Commands) {
+        if (known.command != command || !(field || text))
+            continue;
+        if (field)
+            known.inField(*field);
+        else
+            known.inText(*text);
+        return true;
+    }
+    return false;
+}

@@ -1,0 +1,20 @@
+// A window that may close at any time, as it does while a command or a question runs.
+#pragma once
+
+#include <memory>
+
+class MacWindow;
+
+// Reads as null once the window has gone. It does not keep the window.
+class WindowRef
+{
+public:
+    WindowRef(MacWindow* window = nullptr);
+
+    MacWindow* get() const { return window_.lock().get(); }
+    MacWindow* operator->() const { return get(); }
+    explicit operator bool() const { return !window_.expired(); }
+
+private:
+    std::weak_ptr<MacWindow> window_;
+};

@@ -1,0 +1,135 @@
+// A press of the mouse goes on while the program lives on.
+#include "Platform/Waiting.h"
+
+#include "Platform/EventUtilities.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+#include "Platform/MousePress.h"
+
+#include <gtest/gtest.h>
+#include <QTest>
+#include <QWidget>
+#include <QWindow>
+
+namespace {
+
+constexpr NRect Place{1600, 1600, 1600 + 200 * 16, 1600 + 100 * 16};
+
+struct PressLog
+{
+    std::vector<NPoint> drags;
+    int ends = 0, cancels = 0, deletions = 0;
+    std::function<void()> onDrag;
+};
+
+class NotingPress final : public MousePress
+{
+public:
+    explicit NotingPress(PressLog& log) : log_(log) {}
+    ~NotingPress() override { ++log_.deletions; }
+    void dragTo(MacEvent const& event) override
+    {
+        log_.drags.push_back(GetFEEventMouse(event.view, 1, &event));
+        if (log_.onDrag)
+            log_.onDrag();
+    }
+    void end(MacEvent const&) override { ++log_.ends; }
+    void cancel() override { ++log_.cancels; }
+
+private:
+    PressLog& log_;
+};
+
+class PressedView final : public MacCustomView
+{
+public:
+    PressedView(MacWindow* window, PressLog& log) : MacCustomView(window, window->contentBounds()), log_(log)
+    {}
+    bool handleEvent(MacEvent& event) override
+    {
+        if (!event.isInput())
+            return false;
+        kinds.push_back(event.kind);
+        if (event.kind == EventKind::MouseDown)
+            BeginMousePress(this, std::make_unique<NotingPress>(log_));
+        return true;
+    }
+    std::vector<EventKind> kinds;
+
+private:
+    PressLog& log_;
+};
+
+class MousePressTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        test::desktop();
+        window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+        view = FERef<PressedView>::make(window.get(), log);
+        window->setVisible(true);
+        window->select();
+        window->setFocus(view.get());
+        ASSERT_TRUE(runUntil([&] { return window->isActive(); }));
+        view->kinds.clear();
+        QTest::mousePress(desktopWindow(), Qt::LeftButton, {}, {20, 20});
+        ASSERT_TRUE(IsMousePressed());
+    }
+    QWindow* desktopWindow() const { return window->toolkitWidget()->windowHandle(); }
+
+    PressLog log;
+    FERef<MacWindow> window;
+    FERef<PressedView> view;
+};
+
+}
+
+TEST_F(MousePressTest, GetsMovementsAndTheReleaseWhileKeysWait)
+{
+    // Movements that wait come as one, and the press is fed while the mouse rests.
+    MacEvent movement(EventKind::MouseDragged);
+    movement.button = MouseButton::Primary;
+    movement.window = window.get();
+    for (const int x : {30, 40}) {
+        movement.location = {Place.left + x * 16, Place.top + 30 * 16};
+        movement.post();
+    }
+    ASSERT_TRUE(runUntil([&] { return log.drags.size() >= 3; }));
+    EXPECT_EQ((NPoint{640, 480}), log.drags[0]);
+    EXPECT_EQ((NPoint{640, 480}), log.drags[2]);
+
+    QTest::keyClick(desktopWindow(), Qt::Key_A);
+    QTest::mouseClick(desktopWindow(), Qt::RightButton, {}, {50, 50});
+    runFor(60);
+    EXPECT_EQ(std::vector{EventKind::MouseDown}, view->kinds);
+    EXPECT_EQ(0, log.ends);
+
+    QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {50, 50});
+    EXPECT_EQ(1, log.ends);
+    EXPECT_EQ(1, log.deletions);
+    ASSERT_TRUE(runUntil([&] { return view->kinds.size() == 3; }));
+    EXPECT_EQ((std::vector{EventKind::MouseDown, EventKind::KeyDown, EventKind::KeyUp}), view->kinds);
+    EXPECT_FALSE(IsMousePressed());
+}
+
+TEST_F(MousePressTest, EndsAfterTheMovementThatRunsALoop)
+{
+    log.onDrag = [&] {
+        log.onDrag = nullptr;
+        QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {50, 50});
+        runFor(60);
+        EXPECT_EQ(0, log.ends);
+    };
+    ASSERT_TRUE(runUntil([&] { return log.ends == 1; }));
+    EXPECT_EQ(1u, log.drags.size());
+}
+
+TEST_F(MousePressTest, IsCancelledWithItsView)
+{
+    window = nullptr;
+    ASSERT_TRUE(runUntil([&] { return log.deletions == 1; }));
+    EXPECT_EQ(1, log.cancels);
+    EXPECT_EQ(0, log.ends);
+    EXPECT_FALSE(IsMousePressed());
+}
