@@ -39,6 +39,8 @@ ExprRef pack(std::span<ExprObject const* const> elements)
                                [](auto element) { return element->integerValue(); });
         return MakeListExpr(std::span<int const>(values));
     }
+    if (first->rank() >= MaxExpressionDepth)
+        return Symbol::Failed;
     std::vector<int> dimensions = {int(elements.size())};
     dimensions.insert(dimensions.end(), first->dimensions().begin(), first->dimensions().end());
     const std::size_t rowBytes = AsPacked(first)->byteCount();

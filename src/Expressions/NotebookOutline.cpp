@@ -68,6 +68,9 @@ private:
         if (missing > 0 && readName(cell.style))
             --missing;
         const SYScopedMark mark(link);
+        if (!areRules(missing))
+            return false;
+        mark.seek();
         actions.makeCell(cell, link, missing);
         ++cellCount;
         return skipRead(mark, missing);
@@ -85,6 +88,17 @@ private:
         if ((type != SYTypeSymbol && type != SYTypeString) || !SYGetString0(link, text.receive(link)))
             return false;
         name = text.get();
+        return true;
+    }
+
+    // Reads them. Anything else is no outline, and its numbers say nothing about cells.
+    bool areRules(int count)
+    {
+        for (int i = 0, sides = 0; i < count; ++i) {
+            const bool isRule = SYPeekHead(link, "Rule", &sides) || SYPeekHead(link, "RuleDelayed", &sides);
+            if (!isRule || sides != 2 || !SYTransferExpression(nullptr, link))
+                return false;
+        }
         return true;
     }
 

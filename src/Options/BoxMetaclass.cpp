@@ -254,10 +254,11 @@ BoxMetaclassRef MergeBoxMetaclasses(EvaluationContext* context, BoxMetaclass con
     const auto combination = StyleCombination(mode);
     if (!type->hasOptions())
         return BoxMetaclassRef(below);
-    const bool isNeeded = (below != own && own->optionsPresent() != 0) ||
-                          (combination == StyleCombination::OverlayValues && below->optionsPresent() != 0) ||
-                          reference || own->extraOptions() || below->extraOptions() ||
-                          !below->allOptionsFixed();
+    const bool isNeeded =
+        (below != own && own->optionsPresent() != 0) ||
+        ((combination == StyleCombination::OverlayValues || combination == StyleCombination::NoValues) &&
+         below->optionsPresent() != 0) ||
+        reference || own->extraOptions() || below->extraOptions() || !below->allOptionsFixed();
     if (!isNeeded)
         return BoxMetaclassRef(below);
 

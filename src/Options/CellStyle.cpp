@@ -6,6 +6,7 @@
 #include "Options/BoxMetaclass.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Options/Styles/OptionRules.h"
 #include "Options/Styles/StyleEditor.h"
 
 #include <algorithm>
@@ -127,29 +128,13 @@ sCellStyle* SetCellStyleFlag(sCellStyle* style, NMenuCommand option, bool isOn)
     }
 }
 
-namespace {
-
-// Rules whose left side is a string or symbol of that name.
-ExprObject const* valueUnder(ExprObject const* rules, char const* key)
-{
-    if (!rules || !rules->isList())
-        return nullptr;
-    for (int i = 1; i <= rules->length(); ++i) {
-        ExprObject const* const rule = rules->part(i);
-        if (rule->isRule() && rule->text(1) && std::strcmp(rule->text(1), key) == 0)
-            return rule->part(2);
-    }
-    return nullptr;
-}
-
-}
-
 ExprRef CellStyleSubValue(sCellStyle const* style, NMenuCommand option, char const* key, char const* subKey)
 {
     FullFormPlusCache const* const value = CellStyleOptionValue(style, option);
-    ExprObject const* found = valueUnder(value ? value->value() : nullptr, key);
-    if (subKey)
-        found = valueUnder(found, subKey);
+    ExprObject const* found = value ? value->value() : nullptr;
+    for (char const* name : {key, subKey})
+        if (const int place = name ? PlaceOfRule(found, name) : 0; name)
+            found = place ? found->part(place, 2) : nullptr;
     return found ? ExprRef(found) : ExprRef(Symbol::Failed);
 }
 

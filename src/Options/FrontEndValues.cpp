@@ -4,6 +4,7 @@
 #include "Containers/NMap.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/VersionInformation.h"
@@ -12,8 +13,9 @@
 #include "Options/Dynamic/SelectionOver.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
+#include "Options/Styles/OptionRules.h"
 
-#include <cstring>
+#include <algorithm>
 
 namespace {
 
@@ -111,23 +113,89 @@ public:
         ExprObject const* const first = item->isList() && item->length() > 0 ? item->part(1) : item.get();
         return first->isSymbolOrString() ? first->text() : nullptr;
     }
-    char const* key(int place) const { return item->isList() ? item->text(place) : nullptr; }
 };
+
+// The option that a request names, and the keys that lead to a part of its value.
+struct OptionPlace
+{
+    explicit OptionPlace(Request const& request) : option(OptionNumberFromName(request.name()))
+    {
+        for (int i = 2; request.item->isList() && i <= request.item->length(); ++i)
+            keys.emplace_back(request.item->part(i));
+        if (std::ranges::any_of(keys, [](ExprRef const& key) { return !key->isSymbolOrString(); })) {
+            option = NMenuCommand::None;
+        } else if (isGroup() && !keys.empty()) {
+            // The options of a group stand under their own names.
+            option = OptionNumberFromName(keys.front()->text(), option);
+            keys.erase(keys.begin());
+        }
+    }
+
+    bool isValid() const { return option != NMenuCommand::None; }
+    bool isGroup() const { return isValid() && CommandValueClass(option) == OptionClass::Group; }
+
+    NMenuCommand option;
+    std::vector<ExprRef> keys;
+};
+
+// The rules with the value under these keys.
+ExprRef withValueUnder(ExprRef const& rules, std::span<ExprRef const> keys, ExprObject const* value)
+{
+    if (keys.empty())
+        return value;
+    const ExprRef list = rules && rules->isList() ? rules : MakeListExpr();
+    const int place = PlaceOfRule(list.get(), keys[0]->text());
+    const ExprRef before = place ? ExprRef(list->part(place, 2)) : ExprRef();
+    ExprRef rule = MakeRuleExpr(place ? ExprRef(list->part(place, 1)) : keys[0],
+                                withValueUnder(before, keys.subspan(1), value));
+    return place ? ExprReplacePart(list, place, std::move(rule)) : ExprAppend(list, std::move(rule));
+}
+
+ExprRef valueInForce(sCellStyle const* style, NMenuCommand option, bool isAbsolute)
+{
+    FullFormPlusCache const* const value = CellStyleOptionValue(style, option);
+    if (!value)
+        return nullptr;
+    return isAbsolute ? value->display() : value->value();
+}
+
+// {"SubOption" -> value, …}
+ExprRef groupInForce(sCellStyle const* style, NMenuCommand group, bool isAbsolute)
+{
+    std::vector<ExprRef> rules;
+    for (NMenuCommand each = firstPublicCellStyleCom; each <= lastPublicCellStyleCom; each = each + 1)
+        if (CommandParentOption(each) == group)
+            if (ExprRef value = valueInForce(style, each, isAbsolute))
+                rules.push_back(MakeRuleExpr(MakeStringExpr(CommandOwnName(each)), std::move(value)));
+    return MakeListExpr(std::span(rules));
+}
 
 ExprRef optionValue(Request const& request, FullFormEvaluationData& data, bool isAbsolute)
 {
-    const NMenuCommand option = OptionNumberFromName(request.name());
-    if (option == NMenuCommand::None)
+    const OptionPlace place(request);
+    if (!place.isValid())
         return Symbol::Failed;
     sCellStyle const* const style = optionObjects->styleInForce(data, request.object.get());
     if (!style)
         return Symbol::Failed;
-    if (char const* const key = request.key(2))
-        return CellStyleSubValue(style, option, key, request.key(3));
-    FullFormPlusCache const* const value = CellStyleOptionValue(style, option);
-    if (!value)
-        return Symbol::Failed;
-    return isAbsolute ? value->display() : value->value();
+    ExprRef value = place.isGroup() ? groupInForce(style, place.option, isAbsolute)
+                                    : valueInForce(style, place.option, isAbsolute);
+    for (ExprRef const& key : place.keys) {
+        const int found = PlaceOfRule(value.get(), key->text());
+        value = found ? ExprRef(value->part(found, 2)) : ExprRef();
+    }
+    return value ? value : Symbol::Failed;
+}
+
+// The whole value of an option of which a part is to be changed.
+ExprRef changedValue(Request const& request, OptionPlace const& place, ExprObject const* part,
+                     FullFormEvaluationData data)
+{
+    if (place.keys.empty())
+        return part;
+    data.dependencyCallback = nullptr;
+    sCellStyle const* const style = optionObjects->styleInForce(data, request.object.get());
+    return withValueUnder(style ? valueInForce(style, place.option, false) : nullptr, place.keys, part);
 }
 
 ExprRef currentValue(ExprObject const* call, FullFormEvaluationData& data, bool isAbsolute)
@@ -159,9 +227,10 @@ ExprRef setCurrentValue(ExprObject const* call, ExprObject const* value, FullFor
         return nullptr;
     if (FrontEndValueHandler const* const handler = FindFrontEndValue(request.name()))
         return handler->set ? handler->set(request.complete.get(), value, data) : nullptr;
-    const NMenuCommand option = OptionNumberFromName(request.name());
+    const OptionPlace place(request);
     const bool isSet =
-        option != NMenuCommand::None && optionObjects->setOption(data, request.object.get(), option, value);
+        place.isValid() && optionObjects->setOption(data, request.object.get(), place.option,
+                                                    changedValue(request, place, value, data).get());
     return isSet ? value : nullptr;
 }
 

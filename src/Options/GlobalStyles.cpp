@@ -26,6 +26,35 @@ sCellStyle* layValues(sCellStyle* below, sCellStyle* values)
     return CombineCellStyles(nullptr, below, values, nullptr, StyleCombination::OverlayValues, false);
 }
 
+// The target with all that was changed between two others.
+sCellStyle* withChanges(sCellStyle* target, sCellStyle const* before, sCellStyle const* after)
+{
+    StyleEditor editor(target);
+    for (int each = 1; each < CellStyleCommandCount; ++each) {
+        const auto option = CellStyleCommand(each);
+        if (CellStyleCommandTable[std::size_t(each)].command == NMenuCommand::None)
+            continue;
+        FullFormPlusCache const* const value = OptionValueRead(after, option);
+        const bool isSet = CellStyleSetsOption(after, option);
+        if (value != OptionValueRead(before, option) || isSet != CellStyleSetsOption(before, option))
+            editor.setValue(option, value, isSet, value->isConstant());
+    }
+    NoteFontDescription const& fontBefore = before->font->description;
+    NoteFontDescription const& fontAfter = after->font->description;
+    std::uint32_t changedBits = fontBefore.setBits ^ fontAfter.setBits;
+    for (std::size_t index = 0; index < FontOptionCount; ++index)
+        if (!(fontBefore.values[index] == fontAfter.values[index]))
+            changedBits |= 1u << index;
+    NoteFontDescription font = target->font->description;
+    CopyFontDescription(fontAfter, font, changedBits);
+    editor.setFont(NoteFontFromDescription(font));
+    if (before->boxOptions != after->boxOptions)
+        editor.setBoxOptions(target->boxOptions == before->boxOptions
+                                 ? after->boxOptions
+                                 : MergeBoxCellStyles(target->boxOptions, after->boxOptions));
+    return editor.finish();
+}
+
 void propagate(sCellStyle* before, sCellStyle* now)
 {
     const auto differ = [&](std::initializer_list<NMenuCommand> options) {
@@ -126,17 +155,23 @@ void ApplyGlobalOptionChanges(sCellStyle* style)
     static sCellStyle* waiting = nullptr;
     static const RegisterCachedStyleSlot held(waiting, SlotContent::Kept);
 
-    waiting = layValues(sessionStyle, style ? style : globalStyle);
-    if (isPropagating)
+    if (isPropagating) {
+        // Whoever changes something now started from the present style, not from the one that waits.
+        waiting = layValues(sessionStyle, style ? withChanges(waiting, globalStyle, style) : waiting);
         return;
-    isPropagating = true;
+    }
+    waiting = layValues(sessionStyle, style ? style : globalStyle);
+    const struct Propagation
+    {
+        Propagation() { isPropagating = true; }
+        ~Propagation() { isPropagating = false; }
+    } propagation;
     // A listener's own changes come round here again; those that never settle must not hang the program.
     constexpr int mostRounds = 16;
     for (int round = 0; waiting != globalStyle && round < mostRounds; ++round) {
         sCellStyle* const before = std::exchange(globalStyle, waiting);
         propagate(before, globalStyle);
     }
-    isPropagating = false;
 }
 
 bool CellStylesDifferIn(sCellStyle const* a, sCellStyle const* b, std::span<NMenuCommand const> options)

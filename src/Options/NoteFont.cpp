@@ -45,6 +45,17 @@ FullFormPlusCache const* valueIn(NoteFontDescription const& description, NMenuCo
 
 constexpr int AutomaticCode = OptionCode::AutomaticState;
 
+// What relative values came to may lie outside of what layout can work with.
+double magnificationInForce(double magnification)
+{
+    return magnification >= SmallestMagnification ? std::min(magnification, LargestMagnification)
+                                                  : SmallestMagnification;
+}
+FixCoord sizeInForce(int sixteenthsOrCode)
+{
+    return std::clamp(FontSizeInForce(sixteenthsOrCode), 0, LargestFontSize * FixCoordsPerPoint);
+}
+
 void decode(sNoteFont& font)
 {
     const auto value = [&font](NMenuCommand option) -> FullFormPlusCache const& {
@@ -52,10 +63,11 @@ void decode(sNoteFont& font)
         return own ? *own : *DefaultOptionValue(option);
     };
     using enum NMenuCommand;
-    font.family = value(FontFamily).textValue();
+    char const* const family = value(FontFamily).textValue();
+    font.family = family ? family : DefaultOptionValue(FontFamily)->textValue();
     font.postScriptName = value(PrivateFontOptionsFontPostScriptName).textValue();
     font.encoding = ResolveCharacterEncoding(&value(CharacterEncoding));
-    font.size = FontSizeInForce(value(FontSize).intValue());
+    font.size = sizeInForce(value(FontSize).intValue());
     font.weight = value(FontWeight).intValue();
     font.slant = value(FontSlant).intValue();
     font.tracking = value(FontTracking).intValue();
@@ -64,8 +76,8 @@ void decode(sNoteFont& font)
     const double opacity = value(FontOpacity).doubleValue();
     font.opacity = opacity == OptionCode::Automatic ? color.opacity / double(OpaqueColor) : opacity;
     font.background = value(Background).colorValue();
-    font.magnification = value(Magnification).doubleValue();
-    font.exactMagnification = value(ExactMagnification).doubleValue();
+    font.magnification = magnificationInForce(value(Magnification).doubleValue());
+    font.exactMagnification = magnificationInForce(value(ExactMagnification).doubleValue());
     font.rotationAngle = value(FontVariationsRotationAngle).intValue();
     font.type = ::FontType(value(PrivateFontOptionsFontType).intValue());
     font.compatibility = ::CompatibilityType(value(FontVariationsCompatibilityType).intValue());

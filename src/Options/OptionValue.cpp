@@ -389,11 +389,15 @@ namespace {
 OptionValueRef joinOptionValues(FullFormPlusCache const* below, FullFormPlusCache const* own)
 {
     OptionValueRef value = CombineOptionCaches(nullptr, below, own);
-    if (!own->isRelative() || !below || (!below->isConstant() && !below->isRelative()))
+    if (!own->isRelative() || !below)
         return value;
+    const bool isOpen = !below->isConstant() && !below->isRelative();
     ExprRef together;
-    if (below->isRelative())
+    if (isOpen || below->isRelative())
         together = JoinRelativeExprs(own->written(), below->written());
+    // What cannot be said over a value that has yet to come gives way to it.
+    if (!together && isOpen)
+        return OptionValueRef(below);
     if (!together)
         together = value->value();
     if (!together)

@@ -6,8 +6,10 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/VersionInformation.h"
 #include "Resources/CacheFiles.h"
+#include "Resources/FileDigest.h"
 
-#include <unistd.h>
+#include <array>
+#include <cstdlib>
 
 namespace {
 
@@ -44,14 +46,45 @@ struct CacheHeader
     }
 };
 
-// The link closes its file, so it gets a descriptor of its own.
-SYLinkHandle openLinkTo(FileReplacement const& replacement)
+// Stands in front of what a link wrote. A file that was cut short or damaged would give other expressions.
+struct Seal
 {
-    FILE* const file = replacement.file() ? fdopen(dup(fileno(replacement.file())), "wb") : nullptr;
-    SYLinkHandle link(file ? OpenFileLinkForWriting(ExprLinkEnvironment(), file) : nullptr);
-    if (file && !link)
-        std::fclose(file);
-    return link;
+    std::uint64_t length = 0, digest = 0;
+
+    Seal() = default;
+    explicit Seal(std::string_view content) : length(content.size()), digest(DigestOfBytes(content)) {}
+    friend bool operator==(Seal const&, Seal const&) = default;
+};
+
+// What `write` puts on a link to a file; nothing when it fails.
+template <class Write>
+std::string writtenOverLink(Write write)
+{
+    char* bytes = nullptr;
+    std::size_t size = 0;
+    FILE* const memory = open_memstream(&bytes, &size);
+    SYLinkHandle link(OpenFileLinkForWriting(ExprLinkEnvironment(), memory));
+    const bool isOpen = link != nullptr;
+    const bool isWritten = isOpen && write(link.get()) && SYFlush(link.get());
+    link.reset(); // closes its file
+    if (memory && !isOpen)
+        std::fclose(memory);
+    std::string content = isWritten ? std::string(bytes, size) : std::string();
+    std::free(bytes);
+    return content;
+}
+
+// Whether the file holds all that was written; then it stands behind the seal.
+bool isIntact(FILE* file)
+{
+    Seal seal;
+    if (std::fread(&seal, sizeof seal, 1, file) != 1)
+        return false;
+    std::string content;
+    std::array<char, 65536> block;
+    for (std::size_t count; (count = std::fread(block.data(), 1, block.size(), file)) > 0;)
+        content.append(block.data(), count);
+    return seal == Seal(content) && std::fseek(file, sizeof seal, SEEK_SET) == 0;
 }
 
 }
@@ -59,10 +92,12 @@ SYLinkHandle openLinkTo(FileReplacement const& replacement)
 SYLinkHandle ReadExpressionCache(std::string const& source)
 {
     FILE* const file = FEOpenFile(CacheFileName(source, CacheKind::Expression).c_str(), "rb");
-    SYLinkHandle link(file ? OpenFileLinkForReading(ExprLinkEnvironment(), file) : nullptr);
-    if (file && !link)
+    if (!file)
+        return nullptr;
+    SYLinkHandle link(isIntact(file) ? OpenFileLinkForReading(ExprLinkEnvironment(), file) : nullptr);
+    if (!link)
         std::fclose(file);
-    if (link && !CacheHeader(source).isNextOn(link.get()))
+    else if (!CacheHeader(source).isNextOn(link.get()))
         link.reset();
     return link;
 }
@@ -70,19 +105,26 @@ SYLinkHandle ReadExpressionCache(std::string const& source)
 void WriteExpressionCache(std::string const& source, SYLink* expressions)
 {
     const SYScopedMark mark(expressions);
-    FileReplacement replacement(CacheFileName(source, CacheKind::Expression).c_str());
-    SYLinkHandle link = openLinkTo(replacement);
-    const bool isWritten = link && CacheHeader(source).write(link.get()) &&
-                           SYTransferToEndOfLoopbackLink(link.get(), expressions) && SYFlush(link.get());
-    link.reset();
-    if (isWritten)
-        replacement.commit();
+    const std::string content = writtenOverLink([&](SYLink* link) {
+        return CacheHeader(source).write(link) && SYTransferToEndOfLoopbackLink(link, expressions);
+    });
     SYClearError(expressions);
     mark.seek();
+    if (content.empty())
+        return;
+    const Seal seal(content);
+    FileReplacement replacement(CacheFileName(source, CacheKind::Expression).c_str());
+    FILE* const file = replacement.file();
+    if (file && std::fwrite(&seal, sizeof seal, 1, file) == 1 &&
+        std::fwrite(content.data(), 1, content.size(), file) == content.size())
+        replacement.commit();
 }
 
 ParserStatus ParseStreamWithCache(sNoteStream* stream, ParseMode modes, ParserOffsets* error, SYLink** link)
 {
+    // A text without a file cannot be told from another one.
+    if (!GetNoteStreamFile(stream))
+        return ParseNoteStreamToLink(stream, modes, error, nullptr, nullptr, link);
     const std::string path = GetNoteStreamName(stream);
     if (!CleanStartFlag)
         if (SYLinkHandle cached = ReadExpressionCache(path)) {

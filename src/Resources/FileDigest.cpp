@@ -17,6 +17,11 @@ std::uint32_t FileDigest(sNoteStream* stream)
     return std::uint32_t(digest);
 }
 
+std::uint32_t DigestOfBytes(std::string_view bytes)
+{
+    return std::uint32_t(crc32_z(0, reinterpret_cast<Bytef const*>(bytes.data()), bytes.size()));
+}
+
 std::optional<std::uint32_t> FileDigestOfPath(std::string const& path)
 {
     const NoteStreamHandle stream(OpenNoteStream(false, path.c_str(), false, "rb"));

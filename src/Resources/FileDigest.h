@@ -4,9 +4,11 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 struct sNoteStream;
 
 // Of the whole stream, whose position stays.
 std::uint32_t FileDigest(sNoteStream* stream);
 std::optional<std::uint32_t> FileDigestOfPath(std::string const& path);
+std::uint32_t DigestOfBytes(std::string_view bytes);

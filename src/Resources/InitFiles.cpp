@@ -26,11 +26,11 @@ InitExpressionEvaluator theEvaluator = nullptr;
 
 bool isTakenEarly(ExprObject const* rule)
 {
-    if (!rule->isRule() || !rule->part(1)->isSymbol())
+    if (!rule->isRule() || !rule->part(1)->isSymbolOrString())
         return false;
     const std::string_view name = rule->text(1);
-    return name == "Language" || name == "FontSubstitutions" || name == "StartupSound" ||
-           (name.size() > 5 && (name.ends_with("Path") || name.ends_with("Paths")));
+    return name == "Language" || name == "VersionedPreferences" || name == "FontSubstitutions" ||
+           name == "StartupSound" || (name.size() > 5 && (name.ends_with("Path") || name.ends_with("Paths")));
 }
 
 enum class OptionTarget
@@ -71,11 +71,23 @@ bool isSequence(ExprObject const* expression)
     return std::ranges::any_of(names, [expression](char const* name) { return expression->hasHead(name); });
 }
 
+// Options are set here, whoever carries out the rest.
+bool setsOptions(ExprObject const* expression)
+{
+    if (targetOf(expression) != OptionTarget::None)
+        return true;
+    for (int i = 1; isSequence(expression) && i <= expression->length(); ++i)
+        if (setsOptions(expression->part(i)))
+            return true;
+    return false;
+}
+
 void carryOut(ExprObject const* expression, InitPass pass)
 {
     if (const OptionTarget target = targetOf(expression); target != OptionTarget::None) {
         setOptions(expression, target, pass);
-    } else if (isSequence(expression) && (pass == InitPass::Early || !theEvaluator)) {
+    } else if (isSequence(expression) &&
+               (pass == InitPass::Early || !theEvaluator || setsOptions(expression))) {
         for (int i = 1; i <= expression->length(); ++i)
             carryOut(expression->part(i), pass);
     } else if (pass == InitPass::Full && theEvaluator && !expression->isAtom()) {
@@ -87,9 +99,11 @@ void carryOut(ExprObject const* expression, InitPass pass)
 
 InitFileResult EvaluateInitFile(std::string const& path, InitPass pass)
 {
+    if (!IsRegularFile(path))
+        return InitFileResult::Missing;
     std::ifstream file(path, std::ios::binary);
     if (!file)
-        return FileAccess(path, AccessMode::Exists) ? InitFileResult::Damaged : InitFileResult::Missing;
+        return InitFileResult::Damaged;
     const std::string text{std::istreambuf_iterator<char>(file), {}};
 
     ParserOffsets error;

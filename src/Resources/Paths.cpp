@@ -1,5 +1,6 @@
 #include "Resources/Paths.h"
 
+#include "Resources/DirectoryTokens.h"
 #include "Resources/FileNameTokens.h"
 #include "Synaptor/Peers/Descriptor.h"
 
@@ -92,9 +93,13 @@ std::string FileDisplayName(std::string_view path)
 
 bool IsAbsoluteFileName(std::string_view name)
 {
-    if (name.starts_with('~'))
-        return !name.starts_with("~~language");
-    return name.starts_with('/');
+    if (name.starts_with('/') || name == "~" || name.starts_with("~/"))
+        return true;
+    if (name.starts_with("~~language"))
+        return false;
+    return std::ranges::any_of(DirectoryTokens(), [name](DirectoryToken const& token) {
+        return token.text.starts_with("~~") && name.starts_with(token.text);
+    });
 }
 
 bool StripSuffix(std::string& name, std::string_view suffix)
@@ -139,13 +144,19 @@ bool FileAccess(std::string const& path, AccessMode mode)
 
 bool FileExistsAndReadable(std::string const& path)
 {
-    return FileAccess(path, AccessMode::Readable) && !IsDirectoryPath(path);
+    return FileAccess(path, AccessMode::Readable) && IsRegularFile(path);
 }
 
 bool IsDirectoryPath(std::string const& path)
 {
     struct stat status;
     return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+bool IsRegularFile(std::string const& path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode);
 }
 
 bool IsSameFile(std::string const& first, std::string const& second)
@@ -207,8 +218,10 @@ std::optional<std::vector<std::string>> ListDirectory(std::string const& path, D
         if (name == "." || name == "..")
             continue;
         std::string full = AppendPathComponent(directory, name);
-        const bool isDirectory = IsDirectoryPath(full);
-        if (!(isDirectory ? what.directories : what.files && !name.starts_with('.')))
+        const bool isWanted = IsDirectoryPath(full)
+                                  ? what.directories
+                                  : what.files && !name.starts_with('.') && IsRegularFile(full);
+        if (!isWanted)
             continue;
         if (!what.extension.empty() && extensionOf(name) != what.extension)
             continue;

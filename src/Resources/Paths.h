@@ -21,7 +21,7 @@ struct PathParts
 PathParts SplitPath(std::string_view path);
 std::string FileDisplayName(std::string_view path);
 
-// Absolute names are used as they are, without a search: "/…", "~…" and tokens but for "~~language".
+// Absolute names are used as they are, without a search: "/…", "~/…" and tokens but for "~~language".
 bool IsAbsoluteFileName(std::string_view name);
 bool StripSuffix(std::string& name, std::string_view suffix);
 std::string ReplaceFileExtension(std::string_view path, std::string_view extension);
@@ -35,7 +35,9 @@ enum class AccessMode
     Readable = 4
 };
 bool FileAccess(std::string const& path, AccessMode mode);
+// Pipes and devices, which may never end, are no files.
 bool FileExistsAndReadable(std::string const& path);
+bool IsRegularFile(std::string const& path);
 bool IsDirectoryPath(std::string const& path);
 bool IsSameFile(std::string const& first, std::string const& second);
 
@@ -55,7 +57,8 @@ struct DirectoryListing
     bool directories = false;
     bool fullPaths = true;
 };
-// Sorted by bytes. Files whose name begins with a dot are left out; nothing when it cannot be opened.
+// Sorted by bytes. Files whose name begins with a dot are left out, and so is what is no regular file;
+// nothing when the directory cannot be opened.
 std::optional<std::vector<std::string>> ListDirectory(std::string const& path, DirectoryListing const& what);
 
 bool CopyFile(std::string const& source, std::string const& destination);

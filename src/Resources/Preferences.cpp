@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <fstream>
 #include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -48,8 +49,10 @@ struct PreferencesState
     SaveState save = SaveState::NothingChanged;
     bool isActive = false;
     bool isSuspended = false; // the user keeps what another copy of the program wrote
+    bool isAsking = false;
     bool isFailureReported = false;
     FileStamp stamp;
+    std::vector<std::string> known;   // files whose settings are those in force
     std::vector<std::string> damaged; // to be kept under another name before they are written
     std::unique_ptr<NCallbackTimer> timer;
     PreferencesQuestion question = nullptr;
@@ -120,9 +123,11 @@ std::vector<std::string> filesNamed(std::string const& name, std::vector<std::st
 
 void readPreferences(std::string const& name, InitPass pass)
 {
-    for (std::string const& path : filesNamed(name, preferencesDirectories()))
+    for (std::string const& path : filesNamed(name, preferencesDirectories())) {
+        state().known.push_back(path);
         if (EvaluateInitFile(path, pass) == InitFileResult::Damaged)
             state().damaged.push_back(path);
+    }
 }
 
 void setVersionedPreferences(bool isOn)
@@ -157,37 +162,68 @@ std::string preferencesText()
     return rules.empty() ? std::string(noOptions) + "\n" : "SetOptions[$FrontEnd, \n" + rules + "\n]\n";
 }
 
+// A name that no older file has.
 std::string oldName(std::string const& path)
 {
-    return path + ".old";
+    std::string name = path + ".old";
+    for (int number = 2; FileAccess(name, AccessMode::Exists); ++number)
+        name = path + ".old" + std::to_string(number);
+    return name;
 }
 
-// What could not be read is kept under another name, for the user to mend. False when that fails: then
-// nothing may take its place.
-bool keepWhenDamaged(std::string const& path)
+bool holdsSettings(std::string const& path)
+{
+    std::string text(std::size_t(std::clamp<std::int64_t>(FileSizeOfRef(path), 0, 1024)), ' ');
+    if (!IsRegularFile(path) || !std::ifstream(path, std::ios::binary).read(text.data(), long(text.size())))
+        return FileAccess(path, AccessMode::Exists);
+    text.erase(text.find_last_not_of(" \n") + 1);
+    return !text.empty() && text != noOptions && text != versionedMarker;
+}
+
+// What could not be read is kept under another name, for the user to mend; so is what nobody has read. False
+// when that fails: then nothing may take its place.
+bool keepOldSettings(std::string const& path)
 {
     std::vector<std::string>& damaged = state().damaged;
+    std::vector<std::string>& known = state().known;
     const auto found = std::ranges::find(damaged, path);
-    if (found == damaged.end())
-        return true;
-    if (!CopyFile(path, oldName(path)))
-        return false;
-    damaged.erase(found);
-    ReportError(TextResource::damagedPreferencesKept, oldName(path));
+    const bool isDamaged = found != damaged.end();
+    const bool isKnown = std::ranges::find(known, path) != known.end();
+    if (isDamaged || (!isKnown && holdsSettings(path))) {
+        const std::string kept = oldName(path);
+        if (!CopyFile(path, kept))
+            return false;
+        if (isDamaged) {
+            damaged.erase(found);
+            ReportError(TextResource::damagedPreferencesKept, kept);
+        }
+    }
+    if (!isKnown)
+        known.push_back(path);
     return true;
+}
+
+void waitForMoreChanges()
+{
+    state().save = SaveState::Waiting;
+    state().timer = std::make_unique<NCallbackTimer>(secondsUntilSave, false, [](NCallbackTimer&) {
+        state().save = SaveState::Due;
+        GetMainLoop()->postTickle();
+    });
 }
 
 void writePreferences()
 {
     const std::string path = GetCurrentPreferencesPath();
-    if (!keepWhenDamaged(path) || !replaceFile(path, preferencesText())) {
+    if (!keepOldSettings(path) || !replaceFile(path, preferencesText())) {
         if (!std::exchange(state().isFailureReported, true))
             ReportError(TextResource::preferencesNotSaved, path);
+        waitForMoreChanges();
         return;
     }
     state().isFailureReported = false;
     state().stamp = stampOf(path);
-    if (globalOption(CellStyleCommand::VersionedPreferences) && keepWhenDamaged(plainPath()))
+    if (globalOption(CellStyleCommand::VersionedPreferences) && keepOldSettings(plainPath()))
         replaceFile(plainPath(), versionedMarker);
 }
 
@@ -197,9 +233,12 @@ bool isChangedElsewhere()
     return known.path == GetCurrentPreferencesPath() && !(stampOf(known.path) == known);
 }
 
+// Its own loop runs idle tasks, and more may be changed meanwhile.
 void askBeforeWriting()
 {
+    state().isAsking = true;
     state().question(GetCurrentPreferencesPath(), [](bool replace) {
+        state().isAsking = false;
         if (replace)
             writePreferences();
         else
@@ -222,8 +261,9 @@ void LoadSystemInitFiles(InitPass pass)
 void LoadPreferences(InitPass pass)
 {
     state().damaged.clear();
+    state().known.clear();
     // A clean start begins anew, but takes nothing away from the user.
-    if (CleanStartFlag && pass == InitPass::Early)
+    if (CleanStartFlag && pass == InitPass::Early && holdsSettings(plainPath()))
         std::rename(plainPath().c_str(), oldName(plainPath()).c_str());
     createFile(plainPath());
     if (!CleanStartFlag)
@@ -245,11 +285,7 @@ void PreferencesChanged(bool isLanguageChanged)
         RecordErrorQuietly(TextResource::languageChangeNeedsRestart);
     if (state().save != SaveState::NothingChanged)
         return;
-    state().save = SaveState::Waiting;
-    state().timer = std::make_unique<NCallbackTimer>(secondsUntilSave, false, [](NCallbackTimer&) {
-        state().save = SaveState::Due;
-        GetMainLoop()->postTickle();
-    });
+    waitForMoreChanges();
 }
 
 void SavePreferences(bool force)
@@ -259,7 +295,7 @@ void SavePreferences(bool force)
     PreferencesState& preferences = state();
     const bool isDue =
         preferences.save == SaveState::Due || (force && preferences.save == SaveState::Waiting);
-    if (preferences.isSuspended || !preferences.isActive || !isDue)
+    if (preferences.isSuspended || preferences.isAsking || !preferences.isActive || !isDue)
         return;
     preferences.save = SaveState::NothingChanged;
     preferences.timer.reset();

@@ -95,11 +95,19 @@ std::string topDirectoryOf(std::string const& executable)
     return beside;
 }
 
+// The program leaves the directory in which it was started.
+std::string fromStart(std::string const& path)
+{
+    return path.empty() || IsAbsoluteFileName(path)
+               ? path
+               : AppendPathComponent(GetStartupDirectories().initial, path);
+}
+
 void setUserDirectories(StartupDirectories& directories, std::string const& preferences)
 {
-    const std::string one = !preferences.empty()
-                                ? preferences
-                                : environmentValue({"QUORVELLINE_USERBASE", "QUORVELLINE_USERADDONS"});
+    const std::string one = fromStart(
+        !preferences.empty() ? preferences
+                             : environmentValue({"QUORVELLINE_USERBASE", "QUORVELLINE_USERADDONS"}));
     if (!one.empty()) {
         directories.userBase = directories.settings = directories.caches = one;
         return;
@@ -136,7 +144,7 @@ std::string GetHomeDirectory(std::string const& userName)
 std::string GetBaseDirectory()
 {
     const std::string chosen = environmentValue({"QUORVELLINE_BASE", "QUORVELLINE_ADDONS"});
-    return chosen.empty() ? AppendPathComponent("/usr/local/share", GetProductIDName()) : chosen;
+    return chosen.empty() ? AppendPathComponent("/usr/local/share", GetProductIDName()) : fromStart(chosen);
 }
 
 std::string GetUserDocumentsDirectory()
@@ -165,7 +173,7 @@ bool InitStartupDirectories(DirectoryChoices const& choices)
     std::error_code error;
     directories.initial = std::filesystem::current_path(error).string();
     directories.executable = executablePath();
-    directories.top = choices.top.empty() ? topDirectoryOf(directories.executable) : choices.top;
+    directories.top = choices.top.empty() ? topDirectoryOf(directories.executable) : fromStart(choices.top);
     directories.launch = directories.top;
     directories.home = GetHomeDirectory();
     directories.base = GetBaseDirectory();

@@ -150,13 +150,18 @@ TEST_F(CellStyleTest, keepsTheGlobalStyleOverTheSession)
     struct Listener : GlobalStyleListener
     {
         std::string heard;
-        void menusChanged() override { heard += "menus "; }
+        void menusChanged() override
+        {
+            heard += "menus ";
+            if (changesMore)
+                ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), Option::Editable, false));
+        }
         void fontSettingsChanged() override { heard += "fonts "; }
         void notebookOptionsChanged() override { heard += "notebooks "; }
         void preferencesChanged(bool isLanguageChanged) override
         {
             heard += isLanguageChanged ? "language" : "preferences";
-            // A change made meanwhile comes afterwards.
+            // Changes made meanwhile come afterwards, all of them.
             if (std::exchange(changesMore, false))
                 ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), Option::CellOpen, false));
         }
@@ -178,6 +183,7 @@ TEST_F(CellStyleTest, keepsTheGlobalStyleOverTheSession)
     listener.changesMore = true;
     ApplyGlobalOptionChanges(styleOf("{Language -> \"French\"}"));
     EXPECT_EQ(listener.heard, "menus languagenotebooks preferences");
+    EXPECT_EQ(writtenRules(GetGlobalCellStyle()), "CellOpen->False, Editable->False, Language->\"French\"");
     SetSessionCellStyle(GetBaseCellStyle());
     ApplyGlobalOptionChanges(before);
     EXPECT_EQ(GetGlobalCellStyle(), before);

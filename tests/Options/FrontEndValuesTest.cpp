@@ -17,7 +17,13 @@ struct OneObject : OptionObjects
         changes += text(object) + "." + CommandName(option) + "=" + text(value) + " ";
         return true;
     }
+    sCellStyle* styleInForce(FullFormEvaluationData& data, ExprObject const* object) const override
+    {
+        ++questions;
+        return OptionObjects::styleInForce(data, object);
+    }
     mutable std::string changes;
+    mutable int questions = 0;
 };
 
 class FrontEndValuesTest : public OptionsTest
@@ -39,6 +45,8 @@ TEST_F(FrontEndValuesTest, answersOptionsAndRegisteredValues)
         {"FrontEnd`AbsoluteCurrentValue[FontSize]", "18.", false},
         {"CurrentValue[{TaggingRules, \"a\", \"b\"}]", "3", false},
         {"CurrentValue[{TaggingRules, \"c\"}]", "$Failed", false},
+        {"CurrentValue[{TaggingRules, \"a\", \"b\", \"c\"}]", "$Failed", false},
+        {"CurrentValue[{PrintingOptions, \"FacingPages\"}]", "True", false},
         {"CurrentValue[$ControlActive]", "False", false},
         {"$ControlActive", "False", false},
         {"FrontEndValue[\"$VersionNumber\"]", "\"6.0\"", true},
@@ -46,7 +54,8 @@ TEST_F(FrontEndValuesTest, answersOptionsAndRegisteredValues)
         {"FontSize", "FontSize", true},
     };
     EvaluationContext context;
-    context.resolvedStyle = styleOf("{FontSize -> 1.5 Inherited, TaggingRules -> {\"a\" -> {\"b\" -> 3}}}");
+    context.resolvedStyle = styleOf("{FontSize -> 1.5 Inherited, TaggingRules -> {\"a\" -> {\"b\" -> 3}}, "
+                                    "PrintingOptions -> {\"FacingPages\" -> True}}");
     for (Case const& each : cases) {
         FullFormEvaluationData data(&context);
         EXPECT_EQ(text(EvaluateInFrontEnd(expr(each.expression).get(), data)), each.value) << each.expression;
@@ -62,6 +71,87 @@ TEST_F(FrontEndValuesTest, setsOptionsOfObjects)
     EXPECT_EQ(text(EvaluateOptionExpression(expr("CurrentValue[nb, Editable] = False").get(), data)),
               "False");
     EXPECT_EQ(object.changes, "nb.Editable=False ");
+}
+
+TEST_F(FrontEndValuesTest, changesAPartOfAnOptionAndKeepsTheRest)
+{
+    const OneObject object;
+    EvaluationContext context;
+    context.resolvedStyle = styleOf("{TaggingRules -> {\"a\" -> {\"b\" -> 3, \"c\" -> 4}, \"d\" -> 5}}");
+    const std::pair<char const*, char const*> cases[] = {
+        {"{TaggingRules, \"d\"}", "{\"a\"->{\"b\"->3, \"c\"->4}, \"d\"->9}"},
+        {"{TaggingRules, \"a\", \"c\"}", "{\"a\"->{\"b\"->3, \"c\"->9}, \"d\"->5}"},
+        {"{TaggingRules, \"x\", \"y\"}", "{\"a\"->{\"b\"->3, \"c\"->4}, \"d\"->5, \"x\"->{\"y\"->9}}"},
+    };
+    for (auto const& [item, rules] : cases) {
+        object.changes.clear();
+        FullFormEvaluationData data(&context);
+        EvaluateInFrontEnd(expr((std::string("CurrentValue[nb, ") + item + "] = 9").c_str()).get(), data);
+        EXPECT_EQ(object.changes, std::string("nb.TaggingRules=") + rules + " ");
+    }
+    object.changes.clear();
+    FullFormEvaluationData data(&context);
+    EvaluateInFrontEnd(expr("CurrentValue[nb, {PrintingOptions, \"FacingPages\"}] = True").get(), data);
+    EXPECT_EQ(object.changes, "nb.PrintingOptionsFacingPages=True ");
+}
+
+// Whatever a document holds, opening it neither changes nor asks anything.
+TEST_F(FrontEndValuesTest, readsEveryOptionWithoutRunningIt)
+{
+    struct Services : OptionFrontEndServices
+    {
+        bool setModuleVariable(FullFormEvaluationData&, ExprObject const*, ExprObject const*) const override
+        {
+            ++calls;
+            return true;
+        }
+        bool isModuleTarget(FullFormEvaluationData&, ExprObject const*) const override { return true; }
+        ExprRef evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const override
+        {
+            ++calls;
+            return expression;
+        }
+        mutable int calls = 0;
+    } const services;
+    SetFrontEndServices(&services);
+    const OneObject object;
+    char const* const values[] = {
+        "CurrentValue[$FrontEnd, HomePage] = \"evil\"",
+        "{1, CurrentValue[HomePage] = 2}",
+        "x = 1",
+        "FEPrivate`Set[FEPrivate`read, 1]",
+        "(CurrentValue[#] = 1&)[HomePage]",
+        "(#[a, b]&)[Set]",
+        "Identity[Set][a, b]",
+        "CurrentValue[FontSize]",
+        "Dynamic[CurrentValue[FontSize]]",
+        "{Dynamic[CurrentValue[FontSize]], 1.5*CurrentValue[FontSize]}",
+    };
+    EvaluationContext context;
+    for (char const* written : values) {
+        const ExprRef expression = expr(written);
+        for (int number = 1; number < NMenuCommandCount; ++number) {
+            OptionValueRequest request;
+            request.option = NMenuCommand(number);
+            request.reportErrors = false;
+            for (const bool isDelayed : {false, true}) {
+                request.isDelayed = isDelayed;
+                CreateOptionCache(context, expression.get(), request);
+            }
+        }
+        EXPECT_EQ(object.changes, "") << written;
+        EXPECT_EQ(object.questions + services.calls, 0) << written;
+    }
+    FullFormEvaluationData data(&context);
+    EXPECT_EQ(text(EvaluateInFrontEnd(expr("FEPrivate`read").get(), data)), "FEPrivate`read");
+
+    // What waited is worked out where something shows it.
+    OptionValueRef slot = value(NMenuCommand::FontSize, "Dynamic[CurrentValue[FontSize]]");
+    int place = 0;
+    EvaluationContext inBox(reinterpret_cast<Box*>(&place));
+    inBox.resolvedStyle = styleOf("{FontSize -> 31}");
+    RefreshOptionCache(inBox, 0, slot, NMenuCommand::FontSize);
+    EXPECT_EQ(slot->intValue(), 31 * 16);
 }
 
 TEST_F(FrontEndValuesTest, registersWhatDependsOnOptionsUnlessToldNotTo)

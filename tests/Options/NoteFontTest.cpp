@@ -26,6 +26,18 @@ TEST_F(NoteFontTest, givesOneRecordForEqualOptions)
               PlainFontWeight);
 }
 
+TEST_F(NoteFontTest, staysWithinWhatCanBeDrawn)
+{
+    EXPECT_STREQ(styleOf("{FontFamily -> None}")->font->family, GetDefaultNoteFont()->family);
+    sCellStyle* style = GetBaseCellStyle();
+    for (int i = 0; i < 30; ++i)
+        style = CombineCellStyles(nullptr, style,
+                                  styleOf("{FontSize -> 5 Inherited, Magnification -> 5 Inherited}"), nullptr,
+                                  StyleCombination::BothValues, false);
+    EXPECT_LE(style->font->size, 5000 * 16);
+    EXPECT_LE(style->font->magnification, 100);
+}
+
 TEST_F(NoteFontTest, worksOutWhatLayoutUses)
 {
     sNoteFont* font = SetNoteFontSize(plain, 320);

@@ -23,7 +23,8 @@ TEST_F(OptionValueTest, readsKeywordsAndWholeNumbers)
 {
     const NumberCase cases[] = {
         {FontSize, "12", 12 * 16},
-        {FontSize, "10.53125", 169}, // half a sixteenth, away from zero
+        {FontSize, "Scaled[0.05]", 12 * 16}, // for a graphic
+        {FontSize, "10.53125", 169},         // half a sixteenth, away from zero
         {FontWeight, "\"Bold\"", -9987},
         {FontWeight, "Bold", -9987},
         {FontSlant, "\"Italic\"", -9998},
@@ -123,6 +124,9 @@ TEST_F(OptionValueTest, readsOtherForms)
     EXPECT_EQ(range.maximum, OptionCode::Infinity);
     EXPECT_TRUE(range.isInteger);
     EXPECT_FALSE(range.isExact);
+    const FloatIterator list = value(FEFloatIterator, "{5, \"a\"}")->iteratorValue();
+    EXPECT_EQ(list.minimum, 0);
+    EXPECT_EQ(list.maximum, 1);
 }
 
 TEST_F(OptionValueTest, reportsWhatIsInvalidAndKeepsWhatTheSlotHad)
@@ -142,6 +146,10 @@ TEST_F(OptionValueTest, reportsWhatIsInvalidAndKeepsWhatTheSlotHad)
         {FontSize, "\"enormous\""},
         {FontSize, "1.*^300"},
         {FontSize, "1.*^8"},
+        {FontSize, "-3"},
+        {Magnification, "-1"},
+        {Magnification, "60000000"},
+        {GridBoxOptionsBaselinePosition, "60000000"},
         {Editable, "1"},
         {CellMargins, "{1, 2, 3}"},
         {CellFrameColor, "RGBColor[1, 2]"},
@@ -290,6 +298,26 @@ TEST_F(OptionValueTest, evaluatesDynamicValuesOnlyWhereSomethingShowsThem)
     SetCacheFromNoteCommandData(slot, nullptr, FontSize);
     EXPECT_EQ(text(slot->written()), "2");
     EXPECT_TRUE(slot->isConstant());
+    SetFrontEndServices(nullptr);
+}
+
+// Two boxes hold one value, which changes for both.
+TEST_F(OptionValueTest, followsAChangeForEachOwner)
+{
+    const CountingKernel kernel;
+    SetFrontEndServices(&kernel);
+    int places[2] = {};
+    OptionValueRef slots[] = {value(FontSize, "Dynamic[size]"), value(FontSize, "Dynamic[size]")};
+    for (const int round : {1, 2}) {
+        for (int i = 0; i < 2; ++i)
+            MarkOptionValueStale(slots[i], &places[i]);
+        for (int i = 0; i < 2; ++i) {
+            EvaluationContext inBox(reinterpret_cast<Box*>(&places[i]));
+            RefreshOptionCache(inBox, 0, slots[i], FontSize);
+        }
+        EXPECT_EQ(kernel.asked, 2 * round);
+        EXPECT_EQ(slots[1]->intValue(), 16 * 2 * round);
+    }
     SetFrontEndServices(nullptr);
 }
 

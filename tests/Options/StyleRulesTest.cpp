@@ -24,6 +24,12 @@ TEST_F(StyleRulesTest, writesBackWhatItRead)
         "FontSize->1.2*Inherited",
         "FontVariations->{\"Underline\"->True}",
         "FontFamily->\"Courier\", FontColor->RGBColor[1, 0, 0]",
+        "FontSize:>Dynamic[y]",
+        "FontSize:>10 + 2",
+        "WindowTitle:>Dynamic[t]",
+        "Editable:>Toggle",
+        "FontSize->\"enormous\"",
+        "PrintingOptions->{\"FacingPages\"->\"sometimes\"}",
     };
     for (char const* rules : written) {
         sCellStyle* const style = styleOf((std::string("{") + rules + "}").c_str());
@@ -50,7 +56,24 @@ TEST_F(StyleRulesTest, takesTheLaterOfTwoRulesAndSkipsInherited)
 {
     EXPECT_EQ(
         writtenRules(styleOf("{FontSize -> 9, {FontSize -> 10}, FontSize -> Inherited, Editable -> 7}")),
-        "FontSize->10");
+        "FontSize->10, Editable->7");
+}
+
+// What ":>" says is no other value.
+TEST_F(StyleRulesTest, worksOutDelayedValues)
+{
+    EXPECT_EQ(GetNoteFontSize(styleOf("{FontSize :> 10 + 2}")->font), 12 * 16);
+    sCellStyle* const larger =
+        CombineCellStyles(nullptr, styleOf("{FontSize -> 20}"), styleOf("{FontSize :> \"Larger\"}"), nullptr,
+                          StyleCombination::BothValues, false);
+    EXPECT_EQ(GetNoteFontSize(larger->font), 22 * 16);
+}
+
+TEST_F(StyleRulesTest, keepsRefusedValuesUntilTheOptionIsSet)
+{
+    sCellStyle* const style = styleOf("{FontSize -> \"enormous\"}");
+    EXPECT_EQ(GetNoteFontSize(style->font), GetNoteFontSize(GetBaseCellStyle()->font));
+    EXPECT_EQ(writtenRules(styleOf("{FontSize -> 9}", style)), "FontSize->9");
 }
 
 TEST_F(StyleRulesTest, removesOptions)

@@ -1,7 +1,9 @@
 #include "Foundation/InternedStrings.h"
+#include "Foundation/ShellState.h"
 #include "OptionFixture.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/NotebookStyles.h"
+#include "Resources/TemporaryDirectory.h"
 
 using namespace test;
 
@@ -116,6 +118,34 @@ TEST_F(StyleSheetTest, looksForFilesOnlyInTheirDirectories)
     for (char const* name : {"../secret.nb", "a/../../secret.nb", "..", "", "missing.nb"})
         EXPECT_EQ(FindStyleSheetFile(name), "") << name;
     EXPECT_EQ(OpenStyleSheet("missing.nb"), nullptr);
+
+    const TemporaryDirectory root;
+    root.write("Sheets/Own.nb", "");
+    root.write("Sheets/French/Both.nb", "");
+    root.write("Sheets/Both.nb", "");
+    GetStartupDirectories().userBase = root.path();
+    ApplyGlobalOptionChanges(
+        styleOf("{StyleSheetPath -> {FrontEnd`FileName[{$UserBaseDirectory, \"Sheets\"}]}, "
+                "Language -> \"French\"}"));
+    EXPECT_EQ(FindStyleSheetFile("Own.nb"), root / "Sheets/Own.nb");
+    EXPECT_EQ(FindStyleSheetFile("~~userbase/Sheets/Own.nb"), root / "Sheets/Own.nb");
+    EXPECT_EQ(FindStyleSheetFile("Both.nb"), root / "Sheets/French/Both.nb");
+    ApplyGlobalOptionChanges(CellStyleWithoutValues(GetBaseCellStyle()));
+}
+
+TEST_F(StyleSheetTest, takesItsStylesAlongWhenItGoes)
+{
+    auto shared = std::make_unique<StyleSheet>();
+    shared->setDefinitions({define("Text", "{FontSize -> 10}")});
+    StyleSheet sheet;
+    sheet.setDefinitions({refer(*shared)});
+    Listener user;
+    sheet.addUser(user);
+    EXPECT_EQ(rules(sheet, "Text"), "FontSize->10");
+    shared.reset();
+    EXPECT_EQ(rules(sheet, "Text"), "none");
+    EXPECT_EQ(user.told, 1);
+    sheet.removeUser(user);
 }
 
 class OneNotebook : public StyledNotebooks

@@ -4,6 +4,7 @@
 #include "Support/Fixtures.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 TEST(Paths, JoinWithOneSlash)
 {
@@ -28,6 +29,7 @@ TEST(Paths, KnowAbsoluteNames)
 {
     EXPECT_TRUE(IsAbsoluteFileName("/a") && IsAbsoluteFileName("~/a") && IsAbsoluteFileName("~~base/a"));
     EXPECT_FALSE(IsAbsoluteFileName("a") || IsAbsoluteFileName("~~language/a") || IsAbsoluteFileName(""));
+    EXPECT_FALSE(IsAbsoluteFileName("~notes.nb") || IsAbsoluteFileName("~~notes.nb"));
 }
 
 TEST(Paths, ReplaceOneKnownExtension)
@@ -59,6 +61,10 @@ TEST(Paths, ListWhatIsAskedFor)
     EXPECT_EQ(names({.directories = true}),
               (std::vector<std::string>{".folder", "a.nb", "b.nb", "c.txt", "folder"}));
     EXPECT_EQ(ListDirectory(directory / "none", {}), std::nullopt);
+    // A pipe would be read for ever.
+    ASSERT_EQ(mkfifo((directory / "d.nb").c_str(), 0600), 0);
+    EXPECT_EQ(names({.extension = ".nb"}), (std::vector<std::string>{"a.nb", "b.nb"}));
+    EXPECT_FALSE(FileExistsAndReadable(directory / "d.nb"));
 }
 
 TEST(Paths, CopyOnlyWhatCanBeCopied)

@@ -1,10 +1,12 @@
 #include "Resources/Preferences.h"
 
+#include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/VersionInformation.h"
 #include "Options/GlobalStyles.h"
+#include "Resources/OptionDirectories.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
@@ -147,6 +149,8 @@ TEST_F(Preferences, StayWhenTheDiskIsFull)
 
     EXPECT_EQ(text(), before);
     EXPECT_EQ(GetLastError().number, int(TextResource::preferencesNotSaved));
+    SavePreferences(true);
+    EXPECT_NE(text().find("two"), std::string::npos);
 }
 
 TEST_F(Preferences, OfAVersionStandApart)
@@ -161,6 +165,67 @@ TEST_F(Preferences, OfAVersionStandApart)
     EXPECT_EQ(text(), "SetOptions[$FrontEnd, \"VersionedPreferences\"->True]");
     start();
     EXPECT_EQ(homePage(), "one");
+}
+
+TEST_F(Preferences, OfAVersionCountFromTheFirstPassOn)
+{
+    const std::string versioned = "FrontEnd/" + std::string(GetProductVersion()) + "_init.q";
+    root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, \"VersionedPreferences\"->True]");
+    root.write(versioned, "SetOptions[$FrontEnd, Language -> \"French\"]");
+    LoadPreferences(InitPass::Early);
+    EXPECT_STREQ(GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Language), "French");
+}
+
+TEST_F(Preferences, OfAVersionThatWereNotReadAreKept)
+{
+    const std::string versioned = std::string(GetProductVersion()) + "_init.q";
+    const std::string earlier = "SetOptions[$FrontEnd, HomePage -> \"earlier\"]";
+    root.write("FrontEnd/" + versioned, earlier);
+    start();
+    ApplyGlobalOptionChanges(
+        SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::VersionedPreferences, true));
+    for (char const* page : {"one", "two"}) {
+        setHomePage(page);
+        SavePreferences(true);
+    }
+    EXPECT_EQ(text(versioned + ".old"), earlier);
+    EXPECT_FALSE(std::filesystem::exists(root / ("FrontEnd/" + versioned + ".old2")));
+}
+
+TEST_F(Preferences, AskOneQuestionAtATime)
+{
+    static int questions;
+    static std::function<void(bool)> answer;
+    questions = 0;
+    SetPreferencesQuestion([](std::string const&, std::function<void(bool)> given) {
+        ++questions;
+        answer = std::move(given);
+        // The question's own loop runs idle tasks.
+        SavePreferences(false);
+    });
+    start();
+    root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, HomePage -> \"two\"]");
+    setHomePage("one");
+    timers.fire();
+    SavePreferences(false);
+    setHomePage("three");
+    timers.fire();
+    SavePreferences(false);
+    EXPECT_EQ(questions, 1);
+    EXPECT_NE(text().find("two"), std::string::npos);
+    answer(true);
+    EXPECT_NE(text().find("three"), std::string::npos);
+}
+
+TEST_F(Preferences, TakeOneMoreDirectory)
+{
+    ApplyGlobalOptionChanges(
+        SetCellStyleValue(GetGlobalCellStyle(), CellStyleCommand::StyleSheetPath,
+                          MakeListExpr(MakeStringExpr("/a"), MakeStringExpr("/b")).get()));
+    for (int i = 0; i < 2; ++i)
+        SetFileNameOption(CellStyleCommand::StyleSheetPath, "/c");
+    EXPECT_EQ(DirectoriesOfOption(CellStyleCommand::StyleSheetPath),
+              (std::vector<std::string>{"/a", "/b", "/c"}));
 }
 
 TEST_F(Preferences, OfAnotherCopyAreNotReplacedWithoutAsking)
@@ -189,6 +254,12 @@ TEST_F(Preferences, AreLeftAsideByACleanStart)
     EXPECT_EQ(homePage(), "");
     EXPECT_EQ(text(), noOptions);
     EXPECT_EQ(text("init.q.old"), own);
+    start();
+    EXPECT_EQ(text("init.q.old"), own);
+    root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, HomePage -> \"two\"]");
+    start();
+    EXPECT_EQ(text("init.q.old"), own);
+    EXPECT_NE(text("init.q.old2").find("two"), std::string::npos);
 }
 
 TEST_F(Preferences, GiveOnlyPathsAndLanguagesAtFirst)

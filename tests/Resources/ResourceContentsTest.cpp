@@ -3,11 +3,16 @@
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 
+#include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/Streams/NoteStream.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/Dates.h"
+#include "Resources/ExpressionCache.h"
 #include "Resources/ResourceExpressions.h"
 #include "Resources/TextResources.h"
 
@@ -134,6 +139,39 @@ TEST_F(ResourceContents, ExpressionsComeFromTheirCacheAtTheNextStart)
     for (auto const& entry : std::filesystem::recursive_directory_iterator(root.path()))
         caches += entry.path().extension() == ".ml";
     EXPECT_EQ(caches, 1);
+}
+
+TEST_F(ResourceContents, DamagedCachesAreMadeAnew)
+{
+    const std::vector<std::string> texts = {test::programPath("SystemFiles/FrontEnd/TextResources")};
+    const ExprRef parsed = GetResourceExpression(TextResource::MenuSetup);
+    std::string cache;
+    for (auto const& entry : std::filesystem::recursive_directory_iterator(root.path()))
+        if (entry.path().extension() == ".ml")
+            cache = std::filesystem::relative(entry.path(), root.path()).string();
+    const std::string intact = test::readFile(root / cache);
+    std::vector<std::string> damaged = {"", intact.substr(0, intact.size() / 2), intact + "x"};
+    for (std::size_t at = 0; at < intact.size(); at += intact.size() / 40) {
+        damaged.push_back(intact);
+        damaged.back()[at] ^= 4;
+    }
+    for (std::string const& content : damaged) {
+        root.write(cache, content);
+        ASSERT_TRUE(LoadTextResourceIndex({texts}, true));
+        EXPECT_EQ(GetResourceExpression(TextResource::MenuSetup), parsed);
+        EXPECT_EQ(test::readFile(root / cache), intact);
+    }
+}
+
+TEST_F(ResourceContents, TextsWithoutAFileHaveNoCache)
+{
+    for (char const* text : {"first[1]", "second[2]"}) {
+        NData data{std::string_view(text)};
+        const NoteStreamHandle stream(OpenNoteStreamOnData(&data, "r"));
+        SYLink* link = nullptr;
+        ASSERT_EQ(ParseStreamWithCache(stream.get(), ParseMode::All, nullptr, &link), ParserStatus::Read);
+        EXPECT_EQ(ExprToString(ReadExprFromLink(SYLinkHandle(link).get()).get()), text);
+    }
 }
 
 TEST_F(ResourceContents, PostScriptOfOldPicturesRunsOnAPrinter)

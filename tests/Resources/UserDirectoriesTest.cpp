@@ -65,6 +65,14 @@ TEST_F(UserDirectories, AreChosenByTheEnvironmentAndByTheCommandLine)
     ASSERT_TRUE(InitStartupDirectories({.top = "/top", .preferences = home / "two"}));
     EXPECT_EQ(directories.userBase, home / "two");
     EXPECT_EQ(directories.top, "/top");
+
+    // The program soon works in another directory.
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(home.path());
+    setenv("QUORVELLINE_USERBASE", "three", 1);
+    ASSERT_TRUE(InitStartupDirectories({}));
+    std::filesystem::current_path(before);
+    EXPECT_EQ(directories.settings, std::filesystem::canonical(home.path()).string() + "/three");
 }
 
 TEST_F(UserDirectories, ThatCannotBeMadeAreReported)

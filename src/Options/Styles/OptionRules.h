@@ -4,8 +4,12 @@
 #include "Options/NoteCommandData.h"
 
 #include <span>
+#include <string_view>
 
 struct sCellStyle;
+
+// The place of the rule whose left side is a string or symbol of that name, from 1; 0 when there is none.
+int PlaceOfRule(ExprObject const* rules, std::string_view name);
 
 struct OptionRulesRequest
 {

@@ -15,6 +15,7 @@ struct StyleTables
 {
     InternTable<StyleGroup> groupTable;
     std::vector<StyleGroupHandle> groups;
+    std::size_t groupBytes = 0;
     InternTable<sCellStyle> styleTable;
     std::vector<std::unique_ptr<sCellStyle>> styles;
 };
@@ -104,6 +105,7 @@ StyleGroup* internGroup(StyleGroupHandle group)
     known.groups.push_back(std::move(group));
     StyleGroup* const own = known.groups.back().get();
     known.groupTable.add(*own, hash);
+    known.groupBytes += sizeOfGroup(own->level) + sizeof(void*);
     return own;
 }
 
@@ -202,6 +204,10 @@ sCellStyle* PrivateCellStyle(sCellStyle* style)
 {
     auto copy = std::make_unique<sCellStyle>(*style);
     copy->marks = sCellStyle::Private;
+    // Setters write into the groups of a private style.
+    for (StyleGroup*& group : copy->groups)
+        if (group->isPrivate)
+            group = copyGroup(*group).release();
     return copy.release();
 }
 
@@ -259,14 +265,12 @@ void SweepStyleTables()
         if (group->isInUse)
             return false;
         known.groupTable.remove(*group);
+        known.groupBytes -= sizeOfGroup(group->level) + sizeof(void*);
         return true;
     });
 }
 
 std::size_t StyleRecordsMemory()
 {
-    std::size_t bytes = tables().styles.size() * (sizeof(sCellStyle) + sizeof(void*));
-    for (auto const& group : tables().groups)
-        bytes += sizeOfGroup(group->level) + sizeof(void*);
-    return bytes;
+    return tables().styles.size() * (sizeof(sCellStyle) + sizeof(void*)) + tables().groupBytes;
 }

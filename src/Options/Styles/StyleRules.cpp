@@ -32,6 +32,20 @@ constexpr bool isNotebookProperty(NMenuCommand option)
     return option >= NMenuCommand(321) && option <= NMenuCommand(327);
 }
 
+ExprRef ruleExpr(ExprRef name, ExprRef value, bool isDelayed)
+{
+    return MakeFunctionExpr(isDelayed ? Symbol::RuleDelayed : Symbol::Rule, std::move(name),
+                            std::move(value));
+}
+
+// A rule among those of its group.
+ExprRef inGroup(NMenuCommand group, ExprRef rule)
+{
+    return group == NMenuCommand::None
+               ? rule
+               : MakeRuleExpr(MakeSymbolExpr(CommandName(group)), MakeListExpr(std::move(rule)));
+}
+
 // Lays rules over a style. The later of two rules for one option counts.
 class StyleReader
 {
@@ -53,6 +67,7 @@ private:
     void setBoxValue(NMenuCommand option, FullFormPlusCache const* value);
     void removeOption(NMenuCommand option);
     void keepUnknown(ExprObject const* rule, NMenuCommand group);
+    void keepRefused(NoteCommandData const& rule);
     BoxMetaclass* holderFor(NMenuCommand option);
 
     StyleReading const& reading;
@@ -117,9 +132,17 @@ void StyleReader::keepUnknown(ExprObject const* rule, NMenuCommand group)
                         group == NMenuCommand::None ? "Cell" : CommandName(group));
     if (name[0] == ':' || reading.remove)
         return;
-    unknownRules.push_back(group == NMenuCommand::None ? ExprRef(rule)
-                                                       : MakeRuleExpr(MakeSymbolExpr(CommandName(group)),
-                                                                      MakeListExpr(ExprRef(rule))));
+    unknownRules.push_back(inGroup(group, rule));
+}
+
+// Another version of the program may know the value. It has no effect here, and is written back until the
+// option is set.
+void StyleReader::keepRefused(NoteCommandData const& rule)
+{
+    const NMenuCommand group = CommandParentOption(rule.command);
+    ExprRef name = group == NMenuCommand::None ? MakeSymbolExpr(CommandName(rule.command))
+                                               : MakeStringExpr(CommandOwnName(rule.command));
+    unknownRules.push_back(inGroup(group, ruleExpr(std::move(name), rule.value, rule.isDelayed)));
 }
 
 void StyleReader::addDirective(ExprObject const* directive)
@@ -154,8 +177,10 @@ void StyleReader::setValue(NoteCommandData const& rule)
     request.option = rule.command;
     request.isDelayed = rule.isDelayed;
     const OptionValueRef own = CreateOptionCache(context, rule.value.get(), request);
-    if (!own)
+    if (!own) {
+        keepRefused(rule);
         return;
+    }
     const OptionValueRef value = LayOptionValue(nullptr, CellStyleOptionValue(base, rule.command), own.get(),
                                                 CellStyleSetsOption(base, rule.command));
     switch (CommandOwner(rule.command)) {
@@ -232,7 +257,8 @@ sCellStyle* StyleReader::finish()
         ExprObject const* const before = GetCellStyleExpr(base, CellStyleCommand::UnknownRules);
         if (CellStyleSetsOption(base, CellStyleCommand::UnknownRules))
             for (int i = before->length(); i >= 1; --i)
-                unknownRules.insert(unknownRules.begin(), before->part(i));
+                if (std::ranges::find(unknownRules, before->part(i), &ExprRef::get) == unknownRules.end())
+                    unknownRules.insert(unknownRules.begin(), before->part(i));
         OptionValueRequest request;
         request.option = NMenuCommand::UnknownRules;
         request.isDelayed = true; // the rules are data
@@ -311,12 +337,6 @@ bool isCachedDynamicContent(NMenuCommand option)
     return name == "CachedValue" || name == "ImageSizeCache";
 }
 
-ExprRef ruleExpr(ExprRef name, ExprRef value, bool isDelayed)
-{
-    return MakeFunctionExpr(isDelayed ? Symbol::RuleDelayed : Symbol::Rule, std::move(name),
-                            std::move(value));
-}
-
 // The rules of what a style sets, in the order of the command table. The options of a group stand in one
 // rule.
 class StyleRuleCollector
@@ -388,12 +408,26 @@ private:
     bool const maintainDynamicCaches;
 };
 
-// The rules that the program does not know, as they came.
-ExprObject const* unknownRules(sCellStyle const* style)
+// Whether the style has a value of its own for what a kept rule wanted to set.
+bool isReplaced(ExprObject const* rule, sCellStyle const* style)
 {
-    return CellStyleSetsOption(style, CellStyleCommand::UnknownRules)
-               ? GetCellStyleExpr(style, CellStyleCommand::UnknownRules)
-               : nullptr;
+    NMenuCommand option = OptionNumberFromName(rule->text(1));
+    if (option != NMenuCommand::None && CommandValueClass(option) == OptionClass::Group)
+        option = OptionNumberFromName(rule->part(2, 1)->text(1), option);
+    return option != NMenuCommand::None && CellStyleSetsOption(style, option);
+}
+
+// The rules that the program does not know, as they came.
+std::vector<ExprObject const*> unknownRules(sCellStyle const* style)
+{
+    std::vector<ExprObject const*> rules;
+    if (!CellStyleSetsOption(style, CellStyleCommand::UnknownRules))
+        return rules;
+    ExprObject const* const kept = GetCellStyleExpr(style, CellStyleCommand::UnknownRules);
+    for (int i = 1; i <= kept->length(); ++i)
+        if (!isReplaced(kept->part(i), style))
+            rules.push_back(kept->part(i));
+    return rules;
 }
 
 }
@@ -405,16 +439,15 @@ void WriteCellStyleToNoteStream(sCellStyle const* style, RuleWriter const& write
     for (NoteCommandData const& rule : StyleRuleCollector(style, writing.maintainDynamicCaches).collect())
         if (writing.command == NMenuCommand::None || writing.command == rule.command)
             WriteNoteCommandData(rule, writer, needComma, name);
-    ExprObject const* const unknown = writing.command == NMenuCommand::None ? unknownRules(style) : nullptr;
-    for (int i = 1; unknown && i <= unknown->length(); ++i)
-        WriteRuleExpr(unknown->part(i), writer, needComma);
+    if (writing.command == NMenuCommand::None)
+        for (ExprObject const* rule : unknownRules(style))
+            WriteRuleExpr(rule, writer, needComma);
 }
 
 int CellStyleOptionCount(sCellStyle const* style, bool maintainDynamicCaches)
 {
-    ExprObject const* const unknown = unknownRules(style);
-    return int(StyleRuleCollector(style, maintainDynamicCaches).collect().size()) +
-           (unknown ? unknown->length() : 0);
+    return int(StyleRuleCollector(style, maintainDynamicCaches).collect().size() +
+               unknownRules(style).size());
 }
 
 int GetCellStyleOptionFullForm(sCellStyle const* style, NMenuCommand option, NoteCommandDataArray& rules,

@@ -5,8 +5,11 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/GlobalStyles.h"
+#include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
-#include "Resources/Paths.h"
+#include "Resources/InterfaceLanguage.h"
+#include "Resources/OptionDirectories.h"
+#include "Resources/ResourceFiles.h"
 
 #include <algorithm>
 
@@ -69,6 +72,8 @@ private:
 
 StyleSheet::~StyleSheet()
 {
+    const StyleSheetChanges change;
+    forgetResolvedStyles();
     Sheets& known = sheets();
     std::erase(known.all, this);
     std::erase(known.changed, this);
@@ -86,6 +91,13 @@ void StyleSheet::setDefinitions(std::vector<StyleDefinition> definitions)
     if (std::ranges::find(known.all, this) == known.all.end())
         known.all.push_back(this);
     const StyleSheetChanges change;
+    forgetResolvedStyles();
+}
+
+// Its own, and those of all sheets that refer to it.
+void StyleSheet::forgetResolvedStyles()
+{
+    Sheets& known = sheets();
     for (StyleSheet* const other : known.all) {
         if (!SheetLayers(*other).contains(*this))
             continue;
@@ -225,43 +237,13 @@ void SetStyleSheetLoader(StyleSheetLoader const* loader)
     sheets().loader = loader;
 }
 
-namespace {
-
-bool leadsOut(std::string_view name)
-{
-    for (std::size_t start = 0; start <= name.size();) {
-        const std::size_t end = std::min(name.find('/', start), name.size());
-        if (name.substr(start, end - start) == "..")
-            return true;
-        start = end + 1;
-    }
-    return false;
-}
-
-std::vector<std::string> styleSheetDirectories()
-{
-    std::vector<std::string> paths;
-    ExprObject const* const list = GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::StyleSheetPath);
-    for (int i = 1; i <= list->length(); ++i)
-        if (char const* const path = list->text(i))
-            paths.push_back(path);
-    return ExpandFileNameTokens(paths);
-}
-
-}
-
 std::string FindStyleSheetFile(std::string_view name)
 {
-    if (name.empty() || leadsOut(name))
+    if (name.empty())
         return {};
-    if (name.front() == '/')
-        return FileExistsAndReadable(std::string(name)) ? std::string(name) : std::string();
-    for (std::string const& directory : styleSheetDirectories()) {
-        std::string path = AppendPathComponent(directory, name);
-        if (FileExistsAndReadable(path) && !IsDirectoryPath(path))
-            return path;
-    }
-    return {};
+    const std::string path = ExpandDirectoryToken(
+        SystemFileName(DirectoriesOfOption(CellStyleCommand::StyleSheetPath), name, InterfaceLanguage()));
+    return FileExistsAndReadable(path) ? path : std::string();
 }
 
 StyleSheet* OpenStyleSheet(std::string_view name)
@@ -279,9 +261,9 @@ StyleSheet* OpenStyleSheet(std::string_view name)
     } else {
         ReportError(TextResource::fileNotFound, name);
     }
-    char const* const standard =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions)->text();
-    return standard && name != standard ? OpenStyleSheet(standard) : nullptr;
+    const std::string standard =
+        FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
+    return !standard.empty() && name != standard ? OpenStyleSheet(standard) : nullptr;
 }
 
 void ForgetStyleSheet(StyleSheet& sheet)

@@ -80,6 +80,7 @@ private:
 
     Record& record(char const* environment);
     void layDefinitions(char const* name, char const* environment, sCellStyle*& style) const;
+    void forgetResolvedStyles();
     void tellUsers();
 
     std::string const sheetName;

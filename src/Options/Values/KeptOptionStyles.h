@@ -4,7 +4,7 @@
 #include "Options/OptionValue.h"
 
 #include <algorithm>
-#include <array>
+#include <vector>
 
 class KeptOptionStyles
 {
@@ -23,10 +23,15 @@ public:
     template <class Make>
     sCellStyle* get(int index, std::uint64_t definitions, Make make)
     {
-        Kept& kept = styles[std::size_t(std::clamp(index + 1, 0, int(styles.size()) - 1))];
-        if (!kept.isMade || kept.definitions != definitions || kept.epoch != epoch)
-            kept = {make(), definitions, epoch, true};
-        return kept.style;
+        const auto place = std::size_t(std::max(index, -1) + 1);
+        if (place < styles.size() && styles[place].isMade && styles[place].definitions == definitions &&
+            styles[place].epoch == epoch)
+            return styles[place].style;
+        sCellStyle* const style = make();
+        if (place >= styles.size())
+            styles.resize(place + 1);
+        styles[place] = {style, definitions, epoch, true};
+        return style;
     }
 
 private:
@@ -37,5 +42,5 @@ private:
         unsigned epoch = 0;
         bool isMade = false;
     };
-    std::array<Kept, 5> styles;
+    std::vector<Kept> styles;
 };

@@ -3,8 +3,10 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
+#include "Options/Values/OptionValueTable.h"
 #include "Options/Values/ValueReader.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <string_view>
@@ -123,10 +125,37 @@ bool hasForm(NoteCommandDataRHSType type, ExprRef& value)
 
 }
 
+bool ValueReader::isInRange(ExprObject const* number) const
+{
+    struct Range
+    {
+        NMenuCommand option;
+        double least, most;
+    };
+    // What layout can work with.
+    static constexpr Range ranges[] = {
+        {NMenuCommand::FontSize, 0, LargestFontSize},
+        {NMenuCommand::FontTracking, -1000, 1000},
+        {NMenuCommand::Magnification, SmallestMagnification, LargestMagnification},
+        {NMenuCommand::ExactMagnification, SmallestMagnification, LargestMagnification},
+    };
+    const auto range = std::ranges::find(ranges, option, &Range::option);
+    const double value = number->realValue();
+    return range == std::end(ranges) || (value >= range->least && value <= range->most);
+}
+
 bool ValueReader::read(NoteCommandDataRHSType type, ExprRef& given)
 {
     using Type = NoteCommandDataRHSType;
     ExprObject const* const value = given.get();
+    if (value->isNumber() && !isInRange(value))
+        return false;
+    // A part of a graphic's width, which only the graphic can tell.
+    if (option == NMenuCommand::FontSize && value->isCallOf(Symbol::Scaled, 1) &&
+        value->part(1)->isNumber()) {
+        data.set(DefaultOptionValue(option)->intValue());
+        return true;
+    }
     switch (type) {
     case Type::Boolean: {
         std::uint8_t isOn;

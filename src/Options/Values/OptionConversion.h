@@ -3,6 +3,10 @@
 
 #include "Options/OptionValue.h"
 
+// What layout can work with: points, and factors.
+constexpr int LargestFontSize = 5000;
+constexpr double SmallestMagnification = 0.01, LargestMagnification = 100;
+
 // Whether the expression, which is evaluated, is a value of that type; `data` then has its typed form.
 // Keywords and their codes are those of the option. A list that was given as its only element becomes the
 // list.

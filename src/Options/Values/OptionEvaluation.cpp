@@ -260,7 +260,8 @@ ExprRef SubstituteValueBelow(NMenuCommand option, ExprObject const* expression,
 
 ExprRef JoinRelativeExprs(ExprObject const* expression, ExprObject const* below)
 {
-    const bool areExact = hasOpenPart(expression, isInherited) && hasOpenPart(below, isInherited);
+    const bool areExact = hasOpenPart(expression, isInherited) &&
+                          (hasOpenPart(below, isInherited) || hasOpenPart(below, isDynamic));
     return areExact ? substitute(expression, below) : ExprRef();
 }
 

@@ -108,6 +108,7 @@ bool ValueReader::readIterator(ExprObject const* value)
         if (havePairs)
             widths += list->partReal(i, 2);
     }
+    range = {};
     range.values = value;
     range.isNested = isNested;
     range.maximum = havePairs ? widths : list->length() - 1;

@@ -198,8 +198,10 @@ bool ValueReader::readDoublePair(ExprObject const* value, bool isStrict)
 bool ValueReader::readBaselinePosition(ExprObject const* value)
 {
     constexpr double baseline = 14;
+    constexpr double mostHeights = 1000;
     const auto readPart = [this](ExprObject const* part, double& out) {
-        return readReal(part->isCallOf(Symbol::Scaled, 1) ? part->part(1) : part, out);
+        ExprObject const* const place = part->isCallOf(Symbol::Scaled, 1) ? part->part(1) : part;
+        return readReal(place, out) && (!place->isNumber() || std::abs(out) <= mostHeights);
     };
     const auto readPosition = [&](ExprObject const* part, double& out) {
         const bool isInItem = option == NMenuCommand::GridBoxOptionsBaselinePosition && part->isListOf(2);

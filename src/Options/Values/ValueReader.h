@@ -16,6 +16,7 @@ public:
     bool read(NoteCommandDataRHSType type, ExprRef& value);
 
 private:
+    bool isInRange(ExprObject const* number) const;
     bool isKeyword(ExprObject const* value, int& code) const { return ReadKeyword(option, value, code); }
     bool readInteger(ExprObject const* value, int& out) const;
     bool readReal(ExprObject const* value, double& out) const;
