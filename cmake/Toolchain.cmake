@@ -4,6 +4,8 @@ set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+# Objects of a floor need not wait for the libraries below it.
+set(CMAKE_OPTIMIZE_DEPENDENCIES ON)
 
 option(SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 
