@@ -99,6 +99,8 @@ private:
     // Goes on with the part that holds the end; false when the box is to be kept or cut as it is.
     bool open(BoxSlot& box, int& kept)
     {
+        if (kept < box->nChars)
+            openNumber(box);
         if (StripAdminBoxes(box.get())->is(BoxFlag::Scripts))
             return openScripts(box, kept);
         if (isSpreadable(*box)) {
@@ -112,6 +114,16 @@ private:
             return true;
         }
         return box->is(BoxFlag::Row) && openRow(box, kept);
+    }
+
+    // Of a number that is cut what it shows is left.
+    static void openNumber(BoxSlot& box)
+    {
+        Box* const number = StripAdminBoxes(box.get());
+        if (!number->is(BoxTypeNumber::NumberBox))
+            return;
+        BoxSlot shown = std::move(number->children()[0]);
+        ReplaceInTree(box, *number, std::move(shown));
     }
 
     bool staysInWrapper(RowBox const& row, int kept) const

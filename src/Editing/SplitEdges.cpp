@@ -63,6 +63,8 @@ private:
     void rescan(LineDEQueue& right, bool goesOn, bool autoReplaces, int& length);
     void rescan(bool autoReplaces) { rescan(line, false, autoReplaces, region.length); }
     void pushParts(BoxSlot row);
+    void rescanEnd();
+    void takeIn(int leftBefore);
     void putInStructure(BoxSlot content, bool autoReplaces);
 
     LineDEQueue& line;
@@ -175,6 +177,7 @@ void Splicing::putIn(BoxSlot content, bool autoReplaces)
     if (content && content->is(BoxTypeNumber::RowBox)) {
         pushParts(std::move(content));
         rescan(false);
+        rescanEnd();
     } else if (isToken) {
         const bool isImplicit = isImplicitToken(*content);
         const bool isAlone = line.leftCount() == 0 && line.rightCount() == 0;
@@ -184,6 +187,33 @@ void Splicing::putIn(BoxSlot content, bool autoReplaces)
             rescan(autoReplaces);
     } else {
         putInStructure(std::move(content), autoReplaces);
+    }
+}
+
+// Where the new content ends another token may begin now, however far that is from the scanner.
+void Splicing::rescanEnd()
+{
+    const int leftBefore = line.leftCount();
+    while (line.rightCount() > 0 && line.rightBox()->nChars <= region.length) {
+        const int characters = line.rightBox()->nChars;
+        region.start += characters;
+        region.length -= characters;
+        line.moveToLeft();
+    }
+    const bool isSeam = region.length == 0 && line.rightCount() > 0;
+    if (isSeam)
+        rescan(false);
+    takeIn(leftBefore);
+}
+
+// What has come to the left part since belongs to the new content.
+void Splicing::takeIn(int leftBefore)
+{
+    while (line.leftCount() > leftBefore) {
+        const int characters = line.leftBox()->nChars;
+        region.start -= characters;
+        region.length += characters;
+        line.moveToRight();
     }
 }
 
@@ -208,12 +238,7 @@ void Splicing::putInStructure(BoxSlot content, bool autoReplaces)
         openLastLeft();
     rescan(false);
 
-    for (int moved = line.leftCount() - leftBefore; moved > 0 && line.leftCount() > 0; --moved) {
-        const int characters = line.leftBox()->nChars;
-        region.start -= characters;
-        region.length += characters;
-        line.moveToRight();
-    }
+    takeIn(leftBefore);
 }
 
 void Splicing::widenToLeft()

@@ -1,6 +1,7 @@
 #include "Editing/Update.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatInfo.h"
@@ -12,6 +13,7 @@
 #include "Editing/SelectionDrawing.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
@@ -19,13 +21,6 @@
 #include <optional>
 
 namespace {
-
-ChangedArea refusedChange()
-{
-    ChangedArea area;
-    area.isRefused = true;
-    return area;
-}
 
 // The change of the boxes and of the selection.
 class Change
@@ -81,7 +76,7 @@ ChangedArea Change::run(BoxSlot replacement, int leftOffset, int rightOffset)
     replaceSegments(std::move(replacement), leftOffset, rightOffset);
     if (selected.length == -2) {
         selection.type = typeBefore;
-        return refusedChange();
+        return {};
     }
     select(emptiesInlineCell);
     keepWithinRoot();
@@ -301,8 +296,13 @@ private:
 
 bool canChange(Selection& selection)
 {
-    return FEAssert(selection.nSegments() > 0) && selection.type != SelectNone && selection.root &&
-           FEAssert(selection.root->is(BoxTypeNumber::BoxDataBox)) && !selection.touchesGraphicsOptions();
+    const bool isPlace = FEAssert(selection.nSegments() > 0) && selection.type != SelectNone &&
+                         selection.root && FEAssert(selection.root->is(BoxTypeNumber::BoxDataBox)) &&
+                         !selection.touchesGraphicsOptions();
+    if (!isPlace || !SelectionCutsHiddenString(selection))
+        return isPlace;
+    ReportError(TextResource::QEShowStringCharactersDisallowsEdits);
+    return false;
 }
 
 }
@@ -311,22 +311,57 @@ ChangedArea ReplaceSelection(Selection& selection, BoxSlot replacement, int left
                              SplitInfo const& split)
 {
     if (!canChange(selection))
-        return refusedChange();
+        return {};
     return Change(selection, split).run(std::move(replacement), leftOffset, rightOffset);
 }
 
-void SelectionUpdate(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset, bool redraws,
+bool SelectionUpdate(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset, bool redraws,
                      bool checksDeletable, SplitInfo const& split)
 {
     if (!canChange(selection) || (checksDeletable && SelectionTouchesUndeletableInlineCell(selection)))
-        return;
+        return false;
     const RootExtent before(*selection.root);
     const ChangedArea area =
         ReplaceSelection(selection, std::move(replacement), leftOffset, rightOffset, split);
-    if (redraws && !area.isRefused && area.rect != EmptyRect)
+    const bool isChanged = area.rect != EmptyRect;
+    if (redraws && isChanged)
         ScreenUpdate(selection, area, before).run();
     if (redraws)
         SelectionShow(selection);
+    return isChanged;
+}
+
+namespace {
+
+// The strings around the character that lose that one of their hidden quotes and keep the other.
+int stringsLosing(bool isOpeningQuote, Box const& root, int character, CharacterRange const& range)
+{
+    const auto isHidden = [](Box const* token) {
+        return token->characters() == std::u16string_view(&InvisibleQuoteCharacter, 1);
+    };
+    const auto takes = [&](int place) { return range.start <= place && place < range.end(); };
+    int count = 0;
+    for (Box const* box = FindSpanningBox(root, character, character + 1).box; box; box = box->parent) {
+        const int last = box->childCount() - 1;
+        if (!box->is(BoxTypeNumber::TextBox) || last < 1 || !isHidden(box->child(0)) ||
+            !isHidden(box->child(last)))
+            continue;
+        const int opening = box->ncharOffsetInAncestor(&root), closing = opening + box->nChars - 1;
+        count += int(takes(isOpeningQuote ? opening : closing) && !takes(isOpeningQuote ? closing : opening));
+    }
+    return count;
+}
+
+}
+
+bool SelectionCutsHiddenString(Selection const& selection)
+{
+    return std::ranges::any_of(selection.segments.all(), [&](SelectionSegment const& segment) {
+        const CharacterRange range = {segment.left, segment.length()};
+        // A string of which the end goes may take in one of which the beginning goes.
+        return range.length > 0 && stringsLosing(false, *selection.root, range.start, range) !=
+                                       stringsLosing(true, *selection.root, range.end() - 1, range);
+    });
 }
 
 namespace {

@@ -163,8 +163,10 @@ BoxSlot AdjustmentBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, L
 void AdjustmentBox::computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                                FixCoord y) const
 {
-    if (!selection.addBoxToVirRectIfSelected(*this, position, x, y))
-        AdminBox::computeSelectionParameters(selection, position, x, y);
+    if (selection.addBoxToVirRectIfSelected(*this, position, x, y))
+        return;
+    selection.pushStyleWrapper(*this);
+    AdminBox::computeSelectionParameters(selection, position, x, y);
 }
 
 FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift)

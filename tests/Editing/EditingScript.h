@@ -7,9 +7,9 @@
 //     !ExpandSelection click:10,5 drag:1.5-3.5
 //
 // Behind ":" stands the formula, a box expression or typed text, with the caret before it; without any it is
-// empty. "@ width 200" breaks it into lines. Each further line is carried out and then shown with the boxes
-// and the selection that it leaves; one that ends in "?" also with their places. Typed text stands in quotes,
-// a command behind "!"; "*3" repeats.
+// empty. "@ width 200" breaks it into lines, "@ style Output" shows it as such cells do. Each further line is
+// carried out and then shown with the boxes and the selection that it leaves; one that ends in "?" also with
+// their places. Typed text stands in quotes, a command behind "!"; "*3" repeats.
 #pragma once
 
 #include "Boxes/Inspection/BoxCheck.h"
@@ -158,7 +158,10 @@ inline std::string runEditingScripts(std::string_view text)
             editor = std::make_unique<FormulaEditor>();
         const bool showsPlaces = line.ends_with('?');
         EditingScript script(*editor);
-        if (line.starts_with("@ width "))
+        if (line.starts_with("@ style "))
+            editor = std::make_unique<FormulaEditor>(nullptr,
+                                                     DefaultSheetStyle(std::string(line.substr(8)).c_str()));
+        else if (line.starts_with("@ width "))
             editor->setWidth(PointsToFixCoord(std::atof(std::string(line.substr(8)).c_str())));
         else if (line.front() == ':')
             editor->setContent(

@@ -288,8 +288,10 @@ bool StyleBox::traverseChildren(int x, int y, int position, TraverseData& data)
 
 void StyleBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
-    if (!selection.addBoxToVirRectIfSelected(*this, position, x, y))
-        AdminBox::computeSelectionParameters(selection, position, x, y);
+    if (selection.addBoxToVirRectIfSelected(*this, position, x, y))
+        return;
+    selection.pushStyleWrapper(*this);
+    AdminBox::computeSelectionParameters(selection, position, x, y);
 }
 
 bool StyleBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,

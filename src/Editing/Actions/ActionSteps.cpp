@@ -43,12 +43,13 @@ void ExtendSelection(Selection& selection, SelectionEnds const& ends)
     selection.movingEnd = movesRight ? Selection::MovingEnd::Right : Selection::MovingEnd::Left;
 }
 
-void CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset,
+bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset,
                 bool checksDeletable, SplitInfo const& split)
 {
     // A deletion that would cut through a structure takes all of it.
     if (!replacement && selection.isRange() && selection.last() - selection.left() > 1)
         selection.restructureAndCompute(eRetryExtendBack);
     selection.recomputeGeometry();
-    SelectionUpdate(selection, std::move(replacement), leftOffset, rightOffset, true, checksDeletable, split);
+    return SelectionUpdate(selection, std::move(replacement), leftOffset, rightOffset, true, checksDeletable,
+                           split);
 }

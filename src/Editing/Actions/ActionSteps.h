@@ -28,6 +28,6 @@ struct SelectionEnds
 void ExtendSelection(Selection& selection, SelectionEnds const& ends);
 
 // Puts the box in the place of the selection, or deletes what is selected. The new selection begins and ends
-// so far from the end of the new content.
-void CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,
+// so far from the end of the new content. False when nothing has changed.
+bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,
                 bool checksDeletable = true, SplitInfo const& split = {});

@@ -4,7 +4,9 @@
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionDrawing.h"
+#include "Editing/Update.h"
 #include "Expressions/LexicalInfo.h"
+#include "Foundation/Errors/Messages.h"
 
 namespace {
 
@@ -39,6 +41,17 @@ void enterWhatStayed(Selection& selection)
     SelectionShow(selection);
 }
 
+// A caret stays where it is when what stands beside it is a quote that does not show.
+bool refusesHiddenQuote(Selection& selection, Selection const& before)
+{
+    if (!SelectionCutsHiddenString(selection))
+        return false;
+    ReportError(TextResource::QEShowStringCharactersDisallowsEdits);
+    selection = before;
+    SettleSelection(selection, eRetryNearest);
+    return true;
+}
+
 // False, with the selection as it was, when there is nothing that may be deleted.
 bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
 {
@@ -55,7 +68,7 @@ bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
         selection = before;
         SettleSelection(selection, eRetryNearest);
     }
-    return !isLocked;
+    return !isLocked && !refusesHiddenQuote(selection, before);
 }
 
 }
@@ -72,7 +85,10 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
     const FoundBox before = FindUnit(*selection.root, selection.left(), false, MotionUnit::Character);
     if (!allowCursor || !before)
         return 0;
+    const Selection caret = selection;
     selection.setRange(before.left, selection.left());
+    if (refusesHiddenQuote(selection, caret))
+        return 1;
     CommitEdit(selection, nullptr);
     enterWhatStayed(selection);
     return 1;
@@ -109,11 +125,9 @@ int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
         return count;
     for (int done = 0; done < count; ++done) {
         const Selection before = selection;
-        const int length = selection.root->nChars;
         if (!selection.isRange() && !selectUnit(selection, unit, isForward))
             break;
-        CommitEdit(selection, nullptr);
-        if (selection.root->nChars != length)
+        if (CommitEdit(selection, nullptr))
             continue;
         // Where a structure begins or ends there is nothing to delete: the caret goes on into it.
         if (selection.isCursor() && selection.left() == before.left())

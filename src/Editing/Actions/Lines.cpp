@@ -108,9 +108,10 @@ private:
 
     std::optional<NPoint> pointInPart(FoundBox const& around) const
     {
-        const int part = partBeside(*around.box, partHolding(around), isDown);
-        Box const* const target = around.box->child(part);
-        if (part < 0 || !target)
+        const int held = partHolding(around);
+        const int part = held < 0 ? -1 : partBeside(*around.box, held, isDown);
+        Box const* const target = part < 0 ? nullptr : around.box->child(part);
+        if (!target)
             return std::nullopt;
         const NPoint origin = target->pointOffsetInAncestor(&root);
         return NPoint{std::clamp(column, origin.x, origin.x + target->width),

@@ -10,6 +10,9 @@
 #include "Layout/AdjustmentBox.h"
 #include "Options/CellStyle.h"
 
+#include <utility>
+#include <vector>
+
 namespace {
 
 // The adjustment around what is replaced goes with it.
@@ -33,21 +36,56 @@ bool isGraphicStop(Box const& box)
     return box.isGraphicsRoot() && isStop(box);
 }
 
-Box* neighbour(Box* box, bool isForward)
+// Every box with what is in it, one way or the other. It keeps its place among the children of a row, which
+// can be thousands.
+class TreeWalk
 {
-    return isForward ? BoxNextInTree(box) : BoxPreviousInTree(box);
-}
+public:
+    TreeWalk(Box* start, bool isForward) : current(start), isForward(isForward) {}
+
+    Box* box() const { return current; }
+    void next()
+    {
+        Box* around = current;
+        int index = isForward ? -1 : around->childCount();
+        while (!enterFrom(*around, index)) {
+            Box* const inner = std::exchange(around, around->parent);
+            if (!around) {
+                current = nullptr;
+                return;
+            }
+            index = indices.empty() ? around->childIndex(inner) : indices.back();
+            if (!indices.empty())
+                indices.pop_back();
+        }
+    }
+
+private:
+    // The child behind that one, if there is any.
+    bool enterFrom(Box const& around, int index)
+    {
+        const int step = isForward ? 1 : -1;
+        for (index += step; index >= 0 && index < around.childCount(); index += step)
+            if (Box* const child = around.child(index)) {
+                indices.push_back(index);
+                current = child;
+                return true;
+            }
+        return false;
+    }
+
+    Box* current;
+    bool isForward;
+    std::vector<int> indices; // of the boxes entered, the outermost first
+};
 
 // A caret before a placeholder has it still ahead.
-Box* firstCandidate(Selection const& selection, bool isForward)
+bool isStillAhead(Selection const& selection, bool isForward)
 {
-    Box* box = selection.box;
-    if (selection.isCursor()) {
-        const int start = box->ncharOffsetInAncestor(selection.root), place = selection.left();
-        if (isForward ? place < start + box->nChars : place > start)
-            return box;
-    }
-    return neighbour(box, isForward);
+    if (!selection.isCursor())
+        return false;
+    const int start = selection.box->ncharOffsetInAncestor(selection.root), place = selection.left();
+    return isForward ? place < start + selection.box->nChars : place > start;
 }
 
 }
@@ -60,13 +98,16 @@ int MoveToPlaceholder(Selection& selection, int, bool isForward)
     if (!selection.computeSelectedBox())
         return 0;
     selection.box = StripWrapperBoxes(selection.box);
-    Box* box = firstCandidate(selection, isForward);
-    for (bool hasWrapped = false;; box = neighbour(box, isForward)) {
-        if (!box) {
+    TreeWalk walk(selection.box, isForward);
+    if (!isStillAhead(selection, isForward))
+        walk.next();
+    for (bool hasWrapped = false;; walk.next()) {
+        if (!walk.box()) {
             if (std::exchange(hasWrapped, true))
                 return 0;
-            box = isForward ? selection.root : BoxLastLeaf(selection.root);
+            walk = TreeWalk(selection.root, isForward);
         }
+        Box* const box = walk.box();
         if (!isPlaceholderStop(*box))
             continue;
         selection.selectBox(box->is(BoxFlag::InputField) ? box->child(0) : box, true);
@@ -82,9 +123,10 @@ int MoveToGraphics(Selection& selection, int, bool isForward, bool intoContents)
         const int start = box.ncharOffsetInAncestor(selection.root);
         return isForward ? start > selection.left() : start + box.nChars < selection.last();
     };
-    Box* box = StripWrapperBoxes(selection.box);
-    while (box && !(isPassed(*box) && isGraphicStop(*box)))
-        box = neighbour(box, isForward);
+    TreeWalk walk(StripWrapperBoxes(selection.box), isForward);
+    while (walk.box() && !(isGraphicStop(*walk.box()) && isPassed(*walk.box())))
+        walk.next();
+    Box* const box = walk.box();
     if (!box)
         return 0;
     HideSelection(selection);

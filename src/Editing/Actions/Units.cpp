@@ -73,7 +73,9 @@ public:
                 break;
             isBehindStructure = false;
         }
-        return found;
+        // An empty formula has nothing to delete.
+        const bool isNothing = deletes && found && isInserted(*found.box);
+        return isNothing ? FoundBox() : found;
     }
 
     bool isAtEdge() const { return place == (isForward ? root.nChars : 0); }
@@ -132,10 +134,16 @@ FoundBox FindUnit(Box const& root, int place, bool isForward, MotionUnit unit)
         return {};
     const FoundBox beside =
         FindSpanningBox(root, isForward ? place : place - 1, isForward ? place + 1 : place);
+    const bool isWithin = beside && beside.left < place && place < beside.right;
+    if (beside && beside.box->is(BoxTypeNumber::NumberBox) && (isWithin || unit == MotionUnit::Character)) {
+        // It shows other characters than it is written with.
+        const FoundBox shown = FindUnit(*beside.box->child(0), place - beside.left, isForward, unit);
+        return {shown.box, shown.left + beside.left, shown.right + beside.left};
+    }
     if (beside && isText(*beside.box)) {
         if (unit == MotionUnit::Character)
             return characterOf(beside, place, isForward);
-        if (beside.left < place && place < beside.right)
+        if (isWithin)
             return {beside.box, isForward ? place : beside.left, isForward ? beside.right : place};
     } else if (unit == MotionUnit::Character) {
         return beside;

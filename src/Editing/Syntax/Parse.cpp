@@ -320,9 +320,6 @@ LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
     }
     if (!info->next)
         return SpaceClassOf(info);
-    // The next part of a template is still to be written: the operator behind it stays what it was.
-    if (topInfo->pattern && topInfo->type() == eInfix && info->type() == eInfix)
-        return info;
     if (IsPostfixOrInfix(info))
         return chooseEnding(info);
     // "x ++ y": the scanner knew which of the two it is.
@@ -612,9 +609,12 @@ LexicalInfo const* Parser::closePart(BoxSlot& box)
 // What the pattern makes may be part of something else than its operator was.
 void Parser::buildPattern(int first, LexicalInfo const* info)
 {
+    const int end = characters;
     std::vector<BoxSlot> boxes = takeStack(first);
     const int place = info->type() == ePostfix || isClosing(info) ? int(boxes.size()) - 1 : 0;
-    line.pushRight(BuildBoxFromPattern(info, boxes, place));
+    BoxSlot built = BuildBoxFromPattern(info, boxes, place);
+    moveCursor(characters, characters + built->nChars - end);
+    line.pushRight(std::move(built));
 }
 
 // The same character opens and closes.
@@ -733,8 +733,6 @@ void Parser::takeBase(BoxSlot script)
         target = StripAdminBoxes(target->child(0));
     if (buildsForms() && topInfo->boxConstruct && topInfo->type() < ePostfix)
         insert(MakeEmptyOperand());
-    if (topInfo->pattern && topInfo->type() == eInfix)
-        reduceInnermost(top); // the template with its empty part is the base
     const int size = stackSize();
     const int start = size > 1 && infoAt(size - 1)->type() == eWhitespace ? size - 2 : std::max(size - 1, 0);
     std::vector<BoxSlot> base = takeStack(start);

@@ -6,6 +6,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Syntax/LexicalClasses.h"
+#include "Editing/Syntax/Parse.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
@@ -227,7 +228,9 @@ BoxSlot BuildActiveForm(LexicalInfo const* info, std::span<BoxSlot> boxes, int p
     case FormOperator::Group:
         break;
     }
-    // A group that nobody closed.
+    // A group that nobody closed. Without anything in it the bracket is text, or it would wait for ever.
+    if (boxes.size() == 1)
+        SetLexicalClass(boxes.front(), DefaultLexInfo);
     return rowOf(boxes);
 }
 
@@ -235,11 +238,11 @@ BoxSlot BuildBoxFromPattern(LexicalInfo const* info, std::span<BoxSlot> boxes, i
 {
     std::vector<BoxSlot> left = copiesWithoutSpace(boxes.first(std::size_t(place))),
                          right = copiesWithoutSpace(boxes.subspan(std::size_t(place) + 1));
-    // What stands on either side of an infix operator is one operand, whatever it is made of.
-    if (info->type() == eInfix) {
+    // What stands on either side of an operator is one operand, whatever it is made of.
+    if (info->type() == eInfix || info->type() == ePostfix)
         left = joined(left);
+    if (info->type() == eInfix)
         right = joined(right);
-    }
     std::ranges::move(right, std::back_inserter(left));
     PatternSlots slots(left);
     BoxSlot built = info->pattern->clone();

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
 #include "Resources/CharacterSyntax.h"
 
 #include <array>
@@ -11,11 +12,10 @@ namespace {
 constexpr std::array Operators = {FractionTemplate, SubscriptTemplate, SuperscriptTemplate,
                                   UnderscriptTemplate, OverscriptTemplate};
 
-// Both slots stand for the next operand.
+// The operand before it, and a part that is still to be written.
 BoxSlot makePattern(BoxTypeNumber type)
 {
-    const auto slot = [] { return BasicBox::createPlain(u"#", SymbolLexInfo); };
-    return CreateBoxAround(type, slot(), slot());
+    return CreateBoxAround(type, BasicBox::createPlain(u"#", SymbolLexInfo), MakePlaceholderToken());
 }
 
 }

@@ -1,5 +1,5 @@
-// The operators behind the commands for fractions and scripts. Nobody sees them: the parser finds their
-// operands by precedence and builds the box.
+// The operators behind the commands for fractions and scripts. Nobody sees them: the parser finds the operand
+// before them by precedence and builds the box.
 #pragma once
 
 #include "Boxes/BoxTypes.h"

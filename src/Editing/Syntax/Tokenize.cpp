@@ -5,6 +5,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Tokens/TextBox.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/Abbreviations.h"
@@ -430,6 +431,7 @@ void SeamScanner::closeString(int end)
 {
     const auto start = std::size_t(string.start);
     BoxSlot box = TextBox::create(left.leftBoxes().subspan(start, std::size_t(end) - start), {});
+    ExpandedStyleBoxUnthread(box); // the style around the string, which was taken apart with it
     previous = LexInfoOf(*box);
     left.foldLeft(string.start, end, std::move(box));
     unchanged = std::min(unchanged, string.start);

@@ -34,6 +34,14 @@ bool stepOver(int character, Box const* part, CharacterRange& selected, UpdateIn
     return true;
 }
 
+// An insertion at either end of a placeholder fills it, too.
+bool takesInAll(Box const& part, int left, int right)
+{
+    if (IsPlaceholder(part))
+        return right == part.nChars || right == 0;
+    return left == 0 && right == part.nChars;
+}
+
 // Puts other content in the place of all that is in the part. What an item box says stays.
 void replacePart(BoxSlot& slot, BoxSlot& replacement, CharacterRange& selected, UpdateInfo* update)
 {
@@ -99,7 +107,7 @@ void ReplaceInPart(Box& owner, int index, int left, int right, BoxSlot& replacem
     BoxSlot& slot = owner.children()[std::size_t(index)];
     // What the part holds may be edited where the box around it may not.
     sCellStyle* const style = slot->inheritedStyle ? slot->inheritedStyle : owner.cstyle;
-    if (right == slot->nChars && (left == 0 || IsPlaceholder(*slot)))
+    if (takesInAll(*slot, left, right))
         replacePart(slot, replacement, selected, update);
     else if (!slot->replace(slot, left, right, replacement, selected, update) &&
              BoxCheckEditableRange(style, *slot, left, right, selected, update))
@@ -131,9 +139,9 @@ bool ReplaceInParts(Box& owner, int left, int right, BoxSlot& replacement, Chara
         return !BoxCheckEditableRange(nullptr, owner, left, right, selected, update);
 
     Box const& part = *owner.child(index);
-    const bool isWhole = right == start + part.nChars && (left == start || IsPlaceholder(part));
     const bool isEditable =
-        !isWhole || BoxCheckEditableRange(nullptr, part, left - start, right - start, selected, update);
+        !takesInAll(part, left - start, right - start) ||
+        BoxCheckEditableRange(nullptr, part, left - start, right - start, selected, update);
     if (isEditable)
         ReplaceInPart(owner, index, left - start, right - start, replacement, selected, update);
     selected.start += start;

@@ -79,6 +79,8 @@ private:
     }
     bool replaceInBase(int left, int right, BoxSlot& replacement, CharacterRange& selected,
                        UpdateInfo* update);
+    // Nothing but placeholders.
+    bool isEmpty() const;
     void removeScripts(int left, int right, bool isDeletion);
     void stretchParts(StretchRequest const& request, FormatInfo& info);
     void placeParts();

@@ -63,6 +63,11 @@ bool ScriptsBox::replaceInBase(int left, int right, BoxSlot& replacement, Charac
     return true;
 }
 
+bool ScriptsBox::isEmpty() const
+{
+    return std::ranges::all_of(children(), [](BoxSlot const& part) { return IsPlaceholder(*part); });
+}
+
 // Scripts that the range takes in go. What is left of them stands in the line behind the base, to be read
 // with what comes before it then.
 BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
@@ -72,6 +77,10 @@ BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
     if (!isPartial)
         return QuorEditBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
                                                  shift, info);
+    if (!replacement && PartDeletedWith(*this, left, right) >= 0 && isEmpty()) {
+        shift = -left;
+        return MakeEmptyOperand();
+    }
     removeScripts(left, right, !replacement);
     const int before = type().charactersBefore;
     left = std::max(left - before, 0);

@@ -44,6 +44,17 @@ bool isFreeText(Box const& box)
     return IsFreelySelectable(box.cstyle);
 }
 
+// In the long line a tall box at the end of one line may be nearer to a point than what begins the next.
+void keepCaretOnLine(Selection& selection, int start, LineBreak const& line)
+{
+    if (!selection.isCursor())
+        return;
+    selection.normalizeCursor(CursorRight, false);
+    const int end = start + line.nChars - int(line.lastCharIsLineBreak);
+    if (selection.left() < start || selection.left() > end)
+        selection.setCursor(std::clamp(selection.left(), start, std::max(start, end)));
+}
+
 }
 
 NPoint LineWrapBox::virtualPointToPhysicalPoint(NPoint point) const
@@ -142,6 +153,8 @@ Box const* LineWrapBox::pointToSelection(NPoint point, int position, Selection& 
     if (place.point.x >= 0 && place.point.x < virtualWidth()) {
         info.boxPath.push_back(this);
         answer = child()->pointToSelection(place.point, position, selection, info);
+        if (place.side != Selection::ePreviousLineEnd)
+            keepCaretOnLine(selection, position + place.character, *place.line);
         selection.resolveSideOfLine(this);
     }
     if (selection.type != SelectNone) {
