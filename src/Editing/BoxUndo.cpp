@@ -52,7 +52,9 @@ bool isTooLarge(Box const& boxes)
     return boxes.bytes() >= std::size_t(std::max(limit, 0));
 }
 
-std::unique_ptr<UndoStep> record(UndoableBoxes& place, UndoSize size)
+}
+
+std::unique_ptr<UndoStep> RecordBoxes(UndoableBoxes& place, UndoSize size)
 {
     static bool isReported = false;
     if (size == UndoSize::Any || !isTooLarge(place.undoableBoxes()))
@@ -62,13 +64,11 @@ std::unique_ptr<UndoStep> record(UndoableBoxes& place, UndoSize size)
     return nullptr;
 }
 
-}
-
 UndoableBoxes::~UndoableBoxes()
 {
     ForgetUndo(this);
 }
 
 BoxUndoScope::BoxUndoScope(UndoableBoxes& place, UndoType type, UndoSize size)
-    : UndoScope(type, &place, [&] { return record(place, size); })
+    : UndoScope(type, &place, [&] { return RecordBoxes(place, size); })
 {}

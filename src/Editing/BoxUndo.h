@@ -26,6 +26,9 @@ enum class UndoSize
     Limited // by the option MaxUndoSize: pictures can be large
 };
 
+// What takes the boxes back to what they are now; null when they are too large to be kept.
+std::unique_ptr<UndoStep> RecordBoxes(UndoableBoxes& place, UndoSize size = UndoSize::Any);
+
 class BoxUndoScope : public UndoScope
 {
 public:

@@ -28,7 +28,7 @@ inline void loadFonts()
     static const bool isLoaded = [] {
         desktop();
         InitCellStyles();
-        return InitStartupDirectories({}) &&
+        return InitStartupDirectories({programPath()}) &&
                LoadTextResourceIndex({{programPath("SystemFiles/FrontEnd/TextResources")}}, true) &&
                InitFontTables();
     }();

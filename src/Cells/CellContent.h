@@ -1,0 +1,108 @@
+// What a cell holds: boxes, styled text, a picture. Each kind is a class, and this is all that cells ask of
+// it. Whoever is no content calls the functions of Cells/CellOperations.h, which load the content, set the
+// environment and keep the notebook in step.
+//
+// Coordinates are the cell's, in which the content has its place. All of it runs inside a CellScope: no loop
+// runs meanwhile, so the cell and the content stay.
+#pragma once
+
+#include "Cells/CellType.h"
+#include "Cells/ContentSelection.h"
+#include "Expressions/ExprObject.h"
+#include "Foundation/Geometry.h"
+#include "Options/CommandNumbers.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class NGraphics;
+class SYLink;
+class UndoStep;
+struct PutFileOptions;
+struct cellRecord;
+struct sCellStyle;
+struct sNoteStream;
+struct sNoteStreamOrSYLink;
+
+// How a content is laid out.
+struct ContentFormat
+{
+    sCellStyle* style = nullptr;
+    FixCoord width = UnboundedWidth;
+    bool isForced = false; // also what did not change
+};
+
+class CellContent
+{
+public:
+    explicit CellContent(cellRecord& cell) : cell(cell) {}
+    virtual ~CellContent() = default;
+    CellContent(CellContent const&) = delete;
+    CellContent& operator=(CellContent const&) = delete;
+
+    virtual CellType type() const = 0;
+    virtual std::unique_ptr<CellContent> duplicate(cellRecord& target) const = 0;
+    virtual std::size_t dataSize() const { return 0; }
+    // "StandardForm", "TextForm" and so on: interned.
+    virtual char const* formatName() const;
+    virtual void markStylesInUse() {}
+    // The styles of the sheet have changed.
+    virtual void restyle() {}
+    virtual void forEachStyle(std::function<void(char const* name, sCellStyle*)> const&) const {}
+    // Cells that stand in it, in their order.
+    virtual std::vector<cellRecord*> inlineCells() const { return {}; }
+
+    // Layout and drawing. The place is that of the top left corner.
+    void setPlace(NPoint corner)
+    {
+        if (corner == place)
+            return;
+        place = corner;
+        placeChanged();
+    }
+    virtual void format(ContentFormat const&) {}
+    virtual FixCoord width() const = 0;
+    virtual FixCoord height() const = 0;
+    virtual FixCoord baseline() const = 0;
+    // From its top: where it may be divided between pages.
+    virtual std::vector<FixCoord> pageBreaks() const { return {}; }
+    // What shows of it, with the selection when it lies in here.
+    virtual void draw(NRect const& area, ContentSelection const* selection) const = 0;
+
+    // Selecting. Without a selection inside, the cell is selected by its bracket.
+    virtual std::unique_ptr<ContentSelection> makeSelection() { return nullptr; }
+    virtual std::unique_ptr<ContentPress> press(ContentSelection&, NPoint, int /*clickCount*/,
+                                                bool /*isExtending*/)
+    {
+        return nullptr;
+    }
+    virtual int length() const { return 0; }
+    virtual void select(ContentSelection&, int /*start*/, int /*end*/) {}
+    virtual NRect selectionRect(ContentSelection const&) const
+    {
+        return {place.x, place.y, place.x + width(), place.y + height()};
+    }
+    virtual bool isInSelection(ContentSelection const&, NPoint) const { return false; }
+    virtual bool isEditable(ContentSelection const&) const { return false; }
+
+    // Editing, only through EditCell. Text as it is typed; and a command with a count, of which the answer
+    // says how many repetitions were left: all of them when the command is none of the content's.
+    virtual void typeText(ContentSelection&, std::u16string_view) {}
+    virtual int doCommand(ContentSelection&, NMenuCommand, int count) { return count; }
+    // Moves the caret or widens the selection; the same answer.
+    virtual int moveSelection(ContentSelection&, NMenuCommand, int count) { return count; }
+    // Before a change. Null when it can't be taken back.
+    virtual std::unique_ptr<UndoStep> recordUndo();
+
+    // Reading and writing.
+    virtual void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const = 0;
+
+protected:
+    virtual void placeChanged() {}
+
+    cellRecord& cell;
+    NPoint place;
+};

@@ -1,0 +1,56 @@
+#include "Cells/CellOperations.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellKinds.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Foundation/InternedStrings.h"
+#include "Notebook/Notebook.h"
+
+CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType type)
+{
+    CellHandle cell = CellHandle::make(notebook, InternCString(styleName), type);
+    CellFullFormQuery(*cell);
+    const NoLoopScope walk;
+    const NotebookEnvScope environment(notebook.window(), &notebook, cell.get());
+    cell->content = KindOfCellType(type).makeEmpty(*cell);
+    return cell;
+}
+
+CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName)
+{
+    CellHandle cell = CellHandle::make(notebook, InternCString(styleName), CellType::Text);
+    CellFullFormQuery(*cell);
+    const FormatKind kind = GetStyleDefaultFormatType(cell->effectiveStyle, false).kind;
+    return NewCellInNotebook(notebook, styleName, CellType(kind));
+}
+
+CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
+{
+    CellHandle cell = CellHandle::make(notebook, original.styleName, original.type);
+    cell->isNative = original.isNative;
+    cell->cellStyle = original.cellStyle;
+    cell->label = original.label;
+    cell->tags = original.tags;
+    cell->cellID = original.cellID;
+    cell->stored = original.stored;
+    cell->measures = original.measures;
+    if (original.group)
+        cell->group = std::make_unique<GroupState>(*original.group);
+    const NoLoopScope walk;
+    const NotebookEnvScope environment(notebook.window(), &notebook, cell.get());
+    if (original.content)
+        cell->content = original.content->duplicate(*cell);
+    if (original.textForm)
+        cell->textForm = original.textForm->duplicate(*cell);
+    return cell;
+}
+
+void CellDraw(cellRecord& cell, NRect const& area)
+{
+    const CellScope scope(cell);
+    NoteSelection const& selection = cell.notebook().selection;
+    const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell;
+    scope.shown().draw(area, isHere ? selection.content.get() : nullptr);
+}

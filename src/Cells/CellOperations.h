@@ -1,0 +1,17 @@
+// What others do with a cell, whatever it holds. All of them load the content when they need it.
+#pragma once
+
+#include "Cells/CellRecord.h"
+#include "Cells/ContentSelection.h"
+
+// A new cell with empty content. Without a type it gets what its style asks for.
+CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName);
+CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType type);
+// A copy with all that is in it, for the same notebook or another one.
+CellHandle DuplicateCell(cellRecord const& cell, Notebook& notebook);
+
+// Drops one form when the other is there.
+void CellShowAsText(cellRecord& cell, bool asText);
+
+// Paints the cell's content, in the cell's coordinates.
+void CellDraw(cellRecord& cell, NRect const& area);

@@ -1,0 +1,55 @@
+#include "Cells/CellRecord.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
+#include "Cells/InlineHost.h"
+#include "Options/GlobalStyles.h"
+
+namespace {
+
+int lastCellNumber = 0;
+
+}
+
+cellRecord::cellRecord(Notebook& notebook, char const* styleName, CellType type)
+    : styleName(styleName), cellStyle(CellStyleWithoutValues(GetBaseCellStyle())), effectiveStyle(cellStyle),
+      type(type), number(++lastCellNumber), ownNotebook(&notebook)
+{}
+
+cellRecord::~cellRecord() = default;
+
+void cellRecord::letGo()
+{
+    GetEvaluationServices().dequeueCell(*this);
+    content.reset();
+    textForm.reset();
+    attached.reset();
+}
+
+void cellRecord::markStylesInUse()
+{
+    for (sCellStyle const* const style : {cellStyle, effectiveStyle, formattedStyle})
+        MarkCellStyleInUse(style);
+    if (inlineHost)
+        MarkCellStyleInUse(inlineHost->style);
+    for (CellContent* const form : {content.get(), textForm.get()})
+        if (form)
+            form->markStylesInUse();
+    if (attached)
+        for (CellHandle const& label : attached->cells)
+            if (label)
+                label->markStylesInUse();
+}
+
+void MoveCellToNotebook(cellRecord& cell, Notebook& notebook)
+{
+    cell.ownNotebook = &notebook;
+    cell.laidOutGeneration = cell.styleGeneration = 0;
+    if (cell.content)
+        for (cellRecord* const inside : cell.content->inlineCells())
+            MoveCellToNotebook(*inside, notebook);
+    if (cell.attached)
+        for (CellHandle const& label : cell.attached->cells)
+            if (label)
+                MoveCellToNotebook(*label, notebook);
+}

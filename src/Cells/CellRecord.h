@@ -1,0 +1,129 @@
+// A cell: what a notebook is a list of. It has a style, a label, tags and, once somebody looks at it,
+// content; until then its text in the notebook's file says all about it.
+//
+// A cell stands in a CellList, or inside the content of another cell, or belongs to whoever holds its
+// CellHandle. What outlives a call keeps a LiveRef<cellRecord>.
+#pragma once
+
+#include "Cells/CellType.h"
+#include "Files/StoredText.h"
+#include "Foundation/LiveRef.h"
+#include "Options/CellStyle.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+class CellContent;
+class Notebook;
+struct AttachedCells;
+struct InlineHost;
+struct cellRecord;
+
+// Owns a cell that stands in no list.
+using CellHandle = LiveOwner<cellRecord>;
+
+// How much of a group shows.
+struct GroupState
+{
+    enum Kind : std::uint8_t
+    {
+        Open,
+        Closed,
+        Partly // only the cells at these places, counted from the head, which is 1
+    };
+    Kind kind = Open;
+    std::vector<int> shownPlaces;
+    ExprRef expression; // as it was written, when it is none of these
+    ExprRef name;       // that was given to the group
+};
+
+// What layout has found out. All of it counts from the cell's top left corner.
+struct CellMeasures
+{
+    FixCoord height = 70 * FixCoordsPerPoint; // of the whole cell, as if it were shown
+    FixCoord width = 0;                       // that its content takes, when it can be scrolled to
+    FixCoord contentWidth = 0, contentHeight = 0;
+    FixCoord baseline = 0; // from the content's top
+    FixCoord headerHeight = 0;
+};
+
+// Where a cell stands in its list; the list alone changes it (Notebook/CellList.h).
+struct CellNode
+{
+    // Of the cell and all below it in the tree.
+    struct Totals
+    {
+        std::int64_t height = 0;
+        FixCoord width = 0;
+        int cells = 0, selected = 0, pageBreaks = 0;
+    };
+    cellRecord *left = nullptr, *right = nullptr, *up = nullptr;
+    cellRecord *next = nullptr, *previous = nullptr;
+    std::uint32_t priority = 0;
+    Totals totals;
+    CellHandle owner; // the cell itself, while it is in a list
+};
+
+struct cellRecord : LiveObject
+{
+    // Without content; NewCellInNotebook (Cells/CellOperations.h) makes whole cells.
+    cellRecord(Notebook& notebook, char const* styleName, CellType type);
+    ~cellRecord() override;
+
+    Notebook& notebook() const { return *ownNotebook; }
+
+    // Styles: what the cell sets itself over its surroundings, what its content is resolved with, and with
+    // which one it was last laid out (Cells/CellStyles.h).
+    char const* styleName; // interned; null for InheritFromParent
+    sCellStyle* cellStyle;
+    sCellStyle* effectiveStyle;
+    sCellStyle* formattedStyle = nullptr;
+
+    // The content, or the cell's text while it is shown as such: one of them, or none while the cell is only
+    // stored. Cells/CellContent.h tells more.
+    CellType type;
+    bool isNative = true;
+    std::unique_ptr<CellContent> content;
+    std::unique_ptr<CellContent> textForm;
+    // The cell as it stands in a file, as long as that says all about it.
+    StoredRange stored;
+
+    std::u16string label;
+    std::vector<std::string> tags;
+    int const number; // unique in this run of the program
+    int cellID = 0;   // unique in the notebook; 0 for none
+
+    // The head of the innermost group that the cell is in, or the cell around an inline or attached one.
+    cellRecord* parentCell = nullptr;
+    std::unique_ptr<GroupState> group; // what was said about the group that the cell heads
+    CellNode node;
+
+    std::unique_ptr<InlineHost> inlineHost;  // of an inline or attached cell
+    std::unique_ptr<AttachedCells> attached; // frame labels and dingbat
+    bool isInline() const { return inlineHost != nullptr; }
+    bool isLinked() const { return bool(node.owner); }
+
+    // Valid means: laid out for the notebook's present generation, and not marked since.
+    CellMeasures measures;
+    std::uint32_t laidOutGeneration = 0; // 0 when it is marked
+    std::uint32_t styleGeneration = 0;   // for which effectiveStyle was resolved
+    bool isHidden = false;               // in a closed group
+    bool isDocked = false;
+
+    void markStylesInUse();
+
+    // -1 when it is not selected, 0 by its own bracket, else by how many brackets further out.
+    std::int16_t selectionLevel = -1;
+    std::uint16_t queuedEvaluations = 0, runningEvaluations = 0;
+
+private:
+    friend void MoveCellToNotebook(cellRecord& cell, Notebook& notebook);
+    void letGo() override;
+
+    Notebook* ownNotebook;
+};
+
+// With all that is in it.
+void MoveCellToNotebook(cellRecord& cell, Notebook& notebook);

@@ -1,0 +1,24 @@
+#include "Cells/CellScope.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellRecord.h"
+#include "Files/ReadCell.h"
+#include "Notebook/Notebook.h"
+
+CellScope::CellScope(cellRecord& cell) : cell(cell), env(cell.notebook().window(), &cell.notebook(), &cell)
+{
+    if (cell.content || cell.textForm)
+        return;
+    LoadStoredCell(cell);
+    cell.styleGeneration = 0; // the form of the content has a style too
+}
+
+CellContent& CellScope::shown() const
+{
+    return cell.textForm ? *cell.textForm : *cell.content;
+}
+
+CellContent* CellScope::native() const
+{
+    return cell.content.get();
+}

@@ -1,0 +1,27 @@
+// Work with one cell's content: loads it, makes the cell the current environment, and is a walk in which
+// nothing runs a loop.
+#pragma once
+
+#include "Foundation/NoLoopScope.h"
+#include "Options/NotebookEnvironment.h"
+
+class CellContent;
+struct cellRecord;
+
+class CellScope
+{
+public:
+    explicit CellScope(cellRecord& cell);
+
+    // The text form if the cell is shown as text, else the content of its kind. There is always one: a cell
+    // that can't be read shows its text.
+    CellContent& shown() const;
+    // Whatever is shown. Null when only the text form exists and does not hold such a cell.
+    CellContent* native() const;
+    NotebookEnvStruct& environment() { return *env.environment(); }
+
+private:
+    cellRecord& cell;
+    NoLoopScope walk;
+    NotebookEnvScope env;
+};

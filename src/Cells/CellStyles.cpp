@@ -1,0 +1,77 @@
+#include "Cells/CellStyles.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Notebook/Notebook.h"
+#include "Options/EvaluationContext.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Values/OptionStyles.h"
+
+namespace {
+
+class StyleLayers
+{
+public:
+    explicit StyleLayers(cellRecord& cell) : cell(cell), context(nullptr, &cell.notebook(), &cell) {}
+
+    sCellStyle* resolve()
+    {
+        sCellStyle* const around = cell.isInline() && cell.inlineHost->style
+                                       ? cell.inlineHost->style
+                                       : cell.notebook().resolvedStyle();
+        sCellStyle* below = laidOver(around, cell.isNative ? cell.styleName : "CellExpression");
+        if (cell.isNative && cell.content)
+            below = laidOver(below, cell.content->formatName());
+        if (cell.isInline())
+            below = laidOver(below, "InlineCell");
+        return CombineCellStyles(&context, below, cell.cellStyle, nullptr, StyleCombination::OverlayValues,
+                                 true);
+    }
+
+private:
+    sCellStyle* laidOver(sCellStyle* below, char const* name)
+    {
+        NamedStyleRequest request{nullptr, &cell.notebook(), &cell, name};
+        request.withFurtherNames = true;
+        sCellStyle* const named = name ? GetNamedCellStyle(request) : nullptr;
+        return named ? CombineCellStyles(&context, below, named, nullptr, StyleCombination::BothValues, false)
+                     : below;
+    }
+
+    cellRecord& cell;
+    EvaluationContext context;
+};
+
+}
+
+bool CellFullFormQuery(cellRecord& cell)
+{
+    if (cell.styleGeneration == cell.notebook().generation())
+        return false;
+    cell.styleGeneration = cell.notebook().generation();
+    sCellStyle* const resolved = StyleLayers(cell).resolve();
+    cell.cellStyle = resolved;
+    if (resolved == cell.effectiveStyle)
+        return false;
+    cell.effectiveStyle = resolved;
+    cell.laidOutGeneration = 0;
+    return true;
+}
+
+void SetOwnCellStyle(cellRecord& cell, sCellStyle* style)
+{
+    if (cell.cellStyle == style)
+        return;
+    cell.cellStyle = style;
+    CellChanged(cell, CellChange::Options);
+}
+
+void SetCellStyleName(cellRecord& cell, char const* name)
+{
+    if (cell.styleName == name)
+        return;
+    cell.styleName = name;
+    CellChanged(cell, CellChange::Options);
+}

@@ -1,0 +1,11 @@
+// The style of a cell: its own options over the named style of the sheet, over the notebook's.
+#pragma once
+
+struct cellRecord;
+struct sCellStyle;
+
+// Resolves the styles for the notebook's present generation; true when they are others now.
+bool CellFullFormQuery(cellRecord& cell);
+// The options that the cell sets itself, and nothing else.
+void SetOwnCellStyle(cellRecord& cell, sCellStyle* style);
+void SetCellStyleName(cellRecord& cell, char const* name);

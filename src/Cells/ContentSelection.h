@@ -1,0 +1,31 @@
+// What is selected inside one cell: places in its boxes or in its text. Contents hold none themselves; the
+// notebook's selection does, and hands it to them.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <memory>
+
+class ContentSelection
+{
+public:
+    virtual ~ContentSelection() = default;
+
+    virtual std::unique_ptr<ContentSelection> clone() const = 0;
+    // From the first selected character to behind the last, in the content's own count.
+    struct Range
+    {
+        int start = 0, end = 0;
+        bool isCaret() const { return start == end; }
+    };
+    virtual Range range() const = 0;
+    virtual void markStylesInUse() const {}
+};
+
+// While the button is down. Places are in the cell's coordinates.
+class ContentPress
+{
+public:
+    virtual ~ContentPress() = default;
+    virtual void dragTo(NPoint point) = 0;
+};

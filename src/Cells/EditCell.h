@@ -1,0 +1,27 @@
+// The only way to change a cell's content, for keys, commands, the clipboard and kernels.
+#pragma once
+
+#include "Editing/Undo.h"
+#include "Foundation/LiveRef.h"
+
+#include <functional>
+
+class CellContent;
+class ContentSelection;
+struct cellRecord;
+
+// Asks whoever may refuse, records undo, and runs the change as one walk. It answers whether it changed
+// anything; a change that did nothing leaves no record. False as well when the change was refused or the cell
+// has gone.
+bool EditCell(LiveRef<cellRecord> cell, UndoType type,
+              std::function<bool(CellContent&, ContentSelection&)> const& change);
+
+enum class CellChange
+{
+    Content,
+    Options, // the style, the label, the tags: the content stays as it was
+    Layout   // only how it shows
+};
+// Follows every change: drops the text that no longer says all about the cell, marks the cell for layout and
+// the notebook as modified.
+void CellChanged(cellRecord& cell, CellChange change = CellChange::Content);

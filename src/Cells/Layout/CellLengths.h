@@ -1,0 +1,23 @@
+// Lengths from a cell's options, at the size that it is laid out in.
+#pragma once
+
+#include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
+
+// What the keywords of rectangles and sizes stand for; any other number is itself.
+constexpr FixCoord ResolveLengthKeyword(FixCoord value)
+{
+    constexpr FixCoord firstKeyword = -32015;
+    constexpr FixCoord points[] = {0, 3, 0, 0, 0,
+                                   1, 2, 3, 7}; // Top, Automatic, …, Tiny, Small, Medium, Large
+    const int index = value - firstKeyword;
+    return index >= 0 && index < int(std::size(points)) ? points[index] * FixCoordsPerPoint : value;
+}
+
+inline FixCoord ScaledLength(sCellStyle const* style, FixCoord length)
+{
+    return BoundedFixCoord(std::int64_t(length * GetNoteFontMagnificationRatio(style->font)));
+}
+
+// Each side by itself.
+NRect ScaledSides(sCellStyle const* style, CellStyleCommand option);

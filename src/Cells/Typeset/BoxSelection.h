@@ -1,0 +1,17 @@
+// What is selected in the boxes of a typeset cell.
+#pragma once
+
+#include "Cells/ContentSelection.h"
+#include "Editing/Selection.h"
+
+class BoxSelection final : public ContentSelection
+{
+public:
+    explicit BoxSelection(Selection const& selection) : boxes(selection) {}
+
+    std::unique_ptr<ContentSelection> clone() const override { return std::make_unique<BoxSelection>(boxes); }
+    Range range() const override { return {boxes.left(), boxes.last()}; }
+    void markStylesInUse() const override { boxes.markStylesInUse(); }
+
+    Selection boxes;
+};

@@ -1,0 +1,59 @@
+// A tree of boxes in a cell: formulas, input, output.
+#pragma once
+
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
+#include "Editing/BoxUndo.h"
+
+class BoxSelection;
+
+class TypesetContent final : public CellContent, private UndoableBoxes
+{
+public:
+    // The boxes are a BoxDataBox, or get one around them.
+    TypesetContent(cellRecord& cell, BoxSlot boxes);
+    ~TypesetContent() override;
+
+    static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
+    static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
+
+    BoxDataBox& root() const { return static_cast<BoxDataBox&>(*boxes); }
+
+    CellType type() const override { return CellType::Typeset; }
+    std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    std::size_t dataSize() const override;
+    char const* formatName() const override;
+    void markStylesInUse() override;
+
+    void format(ContentFormat const& format) override;
+    FixCoord width() const override;
+    FixCoord height() const override;
+    FixCoord baseline() const override;
+    void draw(NRect const& area, ContentSelection const* selection) const override;
+
+    std::unique_ptr<ContentSelection> makeSelection() override;
+    std::unique_ptr<ContentPress> press(ContentSelection& selection, NPoint point, int clickCount,
+                                        bool isExtending) override;
+    int length() const override;
+    void select(ContentSelection& selection, int start, int end) override;
+    NRect selectionRect(ContentSelection const& selection) const override;
+    bool isEditable(ContentSelection const& selection) const override;
+
+    void typeText(ContentSelection& selection, std::u16string_view text) override;
+    int doCommand(ContentSelection& selection, NMenuCommand command, int count) override;
+    int moveSelection(ContentSelection& selection, NMenuCommand command, int count) override;
+    std::unique_ptr<UndoStep> recordUndo() override;
+
+    void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
+
+private:
+    void placeChanged() override;
+
+    Box const& undoableBoxes() const override { return *boxes; }
+    CharacterRange undoableSelection() const override;
+    void exchangeBoxes(BoxSlot& others, CharacterRange const& range) override;
+    // The notebook's selection, when it lies in here.
+    BoxSelection* ownSelection() const;
+
+    BoxSlot boxes;
+};

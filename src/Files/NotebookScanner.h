@@ -1,0 +1,47 @@
+// The structure of a notebook's text, found without reading what is in the cells: where each begins and ends,
+// its style and options, and the groups. It makes sense of damaged texts too: what has no end goes to the
+// end.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+struct ScannedRange
+{
+    std::uint32_t start = 0, length = 0;
+};
+
+// Cell[content, "style", option -> value, …]
+struct ScannedCell
+{
+    ScannedRange whole, content;
+    ScannedRange rest; // what follows the content: the style and the options; empty without any
+};
+
+class ScannedNotebook
+{
+public:
+    virtual void cell(ScannedCell const& cell) = 0;
+    // A group holds what comes between the two.
+    virtual void beginGroup() = 0;
+    // With what stands behind its cells: the open state and the options.
+    virtual void endGroup(ScannedRange state) = 0;
+    virtual void options(ScannedRange options) = 0;
+
+protected:
+    ~ScannedNotebook() = default;
+};
+
+// False when the text is no notebook; a single Cell or a list of them is one.
+bool ScanNotebook(std::string_view text, ScannedNotebook& notebook);
+
+// The arguments of the call that begins there, and whether its bracket closes.
+struct ScannedCall
+{
+    std::string_view head;
+    std::vector<ScannedRange> arguments;
+    std::uint32_t end = 0; // behind the bracket
+    bool isClosed = false;
+};
+ScannedCall ScanCall(std::string_view text, std::uint32_t start);

@@ -1,0 +1,10 @@
+// What is written of a notebook or a cell, and how. Handed down, never global.
+#pragma once
+
+struct PutFileOptions
+{
+    bool cellWrappers = true; // Cell[…] with style and options around each content
+    bool copiesStored = true; // cells that nobody has changed are written as they stand in their file
+    int lineWidth = 78;
+    bool maintainDynamicCaches = true;
+};

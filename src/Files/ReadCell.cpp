@@ -1,0 +1,133 @@
+#include "Files/ReadCell.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellKinds.h"
+#include "Cells/KeptContent.h"
+#include "Expressions/Links/LinkReaders.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/NotebookScanner.h"
+#include "Foundation/InternedStrings.h"
+#include "Notebook/Notebook.h"
+#include "Options/NotebookEnvironment.h"
+#include "Options/Styles/StyleRules.h"
+#include "Synaptor/Handles.h"
+
+#include <algorithm>
+
+namespace {
+
+SYLinkHandle parse(std::string_view text, ParseMode mode)
+{
+    SYLink* link = nullptr;
+    ParseTextToLink(text, mode, nullptr, &link);
+    return SYLinkHandle(link);
+}
+
+void setStyleName(cellRecord& cell, std::string_view name)
+{
+    cell.styleName = name == "InheritFromParent" ? nullptr : InternCString(name);
+}
+
+// The arguments behind the content.
+void readOptions(cellRecord& cell, SYLink* link, int count)
+{
+    if (count > 0 && SYGetType(link) != SYTypeFunction) {
+        char const* const name = ReadInternedCString(link);
+        if (name)
+            setStyleName(cell, name);
+        --count;
+    }
+    if (count <= 0)
+        return;
+    StyleReading reading;
+    reading.notebook = &cell.notebook();
+    reading.cell = &cell;
+    if (sCellStyle* const style = ReadCellStyleFromLink(link, count, cell.cellStyle, reading))
+        cell.cellStyle = style;
+}
+
+CellType typeOfExpression(SYLink* link)
+{
+    if (SYGetType(link) != SYTypeFunction)
+        return CellType::Text;
+    SYScopedMark mark(link);
+    SYToken head;
+    CellType type = CellType::Typeset;
+    if (SYReadToken(link, &head) && SYReadToken(link, &head) && head.type == SYTypeSymbol) {
+        type = CellTypeFromDataHeadOrDefault(head.text);
+        if (type == CellType::Bitmap && SYReadToken(link, &head))
+            type = CellTypeFromGraphicsFormat(head.text);
+    }
+    mark.seek();
+    return type;
+}
+
+std::unique_ptr<CellContent> readContent(cellRecord& cell, SYLink* link)
+{
+    const NotebookEnvScope environment(cell.notebook().window(), &cell.notebook(), &cell);
+    return KindOfCellType(cell.type).read(cell, link);
+}
+
+}
+
+CellHandle ReadCellFromExpression(SYLink* link, Notebook& notebook)
+{
+    int count = 0;
+    const bool isCell = SYTestHead(link, "Cell", &count);
+    if ((isCell && count < 1) || SYGetType(link) == SYTypeError)
+        return nullptr;
+    CellHandle cell = CellHandle::make(notebook, nullptr, typeOfExpression(link));
+    cell->content = readContent(*cell, link);
+    if (!cell->content)
+        return nullptr;
+    if (isCell)
+        readOptions(*cell, link, count - 1);
+    return cell;
+}
+
+void LoadStoredCell(cellRecord& cell)
+{
+    const std::string_view text = cell.stored.text();
+    const ScannedCall call = ScanCall(text, 0);
+    const bool isCell = call.head == "Cell" && !call.arguments.empty();
+    const std::string_view content =
+        isCell ? text.substr(call.arguments[0].start, call.arguments[0].length) : text;
+    if (const SYLinkHandle link = parse(content, ParseMode::All))
+        cell.content = readContent(cell, link.get());
+    if (!cell.content)
+        cell.textForm = std::make_unique<KeptContent>(cell, MakeStringExpr(std::string(text).c_str()));
+}
+
+CellType CellTypeOfText(std::string_view content)
+{
+    const std::string_view head = content.substr(0, content.find('['));
+    if (head.size() == content.size())
+        return CellType::Text;
+    if (head == "GraphicsData") {
+        const std::size_t quote = content.find('"'), end = content.find('"', quote + 1);
+        return CellTypeFromGraphicsFormat(end < content.size() ? content.substr(quote + 1, end - quote - 1)
+                                                               : std::string_view());
+    }
+    return content.starts_with('"') ? CellType::Text : CellTypeFromDataHeadOrDefault(head);
+}
+
+void ReadCellOptions(cellRecord& cell, std::string_view text)
+{
+    const std::size_t start = std::min(text.find_first_not_of(" \t\r\n"), text.size());
+    text.remove_prefix(start);
+    // Most cells have a style and nothing else.
+    if (const std::size_t end = text.find('"', 1);
+        text.starts_with('"') && end != text.npos && text.substr(0, end).find('\\') == text.npos) {
+        setStyleName(cell, text.substr(1, end - 1));
+        text.remove_prefix(end + 1);
+        const std::size_t comma = text.find(',');
+        if (comma == text.npos)
+            return;
+        text.remove_prefix(comma + 1);
+    }
+    const SYLinkHandle link = text.empty() ? nullptr : parse(text, ParseMode::Sequence);
+    int count = 0;
+    if (link && SYTestHead(link.get(), "List", &count))
+        readOptions(cell, link.get(), count);
+}

@@ -1,0 +1,18 @@
+// Cells from their expressions: the one reader, for files, the clipboard, kernels and cells shown as text.
+#pragma once
+
+#include "Cells/CellRecord.h"
+
+class SYLink;
+
+// The next expression on a loopback link as a cell that stands in no list yet: a Cell, or anything else as
+// the content of one. Null when there is nothing to read.
+CellHandle ReadCellFromExpression(SYLink* link, Notebook& notebook);
+
+// Makes content out of the cell's stored text. One that does not parse shows its text and keeps it.
+void LoadStoredCell(cellRecord& cell);
+
+// The kind of content, from the beginning of its text alone.
+CellType CellTypeOfText(std::string_view content);
+// What follows the content in a cell's text: the name of the style, and options.
+void ReadCellOptions(cellRecord& cell, std::string_view text);

@@ -1,0 +1,265 @@
+#include "Notebook/CellList.h"
+
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// xorshift: the tree is balanced as long as priorities are mixed.
+std::uint32_t nextPriority()
+{
+    static std::uint32_t state = 2463534242u;
+    state ^= state << 13;
+    state ^= state >> 17;
+    state ^= state << 5;
+    return state;
+}
+
+FixCoord shownHeight(cellRecord const& cell)
+{
+    return cell.isHidden ? 0 : cell.measures.height;
+}
+
+int pageBreakBefore(cellRecord const& cell)
+{
+    const auto forces = [](cellRecord const& c, CellStyleCommand option) {
+        return GetCellStyleInt(c.cellStyle, option) == 1;
+    };
+    cellRecord const* const previous = cell.node.previous;
+    if (!previous)
+        return 0;
+    return forces(cell, CellStyleCommand::PageBreakAbove) +
+           forces(*previous, CellStyleCommand::PageBreakBelow);
+}
+
+CellNode::Totals const& totalsOf(cellRecord const* cell)
+{
+    static const CellNode::Totals none;
+    return cell ? cell->node.totals : none;
+}
+
+void addUp(cellRecord& cell)
+{
+    CellNode& node = cell.node;
+    CellNode::Totals sum;
+    sum.cells = 1;
+    sum.height = shownHeight(cell);
+    sum.width = cell.isHidden ? 0 : cell.measures.width;
+    sum.selected = cell.selectionLevel >= 0;
+    sum.pageBreaks = pageBreakBefore(cell);
+    for (cellRecord const* const child : {node.left, node.right}) {
+        CellNode::Totals const& part = totalsOf(child);
+        sum.cells += part.cells;
+        sum.height += part.height;
+        sum.width = std::max(sum.width, part.width);
+        sum.selected += part.selected;
+        sum.pageBreaks += part.pageBreaks;
+    }
+    node.totals = sum;
+}
+
+// What stands before the cell, counted by that total.
+template <class Value, class Own>
+Value sumBefore(cellRecord const& cell, Value CellNode::Totals::*total, Own own)
+{
+    Value sum = totalsOf(cell.node.left).*total;
+    for (cellRecord const* at = &cell; cellRecord const* const up = at->node.up; at = up)
+        if (up->node.right == at)
+            sum += totalsOf(up->node.left).*total + own(*up);
+    return sum;
+}
+
+int isSelected(cellRecord const& cell)
+{
+    return cell.selectionLevel >= 0;
+}
+
+int selectedBefore(cellRecord const& cell)
+{
+    return sumBefore(cell, &CellNode::Totals::selected, isSelected);
+}
+
+// From 0; null when there are not so many.
+cellRecord* nthSelected(cellRecord* cell, int n)
+{
+    while (cell && n >= 0) {
+        const int left = totalsOf(cell->node.left).selected;
+        if (n < left) {
+            cell = cell->node.left;
+            continue;
+        }
+        n -= left;
+        if (isSelected(*cell) && n-- == 0)
+            return cell;
+        cell = cell->node.right;
+    }
+    return nullptr;
+}
+
+}
+
+CellList::~CellList()
+{
+    while (lastCell)
+        remove(*lastCell);
+}
+
+CellNode::Totals CellList::totals() const
+{
+    return totalsOf(root);
+}
+
+cellRecord& CellList::insertBefore(CellHandle cell, cellRecord* anchor)
+{
+    cellRecord* const next = anchor ? anchor : firstCell;
+    return link(std::move(cell), next ? next->node.previous : nullptr, next);
+}
+
+cellRecord& CellList::insertBehind(CellHandle cell, cellRecord* anchor)
+{
+    cellRecord* const previous = anchor ? anchor : lastCell;
+    return link(std::move(cell), previous, previous ? previous->node.next : nullptr);
+}
+
+cellRecord& CellList::link(CellHandle handle, cellRecord* previous, cellRecord* next)
+{
+    cellRecord& cell = *handle;
+    CellNode& node = cell.node;
+    node = {};
+    node.owner = std::move(handle);
+    node.priority = nextPriority();
+    node.previous = previous;
+    node.next = next;
+    (previous ? previous->node.next : firstCell) = &cell;
+    (next ? next->node.previous : lastCell) = &cell;
+
+    // Of two neighbours one always has room beside the other.
+    if (previous && !previous->node.right) {
+        previous->node.right = &cell;
+        node.up = previous;
+    } else if (next) {
+        next->node.left = &cell;
+        node.up = next;
+    } else {
+        root = &cell;
+    }
+    contributionChanged(cell);
+    while (node.up && node.up->node.priority < node.priority)
+        rotateUp(cell);
+    if (next)
+        contributionChanged(*next); // it may have been the first, before which no page breaks
+    return cell;
+}
+
+void CellList::replaceChild(cellRecord* parent, cellRecord* child, cellRecord* other)
+{
+    if (!parent)
+        root = other;
+    else
+        (parent->node.left == child ? parent->node.left : parent->node.right) = other;
+    if (other)
+        other->node.up = parent;
+}
+
+void CellList::rotateUp(cellRecord& cell)
+{
+    cellRecord& parent = *cell.node.up;
+    const bool isLeft = parent.node.left == &cell;
+    cellRecord*& inner = isLeft ? cell.node.right : cell.node.left;
+    replaceChild(parent.node.up, &parent, &cell);
+    (isLeft ? parent.node.left : parent.node.right) = inner;
+    if (inner)
+        inner->node.up = &parent;
+    inner = &parent;
+    parent.node.up = &cell;
+    addUp(parent);
+    addUp(cell);
+}
+
+CellHandle CellList::remove(cellRecord& cell)
+{
+    CellNode& node = cell.node;
+    while (node.left && node.right)
+        rotateUp(node.left->node.priority > node.right->node.priority ? *node.left : *node.right);
+    cellRecord* const parent = node.up;
+    replaceChild(parent, &cell, node.left ? node.left : node.right);
+
+    cellRecord* const next = node.next;
+    (node.previous ? node.previous->node.next : firstCell) = next;
+    (next ? next->node.previous : lastCell) = node.previous;
+    CellHandle handle = std::move(node.owner);
+    node = {};
+    if (parent)
+        contributionChanged(*parent);
+    if (next)
+        contributionChanged(*next);
+    return handle;
+}
+
+void CellList::contributionChanged(cellRecord& cell)
+{
+    for (cellRecord* at = &cell; at; at = at->node.up)
+        addUp(*at);
+}
+
+int CellList::indexOf(cellRecord const& cell) const
+{
+    return sumBefore(cell, &CellNode::Totals::cells, [](cellRecord const&) { return 1; });
+}
+
+std::int64_t CellList::topOf(cellRecord const& cell) const
+{
+    return sumBefore(cell, &CellNode::Totals::height, [](cellRecord const& c) { return shownHeight(c); });
+}
+
+int CellList::pageBreaksBefore(cellRecord const& cell) const
+{
+    return pageBreakBefore(cell) + sumBefore(cell, &CellNode::Totals::pageBreaks,
+                                             [](cellRecord const& c) { return pageBreakBefore(c); });
+}
+
+cellRecord* CellList::at(int index) const
+{
+    cellRecord* cell = index >= 0 ? root : nullptr;
+    while (cell) {
+        const int before = totalsOf(cell->node.left).cells;
+        if (index == before)
+            return cell;
+        cell = index < before ? cell->node.left : cell->node.right;
+        if (index > before)
+            index -= before + 1;
+    }
+    return nullptr;
+}
+
+cellRecord* CellList::atHeight(std::int64_t height) const
+{
+    if (totals().height <= 0)
+        return nullptr;
+    height = std::clamp<std::int64_t>(height, 0, totals().height - 1);
+    cellRecord* cell = root;
+    for (;;) {
+        const std::int64_t above = totalsOf(cell->node.left).height, own = shownHeight(*cell);
+        if (height < above) {
+            cell = cell->node.left;
+        } else if (height < above + own) {
+            return cell;
+        } else {
+            height -= above + own;
+            cell = cell->node.right;
+        }
+    }
+}
+
+cellRecord* CellList::nextSelected(cellRecord const* from) const
+{
+    return nthSelected(root, from ? selectedBefore(*from) : 0);
+}
+
+cellRecord* CellList::previousSelected(cellRecord const* from) const
+{
+    const int count = from ? selectedBefore(*from) + isSelected(*from) : totals().selected;
+    return nthSelected(root, count - 1);
+}

@@ -1,0 +1,94 @@
+// The document: cells, the options and styles of the whole, one selection, and where it is stored. It lives
+// without a window too, and has one at most.
+//
+// Cut and copied cells wait in notebooks without windows, so that every cell has one.
+#pragma once
+
+#include "Notebook/CellList.h"
+#include "Notebook/NoteSelection.h"
+#include "Options/Styles/StyleSheet.h"
+
+#include <string>
+
+class MacWindow;
+
+// Who shows a notebook.
+class NotebookDisplay
+{
+public:
+    // In the cell's coordinates.
+    virtual void invalidate(cellRecord& cell, NRect const& rect) = 0;
+    // Cells came, went, or need another layout; the display looks at them before it draws next.
+    virtual void layoutChanged() = 0;
+    virtual void selectionChanged() = 0;
+    // The room for cells.
+    virtual FixCoord width() const = 0;
+    virtual NRect visibleRect(cellRecord const& cell) const = 0;
+    virtual MacWindow* window() = 0;
+
+protected:
+    ~NotebookDisplay() = default;
+};
+
+class Notebook final : public LiveObject, private StyleHolder, private StyleSheetUser
+{
+public:
+    Notebook();
+    ~Notebook() override;
+
+    int const number; // unique in this run of the program
+
+    CellList cells;
+    CellList dockedCells;
+    NoteSelection selection;
+
+    // The options that the notebook sets itself, and all of them: its own over the sheet's "Notebook" over
+    // the global ones.
+    sCellStyle* style() const { return ownStyle; }
+    sCellStyle* resolvedStyle();
+    void setStyle(sCellStyle* style);
+    StyleSheet* styleSheet();
+    // The name of a sheet, or a whole one as Notebook[…]; null for the default sheet.
+    void setStyleDefinitions(ExprObject const* definitions);
+    ExprObject const* getStyleDefinitions() const { return styleDefinitions.get(); }
+    // "Working", "Printout" and so on; null for none.
+    char const* styleEnvironment();
+
+    // Raised by what concerns the layout of all cells: the width, the sheet, the environment.
+    std::uint32_t generation() const { return currentGeneration; }
+    void raiseGeneration();
+
+    // Null while nothing shows the notebook.
+    NotebookDisplay* display = nullptr;
+    MacWindow* window() const { return display ? display->window() : nullptr; }
+    FixCoord cellAreaWidth() const;
+    void invalidate(cellRecord& cell, NRect const& rect);
+
+    // Whether closing would lose something.
+    bool isModified() const { return modified; }
+    void setModified(bool isModified);
+    std::string filePath;
+    std::string name; // for a notebook without a file
+
+private:
+    void letGo() override;
+    void styleDefinitionsChanged(StyleSheet& sheet) override;
+    void forgetStyles() override;
+    void markStylesInUse() override;
+
+    sCellStyle* ownStyle;
+    sCellStyle* allOptions = nullptr;
+    ExprRef styleDefinitions;
+    StyleSheet* sheet = nullptr;
+    std::unique_ptr<StyleSheet> privateSheet;
+    std::uint32_t currentGeneration = 1;
+    bool modified = false;
+};
+
+// Grouping follows the rules of the cells' styles, from the first cell to where parents agree again.
+void ComputeAutomaticGroups(Notebook& notebook, cellRecord* first = nullptr);
+// Hides what closed groups hide.
+void ApplyGroupStates(Notebook& notebook);
+
+// Sets what lower floors wait for: the services of cells and the styles of notebooks.
+void InitDocuments();

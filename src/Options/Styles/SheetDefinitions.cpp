@@ -1,0 +1,72 @@
+#include "Options/Styles/SheetDefinitions.h"
+
+#include "Expressions/ParseExpr.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/InternedStrings.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/StyleRules.h"
+#include "Resources/TextResources.h"
+
+#include <string_view>
+
+namespace {
+
+using namespace std::string_view_literals;
+
+char const* nameOrAll(ExprObject const* name)
+{
+    char const* const text = name ? name->text() : nullptr;
+    return text && text != "All"sv ? InternCString(text) : nullptr;
+}
+
+StyleDefinition readDefinition(ExprObject const& cell, ExprObject const& data)
+{
+    ExprObject const* const first = data.part(1);
+    if (first && first->isRule()) {
+        StyleDefinition reference;
+        char const* const sheet = first->text(2);
+        reference.reference = sheet ? OpenStyleSheet(sheet) : nullptr;
+        return reference;
+    }
+    std::vector<ExprObject const*> rules;
+    for (int i = 2; i <= cell.length(); ++i)
+        rules.push_back(cell.part(i));
+    return {nameOrAll(first), nameOrAll(data.part(2)), ReadCellStyleFromExprs(rules, GetBaseCellStyle())};
+}
+
+void readCells(ExprObject const* cells, std::vector<StyleDefinition>& definitions)
+{
+    for (int i = 1; cells && i <= cells->length(); ++i) {
+        ExprObject const* const cell = cells->part(i);
+        ExprObject const* const data = cell->isCallOf("Cell") ? cell->part(1) : nullptr;
+        if (!data)
+            continue;
+        if (data->isCallOf("CellGroupData"))
+            readCells(data->part(1), definitions);
+        else if (data->isCallOf("StyleData"))
+            definitions.push_back(readDefinition(*cell, *data));
+    }
+}
+
+}
+
+std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook)
+{
+    std::vector<StyleDefinition> definitions;
+    if (notebook)
+        readCells(notebook->part(1), definitions);
+    return definitions;
+}
+
+StyleSheet& BuiltInStyleSheet()
+{
+    struct Sheet : StyleSheet
+    {
+        Sheet()
+        {
+            const std::string text = GetTextResource(TextResource::builtInStyleDefinitions).value_or("");
+            setDefinitions(ReadStyleDefinitions(ParseStringToExpr(text).get()));
+        }
+    };
+    return Everlasting<Sheet>();
+}

@@ -1,0 +1,117 @@
+// program quorvelline-notebook on document
+// Opens a notebook in a window, or carries out steps on it without one.
+#include "Notebook/Notebook.h"
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Boxes/Inspection/PageFile.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/ReadNotebook.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/NoteCommands.h"
+#include "Notebook/View/NotebookView.h"
+#include "Options/CommandTable.h"
+#include "Platform/DesktopTheme.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
+#include "Platform/MacQuorvelline.h"
+#include "Platform/MacWindow.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+constexpr char Usage[] = R"(usage: quorvelline-notebook [--to FILE.png|.txt|.nb] NOTEBOOK.nb [STEP]...
+Each step is text to type in quotes, a key such as Shift-Left, or a command behind "!".
+With --to nothing opens: the file shows the first page, or is the notebook, after the steps.
+)";
+
+constexpr NRect WindowBounds = {120 * FixCoordsPerPoint, 60 * FixCoordsPerPoint, 880 * FixCoordsPerPoint,
+                                880 * FixCoordsPerPoint};
+
+void carryOut(Notebook& notebook, std::string_view step)
+{
+    if (step.starts_with('"')) {
+        for (const Unicode character : FromUTF8(step.substr(1, step.size() - 2)))
+            NoteTypeText(notebook, {&character, 1});
+    } else if (step.starts_with('!')) {
+        NoteEditingCommand(notebook, CommandNumberFromName(step.substr(1)));
+    } else {
+        NoteKey(notebook, KeyPress(step));
+    }
+}
+
+class NotebookWindow final : public MacWindow
+{
+public:
+    explicit NotebookWindow(Notebook& notebook)
+        : MacWindow(WindowClass::Document, StandardWindowAttributes, WindowBounds),
+          view(FERef<NotebookView>::make(this, contentBounds(), notebook))
+    {
+        setTitle(FromUTF8(std::filesystem::path(notebook.filePath).filename().string()));
+        setFocus(view.get());
+    }
+
+    bool handleEvent(MacEvent& event) override
+    {
+        if (event.kind == EventKind::WindowBoundsChanged)
+            view->setFrame(contentBounds());
+        return MacWindow::handleEvent(event);
+    }
+    void closeRequested() override { MacQuorvelline::shared().quit(); }
+
+    FERef<NotebookView> const view;
+};
+
+bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& target)
+{
+    if (target.ends_with(".nb"))
+        return SaveNotebookToPath(notebook, target);
+    window.setVisible(true);
+    window.view->update();
+    return DrawPageToFile(target, window.contentBounds(),
+                          [&](NGraphics& graphics) { window.view->drawTo(graphics); });
+}
+
+}
+
+int main(int argumentCount, char** arguments)
+{
+    std::string target;
+    std::vector<std::string> words;
+    for (int i = 1; i < argumentCount; ++i) {
+        const std::string_view argument = arguments[i];
+        if (argument == "--to" && i + 1 < argumentCount)
+            target = arguments[++i];
+        else
+            words.emplace_back(argument);
+    }
+    if (words.empty())
+        return std::fputs(Usage, stderr), 2;
+    if (!target.empty())
+        setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    MacQuorvelline::shared().initialize(argumentCount, arguments);
+    const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
+    if (!LoadForFormulas(program.parent_path() / "SystemFiles/FrontEnd/TextResources"))
+        return 1;
+    InitDocuments();
+    FollowDesktopTheme();
+
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    if (!ReadNoteFile(*notebook, words.front()))
+        return 1;
+    NotebookWindow window(*notebook);
+    NoteSelectStart(*notebook);
+    for (std::size_t i = 1; i < words.size(); ++i)
+        carryOut(*notebook, words[i]);
+    if (!target.empty())
+        return writeResult(*notebook, window, target) ? 0 : 1;
+    window.setVisible(true);
+    return MacQuorvelline::shared().run();
+}

@@ -1,0 +1,129 @@
+// Scripts of keys, commands and clicks on a notebook, for the fixtures of every room of the document. A
+// fixture NAME.steps holds cases, divided by empty lines:
+//
+//     = A new cell between two
+//     : Cell["One", "Section"], Cell[BoxData["x"], "Input"]
+//     Down "a+b" Return
+//     !SelectAll
+//
+// Behind ":" stands the list of cells, with the selection before the first. Each further line is carried out
+// and then shown with the cells and the selection that it leaves. Typed text stands in quotes, a command
+// behind
+// "!"; "*3" repeats.
+#pragma once
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Files/ReadNotebook.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NoteCommands.h"
+#include "Options/CommandTable.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
+#include "Support/Documents.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+
+namespace test {
+
+inline LiveOwner<Notebook> makeNotebook(std::string_view cells)
+{
+    loadDocuments();
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + std::string(cells) + "}]"));
+    NoteSelectStart(*notebook);
+    return notebook;
+}
+
+// A line for each cell: its depth in groups, its style, its text, and in front of it what is selected.
+inline std::string cellsText(Notebook& notebook)
+{
+    std::string dump;
+    PutFileOptions options;
+    options.lineWidth = -1;
+    for (cellRecord& cell : notebook.cells) {
+        NoteSelection const& selection = notebook.selection;
+        const bool isPlace = selection.theCell == &cell;
+        if (isPlace && selection.type == NoteSelection::Cell &&
+            selection.cellPart == NoteSelection::AboveCell)
+            dump += "    ----\n";
+        dump += cell.selectionLevel >= 0 ? "  # " : cell.isHidden ? "  . " : "    ";
+        dump += std::string(2 * std::size_t(CellGroupDepth(cell) - CellIsGroupHead(cell)), ' ');
+        dump += WriteCellText(cell, options);
+        if (isPlace && selection.content) {
+            const ContentSelection::Range range = selection.content->range();
+            dump += "   <" + std::to_string(range.start) + "," + std::to_string(range.end) + ">";
+        }
+        dump += '\n';
+        if (isPlace && selection.type == NoteSelection::Cell &&
+            selection.cellPart == NoteSelection::BelowCell)
+            dump += "    ----\n";
+    }
+    return dump;
+}
+
+// False, and what was wrong, for a step that is none.
+inline std::string runNotebookSteps(Notebook& notebook, std::string_view line)
+{
+    std::string faults;
+    while (!(line = line.substr(std::min(line.find_first_not_of(' '), line.size()))).empty()) {
+        const std::size_t end =
+            line.front() == '"' ? line.find('"', 1) + 1 : std::min(line.find(' '), line.size());
+        std::string_view step = line.substr(0, end);
+        line.remove_prefix(end);
+        if (step.front() == '"') {
+            for (const char16_t c : FromUTF8(step.substr(1, step.size() - 2)))
+                NoteTypeText(notebook, {&c, 1});
+            continue;
+        }
+        int count = 1;
+        if (const std::size_t star = step.rfind('*'); star != step.npos && star > 0) {
+            count = std::atoi(std::string(step.substr(star + 1)).c_str());
+            step = step.substr(0, star);
+        }
+        for (; count > 0; --count) {
+            if (step.front() == '!') {
+                const NMenuCommand command = CommandNumberFromName(step.substr(1));
+                if (command == NMenuCommand::None)
+                    faults += "no such command: " + std::string(step) + '\n';
+                NoteEditingCommand(notebook, command);
+            } else {
+                const MacEvent event = KeyPress(step);
+                if (!event.keyCode)
+                    faults += "no such key: " + std::string(step) + '\n';
+                NoteKey(notebook, event);
+            }
+        }
+    }
+    return faults;
+}
+
+// Each line of the fixture with what came of it.
+inline std::string runNotebookScripts(std::string_view text)
+{
+    std::string dump;
+    LiveOwner<Notebook> notebook = makeNotebook("");
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find('\n'), text.size());
+        const std::string_view line = text.substr(0, end);
+        text.remove_prefix(std::min(end + 1, text.size()));
+        dump += std::string(line) + '\n';
+        if (line.empty() || line.front() == '=')
+            continue;
+        std::string faults;
+        if (line.front() == ':')
+            notebook = makeNotebook(line.substr(1));
+        else
+            faults = runNotebookSteps(*notebook, line);
+        dump += cellsText(*notebook) + faults;
+    }
+    return dump;
+}
+
+}
