@@ -98,7 +98,8 @@ private:
 
     bool readPalette(GraphicsFormatInfo& info)
     {
-        const std::uint64_t most = std::uint64_t(1) << info.depth;
+        constexpr int DeepestPalette = 16;
+        const std::uint64_t most = std::uint64_t(1) << std::min<int>(info.depth, DeepestPalette);
         const std::uint32_t written = number(4);
         const std::uint64_t count = written ? written : most;
         if (count > most || isShort_)
@@ -190,6 +191,6 @@ FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source)
         bitmap->pixels->clear({65535, 65535, 65535}, 1);
     rows.width = int(file.width);
     rows.height = int(file.height);
-    ChooseRowDecoder(file, GetBitmapFormatInfo(bitmap.get()))(in, rows, file);
-    return bitmap;
+    const int finished = ChooseRowDecoder(file, GetBitmapFormatInfo(bitmap.get()))(in, rows, file);
+    return finished >= 0 ? bitmap : nullptr;
 }

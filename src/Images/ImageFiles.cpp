@@ -37,7 +37,11 @@ FERef<NBitmap> readImage(QIODevice& device, ImageFormat format)
     if (size.width() > MacBitmap::LongestSide || size.height() > MacBitmap::LongestSide)
         return nullptr;
     const QImage image = reader.read();
-    return image.isNull() ? nullptr : NBitmap::create(image);
+    if (image.isNull())
+        return nullptr;
+    // Grey ones too have pixels of 32 bits, as whoever takes them apart expects.
+    return NBitmap::create(image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
+                                                                         : QImage::Format_RGB32));
 }
 
 bool writeImage(const NBitmap* bitmap, QIODevice& device, ImageFormat format)

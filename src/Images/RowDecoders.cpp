@@ -99,6 +99,17 @@ void clearRow(PixelRows const& rows, int y)
     std::memset(rows.row(y), 255, (std::size_t(rows.width) * std::size_t(rows.depth) + 7) / 8);
 }
 
+// The rows above the last that the data have. False when a few bytes would fill the memory with white.
+bool clearMissingRows(PixelRows const& rows, int count)
+{
+    constexpr std::size_t MostBytes = std::size_t(256) << 20;
+    if (std::size_t(count) * rows.stride > MostBytes)
+        return false;
+    for (int y = 0; y < count; ++y)
+        clearRow(rows, y);
+    return true;
+}
+
 template <class Store>
 int decodePlainRows(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo const& file)
 {
@@ -107,6 +118,8 @@ int decodePlainRows(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo co
     const auto perUnit = std::uint32_t(file.pixelsPerUnit());
     const std::uint32_t pad = RowPadBytes(width, file.depth);
     for (int y = rows.height; y-- > 0;) {
+        if (in.isAtEnd())
+            return clearMissingRows(rows, y + 1) ? rows.height : -1;
         std::uint8_t* const row = rows.row(y);
         if constexpr (Store::KeepsWords) {
             in.read(row, std::size_t(width) * 4);
@@ -134,15 +147,16 @@ public:
 
     int decode()
     {
-        int finished = 0;
+        int finished = 0, left = rows_.height;
         Ending ending = EndOfRow;
-        for (int y = rows_.height; y-- > 0;) {
-            row_ = rows_.row(y);
-            clearRow(rows_, y);
-            if (ending == EndOfRow)
-                ending = readRow();
+        while (left > 0 && ending == EndOfRow) {
+            row_ = rows_.row(--left);
+            clearRow(rows_, left);
+            ending = readRow();
             finished += ending == EndOfRow;
         }
+        if (!clearMissingRows(rows_, left))
+            return -1;
         return ending == EndOfImage ? rows_.height : finished;
     }
 

@@ -5,7 +5,7 @@
 #include "Images/GraphicsFormat.h"
 
 // Stores the rows from the bottom up and answers how many it finished. Whatever the data say, nothing is
-// stored outside the rows.
+// stored outside the rows. Negative when the data are far too short for the size that they claim.
 using GraphicsFormatRowDecoder = int (*)(ByteReader& in, PixelRows const& rows,
                                          GraphicsFormatInfo const& file);
 

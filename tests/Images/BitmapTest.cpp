@@ -9,6 +9,7 @@
 
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
+#include "Expressions/Text/CompressedData.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 
@@ -125,6 +126,20 @@ TEST(Bitmap, RefusesHeadersThatCannotBe)
     EXPECT_FALSE(readBack({}));
 }
 
+// A few bytes must not cost gigabytes.
+TEST(Bitmap, BelievesNoSizeWithoutPixels)
+{
+    for (const std::uint8_t isRunLength : {0, 1}) {
+        Bytes huge = header({0, 0, 63, 255, 0, 0, 63, 255, 8, 0, 1, isRunLength, 0, 255});
+        EXPECT_FALSE(readBack(huge));
+        huge.insert(huge.end(), {0, 1});
+        EXPECT_FALSE(readBack(huge));
+    }
+    Bytes palette = header({0, 0, 0, 1, 0, 0, 0, 1, 32, 1, 3, 0, 0, 0, 1, 0, 1});
+    palette.resize(palette.size() + 0x10001 * 3 + 4);
+    EXPECT_FALSE(readBack(palette));
+}
+
 TEST(Bitmap, ReadsDamagedImagesWithoutHarm)
 {
     const Bytes good = written(*sample(true));
@@ -146,6 +161,10 @@ TEST(Bitmap, IsTextInNotebooks)
     std::istringstream lines{std::string(text->text())};
     for (std::string line; std::getline(lines, line);)
         EXPECT_LE(line.size(), 24u);
+    InitCompressedByteStreams();
+    const std::unique_ptr<NData> shorter = BitmapToText(bitmap.get(), 20, true);
+    ASSERT_TRUE(BitmapFromText(shorter->text(), true));
+    EXPECT_EQ(pixelsOf(*bitmap), pixelsOf(*BitmapFromText(shorter->text(), true)));
     const FERef<NBitmap> back = BitmapFromText(text->text(), false);
     ASSERT_TRUE(back);
     EXPECT_EQ(pixelsOf(*bitmap), pixelsOf(*back));
@@ -177,6 +196,16 @@ TEST(Bitmap, GoesThroughOtherFormats)
     EXPECT_TRUE(ImportBitmapFromData(ExportBitmapToData(sample(false).get(), ImageFormat::JPEG).get(),
                                      ImageFormat::JPEG));
     EXPECT_FALSE(ExportBitmapToData(sample(false).get(), ImageFormat(5)));
+
+    // Grey pictures are no exception.
+    const FERef<NBitmap> grey = NBitmap::create(MacBitmap::create(4, 4, false, false));
+    grey->pixels->clear({0x8080, 0x8080, 0x8080}, 1);
+    for (const ImageFormat format : {ImageFormat::PNG, ImageFormat::JPEG}) {
+        const FERef<NBitmap> back =
+            ImportBitmapFromData(ExportBitmapToData(grey.get(), format).get(), format);
+        ASSERT_TRUE(back);
+        EXPECT_EQ(0xFF808080, GetBitmapPixel(back.get(), 1, 1));
+    }
 
     const std::unique_ptr<NData> png = ExportBitmapToData(sample(true).get(), ImageFormat::PNG);
     test::fuzz({std::string(png->text())}, 300, [](std::string const& text) {
