@@ -5,6 +5,8 @@
 
 #include <span>
 
+class NGConcretePath;
+
 class DrawnArea
 {
 public:
@@ -12,13 +14,16 @@ public:
     NRect const& bounds() const { return area; }
     void reset() { area = EmptyRect; }
 
-    // What is given in user space, widened by half the pen when it is stroked, as far as the clip lets it
-    // through.
-    void add(NGState const& state, NRect const& rect, bool stroked = false);
-    void add(NGState const& state, std::span<NPoint const> points, bool stroked = false);
+    // These take what is given in user space, as far as the clip lets it through, and answer whether any of
+    // it shows.
+    bool add(NGState const& state, NRect const& rect);
+    bool add(NGState const& state, std::span<NPoint const> points);
+    // Lines as wide as the pen, with the tips of their mitres and the corners of their ends.
+    bool addLines(NGState const& state, std::span<NPoint const> points, bool isClosed);
+    bool addPath(NGState const& state, NGConcretePath const& path, bool stroked);
     // Ink whose place on the device a transform gives.
-    void addText(NGState const& state, NRect const& ink, Transform2D const& placement);
-    void addDeviceRect(NGState const& state, NRect const& rect, bool stroked = false);
+    bool addText(NGState const& state, NRect const& ink, Transform2D const& placement);
+    bool addDeviceRect(NGState const& state, NRect const& rect);
 
 private:
     NRect area = EmptyRect;

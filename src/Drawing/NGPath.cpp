@@ -365,27 +365,31 @@ void NGConcretePath::flatten(NArray<NPoint>& points, NArray<int>& starts) const
     }
 }
 
+void NGConcretePath::addPath(NGConcretePath const& path)
+{
+    for (Operation const& operation : path.operations) {
+        switch (operation.kind) {
+        case OperationKind::Move:
+            moveTo(operation.end());
+            break;
+        case OperationKind::Line:
+            lineTo(operation.end());
+            break;
+        case OperationKind::Curve:
+            curveTo(std::span(operation.points).last<3>());
+            break;
+        case OperationKind::Close:
+            closePath();
+        }
+    }
+}
+
 void DrawNGPath(NGConcretePath const& path, NGraphics* theGraphics, bool stroke, bool fill)
 {
     if (path.isEmpty())
         return;
     NGConcretePath placed(theGraphics);
-    path.walkOperations([&placed](NGConcretePath::Operation const& operation, int) {
-        switch (operation.kind) {
-        case NGConcretePath::OperationKind::Move:
-            placed.moveTo(operation.end());
-            break;
-        case NGConcretePath::OperationKind::Line:
-            placed.lineTo(operation.end());
-            break;
-        case NGConcretePath::OperationKind::Curve:
-            placed.curveTo(std::span(operation.points).last<3>());
-            break;
-        case NGConcretePath::OperationKind::Close:
-            placed.closePath();
-        }
-        return false;
-    });
+    placed.addPath(path);
     if (stroke && fill)
         placed.fillAndStroke();
     else if (stroke)

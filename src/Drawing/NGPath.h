@@ -52,6 +52,8 @@ public:
     void addWedge(NRect const& oval, double start, double end);
     void addOval(NRect const& oval);
     void closePath();
+    // What another path holds, under the present transform.
+    void addPath(NGConcretePath const& path);
 
     // In user space, like every point that goes in.
     NPoint currentPoint() const;

@@ -134,7 +134,7 @@ public:
     virtual void frameRect(NRect const& rect);
     virtual void frameOval(NRect const& oval, double start = 0, double end = 0);
     void paintRect(NRect const& rect) { paintRectF(NRectToFloatRect(rect)); }
-    virtual void paintRectF(FloatRect const& rect);
+    void paintRectF(FloatRect const& rect);
     virtual void paintOval(NRect const& oval, double start = 0, double end = 0);
     // Null stands for the state's colour.
     virtual void fillPolygon(std::span<NPoint const> points, RGBColor const* color) = 0;
@@ -172,7 +172,7 @@ public:
 
     // Pictures and scrolling.
     void drawBitmap(NBitmap* bitmap, NRect const& rect) { drawBitmapF(bitmap, NRectToFloatRect(rect)); }
-    virtual void drawBitmapF(NBitmap* bitmap, FloatRect const& rect);
+    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect);
     // Answers what must be drawn anew.
     virtual NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy);
 
@@ -202,6 +202,9 @@ protected:
     void fillShadedTriangle(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
                             std::span<float const, 3> alphas, FixCoord overlap);
 
+    // These get rectangles within the limits of coordinates.
+    virtual void paintRect_(FloatRect const& rect);
+    virtual void drawBitmap_(NBitmap* bitmap, FloatRect const& rect);
     // Strokes and fills a path. By default its flattened outline goes to `fillPolygon`, its lines to
     // `drawLine_`.
     virtual void drawPath_(NGConcretePath const& path, bool stroke, bool fill);

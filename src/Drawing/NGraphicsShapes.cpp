@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -18,6 +19,16 @@ Corners cornersOf(NRect const& rect)
 {
     return {
         {{rect.left, rect.top}, {rect.right, rect.top}, {rect.right, rect.bottom}, {rect.left, rect.bottom}}};
+}
+
+// None when a side is no number.
+std::optional<FloatRect> withinLimits(FloatRect rect)
+{
+    for (const double side : {rect.left, rect.top, rect.right, rect.bottom})
+        if (std::isnan(side))
+            return std::nullopt;
+    ClampRectToCoordinateLimits(rect.left, rect.top, rect.right, rect.bottom);
+    return rect;
 }
 
 NPoint middleOf(NPoint const& a, NPoint const& b)
@@ -338,6 +349,18 @@ void NGraphics::frameRect(NRect const& rect)
 
 void NGraphics::paintRectF(FloatRect const& rect)
 {
+    if (const std::optional<FloatRect> bounded = withinLimits(rect))
+        paintRect_(*bounded);
+}
+
+void NGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+{
+    if (const std::optional<FloatRect> bounded = withinLimits(rect))
+        drawBitmap_(bitmap, *bounded);
+}
+
+void NGraphics::paintRect_(FloatRect const& rect)
+{
     fillPolygon(cornersOf(FloatRectToNRect(rect)), nullptr);
 }
 
@@ -362,6 +385,15 @@ bool NGraphics::newOvalPath(NRect const& oval, double start, double end, OvalPar
 
 void NGraphics::frameOval(NRect const& oval, double start, double end)
 {
+    const bool isWhole = (start == 0 && end == 0) || end - start >= 360;
+    const FixCoord width = state->getLineWidth();
+    // The pen leaves no hole in so small an oval.
+    if (isWhole && std::min(oval.width(), oval.height()) < width && !state->isDashed()) {
+        NRect covered = oval;
+        InsetNRect(covered, -width / 2, -width / 2);
+        paintOval(covered);
+        return;
+    }
     if (newOvalPath(oval, start, end, OvalPart::Arc))
         drawPath(true, false);
 }
@@ -475,17 +507,20 @@ void NGraphics::highlightRect(NRect const& rect, bool frame, bool roundTop, bool
 void NGraphics::toggleFrame(NRect const& rect)
 {
     constexpr FixCoord line = FixCoordsPerPoint;
-    const NRect sides[] = {{rect.left, rect.top, rect.right, rect.top + line},
-                           {rect.left, rect.bottom - line, rect.right, rect.bottom},
-                           {rect.left, rect.top + line, rect.left + line, rect.bottom - line},
-                           {rect.right - line, rect.top + line, rect.right, rect.bottom - line}};
+    const FixCoord top = rect.top + line, bottom = std::max(rect.bottom - line, top);
+    const FixCoord left = rect.left + line, right = std::max(rect.right - line, left);
+    // No two of them overlap, or they would undo each other.
+    const NRect sides[] = {{rect.left, rect.top, rect.right, top},
+                           {rect.left, bottom, rect.right, rect.bottom},
+                           {rect.left, top, left, bottom},
+                           {right, top, rect.right, bottom}};
     for (NRect const& side : sides)
         if (!side.isEmpty())
             invertRect(side);
 }
 
 // Each row's runs of one colour as rectangles: right everywhere, and fast nowhere.
-void NGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+void NGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
 {
     if (!bitmap || !bitmap->pixels)
         return;

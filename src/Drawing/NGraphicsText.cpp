@@ -80,6 +80,7 @@ void NGraphics::drawText_(std::u16string_view characters, NPoint const& point)
     drawTextOutlines(characters, point, false);
 }
 
+// The current path stays as it is.
 void NGraphics::drawTextOutlines(std::u16string_view characters, NPoint const& point, bool stroke)
 {
     MeasuredFont& font = MeasurementsOf(state->font);
@@ -90,8 +91,11 @@ void NGraphics::drawTextOutlines(std::u16string_view characters, NPoint const& p
     FixCoord x = 0;
     ForEachCharacter(characters, [&](char32_t character, int) {
         const CharacterGlyph glyph = font.glyph(character);
-        if (const FERef<NGConcretePath> outline = font.component(glyph.component).outline(glyph.code))
-            DrawNGPath(*outline->translated(x, 0), this, stroke, !stroke);
+        if (const FERef<NGConcretePath> outline = font.component(glyph.component).outline(glyph.code)) {
+            NGConcretePath placed(this);
+            placed.addPath(*outline->translated(x, 0));
+            drawPath_(placed, stroke, !stroke);
+        }
         x += font.advance(character) + ExtraGlyphSpacing;
     });
     grestore();

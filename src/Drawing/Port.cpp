@@ -7,6 +7,8 @@
 #include "Foundation/Assertions.h"
 #include "Options/GlobalStyles.h"
 
+#include <cmath>
+
 PortStackFrame::PortStackFrame(MacWindow* window, MacWindow* portWindow,
                                std::shared_ptr<NGraphics> theGraphics)
     : window(window), portWindow(portWindow), graphics(std::move(theGraphics))
@@ -70,6 +72,14 @@ DrawingPurpose purpose = DrawingPurpose::Screen;
 
 double drawingMagnification = 1;
 PrinterResolution printerScale;
+
+// Toward zero, within what coordinates may be.
+FixCoord truncated(double coordinate)
+{
+    return std::isnan(coordinate)
+               ? 0
+               : FixCoord(std::clamp(coordinate, -double(UnboundedWidth), double(UnboundedWidth)));
+}
 
 bool keepsToWholePoints(MacWindow* window)
 {
@@ -223,12 +233,12 @@ PrinterResolution GetPrinterScale()
 
 NRect DeviceRectToPoints(int left, int right, int top, int bottom)
 {
-    return {FixCoord(left / printerScale.horizontal), FixCoord(top / printerScale.vertical),
-            FixCoord(right / printerScale.horizontal), FixCoord(bottom / printerScale.vertical)};
+    return {truncated(left / printerScale.horizontal), truncated(top / printerScale.vertical),
+            truncated(right / printerScale.horizontal), truncated(bottom / printerScale.vertical)};
 }
 
 NRect ScalePrintRect(NRect const& rect)
 {
-    return {FixCoord(rect.left * printerScale.horizontal), FixCoord(rect.top * printerScale.vertical),
-            FixCoord(rect.right * printerScale.horizontal), FixCoord(rect.bottom * printerScale.vertical)};
+    return {truncated(rect.left * printerScale.horizontal), truncated(rect.top * printerScale.vertical),
+            truncated(rect.right * printerScale.horizontal), truncated(rect.bottom * printerScale.vertical)};
 }

@@ -103,6 +103,31 @@ TEST_P(Controls, showTheirStateInTheirBounds)
                   [](ProgressBarInfo& info) { info.phase = 1e9 + 0.5; });
 }
 
+// Nothing about a control depends on where it is.
+TEST_P(Controls, lookTheSameEverywhere)
+{
+    const auto partOf = [](std::vector<std::uint32_t> const& pixels, int left, int top) {
+        std::vector<std::uint32_t> part;
+        for (int y = top; y < top + 24; ++y)
+            part.insert(part.end(), pixels.begin() + y * width + left,
+                        pixels.begin() + y * width + left + 50);
+        return part;
+    };
+    for (SliderKind kind : {SliderKind::Horizontal, SliderKind::Vertical}) {
+        SliderInfo slider = at<SliderInfo>({0, 0, 50 * pt, 24 * pt}, GetParam());
+        slider.kind = kind;
+        slider.value = 0.25;
+        const auto atOrigin = pixelsOf([&](NGraphics& graphics) { graphics.drawSlider(slider); });
+        OffsetNRect(slider.bounds, 60 * pt, 30 * pt);
+        const auto away = pixelsOf([&](NGraphics& graphics) { graphics.drawSlider(slider); });
+        const auto first = partOf(atOrigin, 0, 0), second = partOf(away, 60, 30);
+        int different = 0;
+        for (std::size_t i = 0; i < first.size(); ++i)
+            different += first[i] != second[i];
+        EXPECT_LE(different, 2) << int(kind) << ": antialiasing rounds";
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Looks, Controls, testing::Values(false, true),
                          [](auto const& info) { return info.param ? "Plain" : "Desktop"; });
 

@@ -2,11 +2,14 @@
 #include "Drawing/BackEnds/InputFormGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/BackEnds/SVGGraphics.h"
+#include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/PDFPages.h"
+#include "Drawing/Port.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
+#include "Images/ImageFiles.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Options/CellStyle.h"
@@ -16,7 +19,10 @@
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
 
+#include <array>
+#include <cmath>
 #include <cstdio>
+#include <limits>
 
 namespace {
 
@@ -177,6 +183,98 @@ TEST_F(Documents, postScriptFragmentsStandAlone)
     EXPECT_EQ(graphics.drawnBounds().left / pt, 10);
 }
 
+// Each page must print without the others.
+TEST_F(Documents, postScriptDefinesFontsInFrontOfThePages)
+{
+    PostScriptGraphics graphics(nullptr, PostScriptOutput::Document);
+    const std::string program = written(
+        graphics,
+        [&] {
+            graphics.setFont(fontOf("Times"));
+            graphics.drawUnicodeTextAtPoint(u"text", corner);
+        },
+        2);
+    EXPECT_TRUE(contains(program, "/Times-Roman-QISO Qsf")) << "the font that every printer has";
+    EXPECT_LT(program.rfind("QISOfy\n"), program.find("%%Page: 1 1"));
+}
+
+TEST_F(Documents, postScriptShowsEveryCharacter)
+{
+    for (char const* family : {"Times", "TeX Gyre Termes", "Latin Modern Roman"}) {
+        const auto inkOf = [&](std::u16string_view text) {
+            PostScriptGraphics graphics(nullptr, PostScriptOutput::Picture);
+            const std::string program = written(graphics, [&] {
+                graphics.setFont(SetNoteFontSize(fontOf(family), 40 * pt));
+                graphics.drawUnicodeTextAtPoint(text, corner);
+            });
+            const std::string box = asked("gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=bbox %", program);
+            int left = 0, bottom = 0, right = 0, top = 0;
+            std::sscanf(box.c_str(), "%%%%BoundingBox: %d %d %d %d", &left, &bottom, &right, &top);
+            return right - left;
+        };
+        for (std::u16string_view text : {u"a", u"\u00B5", u"\uFB01", u"\u03A9", u"\u2264", u"\u00E9"})
+            EXPECT_GT(inkOf(text), 5) << family << int(text[0]);
+        EXPECT_EQ(inkOf(u"\t"), 0);
+    }
+}
+
+TEST_F(Documents, postScriptMixesTranslucentPicturesWithThePaper)
+{
+    const FERef<NBitmap> black = NBitmap::create(1, 1, false);
+    SetBitmapPixel(black.get(), 0, 0, 0xFF000000);
+    PostScriptGraphics graphics(nullptr, PostScriptOutput::Fragment);
+    graphics.setOpacity(0.5);
+    EXPECT_TRUE(contains(written(graphics,
+                                 [&] {
+                                     graphics.drawBitmapF(black.get(), {0, 1, 1, 0});
+                                 }),
+                         "\n808080\n"));
+}
+
+// Viewers of documents neither kern nor join what layout has set apart.
+TEST_F(Documents, svgTextIsAsWideAsItWasLaidOut)
+{
+    sNoteFont* const font = fontOf("TeX Gyre Pagella");
+    constexpr std::u16string_view text = u"AVAVATo Wa. fi ffl Tr.";
+    SVGGraphics graphics(nullptr);
+    const std::string svg = written(graphics, [&] {
+        graphics.setFont(font);
+        graphics.drawUnicodeTextAtPoint(text, corner);
+    });
+    const std::string file = std::string(std::getenv("HOME")) + "/text.png";
+    EXPECT_EQ(asked("rsvg-convert -w 800 -h 400 -b white -o " + file + " %", svg), "");
+    const FERef<NBitmap> picture = ImportBitmapFromFile(file.c_str(), ImageFormat::PNG);
+    ASSERT_TRUE(picture);
+    int right = 0;
+    for (int i = 0; i < 800 * 400; ++i)
+        if ((GetBitmapPixel(picture.get(), std::uint32_t(i % 800), std::uint32_t(i / 800)) & 0xFF) < 128)
+            right = std::max(right, i % 800);
+    EXPECT_NEAR(right / 4.0, 10 + FixCoordToPoints(GetUnicodeTextBounds(font, text).right), 0.6);
+}
+
+// Whatever a picture's rectangle holds, the document can be read.
+TEST_F(Documents, areSoundWithPicturesThatHaveNoPlace)
+{
+    const FERef<NBitmap> bitmap = NBitmap::create(2, 2, true);
+    const auto draw = [&](NGraphics& graphics) {
+        for (const double bad : {std::nan(""), std::numeric_limits<double>::infinity(), 1e300}) {
+            graphics.drawBitmapF(bitmap.get(), {bad, bad, bad, bad});
+            graphics.drawBitmapF(bitmap.get(), {-bad, bad, bad, -bad});
+            graphics.paintRectF({0, bad, bad, 0});
+        }
+    };
+    PDFGraphics pdf(nullptr);
+    EXPECT_FALSE(contains(asked("pdftoppm -r 20 % /dev/null", written(pdf, [&] { draw(pdf); })), "rror"));
+    SVGGraphics svg(nullptr);
+    EXPECT_FALSE(contains(written(svg, [&] { draw(svg); }), "inf"));
+    PostScriptGraphics postScript(nullptr, PostScriptOutput::Picture);
+    const std::string program = written(postScript, [&] { draw(postScript); });
+    EXPECT_FALSE(contains(asked("gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=bbox %", program), "rror"));
+    const FERef<NBitmap> screen = NBitmap::create(20, 20, false);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, screen->pixels->getGWorld(), true);
+    draw(*graphics);
+}
+
 TEST_F(Documents, svgHoldsNoMarkupOfOthers)
 {
     SVGGraphics graphics(nullptr);
@@ -187,7 +285,8 @@ TEST_F(Documents, svgHoldsNoMarkupOfOthers)
     });
     EXPECT_TRUE(contains(svg, "<!--a - -> b - -->")) << svg;
     EXPECT_TRUE(contains(svg, "font-family='DejaVu Sans&#39; onload=&#39;x&lt;&amp;'")) << svg;
-    EXPECT_TRUE(contains(svg, ">&lt;b&gt; &amp; \xEF\xBF\xBD</text>")) << svg;
+    EXPECT_TRUE(contains(svg, ">&lt;b&gt; </tspan>")) << svg;
+    EXPECT_TRUE(contains(svg, ">\xEF\xBF\xBD</tspan>")) << svg;
     EXPECT_EQ(asked("python3 -c 'import sys, xml.dom.minidom as m; m.parse(sys.argv[1])' %", svg), "");
 }
 
@@ -199,14 +298,21 @@ TEST_F(Documents, inputFormCutsShapesToTheClip)
         graphics.clipToRect({0, 0, 10 * pt, 10 * pt}, true);
         graphics.paintRect({5 * pt, 5 * pt, 50 * pt, 50 * pt});
         graphics.paintRect({50 * pt, 50 * pt, 60 * pt, 60 * pt});
-        graphics.frameOval({0, 0, 20 * pt, 10 * pt}, 0, 0);
+        graphics.frameOval({0, 0, 10 * pt, 10 * pt}, 0, 0);
+        graphics.paintOval({5 * pt, 5 * pt, 15 * pt, 15 * pt}, 0, 0);
+        const std::array<NPoint, 3> line{{{0, 5 * pt}, {20 * pt, 5 * pt}, {5 * pt, 20 * pt}}};
+        graphics.polyLine(line);
+        graphics.frameOval({50 * pt, 50 * pt, 60 * pt, 60 * pt}, 0, 0);
         graphics.setFont(fontOf("DejaVu \"Sans\""));
         graphics.drawUnicodeTextAtPoint(u"a\"b", {0, 10 * pt});
+        graphics.drawUnicodeTextAtPoint(u"outside", {50 * pt, 50 * pt});
     });
     EXPECT_EQ(expression,
               "GraphicsBox[{RGBColor[1, 0, 0],\n"
               "PolygonBox[{{5, 95}, {5, 90}, {10, 90}, {10, 95}}],\n"
-              "AbsoluteThickness[1],\nCircleBox[{10, 95}, {10, 5}],\n"
+              "AbsoluteThickness[1],\nCircleBox[{5, 95}, {5, 5}],\n"
+              "PolygonBox[{{10, 95}, {6.4375, 93.5625}, {5, 90}, {10, 90}}],\n"
+              "LineBox[{{0, 95}, {10, 95}}],\n"
               "RGBColor[0, 0, 0],\n"
               "InsetBox[StyleBox[\"a\\\"b\", FontFamily -> \"DejaVu \\\"Sans\\\"\", FontSize -> 12], {0, "
               "90}, {Left, Baseline}]}, PlotRange -> {{0, 200}, {0, 100}}, ImageSize -> {200, 100}]");

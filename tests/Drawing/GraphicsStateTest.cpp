@@ -1,6 +1,9 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/BackEnds/RectangleGraphics.h"
 #include "Drawing/GFX.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Options/NoteFont.h"
+#include "Support/Desktop.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -118,6 +121,24 @@ TEST(GraphicsState, hidesWhatHasNoPlace)
     graphics.setLineWidth(16);
     EXPECT_TRUE(std::isfinite(graphics.getState()->getDeviceLineWidth()));
     EXPECT_LE(graphics.getBounds().right, CoordinateLimit * 16);
+}
+
+// Text leaves the path that is being built, even where it is drawn as paths.
+TEST(GraphicsState, keepsThePathWhileTextIsDrawn)
+{
+    test::loadFonts();
+    for (const bool isOutline : {false, true}) {
+        DumpGraphics dump;
+        PostScriptGraphics postScript(nullptr, PostScriptOutput::Picture);
+        postScript.startPage(points(0, 0, 100, 100), 1);
+        for (NGraphics* const graphics :
+             {static_cast<NGraphics*>(&dump), static_cast<NGraphics*>(&postScript)}) {
+            graphics->setFont(SetNoteFontOutline(GetDefaultNoteFont(), isOutline));
+            graphics->moveTo(160, 320);
+            GFXDrawText(graphics, {}, u"a\u2295b", true);
+            EXPECT_EQ(graphics->currentPoint(), (NPoint{160, 320}));
+        }
+    }
 }
 
 // Levels and rectangular clips come with every box.

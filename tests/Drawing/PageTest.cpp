@@ -112,6 +112,7 @@ TEST_F(DrawingPage, looksAlikeEverywhere)
         int different = 0;
         for (std::size_t i = 0; i < means.size(); ++i)
             different += std::abs(means[i] - expected[i]) > 24;
-        EXPECT_LT(different, int(means.size()) / 100) << name;
+        // Without a line of text 40 differ, without the dashes 18.
+        EXPECT_LE(different, 12) << name;
     }
 }

@@ -111,3 +111,28 @@ TEST(DrawnBounds, holdWhatIsTouched)
     EXPECT_EQ(graphics.getBounds(), (NRect{176, 176, 244, 244}));
     EXPECT_EQ(graphics.scrollRect(clip, 16, 0), UnboundedNRect);
 }
+
+TEST(DrawnBounds, holdTipsAndCorners)
+{
+    const auto boundsOf = [](std::span<NPoint const> line, LineCap cap, LineJoin join) {
+        RectangleGraphics graphics;
+        graphics.setLineWidth(128);
+        graphics.setLineCap(cap);
+        graphics.setLineJoin(join);
+        graphics.polyLine(line);
+        const NRect bounds = graphics.getBounds();
+        graphics.resetBounds();
+        graphics.newPath(line[0]);
+        for (NPoint const& point : line.subspan(1))
+            graphics.lineTo(point);
+        graphics.drawPath(true, false);
+        EXPECT_EQ(bounds, graphics.getBounds());
+        return bounds;
+    };
+    const NPoint wedge[] = {{320, 640}, {1600, 800}, {320, 960}};
+    EXPECT_EQ(boundsOf(wedge, LineCap::Butt, LineJoin::Bevel).right, 1664);
+    EXPECT_NEAR(boundsOf(wedge, LineCap::Butt, LineJoin::Miter).right, 132.2 * 16, 4);
+    const NPoint slope[] = {{800, 800}, {1600, 1600}};
+    EXPECT_EQ(boundsOf(slope, LineCap::Butt, LineJoin::Miter), (NRect{736, 736, 1664, 1664}));
+    EXPECT_NEAR(boundsOf(slope, LineCap::Square, LineJoin::Miter).right, 1600 + 64 * 1.414, 1);
+}

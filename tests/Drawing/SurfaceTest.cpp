@@ -1,6 +1,9 @@
 // What only pixels can do, and the stack of ports.
 #include "Drawing/BackEnds/RectangleGraphics.h"
 #include "Drawing/DrawingSurface.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/GlyphMetrics.h"
+#include "Drawing/NGPath.h"
 #include "Drawing/Port.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
@@ -85,6 +88,111 @@ TEST_F(Surface, fillsPixelsWithoutBlur)
     EXPECT_EQ(pixel(29, 15), paper);
     EXPECT_EQ(pixel(30, 15), ink);
     EXPECT_EQ(pixel(31, 15), paper);
+}
+
+TEST_F(Surface, drawsSharpLinesOfEveryWidth)
+{
+    constexpr std::uint32_t paper = 0xFFFFFF, ink = 0;
+    graphics->setLineCap(LineCap::Butt);
+    for (int density : {1, 2}) {
+        bitmap->pixels->getGWorld()->setScale(density);
+        for (int lineWidth = 1; lineWidth <= 4; ++lineWidth) {
+            graphics->eraseRect(points(0, 0, 60, 60), 0);
+            graphics->setLineWidth(lineWidth * pt);
+            const NPoint line[] = {{15 * pt, 0}, {15 * pt, 20 * pt}};
+            graphics->polyLine(line);
+            graphics->flush();
+            int dark = 0;
+            for (int x = 0; x < side; ++x) {
+                EXPECT_TRUE(pixel(x, 10) == ink || pixel(x, 10) == paper) << lineWidth << " at " << x;
+                dark += pixel(x, 10) == ink;
+            }
+            EXPECT_EQ(dark, lineWidth * density);
+        }
+    }
+}
+
+TEST_F(Surface, drawsDots)
+{
+    graphics->setLineWidth(3 * pt);
+    graphics->setLineCap(LineCap::Round);
+    const FixCoord dots[] = {0, 6 * pt};
+    graphics->setDashing(dots);
+    const NPoint line[] = {{10 * pt, 10 * pt}, {50 * pt, 10 * pt}};
+    graphics->polyLine(line);
+    for (int x = 10; x < 50; x += 6) {
+        EXPECT_LT(pixel(x, 10), 0x404040u) << x;
+        EXPECT_EQ(pixel(x + 3, 10), 0xFFFFFFu) << x;
+    }
+}
+
+// A long line is painted in pieces, and shows neither gaps nor caps between them.
+TEST_F(Surface, drawsLongWideLinesWhole)
+{
+    constexpr int count = 4000;
+    std::vector<NPoint> ring;
+    for (int i = 0; i < count; ++i) {
+        const double angle = 2 * 3.14159265358979 * i / count;
+        ring.push_back(
+            {PointsToFixCoord(30 + 20 * std::cos(angle)), PointsToFixCoord(30 + 20 * std::sin(angle))});
+    }
+    graphics->setLineWidth(4 * pt);
+    const auto differences = [&](std::vector<std::uint32_t> const& expected) {
+        const std::vector<std::uint32_t> shown = pixels();
+        int different = 0;
+        for (std::size_t i = 0; i < shown.size(); ++i)
+            different += std::abs(int(shown[i] & 0xFF) - int(expected[i] & 0xFF)) > 80;
+        return different;
+    };
+    graphics->frameOval(points(10, 10, 50, 50));
+    const std::vector<std::uint32_t> expected = pixels();
+    graphics->eraseRect(points(0, 0, 60, 60), 0);
+    graphics->framePolygon(ring);
+    EXPECT_LE(differences(expected), 8) << "pieces overlap in their antialiased edges";
+    graphics->eraseRect(points(0, 0, 60, 60), 0);
+    graphics->newPath(ring[0]);
+    for (NPoint const& point : ring)
+        graphics->lineTo(point);
+    graphics->drawPath(true, false);
+    EXPECT_LE(differences(expected), 8);
+}
+
+TEST_F(Surface, drawsSmallOvalsWithoutAHole)
+{
+    graphics->setLineWidth(6 * pt);
+    graphics->frameOval(points(28, 28, 32, 32));
+    EXPECT_EQ(pixel(30, 30), 0u);
+    EXPECT_EQ(pixel(25, 30), 0xFFFFFFu & pixel(34, 30));
+}
+
+// Text keeps its weight on dense screens, beside shapes that are filled.
+TEST_F(Surface, drawsTextAsDarkAsItsOutlines)
+{
+    bitmap = NBitmap::create(400, 60, false);
+    bitmap->pixels->getGWorld()->setScale(2);
+    graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    const auto inkOf = [&](bool outlined) {
+        graphics->eraseRect(points(0, 0, 200, 30), 0);
+        const std::u16string_view text = u"Hamburgefonstiv";
+        sNoteFont* const font = SetNoteFontFamily(GetDefaultNoteFont(), "TeX Gyre Pagella");
+        graphics->setFont(font);
+        FixCoord x = 10 * pt;
+        for (const char16_t character : text) {
+            if (outlined)
+                DrawNGPath(*GetGlyphOutline(font, character)->translated(x, 20 * pt), graphics.get(), false,
+                           true);
+            else
+                graphics->drawUnicodeTextAtPoint({&character, 1}, {x, 20 * pt});
+            x += GetWidthOfCharacter(font, character);
+        }
+        graphics->flush();
+        double ink = 0;
+        for (int i = 0; i < 400 * 60; ++i)
+            ink += 255 - (pixel(i % 400, i / 400) & 0xFF);
+        return ink;
+    };
+    const double outlines = inkOf(true);
+    EXPECT_NEAR(inkOf(false) / outlines, 1, 0.13);
 }
 
 // Two drawing objects share the painter of a surface and do not inherit each other's clip or colour.

@@ -58,41 +58,34 @@ bool ConversionGraphics::isVisible() const
     return isInPage && !getState()->isClippedAway();
 }
 
-bool ConversionGraphics::beginElement(NRect const& rect, bool stroked)
+bool ConversionGraphics::beginElement(NRect const& rect)
 {
-    if (!isVisible())
-        return false;
-    area.add(*getState(), rect, stroked);
-    return true;
+    return isVisible() && area.add(*getState(), rect);
 }
 
-bool ConversionGraphics::beginElement(std::span<NPoint const> points, bool stroked)
+bool ConversionGraphics::beginElement(std::span<NPoint const> points)
 {
-    return !points.empty() && beginElement(BoundsOfPoints(points), stroked);
+    return !points.empty() && beginElement(BoundsOfPoints(points));
 }
 
 bool ConversionGraphics::beginElement(NGConcretePath const& path, bool stroked)
 {
-    if (!isVisible() || path.isEmpty())
-        return false;
-    area.addDeviceRect(*getState(), path.getBounds(), stroked);
-    return true;
+    return isVisible() && !path.isEmpty() && area.addPath(*getState(), path, stroked);
 }
 
 bool ConversionGraphics::beginText(std::u16string_view characters, NPoint const& point)
 {
     sNoteFont* font = getState()->getFont();
-    if (!font || characters.empty() || !isVisible())
-        return false;
-    area.addText(*getState(), GetUnicodeTextBounds(font, characters), textPlacement(point));
-    return true;
+    return font && !characters.empty() && isVisible() &&
+           area.addText(*getState(), GetUnicodeTextBounds(font, characters), textPlacement(point));
 }
 
 bool ConversionGraphics::drawSpacedText(std::u16string_view characters, NPoint const& point)
 {
     sNoteFont const* font = getState()->getFont();
-    const FixCoord spacing = GetNoteFontTracking(font) + ExtraGlyphSpacing;
-    if (spacing == 0 ||
+    const bool isSpaced =
+        GetNoteFontTracking(font) + ExtraGlyphSpacing != 0 || font->type == FontType::Bitmap;
+    if (!isSpaced ||
         characters.size() <= std::size_t(CharacterUnits(characters.data(), int(characters.size()))))
         return false;
     NPoint position = point;

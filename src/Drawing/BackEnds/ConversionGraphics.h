@@ -32,8 +32,8 @@ public:
 protected:
     NRect const& pageRect() const { return page; }
     // Notes what is drawn; false when nothing of it can be seen.
-    bool beginElement(NRect const& rect, bool stroked = false);
-    bool beginElement(std::span<NPoint const> points, bool stroked = false);
+    bool beginElement(NRect const& rect);
+    bool beginElement(std::span<NPoint const> points);
     bool beginElement(NGConcretePath const& path, bool stroked);
     bool beginText(std::u16string_view characters, NPoint const& point);
     // Text whose characters do not stand at the advances that the reader of the document knows is drawn one

@@ -202,7 +202,7 @@ void DumpGraphics::frameOval(NRect const& oval, double start, double end)
     endStroked();
 }
 
-void DumpGraphics::paintRectF(FloatRect const& rect)
+void DumpGraphics::paintRect_(FloatRect const& rect)
 {
     begin("paint");
     putRect(FloatRectToNRect(rect));
@@ -322,7 +322,7 @@ void DumpGraphics::drawPanel(PanelInfo const& info, int)
     endControl(info);
 }
 
-void DumpGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+void DumpGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
 {
     begin("image");
     putRect(FloatRectToNRect(rect));

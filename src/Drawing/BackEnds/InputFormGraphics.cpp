@@ -2,9 +2,11 @@
 
 #include "Drawing/BitmapPixels.h"
 #include "Foundation/NPolygon.h"
+#include "Foundation/Text/UTF8.h"
 #include "Options/NoteFont.h"
 
 #include <cmath>
+#include <vector>
 
 const InputFormGraphics::Head InputFormGraphics::graphics{"Graphics", "GraphicsBox"};
 const InputFormGraphics::Head InputFormGraphics::line{"Line", "LineBox"};
@@ -36,7 +38,57 @@ std::string quoted(std::u16string_view characters)
 
 std::string quoted(std::string_view text)
 {
-    return quoted(std::u16string(text.begin(), text.end()));
+    return quoted(FromUTF8(text));
+}
+
+// The part of a segment that lies inside a convex polygon; false when none does.
+bool cutToClip(NPolygon const& clip, NPoint& start, NPoint& end)
+{
+    std::span const corners = clip.getPoints();
+    const NPoint from = start, way{end.x - start.x, end.y - start.y};
+    double first = 0, last = 1;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        const NPoint a = corners[i], b = corners[(i + 1) % corners.size()];
+        const auto side = [&](NPoint const& point) {
+            return (double(b.x) - a.x) * (double(point.y) - a.y) -
+                   (double(b.y) - a.y) * (double(point.x) - a.x);
+        };
+        // The opposite corner tells where the inside is.
+        const double inward = side(corners[(i + 2) % corners.size()]) < 0 ? -1 : 1;
+        const double atStart = side(start) * inward, atEnd = side(end) * inward;
+        if (atStart < 0 && atEnd < 0)
+            return false;
+        if (atStart < 0)
+            first = std::max(first, atStart / (atStart - atEnd));
+        else if (atEnd < 0)
+            last = std::min(last, atStart / (atStart - atEnd));
+    }
+    if (first > last)
+        return false;
+    const auto at = [&](double part) {
+        return NPoint{from.x + FixCoord(std::lround(way.x * part)),
+                      from.y + FixCoord(std::lround(way.y * part))};
+    };
+    if (last < 1)
+        end = at(last);
+    if (first > 0)
+        start = at(first);
+    return true;
+}
+
+// What a convex polygon leaves of a line.
+std::vector<std::vector<NPoint>> partsInside(NPolygon const& clip, std::span<NPoint const> line)
+{
+    std::vector<std::vector<NPoint>> parts;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        NPoint start = line[i - 1], end = line[i];
+        if (!cutToClip(clip, start, end))
+            continue;
+        if (parts.empty() || parts.back().back() != start)
+            parts.push_back({start});
+        parts.back().push_back(end);
+    }
+    return parts;
 }
 
 }
@@ -156,26 +208,39 @@ void InputFormGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool 
     path.flatten(points, starts);
     putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
     putThickness();
+    NPolygon clip;
+    getState()->getClip(clip);
     for (int i = 0; i < starts.getSize(); ++i) {
         const int end = i + 1 < starts.getSize() ? starts[i + 1] : points.getSize();
-        if (end - starts[i] < 2)
-            continue;
-        beginPrimitive(line);
-        putPlaces(std::span(points).subspan(std::size_t(starts[i]), std::size_t(end - starts[i])));
-        output.put(']');
+        const std::span contour =
+            std::span(points).subspan(std::size_t(starts[i]), std::size_t(end - starts[i]));
+        for (std::vector<NPoint> const& part : partsInside(clip, contour)) {
+            beginPrimitive(line);
+            putPlaces(part);
+            output.put(']');
+        }
     }
+}
+
+bool InputFormGraphics::isWhole(NRect const& deviceRect) const
+{
+    NRect visible;
+    return getState()->isClipRect() && SectNRect(deviceRect, getState()->getClipBounds(), visible) &&
+           visible == deviceRect;
 }
 
 bool InputFormGraphics::drawWholeOval(Head const& head, NRect const& oval, double start, double end,
                                       bool stroked)
 {
-    const bool isWhole = (start == 0 && end == 0) || end - start >= 360;
-    if (!isWhole || !getState()->transform().keepsAxes())
+    const bool isOval = (start == 0 && end == 0) || end - start >= 360;
+    if (!isOval || !getState()->transform().keepsAxes())
         return false;
-    if (!beginElement(oval, stroked))
-        return true;
     NRect device;
     Transform2D::mapRect(device, getState()->transform(), oval);
+    if (!isWhole(device))
+        return false;
+    if (!beginElement(oval))
+        return true;
     putColorDirective(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
     if (stroked)
         putThickness();
@@ -205,11 +270,13 @@ void InputFormGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
                                          std::span<RGBColor const, 3> colors,
                                          std::span<float const, 3> alphas)
 {
-    if (!beginElement(points))
-        return;
     const NPoint corners[] = {getState()->transform().mapFixPoint(points[0]),
                               getState()->transform().mapFixPoint(points[1]),
                               getState()->transform().mapFixPoint(points[2])};
+    if (!isWhole(BoundsOfPoints(corners)))
+        return fillShadedTriangle(points, colors, alphas, 0);
+    if (!beginElement(points))
+        return;
     beginPrimitive(polygon);
     putPlaces(corners);
     output.put(", VertexColors -> {");
@@ -225,7 +292,7 @@ void InputFormGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
     output.put("}]");
 }
 
-void InputFormGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+void InputFormGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
 {
     const NRect place = FloatRectToNRect(rect);
     if (!bitmap || !bitmap->pixels || !beginElement(place))

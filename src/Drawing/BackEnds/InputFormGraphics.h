@@ -19,10 +19,10 @@ public:
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
     void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
                           std::span<float const, 3> alphas) override;
-    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
 
 protected:
     void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
     void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
 
 private:
@@ -40,6 +40,8 @@ private:
     void putNumber(double number);
     void putPlace(NPoint const& devicePoint);
     void putPlaces(std::span<NPoint const> devicePoints);
+    // Whether the clip leaves all of what lies there on the device.
+    bool isWhole(NRect const& deviceRect) const;
     bool drawWholeOval(Head const& head, NRect const& oval, double start, double end, bool stroked);
 
     bool boxForms;

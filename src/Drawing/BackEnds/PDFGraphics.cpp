@@ -122,7 +122,7 @@ void PDFGraphics::drawText_(std::u16string_view characters, NPoint const& point)
         readyPainter().drawText(*getState(), characters, point);
 }
 
-void PDFGraphics::paintRectF(FloatRect const& rect)
+void PDFGraphics::paintRect_(FloatRect const& rect)
 {
     if (beginElement(FloatRectToNRect(rect)))
         readyPainter().fillRect(*getState(), rect);
@@ -134,7 +134,7 @@ void PDFGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* co
         readyPainter().fillPolygon(*getState(), points, color);
 }
 
-void PDFGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+void PDFGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
 {
     if (bitmap && beginElement(FloatRectToNRect(rect)))
         readyPainter().drawBitmap(*getState(), *bitmap, rect);

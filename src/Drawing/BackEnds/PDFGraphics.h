@@ -23,12 +23,12 @@ public:
     void sendPostScript(std::string_view text) override;
     void endPostScript() override;
 
-    void paintRectF(FloatRect const& rect) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
-    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
 
 protected:
     void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void paintRect_(FloatRect const& rect) override;
+    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
     void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
 
 private:

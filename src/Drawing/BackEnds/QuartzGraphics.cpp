@@ -62,9 +62,9 @@ SurfacePainter* QuartzGraphics::readyPainter()
     return painter.get();
 }
 
-SurfacePainter* QuartzGraphics::beginElement(NRect const& rect, bool stroked)
+SurfacePainter* QuartzGraphics::beginElement(NRect const& rect)
 {
-    touched.add(*getState(), rect, stroked);
+    touched.add(*getState(), rect);
     return readyPainter();
 }
 
@@ -77,28 +77,31 @@ void QuartzGraphics::drawText_(std::u16string_view characters, NPoint const& poi
 
 void QuartzGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
 {
-    touched.addDeviceRect(*getState(), path.getBounds(), stroke);
+    touched.addPath(*getState(), path, stroke);
     if (SurfacePainter* ready = readyPainter())
         ready->drawPath(path, stroke, fill);
 }
 
-void QuartzGraphics::polyLine(std::span<NPoint const> points)
+void QuartzGraphics::strokeLines(std::span<NPoint const> points, bool isClosed)
 {
     if (points.empty())
         return;
-    if (SurfacePainter* ready = beginElement(BoundsOfPoints(points), true))
-        ready->strokeLines(*getState(), points, false);
+    touched.addLines(*getState(), points, isClosed);
+    if (SurfacePainter* ready = readyPainter())
+        ready->strokeLines(*getState(), points, isClosed);
+}
+
+void QuartzGraphics::polyLine(std::span<NPoint const> points)
+{
+    strokeLines(points, false);
 }
 
 void QuartzGraphics::framePolygon(std::span<NPoint const> points)
 {
-    if (points.empty())
-        return;
-    if (SurfacePainter* ready = beginElement(BoundsOfPoints(points), true))
-        ready->strokeLines(*getState(), points, true);
+    strokeLines(points, true);
 }
 
-void QuartzGraphics::paintRectF(FloatRect const& rect)
+void QuartzGraphics::paintRect_(FloatRect const& rect)
 {
     if (SurfacePainter* ready = beginElement(FloatRectToNRect(rect)))
         ready->fillRect(*getState(), rect);
@@ -112,7 +115,7 @@ void QuartzGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const*
         ready->fillPolygon(*getState(), points, color);
 }
 
-void QuartzGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+void QuartzGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
 {
     if (!bitmap)
         return;

@@ -24,7 +24,6 @@ public:
 
     void polyLine(std::span<NPoint const> points) override;
     void framePolygon(std::span<NPoint const> points) override;
-    void paintRectF(FloatRect const& rect) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
 
     void drawButton(ButtonInfo const& info) override;
@@ -35,11 +34,12 @@ public:
     void drawProgressBar(ProgressBarInfo const& info) override;
     void drawPanel(PanelInfo const& info, int kind) override;
 
-    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
     NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy) override;
 
 protected:
     void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void paintRect_(FloatRect const& rect) override;
+    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
     void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
     bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask) override;
     void drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy) override;
@@ -48,7 +48,8 @@ private:
     // The painter with the present state; null when nothing can be seen.
     SurfacePainter* readyPainter();
     // The same for an element with these bounds.
-    SurfacePainter* beginElement(NRect const& rect, bool stroked = false);
+    SurfacePainter* beginElement(NRect const& rect);
+    void strokeLines(std::span<NPoint const> points, bool isClosed);
 
     // Calls draw(style, painter); false when the control has to be drawn with the interface's own shapes.
     template <class Draw>

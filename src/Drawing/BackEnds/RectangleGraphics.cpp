@@ -9,25 +9,15 @@ void RectangleGraphics::drawText_(std::u16string_view characters, NPoint const& 
 
 void RectangleGraphics::polyLine(std::span<NPoint const> points)
 {
-    area.add(*getState(), points, true);
+    area.addLines(*getState(), points, false);
 }
 
 void RectangleGraphics::framePolygon(std::span<NPoint const> points)
 {
-    area.add(*getState(), points, true);
+    area.addLines(*getState(), points, true);
 }
 
-void RectangleGraphics::frameRect(NRect const& rect)
-{
-    area.add(*getState(), rect, true);
-}
-
-void RectangleGraphics::frameOval(NRect const& oval, double, double)
-{
-    area.add(*getState(), oval, true);
-}
-
-void RectangleGraphics::paintRectF(FloatRect const& rect)
+void RectangleGraphics::paintRect_(FloatRect const& rect)
 {
     area.add(*getState(), FloatRectToNRect(rect));
 }
@@ -48,7 +38,7 @@ void RectangleGraphics::fillTriangleMesh(std::span<NPoint const, 3> points, std:
     area.add(*getState(), points);
 }
 
-void RectangleGraphics::drawBitmapF(NBitmap*, FloatRect const& rect)
+void RectangleGraphics::drawBitmap_(NBitmap*, FloatRect const& rect)
 {
     area.add(*getState(), FloatRectToNRect(rect));
 }
@@ -60,7 +50,7 @@ NRect RectangleGraphics::scrollRect(NRect const&, FixCoord, FixCoord)
 
 void RectangleGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool)
 {
-    area.addDeviceRect(*getState(), path.getBounds(), stroke);
+    area.addPath(*getState(), path, stroke);
 }
 
 bool RectangleGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor const&)
@@ -73,7 +63,7 @@ void NullGraphics::drawText_(std::u16string_view, NPoint const&)
 {}
 void NullGraphics::fillPolygon(std::span<NPoint const>, RGBColor const*)
 {}
-void NullGraphics::drawBitmapF(NBitmap*, FloatRect const&)
+void NullGraphics::drawBitmap_(NBitmap*, FloatRect const&)
 {}
 void NullGraphics::drawPath_(NGConcretePath const&, bool, bool)
 {}

@@ -15,18 +15,16 @@ public:
 
     void polyLine(std::span<NPoint const> points) override;
     void framePolygon(std::span<NPoint const> points) override;
-    void frameRect(NRect const& rect) override;
-    void frameOval(NRect const& oval, double start, double end) override;
-    void paintRectF(FloatRect const& rect) override;
     void paintOval(NRect const& oval, double start, double end) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
     void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
                           std::span<float const, 3> alphas) override;
-    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
     NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy) override;
 
 protected:
     void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void paintRect_(FloatRect const& rect) override;
+    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
     void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
     bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask) override;
 
@@ -41,9 +39,9 @@ public:
     using NGraphics::NGraphics;
 
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
-    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
 
 protected:
     void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
     void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
 };

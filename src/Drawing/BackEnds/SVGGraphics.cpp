@@ -1,6 +1,9 @@
 #include "Drawing/BackEnds/SVGGraphics.h"
 
 #include "Drawing/BitmapPixels.h"
+#include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/MeasuredFont.h"
+#include "Drawing/Fonts/TextDrawing.h"
 #include "Foundation/NData.h"
 #include "Foundation/NPolygon.h"
 #include "Foundation/Text/UTF8.h"
@@ -9,6 +12,7 @@
 
 #include <cmath>
 #include <QByteArray>
+#include <QImage>
 
 namespace {
 
@@ -215,21 +219,53 @@ void SVGGraphics::drawText_(std::u16string_view characters, NPoint const& point)
     if (drawSpacedText(characters, point) || !beginText(characters, point))
         return;
     openClipGroup();
-    output.put("<text xml:space='preserve'");
+    output.put("<text xml:space='preserve' style='font-kerning:none;font-variant-ligatures:none'");
     const Transform2D placement = textPlacement(point);
-    if (placement.hasLinearPart())
+    const bool isTurned = placement.hasLinearPart();
+    if (isTurned)
         putTransform(placement);
-    else
-        output.put(" x='", placement.tx, "' y='", placement.ty, '\'');
     putFontStyle(font);
     putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
-    output.put('>', characterText(characters), "</text>\n");
+    output.put('>');
+    putCharacters(characters, isTurned ? NPoint() : getState()->transform().mapFixPoint(point));
+    output.put("</text>\n");
 }
 
-void SVGGraphics::paintRectF(FloatRect const& rect)
+// Many viewers kern and join letters whatever they are told. So every word has a place of its own, and within
+// it each letter that they would move.
+void SVGGraphics::putCharacters(std::u16string_view characters, NPoint const& origin)
+{
+    MeasuredFont& font = MeasurementsOf(getState()->getFont());
+    const auto put = [&](std::size_t start, std::size_t end, FixCoord x) {
+        if (end > start)
+            output.put("<tspan x='", FixCoordToPoints(origin.x + x), "' y='", FixCoordToPoints(origin.y),
+                       "'>", characterText(characters.substr(start, end - start)), "</tspan>");
+    };
+    std::size_t start = 0, at = 0;
+    FixCoord startX = 0, x = 0;
+    char32_t last = 0;
+    int lastComponent = 0;
+    ForEachCharacter(characters, [&](char32_t character, int units) {
+        const int component = font.glyph(character).component;
+        const bool goesOn = component == lastComponent && (last != ' ' || character == ' ') &&
+                            font.component(component).leavesApart(last, character);
+        if (at > start && !goesOn) {
+            put(start, at, startX);
+            start = at;
+            startX = x;
+        }
+        last = character;
+        lastComponent = component;
+        x += font.advance(character);
+        at += std::size_t(units);
+    });
+    put(start, at, startX);
+}
+
+void SVGGraphics::paintRect_(FloatRect const& rect)
 {
     if (!getState()->transform().keepsAxes())
-        return NGraphics::paintRectF(rect);
+        return NGraphics::paintRect_(rect);
     if (!beginElement(FloatRectToNRect(rect)))
         return;
     openClipGroup();
@@ -284,21 +320,14 @@ FERef<NBitmap> withSharpPixels(NBitmap const& bitmap, FloatRect const& rect)
     const double length = std::max((rect.right - rect.left) / width, (rect.bottom - rect.top) / height);
     const int factor = std::min(int(std::min(length * pixelsToPoint, double(longestSide))),
                                 longestSide / std::max(width, height));
-    FERef<NBitmap> large;
-    if (factor > 1 && bitmap.pixels->is32Bit())
-        large = NBitmap::create(width * factor, height * factor, bitmap.pixels->hasAlpha());
-    if (!large)
+    if (factor <= 1)
         return {};
-    for (int y = 0; y < height * factor; ++y)
-        for (int x = 0; x < width * factor; ++x)
-            SetBitmapPixel(large.get(), std::uint32_t(x), std::uint32_t(y),
-                           GetBitmapPixel(&bitmap, std::uint32_t(x / factor), std::uint32_t(y / factor)));
-    return large;
+    return NBitmap::create(bitmap.pixels->image().scaled(width * factor, height * factor));
 }
 
 }
 
-void SVGGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+void SVGGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
 {
     if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToNRect(rect)))
         return;
@@ -306,7 +335,7 @@ void SVGGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
     const FERef<NBitmap> sharp = isEnlarged ? withSharpPixels(*bitmap, rect) : FERef<NBitmap>();
     const std::unique_ptr<NData> png = ExportBitmapToData(sharp ? sharp.get() : bitmap, ImageFormat::PNG);
     if (!png)
-        return NGraphics::drawBitmapF(bitmap, rect);
+        return NGraphics::drawBitmap_(bitmap, rect);
     openClipGroup();
     output.put("<image preserveAspectRatio='none' x='", rect.left, "' y='", rect.top, "' width='",
                rect.right - rect.left, "' height='", rect.bottom - rect.top, '\'');

@@ -16,12 +16,12 @@ public:
     void endDocument(int pages) override;
     void includeCommentText(std::string_view data, char const* name) override;
 
-    void paintRectF(FloatRect const& rect) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
-    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
 
 protected:
     void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void paintRect_(FloatRect const& rect) override;
+    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
     void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
 
 private:
@@ -33,6 +33,7 @@ private:
     void putStroke();
     void putTransform(Transform2D const& transform);
     void putFontStyle(sNoteFont const* font);
+    void putCharacters(std::u16string_view characters, NPoint const& origin);
 
     NRect groupClip = LargeNRect;
     bool isGroupOpen = false;

@@ -75,6 +75,27 @@ bool isUprightPath(NGConcretePath const& path)
 
 using Points = QVarLengthArray<QPointF, 64>;
 
+constexpr qsizetype PointsInPiece = 128;
+
+// Points nearer than this to the one before show nothing; the two ends stay.
+void dropPointsWithin(double distance, Points& line)
+{
+    qsizetype kept = 1;
+    for (qsizetype i = 1; i + 1 < line.size(); ++i)
+        if (const QPointF way = line[i] - line[kept - 1]; std::hypot(way.x(), way.y()) >= distance)
+            line[kept++] = line[i];
+    line[kept++] = line.last();
+    line.resize(kept);
+}
+
+// The end of a line, so much further on.
+QPointF lengthened(QPointF const& before, QPointF const& end, double length)
+{
+    const QPointF way = end - before;
+    const double distance = std::hypot(way.x(), way.y());
+    return distance > 0 ? end + way * (length / distance) : end;
+}
+
 }
 
 QPainter& SurfacePainter::painter() const
@@ -142,19 +163,72 @@ void SurfacePainter::updatePen(NGState const& state)
         // The painter counts in pen widths and wants dashes and gaps in pairs.
         QList<qreal> pattern;
         NArray<double> const& lengths = state.getDeviceDashing();
+        // It would leave dots out that have no length.
+        constexpr double shortest = 0.001;
         for (int round = 0; round < 1 + lengths.getSize() % 2; ++round)
             for (double length : lengths)
-                pattern.append(length / width);
+                pattern.append(std::max(length / width, shortest));
         pen.setDashPattern(pattern);
     }
     painter().setPen(pen);
 }
 
-// On pixels an upright line between whole points would cover half of two rows; it belongs to the one behind
-// it.
+// On pixels an upright line between whole points may cover half of the outer rows. It moves so that it covers
+// whole ones, and one of a point belongs to the point behind it.
 QPointF SurfacePainter::strokeShift(bool isUpright) const
 {
-    return alignment != PixelAlignment::Exact && isUpright ? QPointF(0.5, 0.5) : QPointF();
+    if (alignment == PixelAlignment::Exact || !isUpright)
+        return {};
+    const auto isOdd = [](double width) { return std::lround(width) % 2 == 1; };
+    const double width = pen.widthF(), scale = surface->scale();
+    const double edge = isOdd(std::max(width * scale, 1.0)) ? 0.5 : 0;
+    const double wanted = width < 1 ? edge : isOdd(width) ? scale / 2 : 0;
+    const double shift = (std::floor(wanted - edge + 0.5) + edge) / scale;
+    return {shift, shift};
+}
+
+// The time for a wide line grows with the square of its points.
+bool SurfacePainter::goesInPieces(qsizetype points) const
+{
+    return points > 2 * PointsInPiece && alignment != PixelAlignment::Exact &&
+           pen.widthF() * surface->scale() > 1 && pen.style() == Qt::SolidLine && color.alpha() == 255;
+}
+
+// Pieces share a segment, so that every corner is inside one of them.
+void SurfacePainter::strokePieces(std::span<QPointF const> line, bool isClosed)
+{
+    Points whole(line.begin(), line.end());
+    QPen piecePen = pen;
+    if (isClosed) {
+        whole.append(line[0]);
+        whole.append(line[1]);
+    } else if (pen.capStyle() == Qt::SquareCap) {
+        whole.first() = lengthened(line[1], line[0], pen.widthF() / 2);
+        whole.last() = lengthened(line[line.size() - 2], line.back(), pen.widthF() / 2);
+    }
+    if (isClosed || pen.capStyle() == Qt::SquareCap)
+        piecePen.setCapStyle(Qt::FlatCap);
+    painter().setPen(piecePen);
+    for (qsizetype start = 0; start + 2 < whole.size(); start += PointsInPiece - 2)
+        painter().drawPolyline(whole.data() + start, int(std::min(PointsInPiece, whole.size() - start)));
+    painter().setPen(pen);
+}
+
+void SurfacePainter::strokeLine(std::span<QPointF const> line, bool isClosed)
+{
+    if (goesInPieces(qsizetype(line.size()))) {
+        strokePieces(line, isClosed);
+    } else if (isClosed) {
+        QPainterPath outline(line[0]);
+        for (QPointF const& point : line)
+            outline.lineTo(point);
+        outline.closeSubpath();
+        painter().strokePath(outline, pen);
+    } else if (line.size() == 2) {
+        painter().drawLine(line[0], line[1]);
+    } else {
+        painter().drawPolyline(line.data(), int(line.size()));
+    }
 }
 
 void SurfacePainter::strokeLines(NGState const& state, std::span<NPoint const> points, bool close)
@@ -169,25 +243,35 @@ void SurfacePainter::strokeLines(NGState const& state, std::span<NPoint const> p
     if (const QPointF shift = strokeShift(isUpright); !shift.isNull())
         for (QPointF& point : line)
             point += shift;
-    if (close) {
-        QPainterPath outline(line[0]);
-        for (QPointF const& point : line)
-            outline.lineTo(point);
-        outline.closeSubpath();
-        painter().strokePath(outline, pen);
-    } else if (line.size() == 2) {
-        painter().drawLine(line[0], line[1]);
-    } else {
-        painter().drawPolyline(line.data(), int(line.size()));
-    }
+    if (alignment != PixelAlignment::Exact && line.size() > PointsInPiece)
+        dropPointsWithin(0.5 / surface->scale(), line);
+    strokeLine({line.data(), std::size_t(line.size())}, close);
 }
 
 void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill)
 {
     if (fill)
         painter().fillPath(toQt(path, {}), color);
-    if (stroke)
-        painter().strokePath(toQt(path, strokeShift(isUprightPath(path))), pen);
+    if (!stroke)
+        return;
+    const QPainterPath outline = toQt(path, strokeShift(isUprightPath(path)));
+    if (!goesInPieces(outline.elementCount())) {
+        painter().strokePath(outline, pen);
+        return;
+    }
+    // Curves become lines that are exact to a fraction of a pixel.
+    const double precision = 4 * surface->scale();
+    for (QPolygonF const& contour : outline.toSubpathPolygons(QTransform::fromScale(precision, precision))) {
+        Points line;
+        for (QPointF const& point : contour)
+            line.append(point / precision);
+        const bool isClosed = contour.size() > 2 && contour.isClosed();
+        if (isClosed)
+            line.removeLast();
+        if (line.size() > 1)
+            dropPointsWithin(0.5 / surface->scale(), line);
+        strokeLine({line.data(), std::size_t(line.size())}, isClosed);
+    }
 }
 
 void SurfacePainter::fillPolygon(NGState const& state, std::span<NPoint const> points,

@@ -43,6 +43,10 @@ public:
 private:
     QPainter& painter() const;
     QPointF strokeShift(bool isUpright) const;
+    // A line in device coordinates.
+    void strokeLine(std::span<QPointF const> line, bool isClosed);
+    bool goesInPieces(qsizetype points) const;
+    void strokePieces(std::span<QPointF const> line, bool isClosed);
     void updateClip(NGState const& state);
     void updatePen(NGState const& state);
 

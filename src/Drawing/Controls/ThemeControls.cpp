@@ -35,9 +35,10 @@ QRect wholePoints(NRect const& rect)
             CeilToPoint(rect.height()) / FixCoordsPerPoint};
 }
 
+// The painter stands at the control's corner: styles count from there, whatever the rectangle says.
 void describe(QStyleOption& option, ControlInfo const& info)
 {
-    option.rect = wholePoints(info.bounds);
+    option.rect = QRect(QPoint(), wholePoints(info.bounds).size());
     option.state = QStyle::State_Active;
     option.state.setFlag(QStyle::State_Enabled, info.enabled);
     option.state.setFlag(QStyle::State_MouseOver, info.hover && info.enabled);
@@ -165,10 +166,11 @@ bool QuartzGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
         return true;
     QPainter& surfacePainter = painter->getSurface().painter();
     surfacePainter.save();
+    const QRect place = wholePoints(info.bounds);
     // At most a translation by now.
-    surfacePainter.translate(getState()->transform().tx, getState()->transform().ty);
+    surfacePainter.translate(getState()->transform().tx + place.x(), getState()->transform().ty + place.y());
     // Styles count on widgets that cut off what runs over.
-    surfacePainter.setClipRect(wholePoints(info.bounds), Qt::IntersectClip);
+    surfacePainter.setClipRect(QRect(QPoint(), place.size()), Qt::IntersectClip);
     draw(*style, surfacePainter);
     surfacePainter.restore();
     return true;

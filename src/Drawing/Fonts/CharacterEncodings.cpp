@@ -122,7 +122,11 @@ public:
             return 1;
         }
         code = (*pairs)[std::uint8_t(bytes[1])];
-        return 2;
+        if (code != 0)
+            return 2;
+        // The second byte is a character of its own.
+        code = kReplacementCharacter;
+        return 1;
     }
 
 private:

@@ -17,6 +17,8 @@ struct FontChainPlaces
 
 // The internal font's frame for a character that no font has.
 constexpr Unicode AbsentGlyph = 64;
+// In every font, the code of characters that only steer the text.
+constexpr Unicode NoGlyph = 0;
 
 std::span<const FontMappingFont> MappedFonts();
 // Behind the mapping's fonts stand the internal one, then the system's that stood in so far.

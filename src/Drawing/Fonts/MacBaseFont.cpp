@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <QGlyphRun>
+#include <QPaintEngine>
 #include <QPainter>
 
 namespace {
@@ -107,11 +108,31 @@ private:
         rule_ = {};
         if (count_ == 0)
             return;
+        const double magnification = pixelMagnification();
+        for (int i = 0; i < count_; ++i)
+            positions_[i] *= magnification;
         QGlyphRun run;
-        run.setRawFont(face_->atSize(size_));
+        run.setRawFont(face_->atSize(size_ * magnification));
         run.setRawData(glyphs_, positions_, count_);
-        painter_.drawGlyphRun(origin_, run);
         count_ = 0;
+        if (magnification == 1) {
+            painter_.drawGlyphRun(origin_, run);
+            return;
+        }
+        const QTransform toPixels = painter_.worldTransform();
+        painter_.setWorldTransform(QTransform());
+        painter_.drawGlyphRun(toPixels.map(origin_), run);
+        painter_.setWorldTransform(toPixels);
+    }
+
+    // The toolkit makes many fonts too dark when the painter magnifies them. So where it does nothing else,
+    // the glyphs come from a font as large as they are on the screen.
+    double pixelMagnification() const
+    {
+        QTransform const& toPixels = painter_.worldTransform();
+        const bool isPlain =
+            toPixels.type() == QTransform::TxScale && toPixels.m11() == toPixels.m22() && toPixels.m11() > 0;
+        return isPlain && painter_.paintEngine()->type() == QPaintEngine::Raster ? toPixels.m11() : 1;
     }
 
     static constexpr int MostGlyphs = 64;
@@ -208,6 +229,11 @@ bool MacBaseFont::isSerifed() const
 std::string MacBaseFont::postScriptName() const
 {
     return glyphs_.face() ? glyphs_.face()->postScriptName() : std::string();
+}
+
+bool MacBaseFont::leavesApart(char32_t first, char32_t second) const
+{
+    return !glyphs_.face() || glyphs_.face()->leavesApart(first, second);
 }
 
 void MacBaseFont::draw(QPainter& painter, NPoint const& at, std::span<const PlacedCode> codes) const

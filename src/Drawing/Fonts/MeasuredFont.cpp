@@ -9,11 +9,11 @@
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/SharedValues.h"
 #include "Drawing/Fonts/SpanGlyphs.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
 
-#include <map>
 #include <set>
 
 namespace {
@@ -88,36 +88,31 @@ struct MeasuredFontKey
 
 namespace {
 
-using MeasuredFonts = std::map<MeasuredFontKey, std::unique_ptr<MeasuredFont>>;
+using MeasuredFonts = SharedValues<MeasuredFontKey, MeasuredFont>;
 MeasuredFonts& measuredFonts()
 {
     return Everlasting<MeasuredFonts>();
 }
 
 // The platform's fonts, each once for all the records that need it.
-using PlatformFonts = std::map<std::tuple<const GlyphSet*, FixCoord, bool>, std::unique_ptr<MacBaseFont>>;
+using PlatformFonts = SharedValues<std::tuple<const GlyphSet*, FixCoord, bool>, MacBaseFont>;
 PlatformFonts& platformFonts()
 {
     return Everlasting<PlatformFonts>();
 }
 
-MacBaseFont& platformFont(GlyphSet& glyphs, FixCoord size, bool wholePoints)
+std::shared_ptr<MacBaseFont> platformFont(GlyphSet& glyphs, FixCoord size, bool wholePoints)
 {
-    auto& font = platformFonts()[{&glyphs, size, wholePoints}];
-    if (!font)
-        font = std::make_unique<MacBaseFont>(glyphs, size, wholePoints);
-    return *font;
+    return platformFonts().get({&glyphs, size, wholePoints},
+                               [&] { return std::make_shared<MacBaseFont>(glyphs, size, wholePoints); });
 }
 
 }
 
-MeasuredFont& MeasuredFont::get(const sNoteFont* font)
+std::shared_ptr<MeasuredFont> MeasuredFont::get(const sNoteFont* font)
 {
     const MeasuredFontKey key(font);
-    auto& measured = measuredFonts()[key];
-    if (!measured)
-        measured.reset(new MeasuredFont(key));
-    return *measured;
+    return measuredFonts().get(key, [&] { return std::shared_ptr<MeasuredFont>(new MeasuredFont(key)); });
 }
 
 MeasuredFont::MeasuredFont(MeasuredFontKey const& key) : key_(std::make_unique<MeasuredFontKey>(key))
@@ -183,6 +178,8 @@ int MeasuredFont::chooseComponent(char32_t character)
 {
     if (hasCodesOfItsOwn(key_->encoding))
         return FontChainPlaces::TextFont;
+    if (isInvisible(character))
+        return FontChainPlaces::TextFont;
 
     const bool isOwn = component(FontChainPlaces::TextFont).hasGlyph(character);
     GlyphRecord mapped;
@@ -196,7 +193,7 @@ int MeasuredFont::chooseComponent(char32_t character)
         return FontChainPlaces::TextFont;
     if (isMapped && mapped.font == FontChainPlaces::PlainFont && component(mapped.font).hasGlyph(character))
         return mapped.font;
-    if (isInvisible(character) || isNamedPrivateCharacter(character))
+    if (isNamedPrivateCharacter(character))
         return FontChainPlaces::TextFont;
     return isPrivateUse(character) ? InternalFontIndex() : systemComponent(character);
 }
@@ -221,6 +218,8 @@ std::uint32_t MeasuredFont::codeIn(int component, char32_t character) const
 {
     if (component == InternalFontIndex())
         return AbsentGlyph;
+    if (isInvisible(character) && !hasCodesOfItsOwn(key_->encoding))
+        return NoGlyph;
     GlyphRecord mapped;
     const bool isMapped = component > FontChainPlaces::PlainFont && component < InternalFontIndex() &&
                           LookupMappedGlyph(Unicode(character), mapped);
@@ -249,7 +248,7 @@ MacBaseFont& MeasuredFont::component(int index)
 {
     if (std::size_t(index) >= components_.size())
         components_.resize(std::size_t(index) + 1);
-    MacBaseFont*& font = components_[std::size_t(index)];
+    std::shared_ptr<MacBaseFont>& font = components_[std::size_t(index)];
     if (!font) {
         const ComponentName name = componentName(index);
         FontStyle style = key_->style();
@@ -257,7 +256,7 @@ MacBaseFont& MeasuredFont::component(int index)
             style.isItalic = style.isItalic && FontFace::isInstalledSlanted(name.family);
         GlyphSet& glyphs = index == InternalFontIndex() ? GlyphSet::internal()
                                                         : GlyphSet::get(name.family, style, name.encoding);
-        font = &platformFont(glyphs, key_->size, key_->wholePoints);
+        font = platformFont(glyphs, key_->size, key_->wholePoints);
     }
     return *font;
 }
@@ -305,7 +304,7 @@ void NoteFontCache::markFontsInUse()
 MeasuredFont& MeasureNoteFont(sNoteFont* font)
 {
     NoteFontCache& cache = NoteFontCache::of(font);
-    cache.measured = &MeasuredFont::get(font);
+    cache.measured = MeasuredFont::get(font);
     return *cache.measured;
 }
 

@@ -6,6 +6,7 @@
 #include "Options/NoteFont.h"
 #include "Resources/CharacterPages.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -47,7 +48,8 @@ class CharacterEntry
 public:
     constexpr CharacterEntry() = default;
     constexpr CharacterEntry(int component, FixCoord advance)
-        : word_(std::uint32_t(component) << 24 | (std::uint32_t(advance) & 0xFFFFFF))
+        : word_(std::uint32_t(component) << 24 |
+                (std::uint32_t(std::clamp(advance, -MostAdvance, MostAdvance)) & 0xFFFFFF))
     {}
 
     constexpr bool isMeasured() const { return word_ != Unmeasured; }
@@ -55,6 +57,7 @@ public:
     constexpr FixCoord advance() const { return FixCoord(word_ << 8) >> 8; }
 
 private:
+    static constexpr FixCoord MostAdvance = 0x7FFFFF;
     static constexpr std::uint32_t Unmeasured = 0xFF800000;
     std::uint32_t word_ = Unmeasured;
 };
@@ -62,8 +65,8 @@ private:
 class MeasuredFont : public NoteFontMetrics
 {
 public:
-    // Good until RebuildFontTables.
-    static MeasuredFont& get(const sNoteFont* font);
+    // Shared by the records that need it, and gone with the last of them.
+    static std::shared_ptr<MeasuredFont> get(const sNoteFont* font);
 
     ~MeasuredFont();
     MeasuredFont(MeasuredFont const&) = delete;
@@ -113,7 +116,7 @@ private:
     std::unordered_map<char32_t, CharacterEntry> rareEntries_;
     std::unordered_map<char32_t, NRect> ink_;
     CharacterPages<NRect const*> shortcutsToInk_;
-    std::vector<MacBaseFont*> components_;
+    std::vector<std::shared_ptr<MacBaseFont>> components_;
     std::vector<std::string> systemFamilies_;
 };
 
@@ -127,7 +130,7 @@ public:
     ~NoteFontCache() override;
     void markFontsInUse() override;
 
-    MeasuredFont* measured = nullptr;
+    std::shared_ptr<MeasuredFont> measured;
     sNoteFont* composite = nullptr;
     sNoteFont* span = nullptr;
     std::vector<sNoteFont*> components;

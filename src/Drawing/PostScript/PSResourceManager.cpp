@@ -16,6 +16,65 @@ namespace {
 
 constexpr std::string_view reencodedSuffix = "-QISO";
 
+// The fonts that PostScript always has, and free ones of the same measures that stand in for them on the
+// screen.
+struct StandardFont
+{
+    std::string_view name;
+    std::string_view substitute;
+};
+constexpr StandardFont StandardFonts[] = {
+    {"Times-Roman", "NimbusRoman-Regular"},
+    {"Times-Roman", "TeXGyreTermes-Regular"},
+    {"Times-Italic", "NimbusRoman-Italic"},
+    {"Times-Italic", "TeXGyreTermes-Italic"},
+    {"Times-Bold", "NimbusRoman-Bold"},
+    {"Times-Bold", "TeXGyreTermes-Bold"},
+    {"Times-BoldItalic", "NimbusRoman-BoldItalic"},
+    {"Times-BoldItalic", "TeXGyreTermes-BoldItalic"},
+    {"Helvetica", "NimbusSans-Regular"},
+    {"Helvetica", "TeXGyreHeros-Regular"},
+    {"Helvetica-Oblique", "NimbusSans-Italic"},
+    {"Helvetica-Oblique", "TeXGyreHeros-Italic"},
+    {"Helvetica-Bold", "NimbusSans-Bold"},
+    {"Helvetica-Bold", "TeXGyreHeros-Bold"},
+    {"Helvetica-BoldOblique", "NimbusSans-BoldItalic"},
+    {"Helvetica-BoldOblique", "TeXGyreHeros-BoldItalic"},
+    {"Helvetica-Narrow", "NimbusSansNarrow-Regular"},
+    {"Helvetica-Narrow-Oblique", "NimbusSansNarrow-Oblique"},
+    {"Helvetica-Narrow-Bold", "NimbusSansNarrow-Bold"},
+    {"Helvetica-Narrow-BoldOblique", "NimbusSansNarrow-BoldOblique"},
+    {"Courier", "NimbusMonoPS-Regular"},
+    {"Courier", "TeXGyreCursor-Regular"},
+    {"Courier-Oblique", "NimbusMonoPS-Italic"},
+    {"Courier-Oblique", "TeXGyreCursor-Italic"},
+    {"Courier-Bold", "NimbusMonoPS-Bold"},
+    {"Courier-Bold", "TeXGyreCursor-Bold"},
+    {"Courier-BoldOblique", "NimbusMonoPS-BoldItalic"},
+    {"Courier-BoldOblique", "TeXGyreCursor-BoldItalic"},
+    {"Palatino-Roman", "P052-Roman"},
+    {"Palatino-Roman", "TeXGyrePagella-Regular"},
+    {"Palatino-Italic", "P052-Italic"},
+    {"Palatino-Italic", "TeXGyrePagella-Italic"},
+    {"Palatino-Bold", "P052-Bold"},
+    {"Palatino-Bold", "TeXGyrePagella-Bold"},
+    {"Palatino-BoldItalic", "P052-BoldItalic"},
+    {"Palatino-BoldItalic", "TeXGyrePagella-BoldItalic"},
+    {"NewCenturySchlbk-Roman", "C059-Roman"},
+    {"NewCenturySchlbk-Italic", "C059-Italic"},
+    {"NewCenturySchlbk-Bold", "C059-Bold"},
+    {"NewCenturySchlbk-BoldItalic", "C059-BdIta"},
+    {"Bookman-Light", "URWBookman-Light"},
+    {"Bookman-LightItalic", "URWBookman-LightItalic"},
+    {"Bookman-Demi", "URWBookman-Demi"},
+    {"Bookman-DemiItalic", "URWBookman-DemiItalic"},
+    {"AvantGarde-Book", "URWGothic-Book"},
+    {"AvantGarde-BookOblique", "URWGothic-BookOblique"},
+    {"AvantGarde-Demi", "URWGothic-Demi"},
+    {"AvantGarde-DemiOblique", "URWGothic-DemiOblique"},
+    {"ZapfChancery-MediumItalic", "Z003-MediumItalic"},
+};
+
 // Whole points outward, as four numbers in the order of the page's orientation.
 struct PageBox
 {
@@ -173,6 +232,18 @@ void PSResourceManager::noteFontUsed(DocumentText& output, std::string const& na
         output.put("%%IncludeResource: font ", name, "\n%%IncludeFont: ", name, '\n');
 }
 
+bool PSResourceManager::hasFont(sNoteFont* font)
+{
+    const std::string name = NPSGetFontNameForPrinting(font);
+    const bool isNamed = font->postScriptName && *font->postScriptName;
+    if (isNamed || std::ranges::find(StandardFonts, name, &StandardFont::name) != std::end(StandardFonts))
+        return true;
+    const auto [place, isNew] = fontFiles.try_emplace(name);
+    if (isNew)
+        place->second = NPSFindType1FontFile(info.fontDirectories, name, false).has_value();
+    return place->second;
+}
+
 std::string PSResourceManager::useFont(DocumentText& output, sNoteFont* font)
 {
     const std::string base = NPSGetFontNameForPrinting(font);
@@ -201,6 +272,12 @@ std::string NPSGetFontNameForPrinting(sNoteFont* font)
         return c <= ' ' || c >= 0x7F ||
                std::string_view("()<>[]{}/%").find(char(c)) != std::string_view::npos;
     });
+    std::string family = font->family;
+    std::erase(family, ' ');
+    const auto standard = std::ranges::find(StandardFonts, name, &StandardFont::substitute);
+    // What was asked for under its own name is no substitute.
+    if (standard != std::end(StandardFonts) && !name.starts_with(family))
+        name = standard->name;
     return name.empty() ? "Courier" : name;
 }
 

@@ -5,6 +5,7 @@
 #include "Drawing/BackEnds/DocumentText.h"
 #include "Foundation/Geometry.h"
 
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -38,6 +39,9 @@ public:
     void endPage(DocumentText& output);
     void endDocument(DocumentText& output, std::string_view trailer);
 
+    // Whether whoever reads the document has the font: one that PostScript always has, one that goes along,
+    // or one that was asked for by its name there.
+    bool hasFont(sNoteFont* font);
     // Has the document define or request the font, and answers the name under which it has the program's
     // character set.
     std::string useFont(DocumentText& output, sNoteFont* font);
@@ -52,6 +56,7 @@ private:
     PostScriptDocumentInfo info;
     Names neededFonts, suppliedFonts, pageFonts;
     bool hasReencodingProcedures = false;
+    std::map<std::string, bool> fontFiles; // whether there is one
 };
 
 // The font's name in PostScript, without any character that would end a name there.

@@ -84,12 +84,17 @@ void PostScriptGraphics::startDocument()
     fonts.writeDocumentHeader(output);
     output.put(resourceText(TextResource::KernelPostScriptDefinitions),
                resourceText(TextResource::FrontEndPostScriptDefinitions));
+    setupPlace = output.view().size();
 }
 
 void PostScriptGraphics::endDocument(int pages)
 {
-    if (kind == PostScriptOutput::Document)
+    if (kind == PostScriptOutput::Document) {
         fonts.endDocument(output, resourceText(TextResource::KernelPostScriptDefinitionsTrailer));
+        std::string document = output.take();
+        document.insert(setupPlace, "%%BeginSetup\n" + setup.take() + "%%EndSetup\n");
+        output.put(document);
+    }
     ConversionGraphics::endDocument(pages);
 }
 
@@ -310,7 +315,7 @@ void PostScriptGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
 }
 
 // Rows of hexadecimal digits, over white where the picture is translucent.
-void PostScriptGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
+void PostScriptGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
 {
     if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToNRect(rect)))
         return;
@@ -337,8 +342,9 @@ void PostScriptGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
             const PixelColor pixel = PixelColor::of(*bitmap, x, y);
+            const double opacity = pixel.opacity * getState()->getOpacity();
             const auto overWhite = [&](double component) {
-                return std::uint32_t(std::lround(255 * (1 - pixel.opacity * (1 - component / 65535.0))));
+                return std::uint32_t(std::lround(255 * (1 - opacity * (1 - component / 65535.0))));
             };
             if (isGray) {
                 putByte(overWhite(brightness(pixel.color)));
@@ -354,31 +360,46 @@ void PostScriptGraphics::drawBitmapF(NBitmap* bitmap, FloatRect const& rect)
 void PostScriptGraphics::selectFont(sNoteFont* font)
 {
     const int size = int(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font));
-    const std::string selection = std::to_string(size) + " /" + fonts.useFont(output, font);
+    const std::string selection = std::to_string(size) + " /" +
+                                  fonts.useFont(kind == PostScriptOutput::Document ? setup : output, font);
     if (selection == selectedFont)
         return;
     output.put(selection, " Qsf\n");
     selectedFont = selection;
 }
 
-// Stretches in the program's 8-bit character set are shown as text; what it lacks is drawn as outlines.
+namespace {
+
+// Of the program's 8-bit character set, what every text font has under its usual name.
+bool isInEveryFont(char16_t character)
+{
+    constexpr std::u16string_view others = u"\u0131\u0152\u0153\u0178\u0192\u2013\u2014\u2018\u2019\u201A"
+                                           u"\u201C\u201D\u201E\u2020\u2021\u2022\u2026\u2030\u2039\u203A";
+    constexpr char16_t micro = 0xB5;
+    static FontEncoding const& encoding = FontEncoding::named("MacintoshRoman");
+    const bool isLatin = (character >= ' ' && character < 0x7F) || (character >= 0xA0 && character <= 0xFF);
+    return encoding.codeOf(character) >= 0 && character != micro &&
+           (isLatin || others.find(character) != std::u16string_view::npos);
+}
+
+}
+
+// Stretches that the reader's font is sure to have are shown as text; all else is drawn as outlines.
 void PostScriptGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 {
-    sNoteFont const* font = getState()->getFont();
-    if (!hasTextCharacters(font))
+    sNoteFont* const font = getState()->getFont();
+    if (!hasTextCharacters(font) || !fonts.hasFont(font))
         return NGraphics::drawText_(characters, point);
     if (drawSpacedText(characters, point) || !beginText(characters, point))
         return;
-    static FontEncoding const& encoding = FontEncoding::named("MacintoshRoman");
-    const auto canShow = [&](char16_t character) { return encoding.codeOf(character) >= 0; };
     NPoint position = point;
     for (std::size_t start = 0, end; start < characters.size(); start = end) {
-        const bool isText = canShow(characters[start]);
-        for (end = start + 1; end < characters.size() && canShow(characters[end]) == isText;)
+        const bool isText = isInEveryFont(characters[start]);
+        for (end = start + 1; end < characters.size() && isInEveryFont(characters[end]) == isText;)
             ++end;
         const std::u16string_view stretch = characters.substr(start, end - start);
         if (isText)
-            showText(encoding.encode(stretch), position);
+            showText(FontEncoding::named("MacintoshRoman").encode(stretch), position);
         else
             NGraphics::drawText_(stretch, position);
         position = textAdvance(stretch, position);

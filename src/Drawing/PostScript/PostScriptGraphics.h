@@ -38,10 +38,10 @@ public:
     void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
                           std::span<float const, 3> alphas) override;
     void eraseRect(NRect const& rect, int kind) override;
-    void drawBitmapF(NBitmap* bitmap, FloatRect const& rect) override;
 
 protected:
     void drawText_(std::u16string_view characters, NPoint const& point) override;
+    void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
     void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
 
 private:
@@ -58,6 +58,9 @@ private:
 
     PostScriptOutput kind;
     PSResourceManager fonts;
+    // The fonts of a document stand in front of its pages: each page must show its text without the others.
+    DocumentText setup;
+    std::size_t setupPlace = 0;
     bool hasSmoothShading = false;
     bool isClipOpen = false;
     std::string selectedFont;

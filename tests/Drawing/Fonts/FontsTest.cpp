@@ -133,6 +133,30 @@ TEST(Fonts, EveryCharacterOfTheTableMeasuresAndDraws)
     EXPECT_GT(drawn, 1000);
 }
 
+// Some fonts have glyphs for them.
+TEST(Fonts, CharactersThatOnlySteerTextTakeNoRoom)
+{
+    for (char const* family : {"TeX Gyre Pagella", "DejaVu Sans Mono"})
+        for (const char32_t character : {0x9, 0xAD, 0x2061, 0x200B, 0xFEFF}) {
+            sNoteFont* const font = fontOf(family);
+            EXPECT_EQ(0, GetWidthOfCharacter(font, character)) << family << ' ' << std::uint32_t(character);
+            EXPECT_EQ(EmptyRect, GetCharacterBounds(font, character))
+                << family << ' ' << std::uint32_t(character);
+        }
+}
+
+TEST(Fonts, MeasuresGoWithTheLastFontThatUsesThem)
+{
+    const auto measuredOf = [](FixCoord size) { return MeasuredFont::get(fontOf("DejaVu Sans", size)); };
+    MeasurementsOf(fontOf("DejaVu Sans", 777));
+    std::weak_ptr<MeasuredFont> const measured = measuredOf(777);
+    EXPECT_FALSE(measured.expired());
+    SweepCellStyles();
+    EXPECT_TRUE(measured.expired());
+    // An advance of any length keeps its sign.
+    EXPECT_GT(GetWidthOfCharacter(fontOf("DejaVu Sans", 1 << 24), 'm'), 0);
+}
+
 TEST(Fonts, WhatNoFontHasIsAFrame)
 {
     sNoteFont* const font = GetCompositeNoteFont(fontOf("TeX Gyre Pagella"));
@@ -279,6 +303,13 @@ TEST(Fonts, SlantedSignsLeanOut)
     EXPECT_GT(GetItalicCorrection(font, 0x222B), 0);
     EXPECT_EQ(0, GetItalicCorrection(font, 'f'));
     EXPECT_GT(GetItalicCorrection(SetNoteFontSlant(font, ItalicFontSlant), 'f'), 0);
+}
+
+TEST(Fonts, ABrokenPairOfBytesTakesNothingAlong)
+{
+    test::loadFonts();
+    EXPECT_EQ(u"\uFFFD\"", FontEncoding::named("ShiftJIS").decodeText("\x83\""));
+    EXPECT_EQ(u"\uFFFD\n\u30A2", FontEncoding::named("ShiftJIS").decodeText("\x83\n\x83\x41"));
 }
 
 TEST(Fonts, BytesMeanWhatTheEncodingSays)

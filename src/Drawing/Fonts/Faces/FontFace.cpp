@@ -1,6 +1,8 @@
 #include "Drawing/Fonts/Faces/FontFace.h"
 
 #include "Drawing/Fonts/Faces/FormulaFont.h"
+#include "Drawing/Fonts/Faces/ShapingFont.h"
+#include "Drawing/Fonts/Faces/SystemFonts.h"
 #include "Foundation/Everlasting.h"
 
 #include <algorithm>
@@ -36,6 +38,9 @@ QFont fontOf(std::string_view family, FontStyle style)
 // By the classes that the font's makers gave it; where they gave none, by its name.
 bool hasSerifs(QRawFont const& font)
 {
+    // Where no font is installed, there is nothing to ask.
+    if (!font.isValid())
+        return false;
     constexpr qsizetype FamilyClass = 30, Panose = 32, TableSize = 42;
     constexpr char TextFamily = 2, FirstSerif = 2, LastSerif = 10, LastSerifClass = 7, FirstSansClass = 8;
     const QByteArray table = font.fontTable("OS/2");
@@ -107,7 +112,12 @@ FontFace::FontFace(QFont const& font)
       isSerifed_(hasSerifs(font_))
 {
     constexpr int PostScriptName = 6;
-    postScriptName_ = nameInFont(font_, PostScriptName);
+    if (font_.isValid())
+        postScriptName_ = nameInFont(font_, PostScriptName);
+    // Some formats have no table of names.
+    if (font_.isValid() && postScriptName_.empty())
+        postScriptName_ =
+            SystemPostScriptName(font_.familyName().toStdString(), {font.bold(), font.italic()});
 }
 
 FontFace::~FontFace() = default;
@@ -142,11 +152,25 @@ QPainterPath FontFace::outline(quint32 glyph) const
     return QTransform::fromScale(1 / MeasuringSize, 1 / MeasuringSize).map(font_.pathForGlyph(glyph));
 }
 
-QRawFont const& FontFace::atSize(double pixels) const
+QRawFont FontFace::atSize(double pixels) const
 {
+    // Zooming and animated sizes would gather them without end.
+    constexpr std::size_t MostSizes = 32;
+    if (sizes_.size() >= MostSizes)
+        sizes_.clear();
     const auto [place, isNew] = sizes_.try_emplace(int(pixels * 16), font_);
     if (isNew)
         place->second.setPixelSize(pixels);
+    return place->second;
+}
+
+bool FontFace::leavesApart(char32_t first, char32_t second) const
+{
+    if (!shaping_)
+        shaping_ = std::make_unique<ShapingFont>(font_);
+    const auto [place, isNew] = pairs_.try_emplace(std::uint64_t(first) << 32 | second);
+    if (isNew)
+        place->second = shaping_->leavesApart(first, second);
     return place->second;
 }
 

@@ -12,6 +12,7 @@
 #include <unordered_map>
 
 class FormulaFont;
+class ShapingFont;
 
 struct FontStyle
 {
@@ -53,7 +54,10 @@ public:
     std::string const& postScriptName() const { return postScriptName_; }
 
     // The same at a size, to draw with.
-    QRawFont const& atSize(double pixels) const;
+    QRawFont atSize(double pixels) const;
+
+    // Whether programs that kern and join letters set the two characters as this one does, which does not.
+    bool leavesApart(char32_t first, char32_t second) const;
 
     // What the font knows about formulas; null when it knows nothing.
     FormulaFont* formulaFont();
@@ -69,6 +73,8 @@ private:
     std::string postScriptName_;
     mutable std::unordered_map<quint32, Glyph> glyphs_;
     mutable std::unordered_map<int, QRawFont> sizes_; // by sixteenths of a pixel
+    mutable std::unique_ptr<ShapingFont> shaping_;
+    mutable std::unordered_map<std::uint64_t, bool> pairs_;
     std::unique_ptr<FormulaFont> formulaFont_;
     bool hasLookedForFormulas_ = false;
 };

@@ -1,6 +1,7 @@
 #include "Drawing/Fonts/Faces/FormulaFont.h"
 
 #include "Drawing/Fonts/Faces/FontFace.h"
+#include "Drawing/Fonts/Faces/ShapingFont.h"
 
 #include <algorithm>
 #include <hb-ot.h>
@@ -14,16 +15,6 @@ constexpr char32_t FractionLine = 0xF3A5;
 constexpr double RuleLength = 0.125;
 constexpr double CutLength = 0.25;
 
-hb_blob_t* tableOf(hb_face_t*, hb_tag_t tag, void* font)
-{
-    char name[5];
-    hb_tag_to_string(tag, name);
-    name[4] = 0;
-    const QByteArray table = static_cast<const QRawFont*>(font)->fontTable(name);
-    return hb_blob_create(table.constData(), unsigned(table.size()), HB_MEMORY_MODE_DUPLICATE, nullptr,
-                          nullptr);
-}
-
 hb_direction_t directionOf(bool vertical)
 {
     return vertical ? HB_DIRECTION_BTT : HB_DIRECTION_LTR;
@@ -31,30 +22,14 @@ hb_direction_t directionOf(bool vertical)
 
 }
 
-// The font as HarfBuzz reads it, at its own units.
-struct FormulaFont::Tables
+struct FormulaFont::Tables : ShapingFont
 {
-    explicit Tables(QRawFont const& rawFont)
-        : source(rawFont), face(hb_face_create_for_tables(tableOf, &source, nullptr)),
-          font(hb_font_create(face)), unitsPerEm(hb_face_get_upem(face))
-    {}
-    ~Tables()
-    {
-        hb_font_destroy(font);
-        hb_face_destroy(face);
-    }
-    Tables(Tables const&) = delete;
-    Tables& operator=(Tables const&) = delete;
+    using ShapingFont::ShapingFont;
 
     double constant(hb_ot_math_constant_t which) const
     {
         return hb_ot_math_get_constant(font, which) / unitsPerEm;
     }
-
-    QRawFont source;
-    hb_face_t* const face;
-    hb_font_t* const font;
-    const double unitsPerEm;
 };
 
 std::unique_ptr<FormulaFont> FormulaFont::read(FontFace& face, QRawFont const& font)

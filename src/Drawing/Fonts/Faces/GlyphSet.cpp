@@ -27,7 +27,7 @@ public:
 private:
     std::unique_ptr<GlyphShape> makeShape(char32_t character) override
     {
-        const quint32 glyph = face_->glyphOf(character);
+        const quint32 glyph = character == NoGlyph ? 0 : face_->glyphOf(character);
         if (glyph == 0)
             return nullptr;
         auto shape = std::make_unique<GlyphShape>();

@@ -27,7 +27,8 @@ SortedByStyle& sortedFonts()
     return Everlasting<SortedByStyle>();
 }
 
-std::unique_ptr<SortedFonts> sortFonts(std::string const& family, FontStyle style)
+// To be destroyed by the caller.
+FcPattern* patternOf(std::string const& family, FontStyle style)
 {
     FcPattern* const pattern = FcPatternCreate();
     FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
@@ -36,6 +37,12 @@ std::unique_ptr<SortedFonts> sortFonts(std::string const& family, FontStyle styl
     FcPatternAddBool(pattern, FC_SCALABLE, FcTrue);
     FcConfigSubstitute(nullptr, pattern, FcMatchPattern);
     FcDefaultSubstitute(pattern);
+    return pattern;
+}
+
+std::unique_ptr<SortedFonts> sortFonts(std::string const& family, FontStyle style)
+{
+    FcPattern* const pattern = patternOf(family, style);
     FcResult result;
     auto sorted = std::make_unique<SortedFonts>(FcFontSort(nullptr, pattern, FcTrue, nullptr, &result));
     FcPatternDestroy(pattern);
@@ -59,6 +66,22 @@ std::string SystemFamilyFor(char32_t character, std::string const& family, FontS
             return reinterpret_cast<const char*>(name);
     }
     return {};
+}
+
+std::string SystemPostScriptName(std::string const& family, FontStyle style)
+{
+    // The toolkit names the foundry behind some families, in brackets.
+    FcPattern* const pattern = patternOf(family.substr(0, family.find(" [")), style);
+    FcResult result;
+    FcPattern* const font = FcFontMatch(nullptr, pattern, &result);
+    FcChar8* text = nullptr;
+    std::string name;
+    if (font && FcPatternGetString(font, FC_POSTSCRIPT_NAME, 0, &text) == FcResultMatch)
+        name = reinterpret_cast<const char*>(text);
+    if (font)
+        FcPatternDestroy(font);
+    FcPatternDestroy(pattern);
+    return name;
 }
 
 void ForgetSystemFonts()

@@ -1,0 +1,25 @@
+// A font as HarfBuzz reads it, at its own units. For the sources of this floor only.
+#pragma once
+
+#include <hb.h>
+#include <QRawFont>
+
+class ShapingFont
+{
+public:
+    explicit ShapingFont(QRawFont const& font);
+    ~ShapingFont();
+    ShapingFont(ShapingFont const&) = delete;
+    ShapingFont& operator=(ShapingFont const&) = delete;
+
+    // Whether typesetters that kern and join letters leave the two characters as they are.
+    bool leavesApart(char32_t first, char32_t second) const;
+
+private:
+    QRawFont source_;
+
+public:
+    hb_face_t* const face;
+    hb_font_t* const font;
+    const double unitsPerEm;
+};
