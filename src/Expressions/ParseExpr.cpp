@@ -194,7 +194,7 @@ std::string narrowed(std::string_view bytes)
 // The stream's position is set to its end.
 std::string textOfRest(sNoteStream* stream, long start)
 {
-    if (!GetNoteStreamFile(stream)) {
+    if (!!IsNoteStreamInMemory(stream)) {
         const std::string_view text = GetNoteStreamText(stream);
         return std::string(text.substr(std::min(std::size_t(start), text.size())));
     }
@@ -218,7 +218,7 @@ ParserStatus parseStream(sNoteStream* stream, Parse parse)
     ParserStatus status;
     if (holdsWideCharacters(stream)) {
         status = parseWideText(stream, start, parse);
-    } else if (GetNoteStreamFile(stream)) {
+    } else if (!IsNoteStreamInMemory(stream)) {
         status = parseFile(stream, start, parse);
     } else {
         std::string_view text = GetNoteStreamText(stream, TextPadding);

@@ -102,14 +102,6 @@ FileStamp stampOf(std::string const& path)
     return {path, status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size};
 }
 
-bool replaceFile(std::string const& path, std::string_view text)
-{
-    FileReplacement file(path.c_str());
-    // On the disk before it takes the old file's place, so that a power failure leaves one of the two.
-    return file.file() && std::fwrite(text.data(), 1, text.size(), file.file()) == text.size() &&
-           std::fflush(file.file()) == 0 && fdatasync(fileno(file.file())) == 0 && file.commit();
-}
-
 // Upper and lower case are the same here.
 std::vector<std::string> filesNamed(std::string const& name, std::vector<std::string> const& directories)
 {
@@ -140,7 +132,7 @@ void setVersionedPreferences(bool isOn)
 void createFile(std::string const& path)
 {
     if (!FileAccess(path, AccessMode::Exists))
-        replaceFile(path, noOptions);
+        ReplaceFile(path.c_str(), noOptions);
 }
 
 // The settings as text; empty when none differs from its default.
@@ -215,7 +207,7 @@ void waitForMoreChanges()
 void writePreferences()
 {
     const std::string path = GetCurrentPreferencesPath();
-    if (!keepOldSettings(path) || !replaceFile(path, preferencesText())) {
+    if (!keepOldSettings(path) || !ReplaceFile(path.c_str(), preferencesText())) {
         if (!std::exchange(state().isFailureReported, true))
             ReportError(TextResource::preferencesNotSaved, path);
         waitForMoreChanges();
@@ -224,7 +216,7 @@ void writePreferences()
     state().isFailureReported = false;
     state().stamp = stampOf(path);
     if (globalOption(CellStyleCommand::VersionedPreferences) && keepOldSettings(plainPath()))
-        replaceFile(plainPath(), versionedMarker);
+        ReplaceFile(plainPath().c_str(), versionedMarker);
 }
 
 bool isChangedElsewhere()

@@ -1,36 +1,120 @@
 #include "Foundation/Files/FileCalls.h"
 
-#include <cstdlib>
+#include <atomic>
+#include <cerrno>
 #include <fcntl.h>
-#include <memory>
+#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
 
 namespace {
 
-// The file that a symbolic link leads to, so that the link stays.
-std::string resolvedPath(const char* path)
+struct OpenMode
 {
-    const std::unique_ptr<char, decltype(&std::free)> resolved(realpath(path, nullptr), std::free);
-    return resolved ? resolved.get() : path;
+    std::string_view name;
+    int flags;
+    const char* streamMode;
+};
+constexpr OpenMode openModes[] = {
+    // Opening must not wait for the other end of a pipe; a regular file knows no difference.
+    {"r", O_RDONLY | O_NONBLOCK, "rb"},
+    {"r+", O_RDWR, "r+b"},
+    {"rw", O_RDWR | O_CREAT, "r+b"},
+    {"w", O_WRONLY | O_CREAT | O_TRUNC, "wb"},
+    {"w+", O_RDWR | O_CREAT | O_TRUNC, "w+b"},
+    {"a", O_WRONLY | O_CREAT | O_APPEND, "ab"},
+    {"a+", O_RDWR | O_CREAT | O_APPEND, "a+b"},
+};
+
+const OpenMode* findMode(std::string name)
+{
+    std::erase(name, 'b');
+    for (OpenMode const& mode : openModes)
+        if (mode.name == name)
+            return &mode;
+    errno = EINVAL;
+    return nullptr;
 }
 
-mode_t permissionsFor(const std::string& path)
+bool mayOpen(int descriptor, bool isOnlyRead)
 {
     struct stat status;
-    if (stat(path.c_str(), &status) == 0)
-        return status.st_mode & 07777;
-    const mode_t mask = umask(0);
-    umask(mask);
-    return 0666 & ~mask;
+    if (fstat(descriptor, &status) != 0)
+        return false;
+    errno = S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+    return isOnlyRead ? S_ISREG(status.st_mode) : !S_ISDIR(status.st_mode);
+}
+
+// The file that symbolic links lead to, so that they stay. It need not exist.
+std::string linkedPath(std::filesystem::path path)
+{
+    constexpr int mostLinks = 40;
+    std::error_code error;
+    for (int i = 0; i < mostLinks && std::filesystem::is_symlink(path, error); ++i)
+        path = path.parent_path() / std::filesystem::read_symlink(path, error);
+    return path;
+}
+
+// Beside the path, for the rename; short, since the name itself may be as long as names can be.
+std::string nextTemporaryPath(std::string const& path)
+{
+    static std::atomic<unsigned> count = 0;
+    const std::string name = ".new-" + std::to_string(getpid()) + "-" + std::to_string(count++);
+    return std::filesystem::path(path).parent_path() / name;
+}
+
+// Readable by whom the old file is, and from the first moment by nobody else.
+int makeFileLike(std::string const& old, std::string& path)
+{
+    struct stat status;
+    const bool isNew = stat(old.c_str(), &status) != 0;
+    if (!isNew && !S_ISREG(status.st_mode)) {
+        errno = EINVAL;
+        return -1;
+    }
+    int descriptor;
+    do {
+        path = nextTemporaryPath(old);
+        descriptor = FEOpenDescriptor(path.c_str(), O_RDWR | O_CREAT | O_EXCL, isNew ? 0666 : 0600);
+    } while (descriptor < 0 && errno == EEXIST);
+    if (descriptor >= 0 && !isNew) {
+        [[maybe_unused]] const int group = fchown(descriptor, uid_t(-1), status.st_gid);
+        fchmod(descriptor, status.st_mode & 07777);
+    }
+    return descriptor;
+}
+
+// Some network folders cannot wait for their disk.
+bool isOnDisk(FILE* file)
+{
+    return std::fflush(file) == 0 && std::ferror(file) == 0 &&
+           (fdatasync(fileno(file)) == 0 || errno == EINVAL || errno == ENOSYS);
+}
+
+void removeFile(std::string const& path)
+{
+    const int error = errno;
+    unlink(path.c_str());
+    errno = error;
 }
 
 }
 
 FILE* FEOpenFile(const char* path, const char* mode)
 {
-    return std::fopen(path, (std::string(mode) + 'e').c_str());
+    const OpenMode* const found = findMode(mode);
+    const int descriptor = found ? FEOpenDescriptor(path, found->flags) : -1;
+    if (descriptor < 0)
+        return nullptr;
+    const bool isOnlyRead = (found->flags & O_ACCMODE) == O_RDONLY;
+    FILE* const file = mayOpen(descriptor, isOnlyRead) ? fdopen(descriptor, found->streamMode) : nullptr;
+    if (!file) {
+        const int error = errno;
+        close(descriptor);
+        errno = error;
+    }
+    return file;
 }
 
 int FEOpenDescriptor(const char* path, int flags, int permissions)
@@ -38,14 +122,11 @@ int FEOpenDescriptor(const char* path, int flags, int permissions)
     return open(path, flags | O_CLOEXEC, permissions);
 }
 
-FileReplacement::FileReplacement(const char* path)
-    : path(resolvedPath(path)), temporaryPath(this->path + ".XXXXXX")
+FileReplacement::FileReplacement(const char* path) : path(linkedPath(path))
 {
-    const int descriptor = mkostemp(temporaryPath.data(), O_CLOEXEC);
-    if (descriptor < 0)
-        return;
-    fchmod(descriptor, permissionsFor(this->path));
-    openFile = fdopen(descriptor, "w+b");
+    const int descriptor = makeFileLike(this->path, temporaryPath);
+    if (descriptor >= 0)
+        openFile = fdopen(descriptor, "w+b");
 }
 
 FileReplacement::~FileReplacement()
@@ -53,17 +134,25 @@ FileReplacement::~FileReplacement()
     if (!openFile)
         return;
     std::fclose(openFile);
-    unlink(temporaryPath.c_str());
+    removeFile(temporaryPath);
 }
 
 bool FileReplacement::commit()
 {
     if (!openFile)
         return false;
-    const bool isWritten = std::ferror(openFile) == 0;
+    const bool isWritten = isOnDisk(openFile);
     const bool isClosed = std::fclose(std::exchange(openFile, nullptr)) == 0;
     if (isWritten && isClosed && std::rename(temporaryPath.c_str(), path.c_str()) == 0)
         return true;
-    unlink(temporaryPath.c_str());
+    removeFile(temporaryPath);
     return false;
+}
+
+bool ReplaceFile(const char* path, std::string_view text)
+{
+    FileReplacement replacement(path);
+    return replacement.file() &&
+           std::fwrite(text.data(), 1, text.size(), replacement.file()) == text.size() &&
+           replacement.commit();
 }

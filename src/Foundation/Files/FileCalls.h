@@ -1,31 +1,34 @@
-// Plain file calls. Paths are UTF-8; whatever is opened does not stay open in programs that this one starts.
+// Files. What is opened here is closed in programs that are started meanwhile. All of it may run on a thread.
 #pragma once
 
 #include <cstdio>
 #include <string>
+#include <string_view>
 
+// As fopen; "rw" updates a file and makes it when there is none. Only regular files are read: a pipe would
+// block, a device never ends, and a folder is no file.
 FILE* FEOpenFile(const char* path, const char* mode);
-// -1 when the file cannot be opened.
+// As open: a descriptor, or -1.
 int FEOpenDescriptor(const char* path, int flags, int permissions = 0666);
 
-// Writes a file anew without ever leaving half of it: the text goes into a new file beside it, which takes
-// its place when all is written.
+// A file written beside the one it replaces. The old one stays as it is until commit, and for good when that
+// fails or never comes; errno then says why.
 class FileReplacement
 {
 public:
     explicit FileReplacement(const char* path);
-    // Without a commit the file that was there stays as it is.
     ~FileReplacement();
     FileReplacement(FileReplacement const&) = delete;
     FileReplacement& operator=(FileReplacement const&) = delete;
 
-    // Null when no file can be made there.
-    FILE* file() const { return openFile; }
-    // False when something could not be written.
+    FILE* file() const { return openFile; } // null when none can be made in that folder
+    // On the disk before it takes the old file's place, so that a power failure leaves one of the two.
     bool commit();
 
 private:
-    std::string path;
-    std::string temporaryPath;
+    std::string path, temporaryPath;
     FILE* openFile = nullptr;
 };
+
+// Replaces the whole file, or leaves the old one.
+bool ReplaceFile(const char* path, std::string_view text);

@@ -89,9 +89,7 @@ PBFHandle PBFile::open(const char* path, PBFMode mode, PBFFileType type)
         pbf.replacement.emplace(path);
         pbf.file = pbf.replacement->file();
     } else {
-        pbf.file = FEOpenFile(path, mode == PBFMode::Read ? "rb" : "r+b");
-        if (!pbf.file && mode == PBFMode::ReadWrite)
-            pbf.file = FEOpenFile(path, "w+b");
+        pbf.file = FEOpenFile(path, mode == PBFMode::Read ? "r" : "rw");
     }
     if (!pbf.file)
         return nullptr;

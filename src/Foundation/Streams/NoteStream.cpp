@@ -1,7 +1,7 @@
 #include "Foundation/Streams/NoteStream.h"
 
 #include "Containers/NArray.h"
-#include "Foundation/Files/FileReference.h"
+#include "Foundation/Files/FileCalls.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/CharacterView.h"
 #include "Foundation/Streams/NoteStreamRecord.h"
@@ -13,21 +13,9 @@ namespace {
 
 NArray<sNoteStream*> openStreams;
 
-struct Access
+sNoteStream* registered(std::unique_ptr<sNoteStream> stream, std::string_view mode, sNoteFont* targetFont)
 {
-    bool read, write;
-};
-
-Access accessOf(std::string_view mode)
-{
-    const bool isUpdated = mode.size() > 1 && (mode[1] == 'w' || mode[1] == '+');
-    return {mode.starts_with('r'), mode.starts_with('w') || isUpdated};
-}
-
-sNoteStream* registered(std::unique_ptr<sNoteStream> stream, Access access, sNoteFont* targetFont)
-{
-    stream->isReadable = access.read;
-    stream->isWritable = access.write;
+    stream->isWritable = mode.find_first_of("wa+") != mode.npos;
     if (targetFont) {
         stream->targetFont = GetStreamFonts().fontForWriting(targetFont);
         stream->encoding = &GetStreamFonts().encodingOf(stream->targetFont);
@@ -110,21 +98,19 @@ sNoteStream* OpenNoteStream(bool useMemory, const char* path, bool isCommand, co
                             sNoteFont* targetFont)
 {
     if (useMemory || !path)
-        return registered(std::make_unique<sNoteStream>("Unnamed"), accessOf(mode), targetFont);
+        return registered(std::make_unique<sNoteStream>("Unnamed"), mode, targetFont);
     if (isCommand) {
         FILE* const input = FEPopen(path, "w");
-        return input ? registered(std::make_unique<sNoteStream>(path, input, true), accessOf("w"), targetFont)
+        return input ? registered(std::make_unique<sNoteStream>(path, input, true), "w", targetFont)
                      : nullptr;
     }
-    Access access = accessOf(mode);
-    FILE* const file = FileReference::openFileReference(path, &access.read, &access.write);
-    return file ? registered(std::make_unique<sNoteStream>(path, file, false), access, targetFont) : nullptr;
+    FILE* const file = FEOpenFile(path, mode);
+    return file ? registered(std::make_unique<sNoteStream>(path, file, false), mode, targetFont) : nullptr;
 }
 
 sNoteStream* OpenNoteStreamOnData(NData* data, const char* mode)
 {
-    const Access access{std::strchr(mode, 'r') != nullptr, std::strchr(mode, 'w') != nullptr};
-    return registered(std::make_unique<sNoteStream>("Unnamed", data), access, nullptr);
+    return registered(std::make_unique<sNoteStream>("Unnamed", data), mode, nullptr);
 }
 
 std::unique_ptr<NData> CloseNoteStream(sNoteStream* stream, bool truncate)
@@ -134,7 +120,7 @@ std::unique_ptr<NData> CloseNoteStream(sNoteStream* stream, bool truncate)
     const std::unique_ptr<sNoteStream> closing(stream);
     openStreams.remove(stream);
     stream->flush();
-    stream->sink.close(truncate);
+    stream->sink.close(truncate && stream->isWritable);
     return stream->sink.takeBuffer();
 }
 
@@ -148,9 +134,9 @@ const char* GetNoteStreamName(const sNoteStream* stream)
     return stream->name.c_str();
 }
 
-FILE* GetNoteStreamFile(const sNoteStream* stream)
+bool IsNoteStreamInMemory(const sNoteStream* stream)
 {
-    return stream->sink.file();
+    return stream->sink.isInMemory();
 }
 
 void MarkNoteStreamFontsInUse()

@@ -25,8 +25,8 @@ struct sNoteStream;
 // Opening and closing.
 
 // Opens a stream in memory (useMemory), on a file, or, with isCommand, on the input of a shell command. The
-// mode is that of fopen. Null when the file or command cannot be opened. A target font makes the stream write
-// that font's encoding.
+// mode is that of FEOpenFile. Null when the file or command cannot be opened. A target font makes the stream
+// write that font's encoding.
 sNoteStream* OpenNoteStream(bool useMemory, const char* path, bool isCommand, const char* mode,
                             sNoteFont* targetFont = nullptr);
 // Reads or writes a buffer that stays the caller's.
@@ -44,7 +44,7 @@ using NoteStreamHandle = std::unique_ptr<sNoteStream, NoteStreamCloser>;
 
 // The path or command, "Unnamed" for streams in memory.
 const char* GetNoteStreamName(const sNoteStream* stream);
-FILE* GetNoteStreamFile(const sNoteStream* stream);
+bool IsNoteStreamInMemory(const sNoteStream* stream);
 // The fonts of open streams stay in the font cache.
 void MarkNoteStreamFontsInUse();
 
@@ -183,19 +183,6 @@ void RemoveNoteStreamLastByte(sNoteStream* stream);
 void GetNoteStreamRange(sNoteStream* stream, long* length, int* lines);
 long GetNoteStreamLength(const sNoteStream* stream);
 int SetNoteStreamLinePosition(sNoteStream* stream, long position, int lines);
-// Accounts for text that was put into the file by other means.
-int AdvanceNoteStreamLinePosition(sNoteStream* stream, long n, int lines);
-
-// Pretending: nothing is written, only positions and lengths are counted.
-void SetNoteStreamPretendMode(sNoteStream* stream, bool on);
-bool GetPretendModeInNoteStream(const sNoteStream* stream);
-long GetNoteStreamPretendLength(const sNoteStream* stream);
-long GetNoteStreamPretendStartLength(const sNoteStream* stream);
-
-// Rewriting a file in place: bytes from this position on wait in memory, so that what the file still holds
-// there can be read. -1 removes the barrier, and the next write or the close puts the waiting bytes into the
-// file.
-void SetNoteStreamWriteBarrier(sNoteStream* stream, long position, int lines);
 
 // Where a cell is written to: a stream, or a link when there is none.
 struct sNoteStreamOrSYLink

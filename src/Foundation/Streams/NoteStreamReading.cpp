@@ -68,7 +68,7 @@ int SeekNoteStream(sNoteStream* stream, long offset, int whence)
 
 int RewindNoteStream(sNoteStream* stream)
 {
-    return flushed(stream).rewind();
+    return flushed(stream).seek(0, SEEK_SET);
 }
 
 long TellNoteStream(sNoteStream* stream)
@@ -109,36 +109,4 @@ int SetNoteStreamLinePosition(sNoteStream* stream, long position, int lines)
     const int result = flushed(stream).seek(position + extraBytes(stream, lines), SEEK_SET);
     stream->lineCount = lines;
     return result;
-}
-
-int AdvanceNoteStreamLinePosition(sNoteStream* stream, long n, int lines)
-{
-    stream->flush();
-    stream->lineCount += lines;
-    return stream->sink.skip(n + extraBytes(stream, lines));
-}
-
-void SetNoteStreamPretendMode(sNoteStream* stream, bool on)
-{
-    flushed(stream).setPretending(on);
-}
-
-bool GetPretendModeInNoteStream(const sNoteStream* stream)
-{
-    return stream->sink.isPretending();
-}
-
-long GetNoteStreamPretendLength(const sNoteStream* stream)
-{
-    return stream->sink.pretendLength();
-}
-
-long GetNoteStreamPretendStartLength(const sNoteStream* stream)
-{
-    return stream->sink.pretendStartLength();
-}
-
-void SetNoteStreamWriteBarrier(sNoteStream* stream, long position, int lines)
-{
-    stream->sink.setBarrier(position < 0 ? -1 : position + extraBytes(stream, lines));
 }

@@ -94,7 +94,7 @@ struct sNoteStream
 
     std::string name;
     StreamSink sink;
-    bool isReadable = false, isWritable = false;
+    bool isWritable = false;
 
     NoteStreamModes modes;
     bool crlf = false;

@@ -1,21 +1,15 @@
 #include "Foundation/Streams/StreamSink.h"
 
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Files/FileReference.h"
 #include "Foundation/NData.h"
 
 #include <cerrno>
 #include <cstring>
+#include <fcntl.h>
 #include <limits>
 #include <new>
+#include <sys/stat.h>
 #include <unistd.h>
-
-namespace {
-
-// A measured stream was read past its end.
-constexpr int PretendedEnd = 258;
-
-}
 
 StreamSink::StreamSink() : ownMemory(std::make_unique<NData>()), memory(ownMemory.get())
 {}
@@ -24,9 +18,18 @@ StreamSink::StreamSink(NData* data) : memory(data), end(data->getSize())
 {}
 
 StreamSink::StreamSink(FILE* file, bool isCommand) : openFile(file), isCommand(isCommand)
-{}
+{
+    struct stat status;
+    const bool isOnlyRead = (::fcntl(fileno(file), F_GETFL) & O_ACCMODE) == O_RDONLY;
+    if (isOnlyRead && ::fstat(fileno(file), &status) == 0)
+        end = status.st_size;
+}
 
-StreamSink::~StreamSink() = default;
+StreamSink::~StreamSink()
+{
+    if (openFile)
+        std::fclose(openFile);
+}
 
 std::unique_ptr<NData> StreamSink::takeBuffer()
 {
@@ -46,24 +49,7 @@ bool StreamSink::write(std::string_view bytes)
 {
     if (bytes.empty())
         return true;
-    if (pretending) {
-        advance(bytes.size());
-        pretended.length = std::max(pretended.length, position);
-        return true;
-    }
-    if (memory)
-        return writeToMemory(bytes);
-    if (!openFile)
-        return false;
-    advance(bytes.size());
-    const bool isWhole = writeHeldBytes();
-    if (heldStart < held.size()) {
-        held += bytes;
-        return isWhole;
-    }
-    const std::string_view allowed = takeAllowed(bytes);
-    held += bytes;
-    return writeToFile(allowed) && isWhole;
+    return memory ? writeToMemory(bytes) : openFile && writeToFile(bytes);
 }
 
 void StreamSink::advance(std::size_t n)
@@ -90,54 +76,30 @@ bool StreamSink::writeToMemory(std::string_view bytes)
     return true;
 }
 
-std::string_view StreamSink::takeAllowed(std::string_view& bytes) const
-{
-    const std::size_t room = barrier < 0 ? bytes.size() : std::size_t(std::max(barrier - written, 0L));
-    const std::string_view allowed = bytes.substr(0, room);
-    bytes.remove_prefix(allowed.size());
-    return allowed;
-}
-
 bool StreamSink::writeToFile(std::string_view bytes)
 {
-    if (bytes.empty())
-        return true;
     turnTo(true);
+    advance(bytes.size());
     errno = 0;
-    written += long(bytes.size());
     if (std::fwrite(bytes.data(), 1, bytes.size(), openFile) == bytes.size())
         return true;
     return reportLoss(errno ? errno : EIO);
 }
 
-bool StreamSink::writeHeldBytes()
+bool StreamSink::flushFile()
 {
-    std::string_view waiting = std::string_view(held).substr(heldStart);
-    const std::string_view allowed = takeAllowed(waiting);
-    const bool isWhole = writeToFile(allowed);
-    heldStart += allowed.size();
-    if (heldStart > held.size() / 2) {
-        held.erase(0, heldStart);
-        heldStart = 0;
-    }
-    return isWhole;
-}
-
-int StreamSink::pretendToRead(long n)
-{
-    const long available = std::clamp(pretended.length - position, 0L, n);
-    if (available < n)
-        recordError(PretendedEnd);
-    position += available;
-    return int(available);
+    return !wasWriting || std::fflush(openFile) == 0 || reportLoss(errno);
 }
 
 // The C library asks for a seek between reading and writing.
 void StreamSink::turnTo(bool writing)
 {
-    if (writing != wasWriting && !isCommand)
-        std::fseek(openFile, 0, SEEK_CUR);
+    if (writing == wasWriting)
+        return;
+    flushFile();
     wasWriting = writing;
+    if (!isCommand)
+        std::fseek(openFile, 0, SEEK_CUR);
 }
 
 bool StreamSink::reportLoss(int code)
@@ -155,7 +117,7 @@ int StreamSink::writeItems(const void* items, int size, int count)
         return 0;
     if (!write({static_cast<const char*>(items), bytes}))
         return 0;
-    return memory || pretending ? int(bytes) : count;
+    return memory ? int(bytes) : count;
 }
 
 int StreamSink::readItems(void* items, int size, int count)
@@ -163,8 +125,6 @@ int StreamSink::readItems(void* items, int size, int count)
     const long bytes = long(std::max(size, 0)) * std::max(count, 0);
     if (bytes == 0)
         return 0;
-    if (pretending)
-        return pretendToRead(bytes);
     if (memory) {
         const long available = std::clamp(end - position, 0L, bytes);
         if (available > 0)
@@ -191,8 +151,6 @@ void StreamSink::putBack(int byte)
     if (byte < 0 || position == 0)
         return;
     --position;
-    if (pretending)
-        return;
     if (memory && position < end)
         memory->data()[position] = char(byte);
     else if (openFile)
@@ -201,35 +159,23 @@ void StreamSink::putBack(int byte)
 
 int StreamSink::seek(long offset, int whence)
 {
-    if (openFile && !pretending) {
+    if (openFile) {
+        flushFile();
         wasWriting = false;
         if (std::fseek(openFile, offset, whence) != 0)
             return -1;
         position = std::ftell(openFile);
         return 0;
     }
-    const long length = pretending ? pretended.length : end;
-    const long start = whence == SEEK_SET   ? 0
-                       : whence == SEEK_CUR ? position
-                       : whence == SEEK_END ? length
-                                            : -1;
+    const long start = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? position : whence == SEEK_END ? end : -1;
     if (start < 0 || start + offset < 0)
         return -1;
     position = start + offset;
     return 0;
 }
 
-int StreamSink::rewind()
-{
-    if (openFile)
-        std::clearerr(openFile);
-    return seek(0, SEEK_SET);
-}
-
 bool StreamSink::atEnd() const
 {
-    if (pretending)
-        return position >= pretended.length;
     if (memory)
         return position >= end;
     return !openFile || std::feof(openFile);
@@ -241,14 +187,6 @@ void StreamSink::reserve(int n)
         memory->setCapacity(int(position) + n);
 }
 
-int StreamSink::skip(long n)
-{
-    writeHeldBytes();
-    end += n;
-    written += n;
-    return seek(end, SEEK_SET);
-}
-
 int StreamSink::lastByte() const
 {
     return memory && !memory->isEmpty() ? memory->data()[memory->getSize() - 1] : 0;
@@ -256,45 +194,20 @@ int StreamSink::lastByte() const
 
 void StreamSink::removeLastByte()
 {
-    if (!memory || pretending || end == 0)
+    if (!memory || end == 0)
         return;
     memory->setSize(int(--end));
     position = std::min(position, end);
-}
-
-void StreamSink::setPretending(bool on)
-{
-    if (on == pretending)
-        return;
-    pretending = on;
-    if (!on) {
-        position = pretended.realPosition;
-        end = pretended.realEnd;
-        return;
-    }
-    long length = end;
-    if (openFile && std::fseek(openFile, 0, SEEK_END) == 0) {
-        length = std::ftell(openFile);
-        std::fseek(openFile, position, SEEK_SET);
-    }
-    pretended = {length, length, position, end};
-    if (memory)
-        position = end;
 }
 
 void StreamSink::close(bool truncate)
 {
     if (!openFile)
         return;
-    writeHeldBytes();
-    if (isCommand) {
-        if (std::fclose(std::exchange(openFile, nullptr)) != 0)
-            reportLoss(errno);
-        return;
-    }
-    const bool isCut = truncate && !pretending;
-    if (isCut && (std::fflush(openFile) != 0 || ftruncate(fileno(openFile), std::ftell(openFile)) != 0))
+    flushFile();
+    // Pipes and devices have no length, which is no loss.
+    if (truncate && !isCommand && ftruncate(fileno(openFile), std::ftell(openFile)) != 0 && errno != EINVAL)
         reportLoss(errno);
-    if (!FileReference::closeFileReference(std::exchange(openFile, nullptr)) && largestError == 0)
-        reportLoss(EIO);
+    if (std::fclose(std::exchange(openFile, nullptr)) != 0)
+        reportLoss(errno);
 }

@@ -5,16 +5,14 @@
 #include <algorithm>
 #include <cstdio>
 #include <memory>
-#include <string>
 #include <string_view>
-#include <utility>
 
 class NData;
 
 class StreamSink
 {
 public:
-    // A buffer of its own; a caller's; an open file, shared or the input of a command.
+    // A buffer of its own; a caller's; an open file or the input of a command, from now on the sink's own.
     StreamSink();
     explicit StreamSink(NData* data);
     StreamSink(FILE* file, bool isCommand);
@@ -23,13 +21,11 @@ public:
     StreamSink& operator=(StreamSink const&) = delete;
 
     bool isInMemory() const { return memory != nullptr; }
-    FILE* file() const { return openFile; }
 
     // The whole text in memory, with so many zeros behind it.
     std::string_view text(int zeros) const;
 
-    // Accepts all bytes, also when some are lost: then it is false, error() says why, and the first time a
-    // message does.
+    // False when bytes are lost: then error() says why, and the first time a message does.
     bool write(std::string_view bytes);
     // As fwrite and fread; bytes in memory, whole items in a file.
     int writeItems(const void* items, int size, int count);
@@ -38,25 +34,14 @@ public:
     void putBack(int byte);
     // As fseek.
     int seek(long offset, int whence);
-    int rewind();
     long tell() const { return memory || openFile ? position : -1; }
     bool atEnd() const;
     void reserve(int n);
 
-    // The end of the text written so far.
+    // The end of the text written so far, or of that which is there to read.
     long length() const { return end; }
-    // Accounts for bytes that were put into the file by other means, and goes behind them.
-    int skip(long n);
     int lastByte() const;
     void removeLastByte();
-
-    // Bytes from this position on wait in memory; -1 lets them go.
-    void setBarrier(long position) { barrier = position; }
-
-    void setPretending(bool on);
-    bool isPretending() const { return pretending; }
-    long pretendLength() const { return pretended.length; }
-    long pretendStartLength() const { return pretended.startLength; }
 
     // The largest error code so far, 0 for none.
     int error() const { return largestError; }
@@ -70,12 +55,11 @@ public:
     std::unique_ptr<NData> takeBuffer();
 
 private:
+    void advance(std::size_t n);
     bool writeToMemory(std::string_view bytes);
-    // The part of the bytes that may go into the file now; the rest is held back.
-    std::string_view takeAllowed(std::string_view& bytes) const;
     bool writeToFile(std::string_view bytes);
-    bool writeHeldBytes();
-    int pretendToRead(long n);
+    // Whether all that the C library still held could be written.
+    bool flushFile();
     void turnTo(bool writing);
     // Always false.
     bool reportLoss(int code);
@@ -85,21 +69,8 @@ private:
     FILE* openFile = nullptr;
     bool isCommand = false;
 
-    void advance(std::size_t n);
-
-    long position = 0; // counts held bytes, too
-    long end = 0;      // of what was written
-    long written = 0;  // handed to the file so far
-    long barrier = -1;
-    std::string held; // what waits behind the barrier, from heldStart on
-    std::size_t heldStart = 0;
-
-    bool pretending = false;
-    struct
-    {
-        long startLength = 0, length = 0;
-        long realPosition = 0, realEnd = 0; // for afterwards
-    } pretended;
+    long position = 0;
+    long end = 0;
     bool wasWriting = false;
     int largestError = 0;
     int errorMessage = -1;

@@ -1,5 +1,4 @@
 #include "Foundation/Files/FileCalls.h"
-#include "Foundation/Files/FileReference.h"
 #include "Foundation/Files/PBFile.h"
 #include "Foundation/VersionInformation.h"
 
@@ -44,53 +43,6 @@ constexpr PBFResource entryFields[] = {{PBFType::Long, 4, offsetof(Entry, size)}
 
 }
 
-TEST_F(Files, SharedByWhatTheyAre)
-{
-    const std::string path = write("a", "text");
-    std::filesystem::create_symlink(path, folder / "link");
-    bool read = true, write = false;
-    FILE* const first = FileReference::openFileReference(path.c_str(), &read, &write);
-    ASSERT_TRUE(first);
-    EXPECT_TRUE(read);
-    EXPECT_FALSE(write);
-    std::fgetc(first);
-    write = true;
-    EXPECT_EQ(FileReference::openFileReference((folder / "link").c_str(), &read, &write), first);
-    EXPECT_TRUE(write);
-    EXPECT_EQ(std::ftell(first), 0);
-    EXPECT_TRUE(FileReference::closeFileReference(first));
-    EXPECT_TRUE(FindFileReference(path.c_str()));
-    EXPECT_TRUE(FileReference::closeFileReference(first));
-    EXPECT_FALSE(FindFileReference(path.c_str()));
-}
-
-TEST_F(Files, AReplacedFileIsAnotherFile)
-{
-    const std::string path = write("a", "old");
-    bool read = true, write = true;
-    FILE* const old = FileReference::openFileReference(path.c_str(), &read, &write);
-    std::filesystem::rename(this->write("b", "new"), path);
-    FILE* const present = FileReference::openFileReference(path.c_str(), &read, &write);
-    EXPECT_NE(present, old);
-    EXPECT_EQ(std::fgetc(present), 'n');
-    FileReference::closeFileReference(old);
-    FileReference::closeFileReference(present);
-}
-
-TEST_F(Files, OnlyFilesToBeWrittenAreMade)
-{
-    bool read = true, write = false;
-    EXPECT_FALSE(FileReference::openFileReference((folder / "none").c_str(), &read, &write));
-    write = true;
-    EXPECT_FALSE(FileReference::openFileReference((folder / "none").c_str(), &read, &write, true));
-    EXPECT_FALSE(std::filesystem::exists(folder / "none"));
-    EXPECT_FALSE(FileReference::openFileReference(folder.c_str(), &read, &write));
-    FILE* const made = FileReference::openFileReference((folder / "none").c_str(), &read, &write);
-    EXPECT_TRUE(made);
-    FileReference::closeFileReference(made);
-    EXPECT_FALSE(FileReference::closeFileReference(stdout));
-}
-
 TEST_F(Files, AFailedReplacementLeavesTheOldFile)
 {
     const std::string path = write("a", "old");
@@ -99,12 +51,29 @@ TEST_F(Files, AFailedReplacementLeavesTheOldFile)
         std::fputs("half", abandoned.file());
     }
     EXPECT_EQ(test::readFile(path), "old");
-    FileReplacement replacement(path.c_str());
-    std::fputs("new", replacement.file());
-    EXPECT_TRUE(replacement.commit());
+    EXPECT_TRUE(ReplaceFile(path.c_str(), "new"));
     EXPECT_EQ(test::readFile(path), "new");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
     EXPECT_FALSE(FileReplacement("/nowhere/a").commit());
+    EXPECT_EQ(FileReplacement("/dev/null").file(), nullptr);
+}
+
+TEST_F(Files, AReplacementKeepsLinksNamesAndPermissions)
+{
+    // As long as a name can be.
+    const std::string path = write(std::string(255, 'n').c_str(), "old");
+    std::filesystem::permissions(path, std::filesystem::perms(0640));
+    std::filesystem::create_symlink(path, folder / "link");
+    std::filesystem::create_symlink("link", folder / "link to link");
+    EXPECT_TRUE(ReplaceFile((folder / "link to link").c_str(), "new"));
+    EXPECT_EQ(test::readFile(path), "new");
+    EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0640));
+
+    // As writing through a link does, it makes the file that is missing.
+    std::filesystem::remove(path);
+    EXPECT_TRUE(ReplaceFile((folder / "link").c_str(), "made"));
+    EXPECT_TRUE(std::filesystem::is_symlink(folder / "link"));
+    EXPECT_EQ(test::readFile(path), "made");
 }
 
 TEST_F(Files, PackedValuesComeBackInEitherByteOrder)

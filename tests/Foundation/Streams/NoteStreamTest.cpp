@@ -1,5 +1,6 @@
 #include "Foundation/Streams/NoteStream.h"
 
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/StreamEncoding.h"
 #include "Foundation/Text/CharacterTable.h"
@@ -282,61 +283,62 @@ TEST(NoteStream, ReadsWhatItHolds)
     EXPECT_EQ(data.text(), "one\ntwo");
 }
 
-TEST_F(NoteStreamFile, IsCutWhereWritingEnded)
+TEST_F(NoteStreamFile, OpensAsTheModeSays)
 {
-    put("old and longer");
-    sNoteStream* stream = OpenNoteStream(false, path.c_str(), false, "w");
-    EXPECT_STREQ(GetNoteStreamName(stream), path.c_str());
-    WriteStringToNoteStream(stream, "new");
-    EXPECT_EQ(CloseNoteStream(stream, true), nullptr);
-    EXPECT_EQ(contents(), "new");
-
-    stream = OpenNoteStream(false, path.c_str(), false, "r");
-    EXPECT_EQ(ReadNoteStreamChar(stream), 'n');
-    char rest[8];
-    EXPECT_EQ(ReadNoteStream(rest, 1, 8, stream), 2);
-    EXPECT_TRUE(IsNoteStreamAtEnd(stream));
-    CloseNoteStream(stream);
+    struct Case
+    {
+        const char* mode;
+        bool truncate;
+        std::string result; // of writing "new" over "old and longer"
+    };
+    const Case cases[] = {{"w", false, "new"},
+                          {"w", true, "new"},
+                          {"rw", false, "new and longer"},
+                          {"r+", true, "new"},
+                          {"a", true, "old and longernew"},
+                          {"r", true, "old and longer"}};
+    for (Case const& c : cases) {
+        SCOPED_TRACE(c.mode);
+        put("old and longer");
+        sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, c.mode);
+        EXPECT_STREQ(GetNoteStreamName(stream), path.c_str());
+        WriteStringToNoteStream(stream, "new");
+        EXPECT_EQ(CloseNoteStream(stream, c.truncate), nullptr);
+        EXPECT_EQ(contents(), c.result);
+    }
     EXPECT_FALSE(OpenNoteStream(false, "/nowhere/a", false, "w"));
+    EXPECT_FALSE(OpenNoteStream(false, "/tmp", false, "r"));
+    EXPECT_FALSE(OpenNoteStream(false, "/dev/zero", false, "r"));
 }
 
-TEST_F(NoteStreamFile, PretendingOnlyCounts)
+TEST_F(NoteStreamFile, ReadingLeavesItWhole)
 {
     put("0123456789");
-    sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, "w");
-    SetNoteStreamPretendMode(stream, true);
-    WriteStringToNoteStream(stream, std::string(25, 'x'));
-    long length = 0;
-    GetNoteStreamRange(stream, &length, nullptr);
-    EXPECT_EQ(length, 25);
-    EXPECT_EQ(GetNoteStreamPretendStartLength(stream), 10);
-    EXPECT_EQ(GetNoteStreamPretendLength(stream), 25);
-    char buffer[8];
-    SeekNoteStream(stream, -3, SEEK_END);
-    EXPECT_EQ(ReadNoteStream(buffer, 1, 8, stream), 3);
-    EXPECT_EQ(GetNoteStreamError(stream), 258);
+    sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, "r");
+    EXPECT_EQ(GetNoteStreamLength(stream), 10);
+    char text[4];
+    EXPECT_EQ(ReadNoteStream(text, 1, 4, stream), 4);
+    // Another one on the same file has a place of its own.
+    CloseNoteStream(OpenNoteStream(false, path.c_str(), false, "r"));
+    EXPECT_EQ(ReadNoteStreamChar(stream), '4');
     CloseNoteStream(stream, true);
     EXPECT_EQ(contents(), "0123456789");
 }
 
-TEST_F(NoteStreamFile, TextBeyondTheBarrierWaits)
+TEST_F(NoteStreamFile, ReadsBetweenWrites)
 {
     put("0123456789");
-    sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, "w");
-    SetNoteStreamWriteBarrier(stream, 4, 0);
-    WriteStringToNoteStream(stream, "abcdef");
-    FlushNoteStream(stream);
-    std::fflush(GetNoteStreamFile(stream));
-    EXPECT_EQ(contents(), "abcd456789");
-    SetNoteStreamWriteBarrier(stream, 5, 0);
-    WriteStringToNoteStream(stream, "g");
-    FlushNoteStream(stream);
-    std::fflush(GetNoteStreamFile(stream));
-    EXPECT_EQ(contents(), "abcde56789");
-    EXPECT_EQ(TellNoteStream(stream), 7);
-    SetNoteStreamWriteBarrier(stream, -1, 0);
-    CloseNoteStream(stream, true);
-    EXPECT_EQ(contents(), "abcdefg");
+    sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, "rw");
+    WriteStringToNoteStream(stream, "ab");
+    EXPECT_EQ(ReadNoteStreamChar(stream), '2');
+    WriteStringToNoteStream(stream, "c");
+    EXPECT_EQ(TellNoteStream(stream), 4);
+    SeekNoteStream(stream, 0, SEEK_END);
+    WriteStringToNoteStream(stream, "d");
+    RewindNoteStream(stream);
+    EXPECT_EQ(ReadNoteStreamChar(stream), 'a');
+    CloseNoteStream(stream);
+    EXPECT_EQ(contents(), "ab2c456789d");
 }
 
 TEST_F(NoteStreamFile, PositionsCountLineEndsOnce)
@@ -359,12 +361,25 @@ TEST_F(NoteStreamFile, PositionsCountLineEndsOnce)
 
 TEST(NoteStream, ReportsWhatAFullDiskLost)
 {
-    sNoteStream* const stream = OpenNoteStream(false, "/dev/full", false, "w");
-    ASSERT_TRUE(stream);
-    WriteStringToNoteStream(stream, std::string(100000, 'x'));
-    FlushNoteStream(stream);
-    EXPECT_EQ(GetNoteStreamError(stream), ENOSPC);
-    CloseNoteStream(stream);
+    const auto flush = [](sNoteStream* stream) { FlushNoteStream(stream); };
+    const auto rewind = [](sNoteStream* stream) { RewindNoteStream(stream); };
+    const auto seekAndRewind = [](sNoteStream* stream) {
+        SeekNoteStream(stream, 0, SEEK_SET);
+        RewindNoteStream(stream);
+    };
+    // A small text is lost only when the C library writes it.
+    for (const std::size_t size : {10, 100000})
+        for (void (*const end)(sNoteStream*) : {+flush, +rewind, +seekAndRewind}) {
+            ClearErrorDialogState();
+            sNoteStream* const stream = OpenNoteStream(false, "/dev/full", false, "w");
+            ASSERT_TRUE(stream);
+            SetNoteStreamErrorMessage(stream, 699);
+            WriteStringToNoteStream(stream, std::string(size, 'x'));
+            end(stream);
+            CloseNoteStream(stream, true);
+            EXPECT_TRUE(IsErrorDialogPending());
+        }
+    ClearErrorDialogState();
 }
 
 TEST_F(NoteStreamFile, CommandsReadWhatIsWritten)
