@@ -2,6 +2,7 @@
 
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/NoLoopScope.h"
 
 namespace {
 
@@ -40,9 +41,13 @@ void DispatchErrorMessage(ErrorMessage const& message)
 
 bool InsertMessageCell(ExprRef message, bool withTime)
 {
-    if (messageCellWriter)
-        messageCellWriter(std::move(message), withTime);
-    return messageCellWriter != nullptr;
+    if (!messageCellWriter)
+        return false;
+    NoLoopScope::afterwards([message = std::move(message), withTime] {
+        if (messageCellWriter)
+            messageCellWriter(message, withTime);
+    });
+    return true;
 }
 
 void SetMessageCellWriter(MessageCellWriter writer)

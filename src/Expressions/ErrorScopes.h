@@ -34,7 +34,8 @@ private:
 bool IsInErrorScope();
 void DispatchErrorMessage(ErrorMessage const& message);
 
-// Puts a message, a cell or the content of one, into the Messages window; false when there is none.
+// Puts a message, a cell or the content of one, into the Messages window, after the walk that may be under
+// way; false when there is none.
 bool InsertMessageCell(ExprRef message, bool withTime);
 // Set at start-up by whoever has that window.
 using MessageCellWriter = void (*)(ExprRef message, bool withTime);

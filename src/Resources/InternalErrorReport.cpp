@@ -4,6 +4,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/EntryGuard.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/VersionInformation.h"
 #include "Resources/SystemQueries.h"
@@ -58,12 +59,11 @@ ExprRef failureReport(FEAssertionFailure const& failure)
 void ReportAssertionFailure(FEAssertionFailure const& failure)
 {
     static bool isReporting = false;
-    if (isReporting)
+    const EntryGuard entry(isReporting);
+    if (!entry)
         return;
-    isReporting = true;
     const bool isConsoleOnly = !IsStartupComplete() || GetMessageServices().isNestedModalLoop();
     const ExprRef report = isConsoleOnly ? nullptr : failureReport(failure);
     if (!report || !InsertMessageCell(MessageContent(report.get()), true))
         ReportInternalErrorMessage(failure);
-    isReporting = false;
 }

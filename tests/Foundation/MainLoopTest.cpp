@@ -5,6 +5,7 @@
 #include "Foundation/System/Threads.h"
 #include "Support/PlainMainLoop.h"
 
+#include <climits>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <thread>
@@ -29,6 +30,18 @@ TEST(Timers, FireOnceOrAgainAndAgain)
     NTimer::setAllSuspended(false);
     EXPECT_TRUE(loop.runUntil([&] { return often >= before + 3; }));
     EXPECT_EQ(once, 1);
+}
+
+TEST(Timers, OneThatIsUsedAgainOutlivesASystemDialog)
+{
+    test::PlainMainLoop loop;
+    int fired = 0;
+    NCallbackTimer timer(0.01, false, [&fired](NCallbackTimer&) { ++fired; });
+    EXPECT_TRUE(loop.runUntil([&] { return fired == 1; }));
+    timer.setSuspended(false);
+    NTimer::setAllSuspended(true);
+    NTimer::setAllSuspended(false);
+    EXPECT_TRUE(loop.runUntil([&] { return fired == 2; }));
 }
 
 TEST(Timers, ACallbackMayDeleteItsTimer)
@@ -80,6 +93,26 @@ TEST(Signals, ReachTheirHandlerOnTheLoop)
     EXPECT_FALSE(FESetSignalHandler(-1, previous));
 }
 
+TEST(SignalsDeathTest, AreCaughtBeforeThereIsALoop)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const auto run = [] {
+        InstallSignalHandlers("The program", [] { std::_Exit(3); });
+        std::raise(SIGPIPE);
+        std::raise(SIGINT);
+        test::PlainMainLoop loop;
+        loop.runFor(5);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(3), "The program received a SIGINT signal");
+}
+
+[[gnu::noinline]] int useUpTheStack(int depth)
+{
+    volatile char room[4096];
+    room[depth % 4096] = char(depth);
+    return depth < INT_MAX ? useUpTheStack(depth + 1) + room[0] : 0;
+}
+
 TEST(SignalsDeathTest, AFaultIsNotedAndEndsTheProcess)
 {
     testing::FLAGS_gtest_death_test_style = "threadsafe";
@@ -90,6 +123,11 @@ TEST(SignalsDeathTest, AFaultIsNotedAndEndsTheProcess)
     };
     EXPECT_EXIT(fail(SIGFPE), testing::KilledBySignal(SIGFPE), "The program received a SIGFPE signal");
     EXPECT_EXIT(fail(SIGSEGV), testing::KilledBySignal(SIGSEGV), "The program received a SIGSEGV signal");
+    const auto recurse = [] {
+        InstallSignalHandlers("The program", [] {});
+        std::exit(useUpTheStack(0));
+    };
+    EXPECT_EXIT(recurse(), testing::KilledBySignal(SIGSEGV), "The program received a SIGSEGV signal");
 }
 
 // Keeps what the program reports.
@@ -107,6 +145,7 @@ public:
     void dispatchConsoleMessage(NString const& text, MessageNumber) const override
     {
         texts.push_back(text.toUTF8());
+        ServiceProcessPipes(); // as the idle passes of a dialog do
     }
 
     mutable std::vector<std::string> texts;
@@ -160,6 +199,17 @@ TEST(Processes, ErrorsAreReported)
     EXPECT_TRUE(FEIsProcessAlive(process));
     ::kill(process, SIGKILL);
     EXPECT_EQ(messages.texts.size(), 1u);
+}
+
+TEST(Processes, WhatACommandLeavesInTheBackgroundLivesOn)
+{
+    const RecordedMessages messages;
+    test::PlainMainLoop loop;
+    FERunCommand("(sleep 0.1; echo late >&2; echo later >&2; exec sleep 0.1) &");
+    EXPECT_TRUE(loop.runUntil([&] {
+        ServiceProcessPipes();
+        return !messages.texts.empty() && messages.texts.back().find("later") != std::string::npos;
+    }));
 }
 
 }

@@ -2,6 +2,8 @@
 
 #include "Containers/NMap.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/EntryGuard.h"
+#include "Foundation/NoLoopScope.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Time1900.h"
 #include "Synaptor/Synaptor.h"
@@ -128,6 +130,10 @@ void ClearErrorDialogState()
 
 void FlushErrorDialog(bool modal)
 {
+    if (NoLoopScope::isOpen()) {
+        NoLoopScope::afterwards([modal] { FlushErrorDialog(modal); });
+        return;
+    }
     if (pendingRecord.kind == MessageKind::None)
         return;
     const MessageAction actions = pendingRecord.actions;
@@ -143,18 +149,24 @@ void FlushErrorDialog(bool modal)
 
 void ShowErrorsDialog(bool modal)
 {
-    static bool isOpen = false;
     if (ServerMode && !isStartupComplete) {
         // Nobody sees a dialog, and start-up has to stop at an error that waits.
         std::fprintf(stderr, "%s\n", NString(lastRecord.text.c_str()).toUTF8().c_str());
         return;
     }
-    if (isOpen)
+    if (NoLoopScope::isOpen()) {
+        NoLoopScope::afterwards([modal] {
+            if (pendingRecord.kind != MessageKind::None)
+                ShowErrorsDialog(modal);
+        });
         return;
-    isOpen = true;
+    }
+    static bool isOpen = false;
+    const EntryGuard entry(isOpen);
+    if (!entry)
+        return;
     if (!ServerMode)
         services->runErrorsDialog(modal);
-    isOpen = false;
     ClearErrorDialogState();
 }
 

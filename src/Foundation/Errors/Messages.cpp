@@ -1,6 +1,7 @@
 #include "Foundation/Errors/Messages.h"
 
 #include "Foundation/Assertions.h"
+#include "Foundation/EntryGuard.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/Text/UTF8.h"
@@ -13,28 +14,6 @@
 namespace {
 
 long lineOfNextReport = -1;
-
-// A report that the making of a report causes is dropped.
-class ReportGuard
-{
-public:
-    explicit ReportGuard(MessageKind kind) : isReporting(reporting[int(kind)]), isFirst(!isReporting)
-    {
-        isReporting = true;
-    }
-    ~ReportGuard()
-    {
-        if (isFirst)
-            isReporting = false;
-    }
-    explicit operator bool() const { return isFirst; }
-
-private:
-    static inline bool reporting[int(MessageKind::Console) + 1] = {};
-
-    bool& isReporting;
-    const bool isFirst;
-};
 
 std::optional<std::string> messageText(MessageNumber number, MessageArguments arguments)
 {
@@ -71,14 +50,16 @@ std::string takeLineSuffix()
         .value_or("\nLine number: " + std::to_string(line));
 }
 
-// Text and record are made while the guard is held, but not the dialog: its event loop may run for long, and
+// Text and record are made behind the guard, but not the dialog: its event loop may run for long, and
 // what fails meanwhile has to be reported too.
 template <class MakeText>
 void report(MessageKind kind, MessageNumber number, MessageAction actions, MakeText makeText)
 {
     {
-        const ReportGuard guard(kind);
-        if (!guard)
+        // A report that the making of a report causes is dropped.
+        static bool isReporting[int(MessageKind::Console) + 1] = {};
+        const EntryGuard entry(isReporting[int(kind)]);
+        if (!entry)
             return;
         RecordError({.kind = kind, .number = number, .text = makeText(), .actions = actions});
     }
@@ -159,12 +140,14 @@ void ReportErrorToKernel(MessageNumber number, MessageArguments arguments)
         lineOfNextReport = -1;
         return;
     }
-    static bool isFormatting = false;
-    if (isFormatting)
-        return;
-    isFormatting = true;
-    const NString text = vGetConsoleError(number, arguments);
-    isFormatting = false;
+    NString text;
+    {
+        static bool isFormatting = false;
+        const EntryGuard entry(isFormatting);
+        if (!entry)
+            return;
+        text = vGetConsoleError(number, arguments);
+    }
     services.dispatchConsoleMessage(text, number);
     lineOfNextReport = -1;
 }
@@ -179,12 +162,11 @@ void ReportConsoleError(NString const& text, MessageNumber number)
 void ReportInternalErrorMessage(FEAssertionFailure const& failure)
 {
     static bool isReporting = false;
-    if (isReporting)
+    const EntryGuard entry(isReporting);
+    if (!entry)
         return;
-    isReporting = true;
     const MessageArgument arguments[] = {failure.expression, failure.file, failure.line};
     ReportConsoleError(vGetConsoleError(TextResource::internalError, arguments), TextResource::internalError);
-    isReporting = false;
 }
 
 NString vGetConsoleError(MessageNumber number, MessageArguments arguments)

@@ -1,5 +1,7 @@
 #include "Foundation/System/MainLoop.h"
 
+#include "Foundation/System/Signals.h"
+
 #include <atomic>
 
 namespace {
@@ -11,6 +13,7 @@ std::atomic<MainLoop*> mainLoop = nullptr;
 void SetMainLoop(MainLoop* loop)
 {
     mainLoop = loop;
+    DispatchSignalsOn(loop);
 }
 
 MainLoop* GetMainLoop()

@@ -33,10 +33,12 @@ void NTimer::setSuspended(bool suspend)
     suspended = suspend;
     if (!timer)
         return;
-    if (suspend)
+    if (suspend) {
         timer->stop();
-    else
-        timer->start(interval, repeating);
+        return;
+    }
+    isDone = false;
+    timer->start(interval, repeating);
 }
 
 void NTimer::setAllSuspended(bool suspend)

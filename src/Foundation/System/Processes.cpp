@@ -1,6 +1,7 @@
 #include "Foundation/System/Processes.h"
 
 #include "Containers/NArray.h"
+#include "Foundation/EntryGuard.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/MainLoop.h"
@@ -29,12 +30,13 @@ struct Pipe
     }
 };
 
-// A command whose standard error is read.
+// A command whose standard error is read. What it left in the background may write there after its end.
 struct RunningCommand
 {
     pid_t process;
-    Descriptor errors;
+    Descriptor errors; // open until everybody has closed it
     std::unique_ptr<MainLoop::Watcher> watcher;
+    bool hasEnded = false;
 };
 
 using RunningCommands = NArray<RunningCommand*, DeletingCB<RunningCommand*>>;
@@ -69,7 +71,7 @@ pid_t startShell(std::string const& command, int input, int output, int errors)
 void watchErrors(pid_t process, Descriptor errors)
 {
     ::fcntl(errors.get(), F_SETFL, O_NONBLOCK);
-    auto command = std::make_unique<RunningCommand>(process, std::move(errors), nullptr);
+    auto command = std::make_unique<RunningCommand>(process, std::move(errors));
     if (MainLoop* const loop = GetMainLoop())
         command->watcher = loop->watch(command->errors.get(), [loop] { loop->postTickle(); });
     runningCommands().add(std::move(command));
@@ -89,12 +91,13 @@ void reportErrors(RunningCommand& command)
             break;
         text.append(block, std::min(std::size_t(size), mostReported - text.size()));
     }
+    const bool isAtEnd = size == 0 || (size < 0 && errno != EAGAIN && errno != EINTR);
     if (!text.empty()) {
         NString message;
         message.setFromUTF8(text);
         ReportErrorToKernel(TextResource::processErrorOutput, command.process, message.getCString());
     }
-    if (size == 0) {
+    if (isAtEnd) {
         command.watcher.reset();
         command.errors.close();
     }
@@ -144,13 +147,18 @@ bool FEIsProcessAlive(pid_t process)
 
 void ServiceProcessPipes()
 {
+    // A report may open a dialog, whose idle passes come here again.
+    static bool isRunning = false;
+    const EntryGuard entry(isRunning);
+    if (!entry)
+        return;
     RunningCommands& commands = runningCommands();
     for (int i = commands.getSize() - 1; i >= 0; --i) {
-        // Asked first, so that nothing written before the end is missed.
-        const bool alive = FEIsProcessAlive(commands[i]->process);
-        if (commands[i]->errors)
-            reportErrors(*commands[i]);
-        if (!alive)
+        RunningCommand& command = *commands[i];
+        command.hasEnded = command.hasEnded || !FEIsProcessAlive(command.process);
+        if (command.errors)
+            reportErrors(command);
+        if (command.hasEnded && !command.errors)
             commands.removeIndex(i);
     }
 }

@@ -15,7 +15,7 @@ constexpr int signalCount = 65;
 
 SignalHandler handlers[signalCount];
 std::string notices[signalCount]; // made beforehand: the catcher may only write
-int pipeToLoop = -1;
+int pipeToLoop = -1, pipeFromCatcher = -1;
 void (*quitProgram)();
 
 void writeNotice(int signal)
@@ -69,13 +69,12 @@ struct SignalWatch
 // Signals arrive on the main loop as bytes in a pipe. A full pipe drops them rather than stop the catcher.
 bool openPipeToLoop()
 {
-    MainLoop* const loop = GetMainLoop();
     int ends[2];
-    if (!loop || ::pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0)
+    if (::pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0)
         return false;
+    pipeFromCatcher = ends[0];
     pipeToLoop = ends[1];
-    Everlasting<SignalWatch>().watcher =
-        loop->watch(ends[0], [descriptor = ends[0]] { dispatchSignals(descriptor); });
+    DispatchSignalsOn(GetMainLoop());
     return true;
 }
 
@@ -83,8 +82,18 @@ bool setAction(int signal, SignalHandler action)
 {
     struct sigaction request = {};
     request.sa_handler = action;
-    request.sa_flags = SA_RESTART;
+    request.sa_flags = SA_RESTART | SA_ONSTACK;
     return ::sigaction(signal, &request, nullptr) == 0;
+}
+
+// A fault may be a stack that is used up: its notice is written from another one.
+void makeStackForFaults()
+{
+    alignas(16) static char room[64 * 1024];
+    stack_t stack = {};
+    stack.ss_sp = room;
+    stack.ss_size = sizeof room;
+    ::sigaltstack(&stack, nullptr);
 }
 
 }
@@ -104,6 +113,7 @@ void InstallSignalHandlers(char const* programName, void (*quit)())
         {SIGINT, "SIGINT", handleQuit},       {SIGHUP, "SIGHUP", writeNotice},
     };
     quitProgram = quit;
+    makeStackForFaults();
     for (Signal const& signal : signals) {
         notices[signal.number] = std::string(programName) + " received a " + signal.name + " signal.\n";
         if (signal.handler)
@@ -128,4 +138,12 @@ bool FESetSignalHandler(int signal, SignalHandler handler, SignalHandler* previo
 bool FEResetSignalHandler(int signal, SignalHandler* previous)
 {
     return FESetSignalHandler(signal, nullptr, previous);
+}
+
+void DispatchSignalsOn(MainLoop* loop)
+{
+    std::unique_ptr<MainLoop::Watcher>& watcher = Everlasting<SignalWatch>().watcher;
+    watcher.reset();
+    if (loop && pipeFromCatcher >= 0)
+        watcher = loop->watch(pipeFromCatcher, [] { dispatchSignals(pipeFromCatcher); });
 }

@@ -7,6 +7,11 @@ using SignalHandler = void (*)(int signal);
 // on standard error and end the process.
 void InstallSignalHandlers(char const* programName, void (*quit)());
 
-// Calls the handler from the main loop. Null restores the system's own action.
+// Calls the handler from the main loop; what comes before there is one waits for it. Null restores the
+// system's own action.
 bool FESetSignalHandler(int signal, SignalHandler handler, SignalHandler* previous = nullptr);
 bool FEResetSignalHandler(int signal, SignalHandler* previous = nullptr);
+
+class MainLoop;
+// Called by SetMainLoop: from now on this loop, if any, hands signals to their handlers.
+void DispatchSignalsOn(MainLoop* loop);

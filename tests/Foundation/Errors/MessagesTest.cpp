@@ -1,11 +1,14 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/OSErrors.h"
+#include "Foundation/NoLoopScope.h"
 #include "Foundation/ShellState.h"
 
 #include "Support/Fuzz.h"
 
 #include <gtest/gtest.h>
+#include <new>
+#include <utility>
 
 namespace {
 
@@ -14,6 +17,8 @@ class TestServices : public MessageServices
 public:
     std::optional<std::string> text(MessageNumber number) const override
     {
+        if (std::exchange(failsOnce, false))
+            throw std::bad_alloc();
         return number == 300 ? std::optional<std::string>("Line %ld of \"%s\"") : std::nullopt;
     }
     MessageAction actions(MessageKind) const override { return userActions; }
@@ -25,6 +30,7 @@ public:
     MessageAction userActions = MessageAction::PrintToConsole;
     mutable std::vector<std::string> console;
     mutable int beeps = 0, dialogs = 0;
+    mutable bool failsOnce = false;
 };
 
 class Messages : public testing::Test
@@ -91,6 +97,39 @@ TEST_F(Messages, TheUserSaysWhatFollows)
     FlushErrorDialog(false);
     EXPECT_EQ(services.beeps, 1);
     EXPECT_EQ(services.dialogs, 1);
+}
+
+TEST_F(Messages, AWalkIsNotInterrupted)
+{
+    services.userActions = MessageAction::DialogBox;
+    {
+        const NoLoopScope walk;
+        ReportError(300, 1, "a");
+        FlushErrorDialog(true);
+        ShowErrorsDialog(true);
+        EXPECT_EQ(services.dialogs, 0);
+    }
+    EXPECT_EQ(services.dialogs, 1);
+    EXPECT_FALSE(IsErrorDialogActive());
+}
+
+TEST_F(Messages, AFailureInOneReportSilencesNoOther)
+{
+    void (*const reports[])() = {
+        [] { ReportErrorToKernel(300, 1, "a"); },
+        [] { ReportError(300, 1, "a"); },
+        [] {
+            ReportInternalErrorMessage({"false", "a.cpp", 1, ""});
+        },
+    };
+    for (void (*const report)() : reports) {
+        ResetMessageCounts();
+        services.failsOnce = true;
+        EXPECT_THROW(report(), std::bad_alloc);
+        services.console.clear();
+        report();
+        EXPECT_EQ(services.console.size(), 1u);
+    }
 }
 
 TEST_F(Messages, AWarningNamesItsLineOnce)
