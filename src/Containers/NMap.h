@@ -70,6 +70,13 @@ private:
         // The entry here may have been removed since.
         bool isFree() const { return node && node->hash == 0; }
 
+        bool isBefore(Place const& other) const
+        {
+            return block == other.block ? node < other.node : block->capacity < other.block->capacity;
+        }
+        // The same place when entries may have been added since.
+        Place renewed() const { return Place(block, node); }
+
         // To the next entry.
         void move(bool forward) { forward ? moveForward() : moveBackward(); }
         void moveForward()
@@ -213,6 +220,7 @@ public:
         std::swap(firstBlock, other.firstBlock);
         std::swap(fillingBlock, other.fillingBlock);
         std::swap(freePlace, other.freePlace);
+        std::swap(front, other.front);
         std::swap(size, other.size);
         std::swap(defaultValue, other.defaultValue);
     }
@@ -336,9 +344,14 @@ public:
         if constexpr (std::same_as<std::remove_cvref_t<Source>, NMap>) {
             if (&source == this)
                 return addAll(NMap(source), forward);
+            bool hasDuplicates = false;
             for (Node* node = source.neighbour(nullptr, forward); node;
-                 node = source.neighbour(node, forward))
+                 node = source.neighbour(node, forward)) {
                 put(node->key, node->value, true);
+                hasDuplicates |= nextNodeWithKey(node) != nullptr;
+            }
+            if (hasDuplicates && forward)
+                orderDuplicatesAs(source);
         } else {
             Base::addAll(source, forward);
         }
@@ -397,6 +410,7 @@ public:
         }
         fillingBlock = firstBlock;
         freePlace = nullptr;
+        front = {};
         size = 0;
     }
 
@@ -432,8 +446,12 @@ private:
     }
     Node* takePlace()
     {
-        if (freePlace)
+        if (freePlace) {
+            const Place place(blockOf(freePlace), freePlace);
+            if (front.node && place.isBefore(front))
+                front = place;
             return std::exchange(freePlace, static_cast<Node*>(freePlace->older));
+        }
         if (!fillingBlock || fillingBlock->end() == fillingBlock->begin() + fillingBlock->capacity)
             moveToNextBlock();
         return ::new (fillingBlock->filledEnd++) Node();
@@ -470,14 +488,29 @@ private:
         node.hash = 0;
     }
 
+    // An entry that took the place of a removed one may be newer than what is walked after it.
+    void orderDuplicatesAs(NMap const& source)
+    {
+        for (Node* oldest = source.nextNode(nullptr); oldest; oldest = source.nextNode(oldest)) {
+            if (nextNodeWithKey(oldest))
+                continue;
+            Node* ours = findNode(oldest->key);
+            for (Node* theirs = source.findNode(oldest->key); theirs; theirs = nextNodeWithKey(theirs)) {
+                V value = theirs->value;
+                replaceValue(*ours, value);
+                ours = nextNodeWithKey(ours);
+            }
+        }
+    }
+
     Place firstPlace() const
     {
         if (size == 0)
             return {};
-        Place place{firstBlock, firstBlock->begin()};
+        Place place = front.node ? front.renewed() : Place(firstBlock, firstBlock->begin());
         if (place.node->hash == 0)
             place.moveForward();
-        return place;
+        return front = place;
     }
     Place lastPlace() const
     {
@@ -524,6 +557,7 @@ private:
     Block* firstBlock = nullptr;
     Block* fillingBlock = nullptr;
     Node* freePlace = nullptr;
+    mutable Place front; // no entry stands before it
     int size = 0;
     V defaultValue;
 };

@@ -38,11 +38,8 @@ void NGState::copyFrom(NGState const& below)
 
 double NGState::lengthScale() const
 {
-    if (!cumulative.hasLinearPart())
-        return 1;
-    const double determinant = cumulative.a * cumulative.d - cumulative.b * cumulative.c;
     constexpr double least = 1.0 / (1 << 23);
-    return std::max(std::sqrt(std::abs(determinant)), least);
+    return std::max(cumulative.lengthScale(), least);
 }
 
 Transform2D const& NGState::inverseTransform() const

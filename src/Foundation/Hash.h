@@ -26,12 +26,21 @@ constexpr std::uint64_t MixHash(std::uint64_t hash, std::uint64_t word)
     return std::uint64_t(product) ^ std::uint64_t(product >> 64);
 }
 
+// Differs from run to run, with the place where the program stands: so nobody can write a file whose texts
+// all have the same hash.
+inline std::uint64_t HashSeed()
+{
+    static constexpr char place = 0;
+    return reinterpret_cast<std::uintptr_t>(&place) * 0x9E3779B97F4A7C15;
+}
+
 inline std::uint32_t HashBytes(void const* data, std::size_t size)
 {
-    const auto word = [bytes = static_cast<unsigned char const*>(data)](std::size_t at, std::size_t width) {
+    const auto word = [bytes = static_cast<unsigned char const*>(data),
+                       seed = HashSeed()](std::size_t at, std::size_t width) {
         std::uint64_t value = 0;
         std::memcpy(&value, bytes + at, width);
-        return value;
+        return value ^ seed;
     };
     std::uint64_t hash = size;
     std::size_t at = 0;

@@ -16,10 +16,12 @@ bool isSingular(Transform2D const& t)
 
 FixCoord Transform2D::mapLength(FixCoord width) const
 {
-    const double length = FixCoordToPoints(width);
-    double x, y;
-    mapVector(length, length, x, y);
-    return PointsToFixCoord(std::sqrt(std::abs(x * y)));
+    return PointsToFixCoord(std::abs(FixCoordToPoints(width)) * lengthScale());
+}
+
+double Transform2D::lengthScale() const
+{
+    return hasLinearPart() ? std::sqrt(std::abs(determinant(*this))) : 1;
 }
 
 void Transform2D::mapRect(NRect& out, Transform2D const& transform, NRect const& rect)

@@ -46,6 +46,8 @@ public:
     }
     // A line width or a dash length.
     FixCoord mapLength(FixCoord width) const;
+    // What lengths are multiplied with, whatever their direction: the root of what areas are multiplied with.
+    double lengthScale() const;
 
     // The upright rectangle around the mapped one.
     static void mapRect(NRect& out, Transform2D const& transform, NRect const& rect);

@@ -92,6 +92,48 @@ TEST(NMap, WalksInTheOrderOfPutting)
     EXPECT_EQ(Describe(seen), "{0, 14, 28, 42, 56, 70}");
 }
 
+TEST(NMap, ACopyAnswersAsTheOriginal)
+{
+    std::mt19937 random(7);
+    NMap<int, int> map(-1);
+    for (int i = 0; i < 300; ++i) {
+        const int key = int(random() % 20);
+        if (random() % 3 == 0)
+            map.removeKey(key);
+        else
+            map.put(key, i, true);
+    }
+    NMap<int, int> copy(map);
+    for (int key = 0; key < 20; ++key) {
+        EXPECT_EQ(copy.get(key), map.get(key));
+        while (map.removeKey(key)) {
+            EXPECT_TRUE(copy.removeKey(key));
+            EXPECT_EQ(copy.get(key), map.get(key));
+        }
+    }
+}
+
+TEST(NMap, MayBeEmptiedAndFilledFromTheFront)
+{
+    NMap<int, int> map;
+    for (int i = 0; i < 200000; ++i)
+        map.put(i, i, false);
+    for (int i = 0; i < 200000; ++i) {
+        ASSERT_EQ(*map.first(), i);
+        map.removeKey(i);
+        if (i % 50000 == 0) {
+            map.put(-1, 0, false);
+            ASSERT_EQ(*map.first(), -1);
+            map.removeKey(-1);
+        }
+    }
+    EXPECT_TRUE(map.isEmpty());
+    map.put(5, 5, false);
+    map.put(6, 6, false);
+    EXPECT_EQ(map.getSize(), 2);
+    EXPECT_EQ(std::distance(map.begin(), map.end()), 2);
+}
+
 TEST(NMap, SearchesValues)
 {
     NMap<int, char const*> map;

@@ -139,7 +139,16 @@ TEST(Transform2D, FromPointsAndAlongAxes)
     expectNear(mapped(transform, {1, 1}), {1, 1});
     expectNear(mapped(transform, {2, 2}), {3, 3});
     expectNear(mapped(transform, {0, 2}), {0, 2});
-    EXPECT_EQ(Transform2D(2, 0, 0, 8, 0, 0).mapLength(16), 64);
+}
+
+TEST(Transform2D, LengthsDoNotDependOnTheDirection)
+{
+    Transform2D transform(2, 0, 0, 8, 0, 0);
+    for (int turns = 0; turns < 8; ++turns) {
+        EXPECT_EQ(transform.mapLength(16), 64);
+        transform.rotate(std::numbers::pi / 4);
+    }
+    EXPECT_EQ(Transform2D().mapLength(16), 16);
 }
 
 }

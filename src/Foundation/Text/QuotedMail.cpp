@@ -65,10 +65,10 @@ std::basic_string<Char> findPrefix(View<Char> text)
 }
 
 template <class Char>
-void joinWrappedLines(std::basic_string<Char>& text)
+void joinWrappedLines(std::basic_string<Char>& text, View<Char> prefix)
 {
     for (std::size_t i = 0; i + 1 < text.size(); ++i)
-        if (text[i] == '\n' && text[i + 1] != '>')
+        if (text[i] == '\n' && text[i + 1] != '>' && !View<Char>(text).substr(i + 1).starts_with(prefix))
             text[i] = ' ';
 }
 
@@ -99,7 +99,7 @@ std::basic_string<Char> unquote(View<Char> text, View<Char> firstPrefix, bool re
         return removePrefix(text, firstPrefix);
     std::basic_string<Char> result(text), prefix(firstPrefix);
     while (!prefix.empty()) {
-        joinWrappedLines(result);
+        joinWrappedLines<Char>(result, prefix);
         result = removePrefix<Char>(result, prefix);
         prefix = findPrefix<Char>(result);
     }

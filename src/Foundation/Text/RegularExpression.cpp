@@ -167,7 +167,9 @@ private:
 class Matcher
 {
 public:
-    Matcher(const RegexPattern& pattern, std::string_view text) : pattern(pattern), text(text) {}
+    Matcher(const RegexPattern& pattern, std::string_view text)
+        : pattern(pattern), text(text), failed(pattern.hasBackReferences ? 0 : pattern.tokens.size())
+    {}
 
     bool matchAt(std::size_t position)
     {
@@ -228,17 +230,40 @@ private:
     bool matchRepeated(std::size_t index, const std::size_t first)
     {
         std::size_t position = first;
-        while (accepts(pattern.tokens[index], position))
+        while (!hasFailed(index, position) && accepts(pattern.tokens[index], position))
             ++position;
-        while (!match(index + 1, position))
+        // From a place that has failed on nothing is left to try.
+        if (hasFailed(index, position) && position-- == first)
+            return false;
+        while (!match(index + 1, position)) {
+            rememberFailure(index, position);
             if (position-- == first)
                 return false;
+        }
         return true;
+    }
+
+    // Whether the pattern does not match when this repetition begins here.
+    bool hasFailed(std::size_t index, std::size_t position) const
+    {
+        return !failed.empty() && !failed[index].empty() && failed[index][position];
+    }
+
+    // Short searches end before it is worth the memory.
+    void rememberFailure(std::size_t index, std::size_t position)
+    {
+        if (failed.empty() || ++failures < text.size())
+            return;
+        failed[index].resize(text.size() + 1);
+        failed[index][position] = true;
     }
 
     const RegexPattern& pattern;
     std::string_view text;
     std::array<std::size_t, RegexMatch::MostGroups> starts{};
+    // For each repetition; empty with back-references, since then the past counts too.
+    std::vector<std::vector<bool>> failed;
+    std::size_t failures = 0;
 };
 
 // ".*" at the start tries every end of a match at once, so one position decides.

@@ -1,6 +1,5 @@
 // Regular expressions as line editors have them: literal characters, ".", "[a-z]", "*" behind one of these,
-// "^" and
-// "$" at the ends, groups in "\(" and "\)", and "\1" to "\9" for what a group has matched.
+// "^" and "$" at the ends, groups in "\(" and "\)", and "\1" to "\9" for what a group has matched.
 #pragma once
 
 #include <array>

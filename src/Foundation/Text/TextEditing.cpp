@@ -50,12 +50,13 @@ void NormalizeUnicodeByteOrder(NData* text)
 {
     constexpr Unicode mark = 0xFEFF, swappedMark = 0xFFFE;
     Unicode first = 0;
-    if (!text->getData(&first, sizeof first) || (first != mark && first != swappedMark))
+    if (text->getSize() < int(sizeof first) || !text->getData(&first, sizeof first) ||
+        (first != mark && first != swappedMark))
         return;
     if (first == swappedMark)
         for (int i = 0; i + 1 < text->getSize(); i += 2)
             std::swap(text->data()[i], text->data()[i + 1]);
-    text->setToSubdata(sizeof mark, text->getSize());
+    text->setSizeKeepingEnd(text->getSize() - int(sizeof mark));
 }
 
 int NormalizeLineEnds(char* text, int n, bool* pendingCR)

@@ -43,6 +43,17 @@ TEST(TextEditing, UnifiesByteOrder)
     }
 }
 
+TEST(TextEditing, TextsWithoutCharactersHaveAByteOrderToo)
+{
+    testing::internal::CaptureStderr();
+    for (const std::string_view bytes : {"", "a", "\xFF\xFE", "\xFE\xFF"}) {
+        NData text(bytes);
+        NormalizeUnicodeByteOrder(&text);
+        EXPECT_EQ(text.getSize(), bytes == "a");
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
 TEST(TextEditing, EscapesPastedText)
 {
     EXPECT_EQ(EscapeUnicodeText(u"a\"\\\t"), u"a\\\"\\\\\\t");
@@ -67,5 +78,6 @@ TEST(QuotedMail, RemovesOnlyWhatBeginsALine)
 {
     EXPECT_EQ(UnquoteText("one\n> two\nif x > y\n> three", "> ", false), "one\ntwo\nif x > y\nthree");
     EXPECT_EQ(UnquoteText(">one\n> two", "> ", false), "one\ntwo");
+    EXPECT_EQ(UnquoteText("Ann:\n > a\n > b\n > c\n", " > ", true), "Ann:\na\nb\nc\n");
     EXPECT_EQ(UnquoteText(u"> > one\n> > two\nwrapped\n> > three", u"> ", true), u"one\ntwo wrapped\nthree");
 }

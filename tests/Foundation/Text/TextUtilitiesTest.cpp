@@ -136,6 +136,9 @@ TEST(RegularExpression, FindsWhatItDescribes)
                           {"a\\.b", "a.b", "a.b"},
                           {"[\\]x]*", "x]]a", "x]]"}})
         EXPECT_EQ(match(c.pattern, c.text), c.found) << c.pattern;
+    // Every "*" has thousands of lengths, in any combination with the others.
+    EXPECT_EQ(match("a*a*a*a*a*a*b", std::string(20000, 'a').c_str()), "none");
+    EXPECT_EQ(match("x\\(.*\\)e.*e.*e.*#", ("x" + std::string(20000, 'e')).c_str()), "none");
     EXPECT_EQ(match("^a", "aa", 1), "none");
     EXPECT_EQ(match("x\\(a*\\)y", "xaay", 0, 1), "aa");
     EXPECT_EQ(match("x\\(a*\\)y", "xaay", 0, 3), "unset");
