@@ -44,6 +44,9 @@ bool WantsToGiveUp(std::span<SYLink* const> waiting)
 
 SYEnvironment::~SYEnvironment()
 {
+    lastMoment = farewellEnd();
+    for (PeerDevice* peer : peers)
+        peer->flush();
     while (!links.empty())
         close(links.back().get());
     collectEnded();
@@ -80,12 +83,12 @@ void SYEnvironment::collectEnded()
 }
 
 // Handlers may open and close other links meanwhile.
-bool SYEnvironment::serveAll()
+bool SYEnvironment::serveAll(Messages messages)
 {
     bool hasMoved = false;
     for (std::size_t i = 0; i < peers.size(); ++i)
         hasMoved |= peers[i]->serve();
-    for (std::size_t i = 0; i < peers.size(); ++i)
+    for (std::size_t i = 0; messages == Messages::Deliver && i < peers.size(); ++i)
         peers[i]->deliverMessages();
     return hasMoved;
 }
@@ -101,7 +104,7 @@ void SYEnvironment::sleep(Clock::time_point until)
 }
 
 WaitEnd SYEnvironment::wait(std::span<SYLink* const> waiting, Clock::time_point deadline,
-                            std::function<bool()> const& isOver)
+                            std::function<bool()> const& isOver, Messages messages)
 {
     for (std::size_t i = 0; i < peers.size(); ++i)
         peers[i]->flush();
@@ -119,7 +122,7 @@ WaitEnd SYEnvironment::wait(std::span<SYLink* const> waiting, Clock::time_point 
             continue;
         }
 
-        const bool hasMoved = serveAll();
+        const bool hasMoved = serveAll(messages);
         if (now >= nextYield) {
             if (WantsToGiveUp(waiting))
                 return WaitEnd::GivenUp;

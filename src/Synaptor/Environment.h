@@ -3,6 +3,7 @@
 
 #include "Synaptor/Link.h"
 
+#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <memory>
@@ -17,6 +18,12 @@ enum class WaitEnd
     Done,
     TimeOver,
     GivenUp
+};
+
+enum class Messages
+{
+    Deliver,
+    Keep
 };
 
 class SYEnvironment
@@ -34,18 +41,26 @@ public:
     void forget(SYLink* link);
 
     // Flushes all links, then waits on behalf of some until `isOver` says so, which serves what it asks
-    // about. Their yield functions may give up.
+    // about. Their yield functions may give up. In the middle of putting an expression messages have to wait:
+    // their handlers may write to any link.
     WaitEnd wait(std::span<SYLink* const> waiting, Clock::time_point deadline,
-                 std::function<bool()> const& isOver);
+                 std::function<bool()> const& isOver, Messages messages = Messages::Deliver);
+
+    // When a link that is closed now stops waiting for its peer.
+    Clock::time_point farewellEnd() const
+    {
+        return std::min(lastMoment, Clock::now() + std::chrono::seconds(1));
+    }
 
     std::vector<PeerDevice*> peers;
     std::vector<pid_t> launched;
 
 private:
-    bool serveAll();
+    bool serveAll(Messages messages);
     void sleep(Clock::time_point until);
     void collectEnded();
 
+    Clock::time_point lastMoment = Clock::time_point::max(); // for all links together, at the end
     std::vector<std::unique_ptr<SYLink>> links;
     std::vector<std::unique_ptr<SYLink>> closedLinks;
 };

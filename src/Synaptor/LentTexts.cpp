@@ -37,7 +37,7 @@ void LentTexts::takeBack(const void* text)
     --lent;
     if (--found->lent == 0) {
         found->used = 0;
-        if (chunks.size() > 1)
+        if (chunks.size() > 1 || found->size > ChunkSize)
             chunks.erase(std::next(found).base());
     }
 }

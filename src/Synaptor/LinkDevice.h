@@ -9,6 +9,8 @@ public:
     // Waits until another complete expression can be read. False when none will come, or when waiting was
     // given up; `error` or SYErrorAborted then says why.
     virtual bool fetch() = 0;
+    // The same without waiting: of a file all can be had, of a peer what has arrived.
+    virtual bool fetchArrived() = 0;
     // Whether `fetch` would answer at once. Never waits.
     virtual bool isReady() = 0;
     // Whether that can change by itself.

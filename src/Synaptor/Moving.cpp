@@ -1,6 +1,23 @@
 // Marks, and whole expressions moved from link to link.
 #include "Synaptor/Link.h"
 
+namespace {
+
+// Whether another expression is there or can be had without waiting.
+bool HasNext(SYLink* link)
+{
+    return link->reader.hasMore() || (link->device && link->device->fetchArrived());
+}
+
+bool Skip(SYLink* link, int count)
+{
+    for (; count > 0 && HasNext(link); --count)
+        link->reader.skip(1);
+    return count <= 0;
+}
+
+}
+
 SYMark* SYCreateMark(SYLink* link)
 {
     return link->createMark();
@@ -12,7 +29,7 @@ bool SYSeekToMark(SYLink* link, SYMark* mark, int count)
         return false;
     const ReadPosition before = link->reader.position;
     link->reader.seek(mark->position);
-    if (count <= 0 || link->reader.skip(std::uint64_t(count)))
+    if (Skip(link, count))
         return true;
     link->reader.seek(before);
     return false;
@@ -40,8 +57,9 @@ bool SYTransferToEndOfLoopbackLink(SYLink* destination, SYLink* source)
 {
     if (destination == source)
         return true;
-    while (source->reader.hasMore())
+    while (HasNext(source))
         if (!SYTransferExpression(destination, source))
             return false;
-    return true;
+    const int end = source->device ? source->device->error() : 0;
+    return end == SYErrorNone || end == SYErrorClosed;
 }

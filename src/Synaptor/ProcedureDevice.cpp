@@ -59,8 +59,9 @@ bool ProcedureDevice::fetch()
         if (direction != Direction::Reading || failure || (bufferSize == 0 && !readMore()))
             return false;
         const std::string_view bytes(buffer, std::exchange(bufferSize, 0));
+        // What stands before the damage can be read.
         if (const int error = arrival.add(bytes))
-            return fail(error);
+            return fail(error) || link.reader.hasMore();
     }
     return true;
 }
@@ -101,10 +102,9 @@ bool ProcedureDevice::flush()
     return direction == Direction::Writing && writeComplete() && (filled == 0 || writeBuffer());
 }
 
-bool ProcedureDevice::mayGrow()
+bool ProcedureDevice::mayGrow(std::uint64_t size)
 {
-    return direction == Direction::Writing &&
-           link.store.unfinishedSize() <= TokenArrival::LargestExpression && writeComplete();
+    return direction == Direction::Writing && TokenArrival::mayGrow(link.store, size) && writeComplete();
 }
 
 int ProcedureDevice::error() const

@@ -19,10 +19,11 @@ public:
 
     bool fetch() override;
     bool isReady() override { return fetch(); }
+    bool fetchArrived() override { return fetch(); }
     bool flush() override;
     void close() override;
     int error() const override;
-    bool mayGrow() override;
+    bool mayGrow(std::uint64_t size) override;
     void expressionDropped() override { outlet.resumeAfterDrop(); }
 
 private:

@@ -38,6 +38,17 @@ struct Receiver : ErrorReceiver
     std::vector<int> numbers;
 };
 
+TEST(LinkTools, AFailedReadBeginsNoPacket)
+{
+    const SYLinkHandle link = linkWith({});
+    EXPECT_FALSE(ReadExprFromLink(link.get()));
+    parsed("1")->putToLink(link.get());
+    parsed("2")->putToLink(link.get());
+    SYClearError(link.get());
+    EXPECT_TRUE(SYNewPacket(link.get()));
+    EXPECT_EQ(nextOn(link.get()), "1");
+}
+
 TEST(LinkStrings, TextsBetweenTheirForms)
 {
     EXPECT_EQ(SYStringToUnicode("a\\:03b1\\:005C"), u"a\u03b1\\");

@@ -99,6 +99,51 @@ TEST_F(FileLink, ReadsBackWhatWasWritten)
     EXPECT_EQ(file.ends, 2);
 }
 
+TEST_F(FileLink, TakesParsedTextOfAnyLength)
+{
+    SYLink* const parsed = links.loopback();
+    SYLink* const copy = links.loopback();
+    test::putLongRun(parsed, 500'000);
+    SYPutString(parsed, "behind it");
+    const SYScopedMark start(parsed);
+    SYLink* const written = open(true);
+    for (SYLink* to : {copy, written}) {
+        start.seek();
+        EXPECT_TRUE(SYTransferToEndOfLoopbackLink(to, parsed));
+    }
+    SYClose(parsed);
+    SYClose(written);
+    for (SYLink* link : {copy, open(false)}) {
+        EXPECT_EQ(test::readLongRun(link), 500'000);
+        EXPECT_EQ(readExpression(link), "\"behind it\"");
+    }
+}
+
+TEST_F(FileLink, CanBeMovedAndSkippedWhole)
+{
+    SYLink* link = open(true);
+    for (int i = 0; i < 300; ++i)
+        SYPutInteger(link, i);
+    SYClose(link);
+
+    link = open(false);
+    SYMark* const start = SYCreateMark(link);
+    EXPECT_TRUE(SYSeekToMark(link, start, 250));
+    EXPECT_EQ(readExpression(link), "250");
+    EXPECT_FALSE(SYSeekToMark(link, start, 301));
+    EXPECT_TRUE(SYSeekToMark(link, start, 0));
+    SYDestroyMark(link, start);
+    SYLink* const all = links.loopback();
+    EXPECT_TRUE(SYTransferToEndOfLoopbackLink(all, link));
+    int count = 0;
+    for (int value; SYReady(all) && SYGetInteger(all, &value); ++count)
+        EXPECT_EQ(value, count);
+    EXPECT_EQ(count, 300);
+
+    file.contents += '?';
+    EXPECT_FALSE(SYTransferToEndOfLoopbackLink(nullptr, open(false))) << "damaged at its end";
+}
+
 TEST_F(FileLink, TellsWhatIsWrongWithAFile)
 {
     struct

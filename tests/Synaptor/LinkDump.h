@@ -3,7 +3,10 @@
 
 #include "Synaptor/Handles.h"
 #include "Synaptor/LinkText.h"
+#include "Synaptor/Tokens/TokenRuns.h"
 
+#include <cstring>
+#include <memory>
 #include <string>
 
 namespace test {
@@ -43,6 +46,29 @@ inline std::string readExpression(SYLink* link)
     default:
         return std::string(token.text);
     }
+}
+
+// A list of so many ones as a reader of text puts it: in one run, however long.
+inline void putLongRun(SYLink* link, int count)
+{
+    char head[] = {'F', 0, 0, 0, '#', 4, 'L', 'i', 's', 't'};
+    head[1] = char(count | 0x80), head[2] = char(count >> 7 | 0x80), head[3] = char(count >> 14);
+    const std::size_t size = sizeof head + 2 * std::size_t(count);
+    const std::shared_ptr<char> bytes(new char[size], std::default_delete<char[]>());
+    std::memcpy(bytes.get(), head, sizeof head);
+    for (int i = 0; i < count; ++i)
+        std::memcpy(bytes.get() + sizeof head + 2 * i, "+\x02", 2);
+    SYPutTokenRun(link, bytes, size);
+    SYEndTokenRuns(link);
+}
+// Reads such a list, and gives the number of its ones.
+inline int readLongRun(SYLink* link)
+{
+    int count = 0, ones = 0, value = 0;
+    if (SYTestHead(link, "List", &count))
+        while (ones < count && SYGetInteger(link, &value) && value == 1)
+            ++ones;
+    return ones;
 }
 
 class Links

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <netinet/in.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <thread>
@@ -237,6 +238,140 @@ TEST_F(PeerLink, MeetsByNameAndOverTcp)
     }
 }
 
+TEST_F(PeerLink, AClosedLinkTakesNothingBack)
+{
+    for (const char* words : {"", "-linkprotocol TCP"}) {
+        SYLink *listener, *connector;
+        ASSERT_NO_FATAL_FAILURE(meet(words, listener, connector));
+        const std::string text(20'000, 'x');
+        // The other end answers each text, from a thread and an environment of its own.
+        std::thread reader([&, name = std::string(SYLinkName(listener))] {
+            test::Links own;
+            std::string connect = std::string("-linkmode connect ") + words + " -linkname " + name;
+            std::string buffer(connect.size() + 1, 0);
+            char* arguments[20];
+            int openError;
+            const int count = SYStringToArgv(connect.c_str(), buffer.data(), arguments, 20);
+            SYLink* const link = SYOpenInEnv(own.environment, count, arguments, &openError);
+            int texts = 0;
+            while (link && SYGetType(link) == SYTypeString && SYTransferExpression(nullptr, link)) {
+                ++texts;
+                SYPutInteger(link, texts);
+                SYFlush(link);
+            }
+            EXPECT_EQ(texts, 200);
+            EXPECT_EQ(SYError(link), SYErrorClosed);
+        });
+        SYClose(connector);
+        for (int i = 0; i < 200; ++i)
+            SYPutString(listener, text.c_str());
+        SYFlush(listener);
+        SYClose(listener);
+        reader.join();
+    }
+}
+
+TEST_F(PeerLink, AMessageDoesNotInterruptAPut)
+{
+    static int received;
+    received = 0;
+    SYLink *listener, *connector;
+    ASSERT_NO_FATAL_FAILURE(meet("", listener, connector));
+    ASSERT_TRUE(SYConnect(connector) && SYConnect(listener));
+    SYSetMessageHandler(connector, [](SYLink* from, int code, int) {
+        ++received;
+        SYPutInteger(from, code);
+        SYEndPacket(from);
+    });
+    SYPutMessage(listener, SYMessageAbort);
+    // Nobody reads yet: the put has to wait, and gives up in the end.
+    SYSetYieldFunction(connector, [](SYLink*) { return true; });
+    const std::string megabyte(1 << 20, 'x');
+    SYPutFunction(connector, "List", 1000);
+    while (SYPutString(connector, megabyte.c_str()))
+        EXPECT_EQ(received, 0);
+    EXPECT_EQ(received, 0);
+    EXPECT_FALSE(SYEndPacket(connector));
+    SYClearError(connector);
+
+    int descriptor, size = sizeof descriptor;
+    ASSERT_TRUE(SYDeviceInformation(connector, SYSocketDescriptor, &descriptor, &size));
+    pollfd entry{descriptor, POLLIN, 0};
+    EXPECT_EQ(poll(&entry, 1, 0), 1) << "the message still waits";
+    SYReady(connector);
+    EXPECT_EQ(received, 1);
+}
+
+TEST_F(PeerLink, OutputThatAFullSocketHeldUpGoesOnByItself)
+{
+    SYLink* const link = launch("echo");
+    ASSERT_TRUE(SYConnect(link));
+    int descriptor, size = sizeof descriptor;
+    ASSERT_TRUE(SYDeviceInformation(link, SYPipeDescriptor, &descriptor, &size));
+    const std::string text(1000, 'x');
+    SYPutFunction(link, "List", 3000);
+    for (int i = 0; i < 3000; ++i)
+        SYPutString(link, text.c_str());
+    SYEndPacket(link);
+    int wakes = 0;
+    for (pollfd entry{descriptor, POLLIN, 0}; poll(&entry, 1, 200) == 1 && wakes < 10'000; ++wakes)
+        if (SYReady(link))
+            break;
+    EXPECT_LT(wakes, 10'000);
+}
+
+TEST_F(PeerLink, TheKeyIsNoName)
+{
+    const std::filesystem::path key = std::filesystem::path(std::getenv("XDG_RUNTIME_DIR")) / "synaptor/key";
+    SYClose(open("-linkmode listen -linkprotocol TCP"));
+    ASSERT_TRUE(std::filesystem::exists(key));
+    EXPECT_FALSE(open("-linkmode listen -linkname key"));
+    std::ofstream(key.parent_path() / "notes") << "no socket";
+    EXPECT_FALSE(open("-linkmode listen -linkname notes"));
+    EXPECT_TRUE(std::filesystem::exists(key) && std::filesystem::remove(key.parent_path() / "notes"));
+}
+
+TEST_F(PeerLink, ACrowdOfStrangersKeepsNobodyOut)
+{
+    SYLink* const listener = open("-linkmode listen -linkprotocol TCP");
+    ASSERT_TRUE(listener);
+    const std::string name = SYLinkName(listener);
+    SYLink* const connector = open("-linkmode connect -linkname " + name);
+    std::vector<int> strangers(20);
+    for (int& stranger : strangers) {
+        stranger = ::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_port = htons(std::uint16_t(std::stoi(name)));
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        ::connect(stranger, reinterpret_cast<sockaddr*>(&address), sizeof address);
+    }
+    put(connector, "hello");
+    EXPECT_EQ(readExpression(listener), "f[\"hello\"]");
+    for (int stranger : strangers)
+        ::close(stranger);
+}
+
+TEST_F(PeerLink, AllLinksTogetherGetOneSecondAtTheEnd)
+{
+    const std::string text(2 << 20, 'x');
+    auto start = Clock::now();
+    {
+        test::Links own;
+        std::swap(const_cast<SYEnvironment*&>(own.environment),
+                  const_cast<SYEnvironment*&>(links.environment));
+        for (int i = 0; i < 4; ++i) {
+            SYLink* const link = launch("deaf");
+            ASSERT_TRUE(SYConnect(link));
+            put(link, text.c_str());
+        }
+        std::swap(const_cast<SYEnvironment*&>(own.environment),
+                  const_cast<SYEnvironment*&>(links.environment));
+        start = Clock::now();
+    }
+    EXPECT_LT(Clock::now() - start, std::chrono::seconds(2));
+}
+
 TEST_F(PeerLink, LocalNamesBelongToTheirUser)
 {
     const std::filesystem::path folder = std::filesystem::path(std::getenv("XDG_RUNTIME_DIR")) / "synaptor";
@@ -379,6 +514,39 @@ TEST_F(StrangePeer, SpeaksTheProtocolByteByByte)
     const ssize_t size = ::recv(socket, received, sizeof received, MSG_DONTWAIT);
     ASSERT_EQ(size, 48);
     EXPECT_EQ(std::string_view(received, 16), std::string_view("\x01\0\0\0\x28\0\0\0SYLK\x01\0\x01\0", 16));
+}
+
+TEST_F(StrangePeer, IsReadyOnlyWithSomethingToRead)
+{
+    say(hello() + frame(FrameKind::Data, "+\x02"));
+    EXPECT_TRUE(SYReady(link));
+    EXPECT_EQ(readExpression(link), "1");
+    EXPECT_FALSE(SYReady(link));
+}
+
+TEST_F(StrangePeer, CannotFillTheMemoryWithWhatItTakesBack)
+{
+    const auto residentPages = [] {
+        long total = 0, resident = 0;
+        std::ifstream("/proc/self/statm") >> total >> resident;
+        return resident;
+    };
+    say(hello());
+    EXPECT_TRUE(SYConnect(link));
+    const long before = residentPages();
+    std::string many;
+    for (int i = 0; i < 1000; ++i)
+        many += frame(FrameKind::Data, "+\x02"
+                                       "F\x05") +
+                frame(FrameKind::Abandon, "");
+    for (int i = 0; i < 50; ++i) {
+        say(many);
+        SYReady(link);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        SYReady(link);
+    }
+    EXPECT_EQ(readExpression(link), "1");
+    EXPECT_LT(residentPages() - before, 5000);
 }
 
 TEST_F(StrangePeer, OfAnotherVersionIsTurnedAway)

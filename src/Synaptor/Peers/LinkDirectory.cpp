@@ -12,6 +12,7 @@
 namespace {
 
 constexpr std::size_t LongestName = 64;
+constexpr std::string_view KeyName = "key"; // also begins the names of the files it is made in
 
 std::string DirectoryPath()
 {
@@ -51,7 +52,8 @@ void MakeKeyFile(std::string const& path)
 
 bool IsLocalLinkName(std::string_view name)
 {
-    return !name.empty() && name.size() <= LongestName && name.front() != '.' &&
+    const bool isKey = name == KeyName || name.starts_with(std::string(KeyName) + ".");
+    return !name.empty() && name.size() <= LongestName && name.front() != '.' && !isKey &&
            std::all_of(name.begin(), name.end(), IsNameCharacter);
 }
 
@@ -81,7 +83,7 @@ bool ReadLinkKey(LinkKey& key)
         const LinkDirectory directory(error);
         if (error)
             return false;
-        path = directory.pathOf("key");
+        path = directory.pathOf(KeyName);
     }
     if (access(path.c_str(), F_OK) != 0)
         MakeKeyFile(path);

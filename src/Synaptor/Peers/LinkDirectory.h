@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-// 1 to 64 letters, digits, "-", "_", "." or "$", not beginning with a dot.
+// 1 to 64 letters, digits, "-", "_", "." or "$", not beginning with a dot, and not the name of the key.
 bool IsLocalLinkName(std::string_view name);
 
 class LinkDirectory

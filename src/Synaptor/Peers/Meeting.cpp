@@ -16,11 +16,11 @@ void Meeting::greet(Descriptor connected, Handshake::Role role)
 
 void Meeting::acceptCandidates()
 {
-    while (Descriptor peer = listener.accept()) {
-        if (candidates.size() == MostCandidates)
-            candidates.erase(candidates.begin());
-        greet(std::move(peer), Handshake::Role::Listener);
-    }
+    while (hasRoom())
+        if (Descriptor peer = listener.accept())
+            greet(std::move(peer), Handshake::Role::Listener);
+        else
+            return;
 }
 
 void Meeting::dropSlowCandidates()
@@ -38,9 +38,22 @@ void Meeting::reject(int error)
         failure = error;
 }
 
+// Further ones wait in the system, so that a crowd cannot throw out who came first.
+bool Meeting::hasRoom() const
+{
+    return listener.socket && candidates.size() < MostCandidates;
+}
+
 Descriptor Meeting::advance()
 {
+    if (Descriptor peer = advanceCandidates())
+        return peer;
     acceptCandidates();
+    return advanceCandidates();
+}
+
+Descriptor Meeting::advanceCandidates()
+{
     for (std::size_t i = 0; i < candidates.size();) {
         Handshake& handshake = candidates[i].handshake;
         if (!handshake.advance()) {
@@ -58,7 +71,7 @@ Descriptor Meeting::advance()
 
 void Meeting::addInterests(std::vector<pollfd>& sockets) const
 {
-    if (listener.socket)
+    if (hasRoom())
         sockets.push_back({listener.socket.get(), POLLIN, 0});
     for (Candidate const& candidate : candidates)
         sockets.push_back(candidate.handshake.interest());

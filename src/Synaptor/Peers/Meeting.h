@@ -32,7 +32,9 @@ private:
         Clock::time_point arrival;
     };
 
+    bool hasRoom() const;
     void acceptCandidates();
+    Descriptor advanceCandidates();
     void dropSlowCandidates();
     void reject(int error);
 

@@ -3,6 +3,7 @@
 #include "Synaptor/Environment.h"
 #include "Synaptor/Link.h"
 
+#include <cerrno>
 #include <new>
 #include <sys/socket.h>
 
@@ -13,7 +14,6 @@ constexpr std::uint64_t MostUnsent = 64 << 20; // a put waits
 constexpr std::uint64_t MostUnread = 64 << 20; // the peer waits
 constexpr int MostReceives = 16;               // in one go, so that others get their turn
 constexpr std::chrono::seconds ConnectTime(30);
-constexpr std::chrono::seconds FarewellTime(1);
 constexpr std::chrono::milliseconds LookInterval(1);
 
 }
@@ -36,7 +36,8 @@ bool PeerDevice::serve()
 {
     if (endError || (meeting && !meet()))
         return false;
-    if (isFlushing)
+    // What a full socket has cut short goes on even without a flush.
+    if (isFlushing || output.isBlocked())
         sendOutput();
     const bool hasMoved = receive();
     updateWatch();
@@ -117,22 +118,34 @@ void PeerDevice::updateWatch()
         return;
     std::vector<pollfd> sockets;
     addInterests(sockets);
-    watch->update(sockets, isReadyNow());
+    watch->update(sockets, isReadyNow() || !input.messages.empty());
 }
 
 void PeerDevice::deliverMessages()
 {
+    if (input.messages.empty())
+        return;
     while (!input.messages.empty()) {
         const FrameReader::Message message = input.messages.front();
         input.messages.pop_front();
         if (link.messageHandler)
             link.messageHandler(&link, message.code, message.argument);
     }
+    updateWatch();
 }
 
 bool PeerDevice::isReadyNow()
 {
-    return endError || link.reader.hasMore() || (socket && !isAcknowledged);
+    // That the peer has come is news until something was read.
+    const bool isNew = socket && !isAcknowledged && link.reader.offset() == 0;
+    return endError || link.reader.hasMore() || isNew;
+}
+
+bool PeerDevice::fetchArrived()
+{
+    if (!link.reader.hasMore())
+        serve();
+    return link.reader.hasMore();
 }
 
 bool PeerDevice::isReady()
@@ -147,10 +160,10 @@ bool PeerDevice::isReady()
 }
 
 // Waits on behalf of this link, and reports when its yield function gave up.
-bool PeerDevice::waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver)
+bool PeerDevice::waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver, Messages messages)
 {
     SYLink* const waiting = &link;
-    const WaitEnd end = link.environment.wait({&waiting, 1}, deadline, isOver);
+    const WaitEnd end = link.environment.wait({&waiting, 1}, deadline, isOver, messages);
     if (end == WaitEnd::GivenUp)
         link.failRead(SYErrorAborted);
     return end == WaitEnd::Done;
@@ -159,10 +172,13 @@ bool PeerDevice::waitUntil(Clock::time_point deadline, std::function<bool()> con
 bool PeerDevice::connect()
 {
     if (meeting)
-        waitUntil(Clock::now() + ConnectTime, [this] {
-            serve();
-            return !meeting;
-        });
+        waitUntil(
+            Clock::now() + ConnectTime,
+            [this] {
+                serve();
+                return !meeting;
+            },
+            Messages::Deliver);
     isAcknowledged = !meeting;
     return socket || link.reader.hasMore();
 }
@@ -173,7 +189,8 @@ bool PeerDevice::fetch()
         serve();
         return endError || link.reader.hasMore();
     };
-    return connect() && waitUntil(Clock::time_point::max(), isOver) && link.reader.hasMore();
+    return connect() && waitUntil(Clock::time_point::max(), isOver, Messages::Deliver) &&
+           link.reader.hasMore();
 }
 
 bool PeerDevice::flush()
@@ -193,9 +210,9 @@ bool PeerDevice::putMessage(int code)
     return flush();
 }
 
-bool PeerDevice::mayGrow()
+bool PeerDevice::mayGrow(std::uint64_t size)
 {
-    if (endError || link.store.unfinishedSize() > TokenArrival::LargestExpression)
+    if (endError || !TokenArrival::mayGrow(link.store, size))
         return false;
     if (meeting || output.pendingSize() <= SendBeyond)
         return true;
@@ -203,7 +220,7 @@ bool PeerDevice::mayGrow()
         sendOutput(link.store.unfinishedSize() > SendBeyond);
         return !canSend() || output.pendingSize() <= MostUnsent;
     };
-    return isOver() ? canSend() : waitUntil(Clock::time_point::max(), isOver) && canSend();
+    return (isOver() || waitUntil(Clock::time_point::max(), isOver, Messages::Keep)) && canSend();
 }
 
 int PeerDevice::error() const
@@ -213,25 +230,38 @@ int PeerDevice::error() const
     return meeting ? SYErrorConnecting : 0;
 }
 
+bool PeerDevice::isSent()
+{
+    serve();
+    return !meeting && (!canSend() || !output.hasPending());
+}
+
+// What still comes is thrown away.
+bool PeerDevice::isLeftByPeer()
+{
+    char rest[4096];
+    ssize_t size = 1;
+    while (socket && size > 0)
+        size = recv(socket.get(), rest, sizeof rest, MSG_DONTWAIT);
+    return !socket || size == 0 || errno != EAGAIN;
+}
+
 void PeerDevice::close()
 {
-    const Clock::time_point deadline = Clock::now() + FarewellTime;
-    const auto isSent = [this] {
-        serve();
-        return !meeting && (!canSend() || !output.hasPending());
-    };
+    const Clock::time_point deadline = link.environment.farewellEnd();
+    const auto isAllSent = [this] { return isSent(); };
     const bool isWorthWaiting = !meeting || meeting->hasCandidates();
     isFlushing = true;
-    if (isWorthWaiting && output.hasPending() && !isSent())
-        waitUntil(deadline, isSent);
-    if (canSend() && !output.isBlocked()) {
+    if (isWorthWaiting && output.hasPending())
+        waitUntil(deadline, isAllSent, Messages::Keep);
+    if (canSend() && !output.hasPending()) {
         output.addClose();
-        sendOutput();
-        // A connection that is closed with bytes unread takes back what it has sent.
-        char rest[4096];
-        while (kind == PeerKind::Tcp && recv(socket.get(), rest, sizeof rest, MSG_DONTWAIT) > 0)
-            ;
+        waitUntil(deadline, isAllSent, Messages::Keep);
     }
+    // Closed before the peer has closed, the connection would take back what is on its way.
+    if (kind == PeerKind::Tcp && canSend() && shutdown(socket.get(), SHUT_WR) == 0)
+        waitUntil(
+            deadline, [this] { return isLeftByPeer(); }, Messages::Keep);
     end(SYErrorClosed);
 }
 

@@ -14,6 +14,7 @@
 #include <vector>
 
 class SYLink;
+enum class Messages;
 
 // What SYDeviceInformation calls them.
 enum class PeerKind
@@ -33,6 +34,7 @@ public:
     ~PeerDevice() override;
 
     bool fetch() override;
+    bool fetchArrived() override;
     bool isReady() override;
     bool hasPeer() const override { return true; }
     bool flush() override;
@@ -42,7 +44,7 @@ public:
     bool putMessage(int code) override;
     const char* name() const override { return linkName.empty() ? nullptr : linkName.c_str(); }
     bool describe(unsigned long selector, int* answer) override;
-    bool mayGrow() override;
+    bool mayGrow(std::uint64_t size) override;
     void expressionDropped() override { output.expressionDropped(); }
 
     // Sends and receives what it can without waiting. True when something moved.
@@ -56,7 +58,9 @@ private:
     bool sendOutput(bool unfinishedToo = false);
     void end(int code);
     void updateWatch();
-    bool waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver);
+    bool waitUntil(Clock::time_point deadline, std::function<bool()> const& isOver, Messages messages);
+    bool isSent();
+    bool isLeftByPeer();
     bool isFull() const;
     bool isReadyNow();
     bool canSend() const { return socket && !isOutputDead; }
@@ -70,7 +74,7 @@ private:
     std::unique_ptr<Meeting> meeting; // until the peer is found
     Descriptor socket;
     std::unique_ptr<LinkWatch> watch; // made when first asked for
-    bool isAcknowledged = false;      // the caller knows that the peer has come
+    bool isAcknowledged = false;      // the caller has asked for the peer
     bool isFlushing = false;
     bool isOutputDead = false;
     int endError = 0;

@@ -12,6 +12,7 @@
 #include <poll.h>
 #include <sys/random.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 
 namespace {
@@ -57,6 +58,12 @@ bool AnswersAt(LocalAddress const& address)
     return address.connect(probe.get()) || errno == EAGAIN;
 }
 
+bool IsSocket(std::string const& path)
+{
+    struct stat status;
+    return lstat(path.c_str(), &status) == 0 && S_ISSOCK(status.st_mode);
+}
+
 bool IsSameUser(int socket)
 {
     ucred peer{};
@@ -99,9 +106,10 @@ std::string PortOf(int socket)
 
 void ListeningSocket::stop()
 {
-    socket = {};
+    // While it still listens, nobody else takes the name.
     if (!path.empty())
         unlink(std::exchange(path, {}).c_str());
+    socket = {};
 }
 
 Descriptor ListeningSocket::accept() const
@@ -137,7 +145,7 @@ int ListenLocally(std::string name, ListeningSocket& listening)
     if (!address.bind(socket.get())) {
         if (errno != EADDRINUSE)
             return SYErrorName;
-        if (AnswersAt(address))
+        if (!IsSocket(path) || AnswersAt(address))
             return SYErrorNameInUse;
         unlink(path.c_str());
         if (!address.bind(socket.get()))

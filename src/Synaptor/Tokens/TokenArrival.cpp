@@ -142,7 +142,7 @@ int TokenArrival::addContents(std::size_t arrived)
 
 void TokenArrival::dropUnfinished()
 {
-    store.dropUnfinished();
+    store.dropUnfinished(true);
     open.reset();
     cutToken.clear();
     contents = {};

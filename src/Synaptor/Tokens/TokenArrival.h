@@ -14,6 +14,12 @@ class TokenArrival
 {
 public:
     static constexpr std::uint64_t LargestExpression = 1 << 30;
+    // Whether the other end will take an expression when it grows by this much, and by what then still has
+    // room.
+    static bool mayGrow(TokenStore const& sent, std::uint64_t size)
+    {
+        return sent.unfinishedSize() + size + TokenStore::BlockSize <= LargestExpression;
+    }
 
     explicit TokenArrival(TokenStore& tokens) : store(tokens) {}
 

@@ -174,7 +174,6 @@ void TokenReader::readShortTokens(Taker& taker)
     constexpr std::ptrdiff_t longest = 2 + 0x7F + 16;
     if (position.array)
         return;
-    countAsRead(0);
     const char* at = position.at;
     std::uint64_t parts = std::max<std::uint64_t>(position.parts, 1);
     while (end - at >= longest && !taker.isDone()) {
@@ -200,6 +199,9 @@ void TokenReader::readShortTokens(Taker& taker)
         }
         --parts;
     }
+    if (at == position.at)
+        return;
+    countAsRead(0);
     position.at = at;
     position.parts = parts;
 }

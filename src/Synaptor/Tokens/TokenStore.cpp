@@ -8,7 +8,6 @@
 namespace {
 
 constexpr std::size_t FirstBlockSize = 4 * 1024; // most streams in memory are short
-constexpr std::size_t BlockSize = 64 * 1024;
 
 // Beyond this the C library asks the system for fresh memory each time.
 constexpr std::size_t FreshMemorySize = 32 << 20;
@@ -65,10 +64,17 @@ void TokenStore::linkBlock(BlockRef block)
     at = last->bytes.get();
 }
 
-void TokenStore::beginBlock()
+void TokenStore::beginBlock(std::size_t size)
 {
-    linkBlock(std::make_shared<TokenBlock>(AllocateTokenBytes(BlockSize), 0));
-    limit = at + BlockSize;
+    size = std::max(size, BlockSize);
+    const std::shared_ptr<char> bytes = AllocateTokenBytes(size);
+    goOnIn(bytes, bytes.get() + size);
+}
+
+void TokenStore::goOnIn(std::shared_ptr<char> memory, char* itsLimit)
+{
+    linkBlock(std::make_shared<TokenBlock>(std::move(memory), 0));
+    limit = itsLimit;
 }
 
 // What follows goes on in the rest of the memory that the tokens before it began.
@@ -78,8 +84,7 @@ void TokenStore::appendContents(std::shared_ptr<char> bytes, std::size_t size)
     char* const restLimit = limit;
     linkBlock(std::make_shared<TokenBlock>(std::move(bytes), 0));
     at += size;
-    linkBlock(std::make_shared<TokenBlock>(rest, 0));
-    limit = restLimit;
+    goOnIn(rest, restLimit);
 }
 
 void TokenStore::appendRun(std::shared_ptr<char> bytes, std::size_t size)
@@ -95,13 +100,17 @@ void TokenStore::completeBlocks()
         lastComplete->readable = lastComplete->used;
 }
 
-void TokenStore::dropUnfinished()
+void TokenStore::dropUnfinished(bool mayWriteOver)
 {
+    const std::shared_ptr<char> rest(last->bytes, at);
+    const bool staysInBlock = mayWriteOver && last == lastComplete;
     last = lastComplete;
     last->next = nullptr;
     last->used = last->readable;
     at = last->bytes.get() + last->used;
-    limit = at;
+    // What follows goes on behind the dropped bytes.
+    if (!staysInBlock && rest.get() != at)
+        goOnIn(rest, limit);
 }
 
 void TokenStore::clear()

@@ -33,12 +33,15 @@ public:
     TokenStore();
     TokenStore(TokenStore const&) = delete;
 
+    // Room of so many bytes at least is made at once.
+    static constexpr std::size_t BlockSize = 64 * 1024;
+
     bool hasRoom(std::size_t size) const { return std::size_t(limit - at) >= size; }
-    // Where the next bytes go, at most 64 KB; they become part of the stream with `advance`.
+    // Where the next bytes go; they become part of the stream with `advance`.
     char* room(std::size_t size)
     {
         if (!hasRoom(size))
-            beginBlock();
+            beginBlock(size);
         return at;
     }
     void advance(char* end) { at = end; }
@@ -59,8 +62,9 @@ public:
             completeBlocks();
         last->readable = std::size_t(at - last->begin());
     }
-    // Forgets what was written since. Whoever holds its blocks still finds the bytes unchanged.
-    void dropUnfinished();
+    // Forgets what was written since. Whoever holds its blocks still finds the bytes unchanged, unless they
+    // may be written over.
+    void dropUnfinished(bool mayWriteOver = false);
     // Forgets all. Nothing can be written any more.
     void clear();
 
@@ -72,7 +76,8 @@ public:
     }
 
 private:
-    void beginBlock();
+    void beginBlock(std::size_t size);
+    void goOnIn(std::shared_ptr<char> memory, char* itsLimit);
     void linkBlock(BlockRef block);
     void completeBlocks();
 

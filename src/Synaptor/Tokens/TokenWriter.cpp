@@ -45,7 +45,7 @@ template <class WriteHead, class WriteContents>
 bool TokenWriter::putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents)
 {
     const bool hasOwnBlock = size >= OwnBlockSize;
-    if (hasOwnBlock && !isShut() && !grow())
+    if (hasOwnBlock && !isShut() && !grow(size))
         return false;
     char* const at = beginToken(type, LongestTokenHead + (hasOwnBlock ? 0 : size));
     if (!at)
@@ -402,16 +402,22 @@ bool TokenWriter::transferRuns(TokenReader& source)
     bool fits = true;
     source.countAsRead(1);
     for (std::uint64_t missing = 1; missing > 0 && source.hasMore();) {
+        const BlockRef block = source.position.block;
         const TokenRun run = source.takeRun(missing, [&](TokenHead const& head, std::uint64_t stillMissing) {
             if (head.kind == TokenKind::Function)
                 fits = fits && open.begin(std::int64_t(head.number) + 1);
             else if (fits && stillMissing > 0)
                 open.finishPart();
         });
-        fits = fits && ((store.hasRoom(run.size) && !run.contents) || grow());
+        const std::size_t contentsSize = run.contents ? run.contents->used : 0;
+        fits = fits && ((store.hasRoom(run.size) && !run.contents) || grow(run.size + contentsSize));
         if (!fits)
             continue;
-        store.append(run.begin, run.size);
+        // Readers of text hand over runs of any length; such a one is shared, not copied.
+        if (run.size > TokenStore::BlockSize)
+            store.appendRun({block->bytes, const_cast<char*>(run.begin)}, run.size);
+        else
+            store.append(run.begin, run.size);
         if (run.contents)
             store.appendContents(run.contents->bytes, run.contents->used);
     }

@@ -17,8 +17,9 @@ class TokenCarrier
 {
 public:
     virtual ~TokenCarrier() = default;
-    // Asked before the store grows by a block; with the answer false, the expression fails.
-    virtual bool mayGrow() = 0;
+    // Asked before the store grows by a block and by contents of this size; with the answer false, the
+    // expression fails.
+    virtual bool mayGrow(std::uint64_t size) = 0;
     virtual void expressionDropped() = 0;
 };
 
@@ -111,7 +112,7 @@ private:
         at[1] = char(length);
         return finishToken(at + 2 + length);
     }
-    bool grow() { return !carrier || carrier->mayGrow() || fail(); }
+    bool grow(std::uint64_t size = 0) { return !carrier || carrier->mayGrow(size) || fail(); }
     template <class WriteHead, class WriteContents>
     bool putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents);
     bool putReplacedSymbol(std::string_view linkText);
