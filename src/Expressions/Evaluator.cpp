@@ -130,8 +130,10 @@ private:
     ExprRef symbolValue(ExprObject const* symbol)
     {
         if (FrontEndValueHandler const* const handler = valueHandler(symbol)) {
-            ExprRef value = handler->get(symbol, data);
-            return value ? value : symbol;
+            // The value may be a symbol again, with a value of its own.
+            const EvaluationLevel level;
+            ExprRef value = level.isGivenUp() ? nullptr : handler->get(symbol, data);
+            return level.isGivenUp() ? ExprRef(Symbol::Failed) : value ? value : symbol;
         }
         ExprRef value = VariableValue(symbol, data);
         if (!value)

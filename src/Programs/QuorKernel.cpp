@@ -30,8 +30,11 @@ int main(int argumentCount, char** arguments)
                    stderr);
         return 1;
     }
-    if (SYConnect(link))
+    const bool isConnected = SYConnect(link);
+    if (isConnected)
         Kernel(environment, link).run();
+    else
+        std::fprintf(stderr, "QuorKernel: %s\n", SYErrorMessage(link));
     SYDeinitialize(environment);
-    return 0;
+    return isConnected ? 0 : 1;
 }

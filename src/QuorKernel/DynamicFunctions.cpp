@@ -4,8 +4,10 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Temporarily.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 namespace {
@@ -53,13 +55,16 @@ ExprRef refresh(ExprObject const* call, Data&)
     if (call->length() < 1)
         return nullptr;
     DynamicObjects& dynamics = Kernel::running().dynamics;
+    std::optional<std::vector<ExprRef>> untouched;
+    auto& trackedSymbols = dynamics.current() ? dynamics.current()->trackedSymbols : untouched;
+    const Temporarily onlyInside(trackedSymbols, trackedSymbols);
     for (int i = 2; i <= call->length(); ++i) {
         ExprObject const* const option = call->part(i);
         if (!option->isRule() || !dynamics.current())
             continue;
         if (option->part(1) == BuiltinSymbol(Symbol::TrackedSymbols) &&
             option->part(2) != BuiltinSymbol(Symbol::All))
-            dynamics.current()->trackedSymbols = symbolsIn(option->part(2));
+            trackedSymbols = symbolsIn(option->part(2));
         if (option->part(1) == BuiltinSymbol(Symbol::UpdateInterval) && option->part(2)->fitsMachineNumber())
             dynamics.updateAfter(option->partReal(2));
     }

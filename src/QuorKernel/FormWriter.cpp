@@ -7,6 +7,7 @@
 #include "Expressions/NumberExpr.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
 
 #include <algorithm>
 #include <span>
@@ -136,6 +137,7 @@ public:
     // In parentheses when it binds less tightly than the place asks for.
     Piece write(ExprObject const* expression, int needed = insideBrackets)
     {
+        Kernel::running().step();
         if (expression->isSymbol())
             return this->token(expression->text());
         if (expression->isString())

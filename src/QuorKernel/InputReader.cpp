@@ -6,6 +6,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Expressions/Text/OperatorTables.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Kernel.h"
@@ -36,10 +37,39 @@ constexpr ForeignHead foreignHeads[] = {
     {"BlankNullSequence", "___"},
 };
 
+// Behind the string or comment that begins here; the place itself when neither does.
+std::size_t behindQuoted(std::string_view source, std::size_t at)
+{
+    const bool isString = source[at] == '"';
+    if (!isString && !source.substr(at).starts_with("(*"))
+        return at;
+    const std::string_view end = isString ? "\"" : "*)";
+    for (at += end.size(); at < source.size() && !source.substr(at).starts_with(end); ++at)
+        at += isString && source[at] == '\\';
+    return std::min(at + end.size(), source.size());
+}
+
+// In characters, the first place where this stands as an operator.
+int positionOf(std::string_view what, std::string_view source)
+{
+    std::size_t at = 0;
+    while (at < source.size() && !source.substr(at).starts_with(what)) {
+        const std::size_t behind = behindQuoted(source, at);
+        at = behind > at ? behind : at + 1;
+    }
+    return int(std::ranges::count_if(source.substr(0, at), [](char c) { return (c & 0xC0) != 0x80; }));
+}
+
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
-    const std::size_t position = std::min(source.find(what), source.size());
-    throw SyntaxFault{int(position), "The stand-in kernel knows no \"" + std::string(what) + "\"."};
+    throw SyntaxFault{positionOf(what, source),
+                      "The stand-in kernel knows no \"" + std::string(what) + "\"."};
+}
+
+// The reader of text takes the operators that are characters of their own for names.
+bool isOperator(std::u16string_view name)
+{
+    return name.size() == 1 && std::ranges::binary_search(OperatorCharacterTable, name[0]);
 }
 
 // Puts the operands in their places, and symbols into their contexts.
@@ -63,6 +93,9 @@ public:
 private:
     ExprRef completeSymbol(std::string_view name) const
     {
+        if (const std::u16string characters = SYStringToUnicode(std::string(name).c_str());
+            isOperator(characters))
+            refuse(ToUTF8(characters), source);
         if (!name.starts_with(operandPrefix))
             return SymbolOfInput(name, Kernel::running().currentContext);
         std::size_t index = operands.size();

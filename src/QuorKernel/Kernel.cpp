@@ -8,6 +8,8 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/SymbolNames.h"
+#include "QuorKernel/Temporarily.h"
+#include "Synaptor/Handles.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -23,20 +25,6 @@ constexpr int WaitMicroseconds = 20'000;
 
 Kernel* runningKernel = nullptr;
 
-// Sets a value for as long as this lives.
-template <class T>
-class Temporarily
-{
-public:
-    Temporarily(T& target, T value) : variable(target), before(std::exchange(target, std::move(value))) {}
-    ~Temporarily() { variable = std::move(before); }
-    Temporarily(Temporarily const&) = delete;
-
-private:
-    T& variable;
-    T before;
-};
-
 Kernel::Clock::time_point timeAfter(double seconds)
 {
     const std::chrono::duration<double> delay(std::clamp(seconds, 0., 1e9));
@@ -45,7 +33,9 @@ Kernel::Clock::time_point timeAfter(double seconds)
 
 bool isKnownHead(ExprObject const* head)
 {
-    if (!head->isSymbol() || IsFunctionName(head->text()) || Kernel::running().values.get(head).expression)
+    if (!head->isSymbol())
+        return !head->isCallOf(Symbol::Function); // one with named parameters
+    if (IsFunctionName(head->text()) || Kernel::running().values.get(head).expression)
         return true;
     const ExprSymbolClass symbolClass = SymbolClass(head);
     return symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel;
@@ -123,7 +113,12 @@ void Kernel::send(char const* head, std::initializer_list<ExprRef> arguments)
     SYPutFunction(answering, head, int(arguments.size()));
     for (ExprRef const& argument : arguments)
         argument->putToLink(answering);
-    SYEndPacket(answering);
+    // What is too large or too deep for a link still gets an answer.
+    if (!SYEndPacket(answering) && SYClearError(answering)) {
+        SYPutFunction(answering, head, 1);
+        ExprRef(Symbol::Failed)->putToLink(answering);
+        SYEndPacket(answering);
+    }
     SYFlush(answering);
 }
 
@@ -160,11 +155,17 @@ void Kernel::sendResult(ExprObject const* value)
 {
     if (value == BuiltinSymbol(Symbol::Null))
         return;
+    const bool isText = resultForm == Symbol::OutputForm || resultForm == Symbol::InputForm;
+    ExprRef written = carryOut([&]() -> ExprRef {
+        return isText ? MakeStringExpr(WriteForm(value, resultForm.get())) : MakeBoxes(value);
+    });
+    if (written == Symbol::Aborted)
+        written = MakeStringExpr(written->text());
     send("OutputNamePacket", {MakeStringExpr("Out[" + std::to_string(outputs.size()) + "]= ")});
-    if (resultForm == Symbol::OutputForm || resultForm == Symbol::InputForm)
-        send("ReturnTextPacket", {MakeStringExpr(WriteForm(value, resultForm.get()))});
+    if (isText)
+        send("ReturnTextPacket", {written});
     else
-        send("ReturnExpressionPacket", {MakeFunctionExpr(Symbol::BoxData, MakeBoxes(value), resultForm)});
+        send("ReturnExpressionPacket", {MakeFunctionExpr(Symbol::BoxData, written, resultForm)});
 }
 
 // Packets.
@@ -194,18 +195,36 @@ void Kernel::servePacket(SYLink* link)
         dispatch(packet.get());
 }
 
-// One that cannot be read is skipped. Without the main link there is nothing left to do.
+// Links carry more levels than expressions have. Without the main link there is nothing left to do.
 ExprRef Kernel::readPacket(SYLink* link)
 {
+    const SYScopedMark start(link);
     if (const ExprRef packet = ReadExprFromLink(link))
         return WithShortSymbolNames(packet.get());
-    if (SYClearError(link))
+    if (SYClearError(link)) {
+        start.seek();
+        SYToken function, head;
+        const bool hasHead = SYReadToken(link, &function) && function.type == SYTypeFunction &&
+                             SYReadToken(link, &head) && head.type == SYTypeSymbol;
+        const std::string name(hasHead ? ShortSymbolName(head.text) : std::string_view());
         SYNewPacket(link);
-    else if (link == main)
+        refusePacket(name);
+    } else if (link == main)
         throw QuitSignal();
     else
         preemptive = nullptr; // it stays open until the end: somebody may be answering it
     return nullptr;
+}
+
+// Whoever waits for an answer gets one.
+void Kernel::refusePacket(std::string_view head)
+{
+    if (head == "EnterExpressionPacket" || head == "EnterTextPacket")
+        answerInputs([]() -> std::vector<ExprRef> {
+            throw SyntaxFault{0, "The expression is nested too deeply."};
+        });
+    else if (head == "EvaluatePacket" || head == "Enter")
+        send("ReturnPacket", {Symbol::Failed});
 }
 
 // What stands on the link that is being answered, once it is there.
@@ -241,6 +260,7 @@ void Kernel::serveUrgentPacket()
 {
     if (!preemptive || answering == preemptive || !SYReady(preemptive))
         return;
+    isUrgentAborted = false; // what came before means nothing
     const Temporarily nested(isNested, true);
     const Temporarily unlimited(limits, {});
     const DynamicObjects::Evaluation apart(dynamics, 0);
@@ -286,10 +306,13 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 void Kernel::answerInput(ExprObject const* input)
 {
     const ExprRef value = evaluate(input);
-    if (ExprObject const* const unknown = findUnknownCall(value.get()))
+    if (ExprObject const* const unknown = findUnknownCall(value.get())) {
+        ExprObject const* const head = unknown->head();
         report("General", "standin",
-               std::string("This is only a stand-in kernel. It cannot evaluate ") + unknown->head()->text() +
+               std::string("This is only a stand-in kernel. It cannot evaluate ") +
+                   (head->isSymbol() ? head->text() : "functions with named parameters") +
                    "; install a kernel for that.");
+    }
     outputs.push_back(value);
     sendResult(value.get());
 }
@@ -310,13 +333,20 @@ void Kernel::evaluateAndReturn(ExprObject const* content)
 
 ExprRef Kernel::evaluate(ExprObject const* expression)
 {
-    if (!isEvaluating)
-        isInterrupted = isAborted = false; // what came in between means nothing
-    const Temporarily running(isEvaluating, true);
-    try {
+    return carryOut([expression] {
         const ExprRef value = Evaluate(expression);
         const bool isInput = expression->isCallOf(Symbol::MakeExpression) && value->hasHead("HoldComplete");
         return isInput && value->length() == 1 ? Evaluate(value->part(1)) : value;
+    });
+}
+
+ExprRef Kernel::carryOut(std::function<ExprRef()> const& work)
+{
+    if (!isEvaluating)
+        isInterrupted = isAborted = isUrgentAborted = false; // what came in between means nothing
+    const Temporarily running(isEvaluating, true);
+    try {
+        return work();
     } catch (AbortSignal) {
         return Symbol::Aborted;
     } catch (ReturnSignal const& signal) {
@@ -341,13 +371,14 @@ void Kernel::pause(double seconds)
 
 // Interruptions.
 
-void Kernel::receiveMessage(SYLink*, int code, int)
+void Kernel::receiveMessage(SYLink* link, int code, int)
 {
     if (code == SYMessageTerminate)
         std::exit(0);
     Kernel& kernel = running();
     kernel.isInterrupted |= code == SYMessageInterrupt && kernel.isEvaluating;
-    kernel.isAborted |= code == SYMessageAbort && kernel.isEvaluating;
+    if (code == SYMessageAbort && kernel.isEvaluating)
+        (link == kernel.preemptive ? kernel.isUrgentAborted : kernel.isAborted) = true;
 }
 
 void Kernel::lookAround()
@@ -356,18 +387,24 @@ void Kernel::lookAround()
     if (now - lastLook < LookInterval)
         return;
     lastLook = now;
-    SYReady(main); // messages arrive
+    for (SYLink* const link : {main, preemptive, service})
+        if (link)
+            SYReady(link); // messages arrive
     if (!SYFlush(main))
         throw QuitSignal(); // the front end is gone
     serveUrgentPacket();
     stopIfAsked();
 }
 
-// The evaluation around an urgent one is stopped when that is done.
+// An abort on the main link ends an urgent evaluation and then the one around it; one on the preemptive link
+// only what is evaluated there.
 void Kernel::stopIfAsked()
 {
-    if (!isNested && std::exchange(isAborted, false))
+    const bool isUrgent = answering == preemptive;
+    if (isUrgent ? isAborted || isUrgentAborted : isAborted) {
+        (isUrgent ? isUrgentAborted : isAborted) = false;
         throw AbortSignal();
+    }
     if (!isNested && !isWaiting && std::exchange(isInterrupted, false))
         showInterruptMenu();
     for (TimeLimit const* limit : limits)

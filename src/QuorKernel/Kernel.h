@@ -72,6 +72,7 @@ private:
     void serveUrgentPacket();
     void servePacket(SYLink* link);
     ExprRef readPacket(SYLink* link);
+    void refusePacket(std::string_view head);
     ExprRef waitForPacket();
     ExprRef waitForAnswer();
     void dispatch(ExprObject const* packet);
@@ -80,7 +81,8 @@ private:
     void enterAndReturn(ExprObject const* content);
     void evaluateAndReturn(ExprObject const* content);
 
-    // Evaluations for the front end: however one ends, there is a value.
+    // Work for the front end, which can be aborted: however it ends, there is a value.
+    ExprRef carryOut(std::function<ExprRef()> const& work);
     ExprRef evaluate(ExprObject const* expression);
     void answerInputs(std::function<std::vector<ExprRef>()> const& read);
     void answerInput(ExprObject const* input);
@@ -108,6 +110,7 @@ private:
     bool isWaiting = false; // for a packet, inside an evaluation
     bool isNested = false;  // an urgent evaluation runs inside another one
     bool isInterrupted = false, isAborted = false;
+    bool isUrgentAborted = false; // what is evaluated for the preemptive link
     unsigned steps = 0;
     Clock::time_point lastLook;
     std::vector<TimeLimit*> limits;

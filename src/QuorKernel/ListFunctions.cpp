@@ -3,9 +3,11 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <span>
 
 namespace {
@@ -44,6 +46,21 @@ ExprRef length(ExprObject const* call, Data&)
     return call->length() == 1 ? MakeIntegerExpr(call->part(1)->length()) : nullptr;
 }
 
+template <class Number>
+ExprRef progression(double from, double step, double length)
+{
+    constexpr double longest = 1 << 25; // no value may be larger
+    if (!(length <= longest))
+        throw std::bad_alloc();
+    std::vector<Number> values;
+    values.reserve(std::size_t(std::max(length, 0.)));
+    for (double i = 0; i < length; ++i) {
+        Kernel::running().step();
+        values.push_back(Number(from + i * step));
+    }
+    return MakeListExpr(std::span<Number const>(values));
+}
+
 ExprRef range(ExprObject const* call, Data&)
 {
     const int count = call->length();
@@ -60,14 +77,8 @@ ExprRef range(ExprObject const* call, Data&)
     if (step == 0)
         return nullptr;
 
-    std::vector<double> values;
     const double length = std::floor((to - from) / step + 1e-10) + 1;
-    for (double i = 0; i < length; ++i)
-        values.push_back(from + i * step);
-    if (!isWhole)
-        return MakeListExpr(std::span<double const>(values));
-    const std::vector<int> integers(values.begin(), values.end());
-    return MakeListExpr(std::span<int const>(integers));
+    return isWhole ? progression<int>(from, step, length) : progression<double>(from, step, length);
 }
 
 // f around the parts at exactly this level.

@@ -123,7 +123,7 @@ void WriteExpressionCache(std::string const& source, SYLink* expressions)
 ParserStatus ParseStreamWithCache(sNoteStream* stream, ParseMode modes, ParserOffsets* error, SYLink** link)
 {
     // A text without a file cannot be told from another one.
-    if (!GetNoteStreamFile(stream))
+    if (IsNoteStreamInMemory(stream))
         return ParseNoteStreamToLink(stream, modes, error, nullptr, nullptr, link);
     const std::string path = GetNoteStreamName(stream);
     if (!CleanStartFlag)

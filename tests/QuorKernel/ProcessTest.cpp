@@ -43,6 +43,17 @@ TEST_F(RunningKernel, CanBeAborted)
         << "between evaluations it means nothing";
 }
 
+TEST_F(RunningKernel, MakesAndWritesLongListsOnlyAsLongAsItMay)
+{
+    kernel.enter("Range[10^12]");
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("not enough memory"), std::string::npos);
+    kernel.enter("Print[1]; Range[4*10^6]");
+    EXPECT_EQ(kernel.receiveText(), "TextPacket[\"1\n\"]");
+    usleep(200'000);
+    sendMessage(SYMessageAbort);
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("$Aborted"), std::string::npos);
+}
+
 TEST_F(RunningKernel, ShowsAMenuWhenInterrupted)
 {
     startEndlessLoop();
@@ -105,8 +116,27 @@ TEST_F(RunningKernel, EvaluatesUrgentThingsInBetween)
     kernel.send("ReturnPacket[Null]");
     EXPECT_EQ(kernel.receiveText(), "ReturnPacket[\"Macintosh\"]");
 
-    startEndlessLoop();
     SYLink* const preemptive = links[1];
+    const auto sendUrgent = [&](char const* packet) {
+        ParseStringToExpr(packet)->putToLink(preemptive);
+        SYEndPacket(preemptive);
+        SYFlush(preemptive);
+    };
+    const auto urgentAnswer = [&] {
+        const ExprRef answer = ReadExprFromLink(preemptive);
+        return answer ? answer->debugPrint() : std::string("nothing");
+    };
+    // Each link's abort ends what runs for it, the main one's also what runs inside.
+    startEndlessLoop();
+    for (SYLink* const link : {preemptive, kernel.link}) {
+        sendUrgent("EvaluatePacket[CompoundExpression[Set[y, 7], Do[y, List[1000000000]]]]");
+        usleep(100'000);
+        SYPutMessage(link, SYMessageAbort);
+        EXPECT_EQ(urgentAnswer(), "ReturnPacket[$Aborted]");
+    }
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("$Aborted"), std::string::npos);
+
+    startEndlessLoop();
     ParseStringToExpr("EvaluatePacket[x > 0]")->putToLink(preemptive);
     SYEndPacket(preemptive);
     const ExprRef answer = ReadExprFromLink(preemptive);
@@ -169,6 +199,19 @@ TEST_F(RunningKernel, SurvivesDeepAndStrangePackets)
     kernel.enter(deep);
     EXPECT_EQ(kernel.receiveText(), "OutputNamePacket[\"Out[1]= \"]");
     kernel.receiveUntil("InputNamePacket");
+    // Links carry more levels than expressions have.
+    for (char const* head : {"EvaluatePacket", "EnterExpressionPacket"}) {
+        SYPutFunction(kernel.link, head, 1);
+        for (int i = 0; i < 5000; ++i)
+            SYPutFunction(kernel.link, "List", 1);
+        SYPutInteger(kernel.link, 1);
+        SYEndPacket(kernel.link);
+        SYFlush(kernel.link);
+    }
+    EXPECT_EQ(kernel.receiveText(), "ReturnPacket[$Failed]");
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("SyntaxPacket[0]"), std::string::npos);
+    kernel.enter("x := x; x");
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("$Failed"), std::string::npos);
     kernel.send("StrangePacket[1]");
     sendText("a string");
     kernel.send("EvaluatePacket[]");

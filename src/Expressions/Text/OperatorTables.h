@@ -12,3 +12,5 @@ struct LexicalCharacter
 
 extern std::span<OperatorToken const> const OperatorTokenTable;
 extern std::span<LexicalCharacter const> const LexicalCharacterTable;
+// All other characters that are operators, in the order of their codes.
+extern std::span<Unicode const> const OperatorCharacterTable;
