@@ -1,4 +1,7 @@
 """Text resources as files: sections of ASCII text, each under the name of its resource."""
+import contextlib
+import io
+import pathlib
 import re
 
 RAW_KINDS = {"PostScript", "file text"}  # written to other files as they stand, so they hold no escapes
@@ -20,6 +23,14 @@ def write_if_changed(path, text):
     """A file that stays the same keeps its time, and so what was made of it."""
     if not path.exists() or path.read_text(encoding="ascii") != text:
         path.write_text(text, encoding="ascii")
+
+
+@contextlib.contextmanager
+def changed_file(path):
+    """The same for a file that is written bit by bit."""
+    text = io.StringIO()
+    yield text
+    write_if_changed(pathlib.Path(path), text.getvalue())
 
 
 def section(name, text, raw=False):

@@ -1,0 +1,19 @@
+# add_precompiled_headers(NAME header…): compiles headers from outside the house once, for targets that say
+# target_precompile_headers(TARGET REUSE_FROM NAME). They are there for speed alone: a source includes what it uses.
+function(add_precompiled_headers name)
+    set(empty ${CMAKE_BINARY_DIR}/generated/${name}.cpp)
+    file(CONFIGURE OUTPUT ${empty} CONTENT "")
+    add_library(${name} OBJECT ${empty})
+    target_precompile_headers(${name} PRIVATE ${ARGN})
+
+    # The compiler never writes the same file twice; what ccache compares in its place stands beside it.
+    get_directory_property(options COMPILE_OPTIONS)
+    string(REPLACE "${CMAKE_SOURCE_DIR}" "" options "${options}")
+    string(SHA256 sum "${ARGN} ${options} ${CMAKE_BUILD_TYPE} ${CMAKE_CXX_COMPILER_VERSION}")
+    file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.gch.sum CONTENT "${sum}")
+endfunction()
+
+set(standard_headers
+    <algorithm> <array> <cmath> <cstdint> <cstdlib> <cstring> <functional> <iterator> <limits> <memory> <optional>
+    <span> <string> <string_view> <type_traits> <unordered_map> <utility> <vector>)
+add_precompiled_headers(standard-headers ${standard_headers})
