@@ -5,6 +5,7 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Editing/Selection.h"
+#include "Editing/SelectionPainting.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
 
@@ -112,18 +113,12 @@ void SelectionDrawInCell(Selection const& selection)
     NGraphics* const graphics = GetCurrentGraphics();
     GFXGSave(graphics);
     GFXConcatTransform(graphics, selection.baseTransform);
-    auto [first, middle, last] = selection.screenRects;
-    const auto highlight = selection.activeHighlight ? GFXHighlightRect : GFXHighlightRectFrame;
-    // Frames of lines that follow each other touch.
-    if (!selection.activeHighlight && selection.type > Rectangle)
-        for (NRect* const rect : {&first, &middle})
-            if (rect->bottom > rect->top)
-                rect->bottom += FixCoordsPerPoint;
-    if (selection.type == Rectangle3)
-        highlight(graphics, middle);
-    if (selection.type > Rectangle)
-        highlight(graphics, last);
-    highlight(graphics, first);
+    std::array<NRect, 3> lines = selection.screenRects;
+    if (selection.type < Rectangle3)
+        lines[1] = EmptyRect;
+    if (selection.type == Rectangle)
+        lines[2] = EmptyRect;
+    PaintHighlight(lines, selection.activeHighlight);
     GFXGRestore(graphics);
 }
 

@@ -7,6 +7,7 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Editing/Selection.h"
+#include "Editing/SelectionPainting.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
@@ -219,19 +220,14 @@ void Selection::recomputeGeometry()
 
 void Selection::drawCaret() const
 {
-    NRect caret = screenRects[0];
-    // As wide on the screen at every magnification.
     sNoteFont const* const font = root && root->cstyle ? root->cstyle->font : GetDefaultNoteFont();
-    const double magnification = GetNoteFontExactMagnification(font);
-    if (magnification > 0)
-        caret.right = caret.left + FixCoord((caret.right - caret.left) / magnification);
     NGraphics* const graphics = GetCurrentGraphics();
     const bool isTransformed = !baseTransform.isIdentity();
     if (isTransformed) {
         GFXGSave(graphics);
         GFXConcatTransform(graphics, baseTransform);
     }
-    GFXInvertRect(graphics, caret);
+    PaintCaret(screenRects[0], GetNoteFontExactMagnification(font));
     if (isTransformed)
         GFXGRestore(graphics);
 }

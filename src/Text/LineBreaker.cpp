@@ -26,15 +26,8 @@ bool breaksWithin(FormatRec const& run)
 
 }
 
-LineBreaker::LineBreaker(VXRec const& text)
-    : text(text), characters(text.text()),
-      hasSoftSeparators(NoteFontAttributeFlag(text.settings().style->font))
+LineBreaker::LineBreaker(VXRec const& text) : text(text), characters(text.text())
 {}
-
-CharacterRole LineBreaker::roleAt(int position) const
-{
-    return RoleOfCharacter(characters[std::size_t(position)], hasSoftSeparators);
-}
 
 LineRec LineBreaker::lineFrom(int start)
 {
@@ -42,7 +35,7 @@ LineRec LineBreaker::lineFrom(int start)
     line.start = lineStart = start;
     placeIndent(line);
     const int full = fill(line);
-    if (full == text.length() || IsBreak(roleAt(full)))
+    if (full == text.length() || IsBreak(text.roleAt(full)))
         endAtBreak(line, full);
     else
         endFull(line, full);
@@ -53,7 +46,7 @@ LineRec LineBreaker::lineFrom(int start)
 void LineBreaker::placeIndent(LineRec& line) const
 {
     TextSettings const& settings = text.settings();
-    line.startsParagraph = line.start == 0 || roleAt(line.start - 1) == CharacterRole::ParagraphBreak;
+    line.startsParagraph = line.start == 0 || text.roleAt(line.start - 1) == CharacterRole::ParagraphBreak;
     const FixCoord indent = FixCoord(GetCellStyleInt(settings.style, CellStyleCommand::ParagraphIndent) *
                                      GetNoteFontMagnificationRatio(settings.style->font));
     line.indent = std::max(line.startsParagraph ? indent : -indent, 0);
@@ -70,7 +63,7 @@ int LineBreaker::fill(LineRec const& line)
     for (int i = runs.indexAt(at); at < text.length(); ++i) {
         const int end = runs.endOf(i);
         while (at < end) {
-            const CharacterRole role = roleAt(at);
+            const CharacterRole role = text.roleAt(at);
             const bool hasRoom = runs[i].object               ? takeObject(at, runs[i], limit)
                                  : role == CharacterRole::Tab ? takeTab(at, runs[i], limit)
                                  : IsBreak(role)              ? false
@@ -91,6 +84,7 @@ void LineBreaker::put(FixCoord advance, int units)
 bool LineBreaker::takeGlyphs(int& at, int end, FormatRec const& run, FixCoord limit)
 {
     MeasuredFont& font = MeasurementsOf(GetCompositeNoteFont(run.style->font));
+    const bool hasSoftSeparators = text.hasSoftSeparators();
     FixCoord x = places.back();
     while (at < end) {
         const Unicode* const character = characters.data() + at;
@@ -133,7 +127,7 @@ bool LineBreaker::takeObject(int& at, FormatRec const& run, FixCoord limit)
 void LineBreaker::endAtBreak(LineRec& line, int end) const
 {
     line.isLast = end == text.length();
-    line.endsParagraph = line.isLast || roleAt(end) == CharacterRole::ParagraphBreak;
+    line.endsParagraph = line.isLast || text.roleAt(end) == CharacterRole::ParagraphBreak;
     line.endsInLineBreak = !line.endsParagraph;
     endAt(line, end, line.isLast ? end : end + 1);
 }
@@ -150,7 +144,7 @@ void LineBreaker::endAt(LineRec& line, int contentEnd, int end) const
 
 void LineBreaker::endFull(LineRec& line, int full) const
 {
-    if (roleAt(full) == CharacterRole::Tab)
+    if (text.roleAt(full) == CharacterRole::Tab)
         return endAt(line, full, full);
     if (IsBlankCharacter(characters[std::size_t(full)]))
         return endWithin(line, full, full);
@@ -170,7 +164,7 @@ void LineBreaker::endWithin(LineRec& line, int, int wordStart) const
 {
     int end = wordStart;
     while (end < text.length() && !line.endsHard()) {
-        const CharacterRole role = roleAt(end);
+        const CharacterRole role = text.roleAt(end);
         if (!IsBreak(role) && !IsBlankCharacter(characters[std::size_t(end)]))
             break;
         line.endsParagraph = role == CharacterRole::ParagraphBreak;

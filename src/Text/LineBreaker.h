@@ -34,14 +34,12 @@ private:
     // The blanks behind the content hang over.
     void endAt(LineRec& line, int contentEnd, int end) const;
 
-    CharacterRole roleAt(int position) const;
     bool isBreakAllowed(int position) const;
     int withoutBlanks(int start, int end) const;
     FixCoord widthBefore(int position) const { return places[std::size_t(position - lineStart)]; }
 
     VXRec const& text;
     std::u16string_view const characters;
-    bool const hasSoftSeparators;
     // Where each unit of the line begins, from its left end.
     std::vector<FixCoord> places;
     int lineStart = 0;

@@ -72,8 +72,7 @@ class PieceWalk
 public:
     PieceWalk(VXRec const& text, LineRec const& line, bool hasTrailing)
         : text(text), line(line), end(hasTrailing ? line.end() : line.contentEnd()), stretch(text, line),
-          left(LineLeft(text, line)), x(left),
-          hasSoftSeparators(NoteFontAttributeFlag(text.settings().style->font))
+          left(LineLeft(text, line)), x(left)
     {}
 
     std::vector<TextPiece> pieces()
@@ -90,7 +89,7 @@ private:
     {
         if (run.object)
             return TextPiece::Kind::Object;
-        switch (RoleOfCharacter(text.text()[std::size_t(at)], hasSoftSeparators)) {
+        switch (text.roleAt(at)) {
         case CharacterRole::Glyph:
             return TextPiece::Kind::Glyphs;
         case CharacterRole::Tab:
@@ -143,7 +142,6 @@ private:
     LineStretch stretch;
     FixCoord const left;
     FixCoord x;
-    bool const hasSoftSeparators;
     std::vector<TextPiece> found;
 };
 

@@ -1,5 +1,4 @@
 // Where characters stand in a text, and which one a point hits.
-#include "Foundation/Text/UTF8.h"
 #include "Text/TextPieces.h"
 #include "Text/VXRec.h"
 
@@ -8,14 +7,6 @@
 
 namespace {
 
-// A caret does not stand within a surrogate pair.
-bool isBetweenCharacters(std::u16string_view text, int position)
-{
-    const std::size_t place = std::size_t(position);
-    return place == 0 || place >= text.size() || !IsLowSurrogate(text[place]) ||
-           !IsHighSurrogate(text[place - 1]);
-}
-
 // Behind the break a line has no place: that is the start of the next one. Where it ends without a break, the
 // last place is before its last character.
 int lastPlace(VXRec const& text, LineRec const& line)
@@ -23,7 +14,7 @@ int lastPlace(VXRec const& text, LineRec const& line)
     if (line.isLast)
         return line.end();
     int place = line.end() - 1;
-    while (place > line.start && !isBetweenCharacters(text.text(), place))
+    while (place > line.start && text.isWithinCharacter(place))
         --place;
     return place;
 }
@@ -49,7 +40,7 @@ TextHit VXRec::hitTest(NPoint point) const
     FixCoord least = UnboundedWidth;
     for (int position = line->start; position <= lastPlace(*this, *line); ++position) {
         const FixCoord distance = std::abs(places[std::size_t(position - line->start)] - x);
-        if (distance >= least || !isBetweenCharacters(characters, position))
+        if (distance >= least || isWithinCharacter(position))
             continue;
         least = distance;
         hit.position = position;

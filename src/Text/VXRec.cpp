@@ -1,8 +1,10 @@
 #include "Text/VXRec.h"
 
 #include "Foundation/Assertions.h"
+#include "Foundation/Text/UTF8.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
 
 #include <algorithm>
 
@@ -13,11 +15,19 @@ VXRec::VXRec(std::u16string text, TextFormat const& format)
     : characters(std::move(text)), formats(format, int(characters.size()))
 {
     textSettings.style = formats[0].style;
+    softSeparators = NoteFontAttributeFlag(textSettings.style->font);
 }
 
 std::u16string_view VXRec::text(int start, int end) const
 {
     return text().substr(std::size_t(start), std::size_t(end - start));
+}
+
+bool VXRec::isWithinCharacter(int position) const
+{
+    const std::size_t place = std::size_t(position);
+    return position > 0 && position < length() && IsLowSurrogate(characters[place]) &&
+           IsHighSurrogate(characters[place - 1]);
 }
 
 TextObject* VXRec::objectAt(int position) const
@@ -72,6 +82,7 @@ VXRec VXRec::copy(int start, int end) const
     copied.characters = text(start, end);
     copied.formats = formats.copy(start, end);
     copied.textSettings = textSettings;
+    copied.softSeparators = softSeparators;
     copied.owner = owner;
     return copied;
 }
@@ -96,6 +107,7 @@ void VXRec::setSettings(TextSettings const& settings)
     if (complete == textSettings)
         return;
     textSettings = std::move(complete);
+    softSeparators = NoteFontAttributeFlag(textSettings.style->font);
     lineTable.invalidateAll();
 }
 

@@ -10,6 +10,7 @@
 #include "Options/NotebookEnvironment.h"
 #include "Text/FormatRuns.h"
 #include "Text/LineTable.h"
+#include "Text/TextCharacters.h"
 #include "Text/TextSettings.h"
 
 #include <array>
@@ -40,6 +41,14 @@ public:
     std::u16string_view text() const { return characters; }
     std::u16string_view text(int start, int end) const;
     FormatRuns const& runs() const { return formats; }
+    // What a character does in this text, for whom some private ones end lines.
+    CharacterRole roleAt(int position) const
+    {
+        return RoleOfCharacter(characters[std::size_t(position)], softSeparators);
+    }
+    bool hasSoftSeparators() const { return softSeparators; }
+    // No caret stands between the halves of a surrogate pair.
+    bool isWithinCharacter(int position) const;
     // Null for a character.
     TextObject* objectAt(int position) const;
     // Whether any of it is more than plain text in one format without a name or settings of its own.
@@ -100,5 +109,6 @@ private:
     std::u16string characters;
     FormatRuns formats;
     TextSettings textSettings;
+    bool softSeparators = false;
     mutable LineTable lineTable;
 };

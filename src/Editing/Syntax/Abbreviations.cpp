@@ -13,55 +13,68 @@ namespace {
 
 constexpr std::size_t LongestName = 65;
 
-class RuleSearch
+using Visitor = std::function<bool(std::string_view name, ExprObject const* meaning)>;
+
+class RuleWalk
 {
 public:
-    RuleSearch(std::string_view name, CellStyleCommand option) : name(name), option(option) {}
+    RuleWalk(CellStyleCommand option, Visitor const& visit) : option(option), visit(visit) {}
 
-    // In this list and, at the place of each mark, in those of the styles around.
-    ExprObject const* find(ExprObject const* list, std::span<sCellStyle* const> outer) const
+    // This list and, at the place of each mark, those of the styles around. True when a rule was taken.
+    bool walk(ExprObject const* list, std::span<sCellStyle* const> outer) const
     {
         for (int i = 1; i <= list->length(); ++i) {
             ExprObject const* const rule = list->part(i);
             ExprObject const* const left = rule->isRule() ? rule->part(1) : nullptr;
             const bool isName = left && left->isString() && std::string_view(left->text()) != "-ParentList";
-            if (isName && name == left->text())
-                return rule->part(2);
-            if (!isName)
-                if (ExprObject const* const found = findOuter(list, outer))
-                    return found;
+            if (isName ? visit(left->text(), rule->part(2)) : walkOuter(list, outer))
+                return true;
         }
-        return nullptr;
+        return false;
     }
 
 private:
-    ExprObject const* findOuter(ExprObject const* inner, std::span<sCellStyle* const> outer) const
+    bool walkOuter(ExprObject const* inner, std::span<sCellStyle* const> outer) const
     {
         while (!outer.empty()) {
             ExprObject const* const list = GetCellStyleExpr(outer.front(), option);
             outer = outer.subspan(1);
             if (list != inner)
-                return find(list, outer);
+                return walk(list, outer);
         }
-        return nullptr;
+        return false;
     }
 
-    std::string_view const name;
     CellStyleCommand const option;
+    Visitor const& visit;
 };
 
 }
 
-BoxSlot ExpandAbbreviation(std::u16string_view name, CellStyleCommand rules, sCellStyle* style)
+void ForEachAbbreviation(CellStyleCommand rules, sCellStyle* style, Visitor const& visit)
+{
+    const std::vector<sCellStyle*> outer = GetCellServices().outerStyles(CurrentNotebookEnv);
+    sCellStyle* const innermost = style ? style : outer.front();
+    RuleWalk(rules, visit).walk(GetCellStyleExpr(innermost, rules), outer);
+}
+
+ExprObject const* FindAbbreviation(std::u16string_view name, CellStyleCommand rules, sCellStyle* style)
 {
     const bool mayBeName =
         name.size() <= LongestName && std::ranges::all_of(name, [](Unicode c) { return c <= 0xFF; });
     if (!mayBeName)
         return nullptr;
-    const std::vector<sCellStyle*> outer = GetCellServices().outerStyles(CurrentNotebookEnv);
-    sCellStyle* const innermost = style ? style : outer.front();
-    const std::string text = EncodeLinkText(name);
-    return BoxFromBoxExpr(RuleSearch(text, rules).find(GetCellStyleExpr(innermost, rules), outer));
+    ExprObject const* found = nullptr;
+    ForEachAbbreviation(rules, style, [&, text = EncodeLinkText(name)](auto rule, ExprObject const* meaning) {
+        found = rule == text ? meaning : nullptr;
+        return found != nullptr;
+    });
+    return found;
+}
+
+BoxSlot ExpandAbbreviation(std::u16string_view name, CellStyleCommand rules, sCellStyle* style)
+{
+    return BoxFromBoxExpr(FindAbbreviation(name, rules, style));
 }
 
 BoxSlot ExpandAlias(std::u16string_view name, sCellStyle* style)

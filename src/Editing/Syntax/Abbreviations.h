@@ -3,13 +3,19 @@
 
 #include "Boxes/BoxSlot.h"
 
+#include <functional>
 #include <string_view>
 
 enum class CellStyleCommand : std::uint16_t;
+class ExprObject;
 struct sCellStyle;
 
-// What the rules of the option put in the place of the text; null when they know nothing of it. Where a list
-// names its parent, that of the next style around goes on.
+// Calls visit(name, what it stands for) for the rules of an option, in their order, until it answers true.
+// Where a list names its parent, that of the next style around goes on.
+void ForEachAbbreviation(CellStyleCommand rules, sCellStyle* style,
+                         std::function<bool(std::string_view name, ExprObject const* meaning)> const& visit);
+ExprObject const* FindAbbreviation(std::u16string_view name, CellStyleCommand rules, sCellStyle* style);
+// What the rules of the option put in the place of the text; null when they know nothing of it.
 BoxSlot ExpandAbbreviation(std::u16string_view name, CellStyleCommand rules, sCellStyle* style);
 // An alias by its rules, or by the short names of characters.
 BoxSlot ExpandAlias(std::u16string_view name, sCellStyle* style);

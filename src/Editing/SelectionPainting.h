@@ -1,0 +1,13 @@
+// What a caret and a highlight look like, in formulas and in text.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <array>
+
+// As wide on the screen at every magnification. It is inverted, so that the second time takes it away.
+void PaintCaret(NRect const& caret, double magnification);
+
+// The first line, the lines between and the last one; empty ones do not count. Where the selection does not
+// take keys it is only framed.
+void PaintHighlight(std::array<NRect, 3> const& lines, bool isActive);

@@ -1,0 +1,13 @@
+// What editing commands do to a text and its selection, and the table that finds it by command.
+//
+// As for formulas (Editing/EditingActions.h) an action answers how many repetitions it has performed; whoever
+// runs it records undo. Where the caret came upon a cell in the text or an end of it, `limit` says so.
+#pragma once
+
+#include "Options/CommandNumbers.h"
+
+class VXRec;
+struct TextSelection;
+
+bool IsTextAction(NMenuCommand command);
+int RunTextAction(NMenuCommand command, VXRec& text, TextSelection& selection, int count);

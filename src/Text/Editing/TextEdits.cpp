@@ -1,0 +1,119 @@
+#include "Text/Editing/TextEdits.h"
+
+#include "Text/Editing/TextMotion.h"
+#include "Text/Editing/Typing.h"
+
+namespace {
+
+bool mayDelete(VXRec const& text, TextSelection const& selection)
+{
+    return selection.isCaret() || text.isDeletable(selection.start, selection.end);
+}
+
+// What the line before the caret begins with.
+std::u16string_view indentBefore(VXRec const& text, int caret)
+{
+    const int start = StepFrom(text, caret, {TextUnit::ParagraphEdge, false});
+    int end = start;
+    while (end < caret && (text.text()[std::size_t(end)] == ' ' || text.text()[std::size_t(end)] == '\t'))
+        ++end;
+    return text.text(start, end);
+}
+
+}
+
+TextFormat TypingFormat(VXRec const& text, TextSelection const& selection)
+{
+    if (selection.typing)
+        return *selection.typing;
+    return text.typingFormat(selection.isCaret() ? selection.start : selection.start + 1);
+}
+
+bool DeleteSelection(VXRec& text, TextSelection& selection)
+{
+    if (selection.isCaret() || !mayDelete(text, selection))
+        return false;
+    const TextFormat format = TypingFormat(text, selection);
+    text.remove(selection.start, selection.end);
+    selection.setCaret(selection.start);
+    selection.typing = format;
+    return true;
+}
+
+bool DeleteCharacter(VXRec& text, TextSelection& selection, bool isForward)
+{
+    const int caret = selection.start;
+    const int other = StepFrom(text, caret, {TextUnit::Character, isForward});
+    if (other < 0)
+        return false;
+    const int start = std::min(caret, other), end = std::max(caret, other);
+    if (!text.isDeletable(start, end))
+        return false;
+    const int run = text.runs().indexAt(start);
+    const bool isWholeRun = text.runs()[run].start == start && text.runs().endOf(run) == end;
+    const TextFormat format = text.typingFormat(end);
+    text.remove(start, end);
+    selection.setCaret(start);
+    if (isWholeRun && !isForward)
+        selection.typing = format;
+    return true;
+}
+
+bool InsertText(VXRec& text, TextSelection& selection, std::u16string_view characters)
+{
+    if (characters.empty() || !mayDelete(text, selection))
+        return false;
+    const TextFormat format = TypingFormat(text, selection);
+    const int start = selection.start;
+    text.replace(start, selection.end, characters, format);
+    selection.setCaret(start + int(characters.size()));
+    return true;
+}
+
+bool InsertRecord(VXRec& text, TextSelection& selection, VXRec const& inserted)
+{
+    if (inserted.isEmpty() || !mayDelete(text, selection))
+        return false;
+    const int start = selection.start;
+    text.replace(start, selection.end, inserted);
+    selection.setCaret(start + inserted.length());
+    return true;
+}
+
+bool InsertObject(VXRec& text, TextSelection& selection, std::unique_ptr<TextObject> object)
+{
+    if (!mayDelete(text, selection))
+        return false;
+    const TextFormat format = TypingFormat(text, selection);
+    text.remove(selection.start, selection.end);
+    text.insert(selection.start, std::move(object), format);
+    selection.setCaret(selection.start + 1);
+    return true;
+}
+
+bool TypeText(VXRec& text, TextSelection& selection, std::u16string_view characters)
+{
+    if (!InsertText(text, selection, characters))
+        return false;
+    vxParseIncomingText(text, selection);
+    return true;
+}
+
+bool TypeLinebreak(VXRec& text, TextSelection& selection)
+{
+    std::u16string inserted = u"\n";
+    if (text.settings().indentsNewLines)
+        inserted += indentBefore(text, selection.start);
+    return TypeText(text, selection, inserted);
+}
+
+void ChangeSelectedFormat(VXRec& text, TextSelection& selection,
+                          std::function<void(FormatRec&)> const& changeRun)
+{
+    if (!selection.isCaret() || text.isEmpty())
+        text.changeFormat(selection.start, selection.end, changeRun);
+    FormatRec typed = {TypingFormat(text, selection), selection.start, {}};
+    changeRun(typed);
+    if (selection.isCaret())
+        selection.typing = typed;
+}

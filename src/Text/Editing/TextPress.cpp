@@ -1,0 +1,70 @@
+#include "Text/Editing/TextPress.h"
+
+#include "Text/VXRec.h"
+
+#include <algorithm>
+
+TextPress::TextPress(VXRec const& text, TextSelection& selection, NPoint point, int clickCount,
+                     bool isExtending)
+    : text(text), selection(selection), clickCount(isExtending || text.isEmpty() ? 1 : clickCount)
+{
+    if (isExtending) {
+        beginExtending(point);
+        return;
+    }
+    anchor = spanAt(point);
+    selection.setRange(anchor.start, anchor.end);
+}
+
+// Of words and paragraphs it is the one whose character lies under the point.
+TextSpan TextPress::spanAt(NPoint point) const
+{
+    const TextHit hit = text.hitTest(point);
+    if (clickCount <= 1)
+        return {hit.position, hit.position};
+    const int character = hit.character >= 0 ? hit.character : hit.position;
+    return clickCount == 2 ? WordAround(text, character) : ParagraphAround(text, character);
+}
+
+void TextPress::beginExtending(NPoint point)
+{
+    const int place = text.hitTest(point).position;
+    const bool movesStart = !selection.isCaret() && place <= selection.start + selection.length() / 2;
+    const int fixed = movesStart ? selection.end : selection.start;
+    anchor = {fixed, fixed};
+    selection.setRange(fixed, place);
+}
+
+void TextPress::dragTo(NPoint point)
+{
+    const TextSpan under = spanAt(point);
+    const bool isBackward = under.start < anchor.start;
+    const int moving = isBackward ? under.start : std::max(under.end, anchor.end);
+    if (IsSelectableAt(text, moving))
+        selection.setRange(isBackward ? anchor.end : anchor.start, moving);
+}
+
+HotTextPress::HotTextPress(VXRec const& text, TextSelection& selection, HotText const& pressed)
+    : text(text), selection(selection), pressed(pressed), former(selection)
+{
+    selection.setRange(pressed.span.start, pressed.span.end);
+}
+
+void HotTextPress::dragTo(NPoint point)
+{
+    if (IsOnText(text, pressed.span, point))
+        selection.setRange(pressed.span.start, pressed.span.end);
+    else
+        cancel();
+}
+
+std::optional<HotText> HotTextPress::end(NPoint point)
+{
+    dragTo(point);
+    return IsOnText(text, pressed.span, point) ? std::optional(pressed) : std::nullopt;
+}
+
+void HotTextPress::cancel()
+{
+    selection = former;
+}

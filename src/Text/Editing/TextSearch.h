@@ -1,0 +1,21 @@
+// Finding characters in a text. Objects are never found.
+#pragma once
+
+#include "Text/Editing/TextMotion.h"
+
+#include <optional>
+#include <string_view>
+
+struct TextQuery
+{
+    std::u16string_view pattern;
+    bool ignoresCase = false;
+    bool isForward = true;
+};
+// The first one that lies in the range, or the last one.
+std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query);
+
+// A word that was just finished by the character before the caret: something stands behind it, and it is no
+// part of a longer one.
+std::optional<TextSpan> FindFinishedWord(VXRec const& text, int caret, std::u16string_view word,
+                                         bool ignoresCase = false);

@@ -1,0 +1,18 @@
+// Showing what is selected in a text, as formulas do.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+class VXRec;
+struct TextSelection;
+
+struct SelectionLook
+{
+    bool isActive = true; // takes keys: only then it has a caret
+    bool showsCaret = true;
+};
+// Over the drawn text, whose corner lies at the origin.
+void DrawTextSelection(VXRec const& text, TextSelection const& selection, NPoint origin,
+                       SelectionLook const& look);
+// What it covers, in the text's coordinates, with a pixel of room.
+NRect TextSelectionArea(VXRec const& text, TextSelection const& selection);

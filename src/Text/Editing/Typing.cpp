@@ -1,0 +1,209 @@
+#include "Text/Editing/Typing.h"
+
+#include "Editing/Syntax/Abbreviations.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/CharacterTable.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
+#include "Resources/CharacterSyntax.h"
+#include "Synaptor/LinkText.h"
+#include "Text/Editing/TextSearch.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+constexpr std::u16string_view AlwaysItalic = u"$$LuxuryYacht";
+
+TextReader const* Reader = nullptr;
+
+std::u16string toUnicode(std::string_view ascii)
+{
+    return {ascii.begin(), ascii.end()};
+}
+
+std::u16string escapeOf(Unicode character)
+{
+    if (const std::string_view name = CharacterNames()[character].name; !name.empty())
+        return u"\\[" + toUnicode(name) + u"]";
+    char escape[8];
+    std::snprintf(escape, sizeof escape, character > 0xFF ? "\\:%04x" : "\\.%02x", character);
+    return toUnicode(escape);
+}
+
+// Escapes are made of ASCII, and breaks and objects are no characters to read.
+bool isWrittenByName(VXRec const& text, int position)
+{
+    constexpr Unicode lastPlain = 0xFE;
+    const Unicode character = text.text()[std::size_t(position)];
+    return character > lastPlain && character != AliasDelimiterCharacter && !text.objectAt(position) &&
+           !IsBreak(text.roleAt(position));
+}
+
+// The new characters look like those that they replace.
+void exchange(VXRec& text, TextSelection& selection, TextSpan span, std::u16string_view replacement)
+{
+    FormatRec const& run = text.runs().at(span.start);
+    text.replace(span.start, span.end, replacement, run);
+    selection.textReplaced(span.start, span.end - span.start, int(replacement.size()));
+}
+
+bool showNames(VXRec& text, TextSelection& selection, int start, int end)
+{
+    bool isChanged = false;
+    for (int place = end - 1; place >= start; --place) {
+        if (!isWrittenByName(text, place))
+            continue;
+        exchange(text, selection, {place, place + 1}, escapeOf(text.text()[std::size_t(place)]));
+        isChanged = true;
+    }
+    return isChanged;
+}
+
+bool showCharacters(VXRec& text, TextSelection& selection, int start, int end)
+{
+    struct Escape
+    {
+        int place, removed;
+    };
+    std::vector<Escape> escapes;
+    std::u16string resolved(text.text(start, end));
+    ResolveNamedCharacterEscapes(resolved.data(), int(resolved.size()), true, [&](int place, int removed) {
+        escapes.push_back({place, removed});
+    });
+    for (auto const& [place, removed] : escapes)
+        exchange(text, selection, {start + place, start + place + removed + 1},
+                 std::u16string_view(resolved).substr(std::size_t(place), 1));
+    return !escapes.empty();
+}
+
+// Only an object's own text knows what its expression looks like.
+bool exchangeFor(VXRec& text, TextSelection& selection, TextSpan span, ExprObject const* replacement)
+{
+    if (replacement->isAtom()) {
+        const std::u16string characters(ExprToNoteString(replacement).view());
+        exchange(text, selection, span, characters);
+        return true;
+    }
+    const std::optional<VXRec> read = Reader ? Reader->read(text, replacement) : std::nullopt;
+    if (!read)
+        return false;
+    text.replace(span.start, span.end, *read);
+    selection.textReplaced(span.start, span.end - span.start, read->length());
+    return true;
+}
+
+sCellStyle* styleAt(VXRec const& text, int position)
+{
+    return text.runs().at(std::max(position - 1, 0)).style;
+}
+
+bool expandShortName(VXRec& text, TextSelection& selection, TextSpan alias, std::u16string_view name)
+{
+    const std::optional<Unicode> character = LookupShortName(EncodeLinkText(name));
+    if (!character)
+        return false;
+    const bool isByName = text.settings().specialCharacters == SpecialCharacters::ByName;
+    exchange(text, selection, alias, isByName ? escapeOf(*character) : std::u16string(1, *character));
+    return true;
+}
+
+// The mark before the caret closes an alias, and the one before that opens it.
+bool expandAlias(VXRec& text, TextSelection& selection)
+{
+    constexpr int longestAlias = 250;
+    const int end = selection.start;
+    if (end < 2 || text.text()[std::size_t(end - 1)] != AliasDelimiterCharacter)
+        return false;
+    const std::optional<TextSpan> mark =
+        FindText(text, {std::max(end - longestAlias, 0), end - 1},
+                 {std::u16string_view(&AliasDelimiterCharacter, 1), false, false});
+    if (!mark)
+        return false;
+    const TextSpan alias = {mark->start, end};
+    const std::u16string name(text.text(mark->end, end - 1));
+    ExprObject const* const rule = FindAbbreviation(name, CellStyleCommand::InputAliases, styleAt(text, end));
+    return rule ? exchangeFor(text, selection, alias, rule) : expandShortName(text, selection, alias, name);
+}
+
+bool resolveEscapeBefore(VXRec& text, TextSelection& selection)
+{
+    const int longest = CharacterNames().lengthOfLongestName() + 3;
+    const int start = std::max(selection.start - longest, 0);
+    const std::size_t mark = text.text(start, selection.start).rfind(u'\\');
+    return mark != std::u16string_view::npos &&
+           VXParseRange(text, selection, start + int(mark), selection.start);
+}
+
+bool replaceFinishedWord(VXRec& text, TextSelection& selection)
+{
+    bool isReplaced = false;
+    ForEachAbbreviation(CellStyleCommand::InputAutoReplacements, styleAt(text, selection.start),
+                        [&](std::string_view name, ExprObject const* replacement) {
+                            const std::optional<TextSpan> word =
+                                FindFinishedWord(text, selection.start, DecodeLinkText(name));
+                            isReplaced = word && exchangeFor(text, selection, *word, replacement);
+                            return isReplaced;
+                        });
+    return isReplaced;
+}
+
+bool makeItalic(VXRec& text, TextSelection const& selection, std::u16string_view word, bool ignoresCase)
+{
+    const std::optional<TextSpan> found = FindFinishedWord(text, selection.start, word, ignoresCase);
+    if (!found)
+        return false;
+    text.changeFormat(found->start, found->end, [](FormatRec& run) {
+        run.style = CellStyleWithNoteFont(run.style, SetNoteFontSlant(run.style->font, ItalicFontSlant));
+    });
+    return true;
+}
+
+bool makeItalicByStyle(VXRec& text, TextSelection const& selection)
+{
+    ExprObject const* const words =
+        GetCellStyleExpr(styleAt(text, selection.start), CellStyleCommand::AutoItalicWords);
+    for (int i = 1; i <= words->length() && words->isList(); ++i)
+        if (words->part(i)->isString() &&
+            makeItalic(text, selection, SYStringToUnicode(words->text(i)), false))
+            return true;
+    return false;
+}
+
+}
+
+void SetTextReader(TextReader const* reader)
+{
+    Reader = reader;
+}
+
+bool VXParseRange(VXRec& text, TextSelection& selection, int start, int end)
+{
+    switch (text.settings().specialCharacters) {
+    case SpecialCharacters::ByName:
+        return showNames(text, selection, start, end);
+    case SpecialCharacters::AsCharacters:
+        return showCharacters(text, selection, start, end);
+    case SpecialCharacters::AsWritten:
+        return false;
+    }
+    return false;
+}
+
+bool vxParseIncomingText(VXRec& text, TextSelection& selection)
+{
+    const SpecialCharacters mode = text.settings().specialCharacters;
+    if (mode == SpecialCharacters::AsWritten || !selection.isCaret() || selection.start == 0)
+        return false;
+    if (expandAlias(text, selection))
+        return true;
+    if (mode == SpecialCharacters::ByName)
+        return VXParseRange(text, selection, selection.start - 1, selection.start);
+    return resolveEscapeBefore(text, selection) || makeItalic(text, selection, AlwaysItalic, true) ||
+           replaceFinishedWord(text, selection) || makeItalicByStyle(text, selection);
+}

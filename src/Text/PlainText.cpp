@@ -1,0 +1,95 @@
+#include "Text/PlainText.h"
+
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/LineHeights.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+
+namespace {
+
+// The dashes that another one follows; everything else is blank. Drawn half a dash further they fill the
+// gaps.
+std::u16string ruleBetweenDashes(std::u16string_view line)
+{
+    std::u16string rule(line.size(), u' ');
+    for (std::size_t i = 0; i + 1 < line.size(); ++i)
+        if (line[i] == '-' && line[i + 1] == '-')
+            rule[i] = '-';
+    return rule;
+}
+
+void drawText(sNoteFont* font, std::u16string_view text, FixCoord x, FixCoord baseline)
+{
+    GFXMoveTo(GetCurrentGraphics(), x, baseline, false);
+    UnicodeDrawText(font, text);
+}
+
+FixCoord fontHeight(sCellStyle const* style)
+{
+    return GetNoteFontAscent(style->font) + GetNoteFontDescent(style->font);
+}
+
+}
+
+PlainText::PlainText(std::u16string_view characters, sCellStyle* style, double alignment)
+    : text(characters), style(style), alignment(alignment)
+{
+    const std::u16string_view all = text;
+    for (std::size_t start = 0; start <= all.size();) {
+        const std::size_t end = std::min(all.find(u'\n', start), all.size());
+        lines.push_back(all.substr(start, end - start));
+        start = end + 1;
+    }
+}
+
+// Lines closer than the font is high still show all of the last one.
+FixCoord PlainText::height() const
+{
+    const FixCoord lineHeight = GetStyleLineHeight(style), font = fontHeight(style);
+    return (lineCount() - 1) * lineHeight + font + std::max(font - lineHeight, 0);
+}
+
+FixCoord PlainText::width() const
+{
+    sNoteFont* const font = GetCompositeNoteFont(style->font);
+    FixCoord width = 0;
+    for (std::u16string_view const line : lines)
+        width = std::max(width, GetWidthOfString(font, line));
+    return width;
+}
+
+std::vector<FixCoord> PlainText::lineTops() const
+{
+    std::vector<FixCoord> tops;
+    for (int i = 0; i <= lineCount(); ++i)
+        tops.push_back(i * GetStyleLineHeight(style));
+    return tops;
+}
+
+void PlainText::draw(NRect const& layout, NRect const& visible) const
+{
+    const FixCoord lineHeight = GetStyleLineHeight(style);
+    FixCoord baseline = layout.top + GetNoteFontAscent(style->font);
+    for (std::u16string_view const line : lines) {
+        if (baseline >= visible.top - lineHeight && baseline <= visible.bottom + lineHeight) {
+            const FixCoord free = layout.width() - GetWidthOfString(GetCompositeNoteFont(style->font), line);
+            const FixCoord shift = alignment == -1 ? 0 : FixCoord((alignment + 1) / 2 * free);
+            drawLine(line, layout.left + shift, baseline);
+        }
+        baseline += lineHeight;
+    }
+}
+
+void PlainText::drawLine(std::u16string_view line, FixCoord x, FixCoord baseline) const
+{
+    sNoteFont* const font = GetCompositeNoteFont(style->font);
+    drawText(font, line, x, baseline);
+    if (line.find(u"--") != line.npos)
+        drawText(font, ruleBetweenDashes(line), x + std::max(GetWidthOfCharacter(font, '-') / 2, 1),
+                 baseline);
+}

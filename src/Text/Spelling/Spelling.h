@@ -1,0 +1,69 @@
+// Checks the spelling of text: word by word, by the dictionary of its language, and by the words and the
+// kinds of problems that the user's options list.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Foundation/TextResourceNames.h"
+
+#include <array>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class SYLink;
+struct sCellStyle;
+
+// The problem is the number of the text that tells it.
+struct SpellingFault
+{
+    TextResource problem{};
+    int start = 0, end = 0;
+};
+
+struct SpellingOptions
+{
+    // Bits of the keywords SpellingProblems and WordSplitting.
+    int alwaysStop = 0, alwaysSkip = 0, splitting = 0;
+
+    friend bool operator==(SpellingOptions const&, SpellingOptions const&) = default;
+};
+SpellingOptions GetSpellingOptions(sCellStyle const* style);
+
+// Those of the text's style first, then those of the session. Each list is searched once.
+struct SpellingWordLists
+{
+    std::vector<ExprRef> correct, incorrect;
+    std::vector<ExprRef> suggestions; // rules
+};
+SpellingWordLists GetSpellingWordLists(sCellStyle const* style);
+// What the user has replaced during this run, as rules.
+void SetSpellingReplacements(ExprRef replacements);
+
+// "None" and the names of languages; "Quorvelline" for code.
+std::string GetCellSpellingLanguage(sCellStyle const* style);
+
+// Checks the words of a language of its own. That of code asks the kernel, which sets it.
+class SpellingHandler
+{
+public:
+    virtual ~SpellingHandler() = default;
+    virtual std::optional<SpellingFault> findNextProblem(std::u16string_view text, int start) const = 0;
+    virtual std::vector<std::u16string> suggest(std::u16string_view word) const = 0;
+};
+void SetCodeSpelling(SpellingHandler const* handler);
+
+std::optional<SpellingFault> SpellingFindNextProblem(std::string const& language, std::u16string_view text,
+                                                     int start, SpellingOptions const& options,
+                                                     SpellingWordLists const& lists);
+std::vector<std::u16string> SpellingSuggest(std::string const& language, std::u16string_view word,
+                                            SpellingWordLists const& lists);
+
+// By the style of the text.
+bool IsWordMisspelled(std::u16string_view word, sCellStyle const* style);
+std::vector<std::u16string> SuggestionsForWord(std::u16string_view word, sCellStyle const* style);
+void CollectMisspellings(std::u16string_view text, sCellStyle const* style, std::set<std::u16string>& words);
+void WriteMisspellings(std::set<std::u16string> const& words, SYLink* link);
+// Another number where the style's language or lists are others: answers for it are no longer good.
+int SpellingListsGeneration(sCellStyle const* style);

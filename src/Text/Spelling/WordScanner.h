@@ -1,0 +1,38 @@
+// The words of a text, as a spelling checker counts them.
+#pragma once
+
+#include <string_view>
+
+struct ScannedWord
+{
+    int start = 0, end = 0;
+    bool startsSentence = false;
+};
+
+enum WordSplitting
+{
+    SplitsAtHyphens = 2,
+    SplitsAtUnderscores = 4,
+    SplitsAtCapitals = 8
+};
+
+class WordScanner
+{
+public:
+    WordScanner(std::u16string_view text, int start, int splitting);
+
+    // False at the end of the text.
+    bool next(ScannedWord& word);
+
+private:
+    bool isSeparator(int place) const;
+    bool startsPart(int place) const;
+    char16_t at(int place) const
+    {
+        return place >= 0 && place < int(text.size()) ? text[std::size_t(place)] : u'\0';
+    }
+
+    std::u16string_view const text;
+    int const splitting;
+    int place;
+};

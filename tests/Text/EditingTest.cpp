@@ -1,0 +1,244 @@
+// Commands, keys and the mouse in texts. A text is written with its selection: "a|b" has a caret, "a[b]c" a
+// range.
+#include "Text/Texts.h"
+
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Text/Editing/TextActions.h"
+#include "Text/Editing/TextBrackets.h"
+#include "Text/Editing/TextEdits.h"
+#include "Text/Editing/TextPress.h"
+#include "Text/Editing/TextUndo.h"
+#include "Text/Editing/Typing.h"
+
+#include <gtest/gtest.h>
+#include <sstream>
+
+namespace {
+
+using namespace test;
+
+struct Editor final : UndoableText
+{
+    explicit Editor(std::string_view marked, int points = 0,
+                    SpecialCharacters mode = SpecialCharacters::AsWritten)
+    {
+        std::u16string characters = FromUTF8(marked);
+        const std::size_t start = characters.find_first_of(u"|[");
+        const bool isRange = start != characters.npos && characters[start] == '[';
+        if (start != characters.npos)
+            characters.erase(start, 1);
+        const std::size_t end = isRange ? characters.find(u']') : start;
+        if (isRange)
+            characters.erase(end, 1);
+        text = VXRec(characters, {nullptr, textStyle()});
+        TextSettings settings = pageSettings(textStyle(), points > 0 ? points : 2000);
+        settings.specialCharacters = mode;
+        text.setSettings(settings);
+        if (start != characters.npos)
+            selection.setRange(int(start), int(end));
+    }
+
+    std::string marked() const
+    {
+        std::u16string characters(text.text());
+        if (selection.isCaret())
+            return ToUTF8(characters.insert(std::size_t(selection.start), u"|"));
+        characters.insert(std::size_t(selection.end), u"]");
+        return ToUTF8(characters.insert(std::size_t(selection.start), u"["));
+    }
+
+    // Commands by name, and quoted text to type.
+    void run(std::string const& script)
+    {
+        std::istringstream steps(script);
+        for (std::string step; steps >> step;)
+            if (step.front() == '"')
+                for (const Unicode key : FromUTF8(step).substr(1))
+                    TypeText(text, selection, std::u16string(1, key == '_' ? Unicode(' ') : key));
+            else
+                RunTextAction(CommandNumberFromName(step), text, selection, 1);
+    }
+
+    VXRec const& undoableText() const override { return text; }
+    TextSelection undoableSelection() const override { return selection; }
+    void exchangeText(VXRec& other, TextSelection const& selected) override
+    {
+        std::swap(text, other);
+        selection = selected;
+    }
+
+    VXRec text{{nullptr, textStyle()}};
+    TextSelection selection;
+};
+
+struct Case
+{
+    char const *before, *script, *after;
+};
+
+TEST(TextEditing, CommandsMoveSelectAndDelete)
+{
+    static constexpr Case cases[] = {
+        {"a|b", "MoveNext", "ab|"},
+        {"ab|", "MoveNext", "ab|"},
+        {"a[bc]d", "MoveNext", "abc|d"},
+        {"a[bc]d", "MovePrevious", "a|bcd"},
+        {"a|bc", "SelectNext SelectNext SelectPrevious", "a[b]c"},
+        {"ab|c", "SelectPrevious SelectPrevious SelectNext", "a[b]c"},
+        {"x\U0001D49C|y", "MovePrevious", "x|\U0001D49Cy"},
+        {"x\U0001D49C|y", "DeletePrevious", "x|y"},
+        {"one |two three", "MoveNextWord", "one two| three"},
+        {"one two| three", "MovePreviousWord MovePreviousWord", "|one two three"},
+        {"one two |", "MoveNextWord", "one two |"},
+        {"one two |three", "SelectPreviousExpression", "one two |three"},
+        {"one\t|two", "MovePreviousWord", "|one\ttwo"},
+        {"abcdefg|\nxyz\nabcdefg", "MoveNextLine", "abcdefg\nxyz|\nabcdefg"},
+        {"a|bc\nde", "SelectNextLine SelectPreviousLine", "a|bc\nde"},
+        {"ab|c\nd", "MovePreviousLine", "ab|c\nd"},
+        {"ab|c\nd", "SelectPreviousLine", "[ab]c\nd"},
+        {"ab\nc|d\nef", "MoveParagraphEnd MoveParagraphEnd", "ab\ncd|\nef"},
+        {"ab\nc|d\nef", "MoveParagraphBeginning", "ab\n|cd\nef"},
+        {"ab\u2029c|d\u2029ef", "DeleteParagraphEnd", "ab\u2029c|\u2029ef"},
+        {"a|bc\nd", "MoveLineEnd", "abc|\nd"},
+        {"a|bc\nd", "ExpandSelection", "[abc\nd]"},
+        {"one t|wo", "DeletePreviousWord", "one |wo"},
+        {"o[ne tw]o three", "DeleteNextWord", "o| three"},
+        {"a|bc", "DeleteNext", "a|c"},
+        {"|abc", "DeletePrevious", "|abc"},
+        {"a[bc]d", "Tab", "a\t|d"},
+    };
+    for (Case const& test : cases) {
+        Editor editor(test.before);
+        editor.run(test.script);
+        EXPECT_EQ(editor.marked(), test.after) << test.before << " " << test.script;
+    }
+}
+
+TEST(TextEditing, TheEndOfAWrappedLineIsOnThatLine)
+{
+    Editor editor("|one two three four five six seven", 60);
+    ASSERT_GT(editor.text.lines().size(), 2u);
+    editor.run("MoveLineEnd");
+    EXPECT_EQ(editor.text.lineAt(editor.selection.start), 0);
+    editor.run("MoveNextLine MovePreviousLine MoveLineBeginning");
+    EXPECT_EQ(editor.selection.start, 0);
+}
+
+// Where someone types, text goes on in the look of what stands before; a run that was deleted comes back.
+TEST(TextEditing, TypedTextLooksLikeWhatStandsBefore)
+{
+    Editor editor("plainB|plain");
+    sCellStyle* const bold = DefaultSheetStyle("Title");
+    editor.text.changeFormat(5, 6, [&](FormatRec& run) { run.style = bold; });
+    editor.run("\"x");
+    EXPECT_EQ(editor.text.runs().at(6).style, bold);
+    editor.run("DeletePrevious DeletePrevious \"y");
+    EXPECT_EQ(editor.marked(), "plainy|plain");
+    EXPECT_EQ(editor.text.runs().at(5).style, bold);
+    editor.run("MoveCellBeginning \"z");
+    EXPECT_EQ(editor.text.runs().count(), 3);
+    Editor single("B|");
+    editor.run("DeletePrevious");
+    EXPECT_EQ(single.text.runs().count(), 1);
+}
+
+TEST(TextEditing, ObjectsThatMustStayStopADeletion)
+{
+    Editor editor("ab|cd");
+    ASSERT_TRUE(InsertObject(editor.text, editor.selection, std::make_unique<Square>(100, false)));
+    editor.run("DeletePrevious MoveCellBeginning SelectNextWord DeletePrevious \"x Tab");
+    EXPECT_EQ(editor.text.length(), 5);
+    EXPECT_TRUE(editor.text.objectAt(2));
+}
+
+TEST(TextEditing, NamesAndAliasesBecomeCharactersWhileTyping)
+{
+    const std::string mark = ToUTF8(std::u16string(1, AliasDelimiterCharacter));
+    const std::string alias = "\"x" + mark + "alpha" + mark + "y";
+    const Case cases[] = {
+        {"|", "\"\\[Alpha]b", "\u03B1b|"}, {"|", "\"\\[Nonsense]\\:03B1", "\\[Nonsense]\u03B1|"},
+        {"|", alias.c_str(), "x\u03B1y|"}, {"|", "\"a_->_b", "a \uF522 b|"},
+        {"|z", "\"\\:00e9", "\u00E9|z"},
+    };
+    for (Case const& test : cases) {
+        Editor editor(test.before, 0, SpecialCharacters::AsCharacters);
+        editor.run(test.script);
+        EXPECT_EQ(editor.marked(), test.after) << test.script;
+    }
+    // By name, and back: the selection stays at its place in the text.
+    Editor editor("a\u03B1\u2603|\\z", 0, SpecialCharacters::ByName);
+    EXPECT_TRUE(VXParseRange(editor.text, editor.selection, 0, editor.text.length()));
+    EXPECT_EQ(editor.marked(), "a\\[Alpha]\\:2603|\\z");
+    EXPECT_FALSE(VXParseRange(editor.text, editor.selection, 0, editor.text.length()));
+}
+
+TEST(TextEditing, ANewLineBeginsLikeTheOneBefore)
+{
+    Editor editor("\t  ab|c");
+    TextSettings settings = editor.text.settings();
+    settings.indentsNewLines = true;
+    editor.text.setSettings(settings);
+    editor.run("Linebreak");
+    EXPECT_EQ(editor.marked(), "\t  ab\n\t  |c");
+}
+
+TEST(TextEditing, UndoBringsBackTextFormatsAndSelection)
+{
+    Editor editor("a[bc]d");
+    editor.text.changeFormat(1, 2, [](FormatRec& run) { run.style = DefaultSheetStyle("Title"); });
+    const FormatRuns runs = editor.text.runs();
+    {
+        const TextUndoScope undo(editor, UndoType::Single);
+        editor.run("\"xyz");
+    }
+    EXPECT_EQ(editor.marked(), "axyz|d");
+    DoUndo();
+    EXPECT_EQ(editor.marked(), "a[bc]d");
+    EXPECT_EQ(editor.text.runs().count(), runs.count());
+    DoUndo();
+    EXPECT_EQ(editor.marked(), "axyz|d");
+}
+
+TEST(TextEditing, ClicksAndDragsSelect)
+{
+    Editor editor("one two three\nfour five|");
+    VXRec const& text = editor.text;
+    const auto inside = [&](int character) {
+        const NRect left = text.caretRect(character);
+        return NPoint{(left.left + text.caretRect(character + 1).left) / 2 + 1, (left.top + left.bottom) / 2};
+    };
+    // The right half of a word's last letter belongs to it.
+    TextPress word(text, editor.selection, inside(6), 2, false);
+    EXPECT_EQ(editor.marked(), "one [two] three\nfour five");
+    word.dragTo(inside(1));
+    EXPECT_EQ(editor.marked(), "[one two] three\nfour five");
+    word.dragTo(inside(9));
+    EXPECT_EQ(editor.marked(), "one [two three]\nfour five");
+    TextPress(text, editor.selection, inside(6), 3, false);
+    EXPECT_EQ(editor.marked(), "[one two three]\nfour five");
+    TextPress drag(text, editor.selection, {0, -100}, 1, false);
+    drag.dragTo({0, 10000 * 16});
+    EXPECT_EQ(editor.marked(), "[one two three\nfour five]");
+    drag.dragTo(inside(3));
+    editor.run("SelectPrevious");
+    TextPress(text, editor.selection, inside(2), 1, true);
+    EXPECT_EQ(editor.selection.start, 0);
+}
+
+TEST(TextEditing, BracketsAreFoundAroundTheSelection)
+{
+    const auto extended = [](std::u16string_view text, int start, int end) {
+        const std::optional<TextSpan> pair = ExtendToEnclosingBrackets(text, {start, end});
+        return pair ? std::pair(pair->start, pair->end) : std::pair(-1, -1);
+    };
+    loadBoxes();
+    EXPECT_EQ(extended(u"f[(a), b]", 4, 4), std::pair(2, 5));
+    EXPECT_EQ(extended(u"f[(a), b]", 2, 5), std::pair(1, 9));
+    EXPECT_EQ(extended(u"(a]", 2, 2), std::pair(-1, -1));
+    EXPECT_EQ(extended(u"(a", 2, 2), std::pair(-1, -1));
+    EXPECT_EQ(extended(u"\u2308a\u2309", 2, 2), std::pair(0, 3));
+    EXPECT_TRUE(IsSelectionBracketed(u"(x)", {0, 3}));
+    EXPECT_FALSE(IsSelectionBracketed(u"(a)+(b)", {0, 7}));
+}
+
+}

@@ -1,0 +1,101 @@
+// Spelling and hyphenation, with the English dictionaries of the system and small ones made here.
+#include "Text/Texts.h"
+
+#include "Expressions/ParseExpr.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/StyleRules.h"
+#include "Text/Hyphenation.h"
+#include "Text/Spelling/Spelling.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace test;
+
+sCellStyle* styleWith(char const* rules)
+{
+    sCellStyle* const style = textStyle();
+    const ExprRef list = ParseStringToExpr(rules);
+    ExprObject const* const options = list.get();
+    return ReadCellStyleFromExprs({&options, 1}, style);
+}
+
+// Every word with a problem, with the number of the text that tells it.
+std::string faultsIn(std::u16string_view text, char const* rules = "{}")
+{
+    sCellStyle const* const style = styleWith(rules);
+    std::string faults;
+    for (int start = 0; const auto fault = SpellingFindNextProblem(GetCellSpellingLanguage(style), text,
+                                                                   start, GetSpellingOptions(style),
+                                                                   GetSpellingWordLists(style));) {
+        start = fault->end;
+        faults += std::to_string(int(fault->problem)) + ":" +
+                  ToUTF8(text.substr(std::size_t(fault->start), std::size_t(fault->end - fault->start))) +
+                  " ";
+    }
+    return faults;
+}
+
+TEST(Spelling, ReportsWhatTheOptionsSay)
+{
+    struct Case
+    {
+        char16_t const* text;
+        char const *rules, *faults;
+    };
+    static constexpr Case cases[] = {
+        {u"The integral is fine.", "{}", ""},
+        {u"The intgral isn\u2019t fi\u00ADne.", "{}", "761:intgral "},
+        {u"an integral-sign and partOfHTMLParserr",
+         "{SpellingOptions->{\"WordSplitting\"->{\"InternalCapitals\"}}}", "761:Parserr "},
+        {u"the the end", "{}", ""},
+        {u"the the end", "{SpellingOptions->{\"AlwaysStop\"->{\"RepeatedWords\"}}}", "765:the "},
+        {u"One. two", "{SpellingOptions->{\"AlwaysStop\"->{\"UncapitalizedStartOfSentence\"}}}", "764:two "},
+        {u"qwrt is a colour", "{SpellingDictionaries->{\"CorrectWords\"->{\"qwrt\", \"colour\"}}}", ""},
+        {u"an integral", "{SpellingDictionaries->{\"IncorrectWords\"->{\"integral\"}}}", "762:integral "},
+        {u"abc123 3.14 XIV", "{SpellingOptions->{\"AlwaysSkip\"->{}}}", "768:abc123 "},
+        {u"intgral", "{DefaultNaturalLanguage->\"Klingon\"}", "761:intgral "},
+        {u"intgral", "{LanguageCategory->\"Formula\"}", ""},
+    };
+    for (Case const& test : cases)
+        EXPECT_EQ(faultsIn(test.text, test.rules), test.faults) << ToUTF8(test.text) << " " << test.rules;
+}
+
+TEST(Spelling, SuggestsTheUsersWordFirst)
+{
+    sCellStyle const* const style =
+        styleWith("{SpellingDictionaries->{\"Suggestions\"->{\"teh\"->{\"then\", \"the\"}}}}");
+    const std::vector<std::u16string> suggestions = SuggestionsForWord(u"teh", style);
+    ASSERT_GE(suggestions.size(), 2u);
+    EXPECT_EQ(suggestions[0], u"then");
+    EXPECT_TRUE(IsWordMisspelled(u"teh", style));
+    EXPECT_NE(SpellingListsGeneration(style), SpellingListsGeneration(textStyle()));
+    EXPECT_EQ(SpellingListsGeneration(style), SpellingListsGeneration(style));
+}
+
+std::string hyphenated(std::u16string word, char const* rules = "{Hyphenation->True}")
+{
+    const std::vector<HyphenPoint> points = FindHyphenPoints(styleWith(rules), word);
+    for (auto point = points.rbegin(); point != points.rend(); ++point)
+        word.insert(std::size_t(point->position), point->needsHyphen ? u"=" : u"|");
+    return ToUTF8(word);
+}
+
+TEST(Hyphenation, DividesWordsWhereDictionaryAndOptionsAllow)
+{
+    EXPECT_EQ(hyphenated(u"representation"), "rep=re=sen=ta=tion");
+    EXPECT_EQ(hyphenated(u"(Representation),"), "(Rep=re=sen=ta=tion),");
+    EXPECT_EQ(hyphenated(u"re\u00ADpresen\u00ADtation"), "re\u00AD=presen\u00AD=tation");
+    EXPECT_EQ(hyphenated(u"well-known"), "well-|known");
+    EXPECT_EQ(hyphenated(u"representation", "{}"), "representation");
+    EXPECT_EQ(hyphenated(u"representation",
+                         "{Hyphenation->True, HyphenationOptions->{\"HyphenationMinLengths\"->{5, 6}}}"),
+              "repre=sen=tation");
+    EXPECT_EQ(hyphenated(u"representation", "{Hyphenation->True, DefaultNaturalLanguage->\"../../etc\"}"),
+              "rep=re=sen=ta=tion");
+}
+
+}
