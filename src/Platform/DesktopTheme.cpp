@@ -1,5 +1,6 @@
 #include "Platform/DesktopTheme.h"
 
+#include "Drawing/Screens.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/EventUtilities.h"
 #include "Resources/SystemAppearance.h"
@@ -36,12 +37,6 @@ int pointsAdded(SystemFontSize size)
     return 0;
 }
 
-NRect rectOf(QRect const& rect)
-{
-    return {rect.left() * 16, rect.top() * 16, (rect.left() + rect.width()) * 16,
-            (rect.top() + rect.height()) * 16};
-}
-
 void takeHighlightColor()
 {
     const QRgba64 color = QGuiApplication::palette().color(QPalette::Highlight).rgba64();
@@ -51,9 +46,8 @@ void takeHighlightColor()
 void takeScreens()
 {
     std::vector<ScreenDescription> screens;
-    for (const QScreen* screen : QGuiApplication::screens())
-        screens.push_back({rectOf(screen->availableGeometry()), rectOf(screen->geometry()), screen->depth(),
-                           screen->logicalDotsPerInch()});
+    for (ScreenInfo const& screen : EnumerateScreens())
+        screens.push_back({screen.usable, screen.full, screen.depth, screen.resolution});
     SetSessionCellStyle(UpdateScreenInformation(GetSessionCellStyle(), screens));
 }
 

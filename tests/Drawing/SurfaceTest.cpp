@@ -157,6 +157,26 @@ TEST_F(Surface, drawsLongWideLinesWhole)
     EXPECT_LE(differences(expected), 8);
 }
 
+TEST_F(Surface, drawsPointsAsEndsOfThePen)
+{
+    const NPoint point[] = {{30 * pt, 30 * pt}, {30 * pt, 30 * pt}};
+    graphics->setLineWidth(4 * pt);
+    for (LineCap cap : {LineCap::Butt, LineCap::Round, LineCap::Square}) {
+        graphics->eraseRect(points(0, 0, 60, 60), 0);
+        graphics->setLineCap(cap);
+        graphics->polyLine(point);
+        EXPECT_EQ(pixel(30, 30) == 0, cap != LineCap::Butt);
+        EXPECT_EQ(pixel(28, 28) == 0, cap == LineCap::Square);
+        EXPECT_EQ(pixel(33, 30), 0xFFFFFFu);
+    }
+}
+
+TEST_F(Surface, showsFramesOfAnyHeight)
+{
+    graphics->highlightRect(points(10, 10, 30, 11), true, false, false);
+    EXPECT_EQ(pixel(20, 10), 0u);
+}
+
 TEST_F(Surface, drawsSmallOvalsWithoutAHole)
 {
     graphics->setLineWidth(6 * pt);

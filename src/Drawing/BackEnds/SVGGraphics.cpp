@@ -180,9 +180,12 @@ void SVGGraphics::putStroke()
     constexpr char const* joins[] = {"miter", "round", "bevel"};
     output.put(" fill='none' stroke='");
     putColor(output, TypedColorToRGBColor(state.getColor()));
-    output.put("' stroke-width='", state.getDeviceLineWidth(), "' stroke-linecap='",
-               caps[int(state.getLineCap())], "' stroke-linejoin='", joins[int(state.getLineJoin())],
-               "' stroke-miterlimit='", state.getMiterLimit(), '\'');
+    // Elsewhere no width means the thinnest line that there is.
+    constexpr double hairline = 0.25;
+    const double width = state.getDeviceLineWidth() > 0 ? state.getDeviceLineWidth() : hairline;
+    output.put("' stroke-width='", width, "' stroke-linecap='", caps[int(state.getLineCap())],
+               "' stroke-linejoin='", joins[int(state.getLineJoin())], "' stroke-miterlimit='",
+               state.getMiterLimit(), '\'');
     if (state.getOpacity() < 1)
         output.put(" stroke-opacity='", state.getOpacity(), '\'');
     if (!state.isDashed())

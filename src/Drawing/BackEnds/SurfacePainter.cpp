@@ -214,9 +214,24 @@ void SurfacePainter::strokePieces(std::span<QPointF const> line, bool isClosed)
     painter().setPen(pen);
 }
 
+// A line without any length is one end of the pen.
+void SurfacePainter::strokePoint(QPointF const& point)
+{
+    const double width = pen.widthF();
+    const QRectF end(point - QPointF(width, width) / 2, QSizeF(width, width));
+    QPainterPath dot;
+    if (pen.capStyle() == Qt::RoundCap)
+        dot.addEllipse(end);
+    else if (pen.capStyle() == Qt::SquareCap)
+        dot.addRect(end);
+    painter().fillPath(dot, color);
+}
+
 void SurfacePainter::strokeLine(std::span<QPointF const> line, bool isClosed)
 {
-    if (goesInPieces(qsizetype(line.size()))) {
+    if (line.size() == 2 && line[0] == line[1]) {
+        strokePoint(line[0]);
+    } else if (goesInPieces(qsizetype(line.size()))) {
         strokePieces(line, isClosed);
     } else if (isClosed) {
         QPainterPath outline(line[0]);
@@ -255,6 +270,10 @@ void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill
     if (!stroke)
         return;
     const QPainterPath outline = toQt(path, strokeShift(isUprightPath(path)));
+    if (outline.elementCount() > 1 && outline.controlPointRect().isNull()) {
+        strokePoint(outline.elementAt(0));
+        return;
+    }
     if (!goesInPieces(outline.elementCount())) {
         painter().strokePath(outline, pen);
         return;

@@ -45,6 +45,7 @@ private:
     QPointF strokeShift(bool isUpright) const;
     // A line in device coordinates.
     void strokeLine(std::span<QPointF const> line, bool isClosed);
+    void strokePoint(QPointF const& point);
     bool goesInPieces(qsizetype points) const;
     void strokePieces(std::span<QPointF const> line, bool isClosed);
     void updateClip(NGState const& state);
