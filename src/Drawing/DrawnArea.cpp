@@ -31,20 +31,13 @@ public:
     void add(FloatPoint const& start, FloatPoint const& towards, FloatPoint const& from,
              FloatPoint const& end)
     {
-        const FloatPoint leaving = direction(start, towards), arriving = direction(from, end);
-        if (leaving == FloatPoint() || arriving == FloatPoint())
-            return;
-        if (hasSegment_) {
-            join(start, arriving_, leaving);
-        } else {
-            first_ = start;
-            leaving_ = leaving;
-        }
-        hasSegment_ = true;
-        last_ = end;
-        arriving_ = arriving;
+        addBetween(start, direction(start, towards), direction(from, end), end);
     }
-    void addLine(FloatPoint const& start, FloatPoint const& end) { add(start, end, start, end); }
+    void addLine(FloatPoint const& start, FloatPoint const& end)
+    {
+        const FloatPoint way = direction(start, end);
+        addBetween(start, way, way, end);
+    }
     void closeLine()
     {
         if (std::exchange(hasSegment_, false))
@@ -59,10 +52,25 @@ public:
     }
 
 private:
+    void addBetween(FloatPoint const& start, FloatPoint const& leaving, FloatPoint const& arriving,
+                    FloatPoint const& end)
+    {
+        if (leaving == FloatPoint() || arriving == FloatPoint())
+            return;
+        if (hasSegment_) {
+            join(start, arriving_, leaving);
+        } else {
+            first_ = start;
+            leaving_ = leaving;
+        }
+        hasSegment_ = true;
+        last_ = end;
+        arriving_ = arriving;
+    }
     static FloatPoint direction(FloatPoint const& from, FloatPoint const& to)
     {
-        const double length = std::hypot(to.x - from.x, to.y - from.y);
-        return length > 0 ? FloatPoint{(to.x - from.x) / length, (to.y - from.y) / length} : FloatPoint();
+        const double x = to.x - from.x, y = to.y - from.y, length = std::sqrt(x * x + y * y);
+        return length > 0 ? FloatPoint{x / length, y / length} : FloatPoint();
     }
     void addTip(FloatPoint const& at, double x, double y)
     {

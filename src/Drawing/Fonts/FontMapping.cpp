@@ -8,6 +8,7 @@
 #include "Drawing/Fonts/FontTables.h"
 #include "Drawing/Fonts/SpanCharacters.h"
 #include "Expressions/LexicalInfo.h"
+#include "Foundation/Errors/Messages.h"
 #include "Resources/CharacterSyntax.h"
 #include "Resources/TextResources.h"
 
@@ -118,6 +119,8 @@ std::map<char32_t, std::u32string> readPrivateShapes()
 
 bool InitFontTables()
 {
+    if (FontFace::get("serif", {}).glyphOf('a') == 0)
+        RecordErrorQuietly(kUntranslatedMessage, "No fonts are installed: text cannot be shown.");
     static FontChain chain;
     ConnectFontsToStreams();
     RegisterFontValues();

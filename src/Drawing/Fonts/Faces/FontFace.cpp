@@ -35,12 +35,15 @@ QFont fontOf(std::string_view family, FontStyle style)
     return font;
 }
 
-// By the classes that the font's makers gave it; where they gave none, by its name.
-bool hasSerifs(QRawFont const& font)
+// Empty where no font is installed; the raw font that the toolkit has then would crash when asked.
+QString familyOf(QFont const& font)
 {
-    // Where no font is installed, there is nothing to ask.
-    if (!font.isValid())
-        return false;
+    return QFontInfo(font).family();
+}
+
+// By the classes that the font's makers gave it; where they gave none, by its name.
+bool hasSerifs(QRawFont const& font, QString const& name)
+{
     constexpr qsizetype FamilyClass = 30, Panose = 32, TableSize = 42;
     constexpr char TextFamily = 2, FirstSerif = 2, LastSerif = 10, LastSerifClass = 7, FirstSansClass = 8;
     const QByteArray table = font.fontTable("OS/2");
@@ -53,7 +56,6 @@ bool hasSerifs(QRawFont const& font)
         if (familyClass >= FirstSansClass)
             return false;
     }
-    const QString name = font.familyName();
     return !name.contains(QLatin1String("Sans")) && !name.contains(QLatin1String("Gothic"));
 }
 
@@ -109,15 +111,13 @@ void ForgetFontFaces()
 FontFace::FontFace(QFont const& font)
     : font_(QRawFont::fromFont(font)), ascent_(font_.ascent() / MeasuringSize),
       descent_(font_.descent() / MeasuringSize), isMonospaced_(QFontInfo(font).fixedPitch()),
-      isSerifed_(hasSerifs(font_))
+      isSerifed_(hasSerifs(font_, familyOf(font)))
 {
     constexpr int PostScriptName = 6;
-    if (font_.isValid())
-        postScriptName_ = nameInFont(font_, PostScriptName);
+    postScriptName_ = nameInFont(font_, PostScriptName);
     // Some formats have no table of names.
-    if (font_.isValid() && postScriptName_.empty())
-        postScriptName_ =
-            SystemPostScriptName(font_.familyName().toStdString(), {font.bold(), font.italic()});
+    if (postScriptName_.empty())
+        postScriptName_ = SystemPostScriptName(familyOf(font).toStdString(), {font.bold(), font.italic()});
 }
 
 FontFace::~FontFace() = default;
