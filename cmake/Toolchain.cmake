@@ -20,7 +20,8 @@ if(SANITIZE)
     add_link_options(-fsanitize=address,undefined)
 else()
     set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
-    add_compile_options(-Wno-restrict)
+    # So it does when it inlines strings.
+    add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
 endif()
 
 find_program(CCACHE ccache)
