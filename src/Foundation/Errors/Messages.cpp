@@ -129,8 +129,10 @@ void RecordErrorQuietly(MessageNumber number, MessageArguments arguments)
     lineOfNextReport = -1;
     if (MessageCountExceeded(MessageKind::Warning, number))
         return;
-    report(MessageKind::QuietWarning, number, GetMessageServices().actions(MessageKind::QuietWarning),
-           [&] { return messageText(number, arguments).value_or(""); });
+    report(MessageKind::QuietWarning, number, GetMessageServices().actions(MessageKind::QuietWarning), [&] {
+        return number == kUntranslatedMessage ? untranslatedText(arguments)
+                                              : messageText(number, arguments).value_or("");
+    });
 }
 
 void ReportErrorToKernel(MessageNumber number, MessageArguments arguments)

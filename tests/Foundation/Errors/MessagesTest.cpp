@@ -139,6 +139,8 @@ TEST_F(Messages, AWarningNamesItsLineOnce)
     EXPECT_EQ(GetLastError().text, "5 left\nWarning: untranslated error message\nLine number: 12");
     ReportError(300, 1, "a");
     EXPECT_EQ(GetLastError().text, "Line 1 of \"a\"");
+    RecordErrorQuietly(kUntranslatedMessage, "%d fonts", 0);
+    EXPECT_EQ(GetLastError().text, "0 fonts");
 }
 
 TEST_F(Messages, RepeatedMessagesAreHeldBackWithOneNote)
