@@ -2,6 +2,7 @@
 
 #include "Cells/CellRecord.h"
 #include "Cells/KeptContent.h"
+#include "Cells/Styled/TextContent.h"
 #include "Cells/Typeset/TypesetContent.h"
 
 #include <algorithm>
@@ -17,6 +18,7 @@ constexpr CellKind kindOf(CellType type)
 
 constexpr CellKind Kinds[] = {
     kindOf<TypesetContent>(CellType::Typeset),
+    kindOf<TextContent>(CellType::Text),
 };
 constexpr CellKind Kept = {CellType::OutputForm, KeptContent::read, KeptContent::makeEmpty};
 
