@@ -233,7 +233,7 @@ std::optional<std::vector<std::string>> ListDirectory(std::string const& path, D
 
 bool CopyFile(std::string const& source, std::string const& destination)
 {
-    const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+    const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     struct stat status;
     if (!from || fstat(from.get(), &status) != 0 || !S_ISREG(status.st_mode) ||
         IsSameFile(source, destination))

@@ -147,6 +147,11 @@ TEST(ExprObject, ListsOfNumbersAreOneArrayHoweverTheyAreMade)
     EXPECT_NE(packed, MakePackedArrayExpr(std::span(&length, 1), std::span<std::uint8_t const>(bytes)));
     EXPECT_FALSE(MakeListExpr(MakeIntegerExpr(1), MakeRealExpr(2))->isPackedArray());
     EXPECT_FALSE(MakeListExpr()->isPackedArray());
+
+    ExprRef nested = integers({1});
+    for (int i = 0; i < 5000 && nested->isPackedArray(); ++i)
+        nested = MakeListExpr(nested);
+    EXPECT_EQ(nested->part(1), BuiltinSymbol(Symbol::Failed));
 }
 
 TEST(ExprObject, PartsCountFromOneAndAreNullOutside)

@@ -1,12 +1,13 @@
-#include "Expressions/ErrorScopes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/FileLinks.h"
 #include "Expressions/Links/LinkDump.h"
+#include "Expressions/Links/LinkReaders.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/Links/SYParseStream.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Foundation/Errors/MessageServices.h"
 #include "Synaptor/Handles.h"
 
 #include <gtest/gtest.h>
@@ -32,10 +33,19 @@ std::string nextOn(SYLink* link)
     return expression ? ExprToString(expression.get()) : "(nothing)";
 }
 
-struct Receiver : ErrorReceiver
+// Notes which messages are reported while it lives.
+struct Reports : MessageServices
 {
-    void receiveError(ErrorMessage const& message) override { numbers.push_back(message.number); }
-    std::vector<int> numbers;
+    Reports() { SetMessageServices(this); }
+    ~Reports() override { SetMessageServices(nullptr); }
+
+    bool isInErrorScope() const override { return true; } // where none is left out
+    void dispatchConsoleMessage(NString const&, MessageNumber number) const override
+    {
+        numbers.push_back(number);
+    }
+    std::vector<int> taken() { return std::exchange(numbers, {}); }
+    mutable std::vector<int> numbers;
 };
 
 TEST(LinkTools, AFailedReadBeginsNoPacket)
@@ -139,18 +149,20 @@ TEST(SYParseStreamTest, PairsAndWhatIsNone)
 {
     const SYLinkHandle link = linkWith({"{1, 2.5}", "{1, x}", "{1, 2, 3}", "{1, 2}", "{a}"});
     SYParseStream stream(link.get());
-    Receiver receiver;
-    const ErrorContextSave scope(&receiver);
+    Reports reports;
     const SYParseStream::Frame frame(stream);
     double x = 0, y = 0, z = 0;
     EXPECT_TRUE(stream.readPair(&x, &y));
     EXPECT_EQ(y, 2.5);
+    EXPECT_TRUE(reports.taken().empty());
     EXPECT_FALSE(stream.readPair(&x, &y));
+    EXPECT_EQ(reports.taken().size(), 1u);
     EXPECT_TRUE(stream.readTriple(&x, &y, &z));
     EXPECT_EQ(z, 3);
     const SYParseStream::Quiet quiet(stream);
     EXPECT_TRUE(stream.readPair(&x, &y));
     EXPECT_FALSE(stream.readPair(&x, &y));
+    EXPECT_TRUE(reports.taken().empty());
 }
 
 TEST(SYParseStreamTest, DescribesTheBeginning)
@@ -166,13 +178,48 @@ TEST(SYParseStreamTest, DescribesTheBeginning)
 
 TEST(SYParseStreamTest, ArgumentCounts)
 {
-    Receiver receiver;
-    const ErrorContextSave scope(&receiver);
+    using enum TextResource;
+    Reports reports;
     EXPECT_TRUE(CheckArgCountExact(2, "f", 2, true));
     EXPECT_TRUE(CheckArgCountRange(3, "f", 2, 3, true));
     EXPECT_TRUE(CheckArgCountAtLeast(3, "f", 2, true));
     EXPECT_FALSE(CheckArgCountAtLeast(1, "f", 2, false));
-    EXPECT_TRUE(receiver.numbers.empty());
+    EXPECT_TRUE(reports.taken().empty());
+
+    EXPECT_FALSE(CheckArgCountExact(1, "f", 2, true) || CheckArgCountExact(3, "f", 1, true) ||
+                 CheckArgCountExact(3, "f", 2, true));
+    EXPECT_EQ(reports.taken(), (std::vector<int>{int(GeneralArgr), int(GeneralArgx), int(GeneralArgrx)}));
+    EXPECT_FALSE(CheckArgCountRange(1, "f", 2, 3, true) || CheckArgCountRange(1, "f", 2, 4, true) ||
+                 CheckArgCountRange(5, "f", 2, 3, true) || CheckArgCountRange(5, "f", 2, 4, true));
+    EXPECT_EQ(reports.taken(),
+              (std::vector<int>{int(GeneralArgtu), int(GeneralArgbu), int(GeneralArgt), int(GeneralArgb)}));
+    EXPECT_FALSE(CheckArgCountAtLeast(1, "f", 2, true) || CheckArgCountAtLeast(2, "f", 3, true));
+    EXPECT_EQ(reports.taken(), (std::vector<int>{int(GeneralArgmu), int(GeneralArgm)}));
+}
+
+TEST(LinkReaders, TakeCallsAndRulesApart)
+{
+    const SYLinkHandle link =
+        linkWith({"My`name", "f[x]", "g[1, 2]", "h[y]", "h[y]", "\"a\"->b", "{c}", "end"});
+    int count = 0;
+    EXPECT_STREQ(ReadInternedSymbolName(link.get()), "name");
+    EXPECT_TRUE(GetFunctionIfHead(link.get(), "f", &count));
+    EXPECT_EQ(count, 1);
+    EXPECT_STREQ(ReadInternedCString(link.get()), "x");
+    EXPECT_FALSE(GetFunctionWithHeadAndCount(link.get(), "g", 1)); // stepped over whole
+    bool isSecond = false;
+    EXPECT_TRUE(GetFunctionWithHead(link.get(), "f", "h", &count, &isSecond));
+    EXPECT_TRUE(isSecond);
+    EXPECT_EQ(nextOn(link.get()), "y");
+    EXPECT_FALSE(GetFunctionIfHead(link.get(), "f", &count));
+    std::string name;
+    EXPECT_TRUE(ReadRuleLHSString(link.get(), nullptr)); // and stays there
+    EXPECT_TRUE(ReadRuleLHSString(link.get(), &name));
+    EXPECT_EQ(name, "a");
+    EXPECT_EQ(nextOn(link.get()), "b");
+    EXPECT_FALSE(ReadRuleLHSString(link.get(), &name));
+    EXPECT_EQ(nextOn(link.get()), "{c}");
+    EXPECT_EQ(nextOn(link.get()), "end");
 }
 
 TEST(FileLinks, GiveBackWhatWasWritten)

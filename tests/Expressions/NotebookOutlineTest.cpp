@@ -82,7 +82,8 @@ TEST(NotebookOutline, WhatIsNoneIsRefused)
         EXPECT_EQ(readOutline(text, record), ParserStatus::Read) << text;
     for (char const* text :
          {"Notebook[{x}]", "Notebook[{Cell[\"a\", \"Text\"]}]", "Notebook[{Cell[1, 2, 3, 4]}]", "Notebook",
-          "Notebook[{}, a->b]", "Notebook[{Cell[1, 2, 3, 4, 5, 6, 7, a, {}, c]}]", "Cell[1, 2, 3, 4, 5]"})
+          "Notebook[{}, a->b]", "Notebook[{Cell[1, 2, 3, 4, 5, 6, 7, a, {}, c]}]",
+          "Notebook[{Cell[1, 2, 3, 4, 5, 6, 7]}]", "Cell[1, 2, 3, 4, 5]"})
         EXPECT_EQ(readOutline(text, record), ParserStatus::Unreadable) << text;
     EXPECT_EQ(readOutline("Notebook[{", record), ParserStatus::SyntaxError);
     EXPECT_EQ(record.text, "");

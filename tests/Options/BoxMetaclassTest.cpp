@@ -100,6 +100,9 @@ TEST_F(BoxMetaclassTest, mergesABoxesOptionsIntoTheStyles)
     EXPECT_EQ(written(merge(StyleCombination::OverlayValues)), "Background->GrayLevel[1] ");
     EXPECT_EQ(written(merge(StyleCombination::BothValues, own.get())), "BoxFrame->3 ");
     EXPECT_EQ(written(merge(StyleCombination::NoValues)), "");
+    EXPECT_EQ(written(MergeBoxMetaclasses(nullptr, below.get(), prototype.get(), nullptr,
+                                          int(StyleCombination::NoValues), false)),
+              "");
     EXPECT_EQ(merge(StyleCombination::NoValues)->option(FrameBoxOptionsBoxFrame)->doubleRectValue().left, 3);
     EXPECT_EQ(MergeBoxMetaclasses(nullptr, below.get(), prototype.get(), nullptr, 0, false), below);
     EXPECT_EQ(MergeBoxMetaclasses(nullptr, rowPrototype.get(), rowPrototype.get(), nullptr, 1, true),

@@ -1,3 +1,4 @@
+#include "Expressions/MakeExpr.h"
 #include "OptionFixture.h"
 #include "Options/Dynamic/OptionTriggers.h"
 
@@ -118,6 +119,7 @@ TEST_F(FrontEndValuesTest, readsEveryOptionWithoutRunningIt)
     char const* const values[] = {
         "CurrentValue[$FrontEnd, HomePage] = \"evil\"",
         "{1, CurrentValue[HomePage] = 2}",
+        "{{Inherited, CurrentValue[HomePage] = 2}, {3, 4}}",
         "x = 1",
         "FEPrivate`Set[FEPrivate`read, 1]",
         "(CurrentValue[#] = 1&)[HomePage]",
@@ -136,9 +138,21 @@ TEST_F(FrontEndValuesTest, readsEveryOptionWithoutRunningIt)
             request.reportErrors = false;
             for (const bool isDelayed : {false, true}) {
                 request.isDelayed = isDelayed;
-                CreateOptionCache(context, expression.get(), request);
+                const OptionValueRef read = CreateOptionCache(context, expression.get(), request);
+                char const* const standard = CommandDefault(request.option);
+                if (!read || !read->isRelative() || !standard)
+                    continue;
+                const OptionValueRef below = value(request.option, standard);
+                CombineOptionCaches(nullptr, below.get(), read.get());
             }
         }
+        // Nor for the cell that has the options.
+        int cell = 0;
+        StyleReading reading;
+        reading.cell = reinterpret_cast<cellRecord*>(&cell);
+        const ExprRef rule = MakeRuleExpr(MakeSymbolExpr("CellMargins"), expression);
+        ExprObject const* const rules = rule.get();
+        ReadCellStyleFromExprs(std::span(&rules, 1), nullptr, reading);
         EXPECT_EQ(object.changes, "") << written;
         EXPECT_EQ(object.questions + services.calls, 0) << written;
     }

@@ -1,5 +1,6 @@
 #include "Resources/Paths.h"
 
+#include "Foundation/Streams/NoteStream.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 
@@ -64,7 +65,9 @@ TEST(Paths, ListWhatIsAskedFor)
     // A pipe would be read for ever.
     ASSERT_EQ(mkfifo((directory / "d.nb").c_str(), 0600), 0);
     EXPECT_EQ(names({.extension = ".nb"}), (std::vector<std::string>{"a.nb", "b.nb"}));
-    EXPECT_FALSE(FileExistsAndReadable(directory / "d.nb"));
+    EXPECT_FALSE(FileExistsAndReadable(directory / "d.nb") ||
+                 CopyFile(directory / "d.nb", directory / "copy"));
+    EXPECT_FALSE(NoteStreamHandle(OpenNoteStream(false, (directory / "d.nb").c_str(), false, "rb")));
 }
 
 TEST(Paths, CopyOnlyWhatCanBeCopied)

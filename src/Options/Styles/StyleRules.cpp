@@ -51,8 +51,7 @@ class StyleReader
 {
 public:
     StyleReader(sCellStyle* base, StyleReading const& reading)
-        : reading(reading), context(reading.window, reading.notebook, reading.cell), base(base), editor(base),
-          font(base->font->description)
+        : reading(reading), base(base), editor(base), font(base->font->description)
     {}
 
     void add(ExprObject const* expression, NMenuCommand group, int depth = 0);
@@ -71,7 +70,7 @@ private:
     BoxMetaclass* holderFor(NMenuCommand option);
 
     StyleReading const& reading;
-    EvaluationContext context;
+    EvaluationContext context; // of no object, so that nothing is evaluated for one
     sCellStyle* base;
     StyleEditor editor;
     NoteFontDescription font;
