@@ -37,14 +37,15 @@ TEST(NString, TakesTextInEveryForm)
 TEST(NString, ReadsStringsOfALink)
 {
     SYEnvironment* const environment = SYInitialize();
-    const SYLinkHandle link(SYLoopbackOpen(environment));
+    SYLink* const link = SYLoopbackOpen(environment);
     std::u16string longText(1000, u'x');
     longText += u'\u03B1';
-    SYPutUnicodeString(link.get(), longText.data(), int(longText.size()));
-    SYPutInteger(link.get(), 5);
-    EXPECT_EQ(NString(link.get()), longText);
-    EXPECT_EQ(NString(link.get()), u"5");
-    EXPECT_EQ(NString(link.get()), u"");
+    SYPutUnicodeString(link, longText.data(), int(longText.size()));
+    SYPutInteger(link, 5);
+    EXPECT_EQ(NString(link), longText);
+    EXPECT_EQ(NString(link), u"5");
+    EXPECT_EQ(NString(link), u"");
+    SYDeinitialize(environment);
 }
 
 TEST(NString, EditsInPlace)
