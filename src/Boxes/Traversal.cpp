@@ -27,6 +27,22 @@ DebuggerState debuggerStateOf(Box const& box, DrawData const& data)
     return GetCellServices().debuggerState(*data.env, box);
 }
 
+void drawAnnotations(Box const& box, int x, int y, int position, AnnotationPart part, DrawData& data)
+{
+    const auto draw = [&](BoxAnnotation annotation) {
+        DrawBoxAnnotation(box, position, x, y, annotation, part, data);
+    };
+    const DebuggerState debugger = debuggerStateOf(box, data);
+    if (debugger.isBreakpoint)
+        draw(BoxAnnotation::Breakpoint);
+    if (debugger.isEvaluatorPosition)
+        draw(BoxAnnotation::EvaluatorPosition);
+    else if (debugger.isOnStack)
+        draw(BoxAnnotation::StackPosition);
+    if (box.hasErrors() || (box.isGraphicsRoot() && box.has(BoxMark::HoldsErrors)))
+        draw(BoxAnnotation::FormattingError);
+}
+
 }
 
 bool Box::traverseChildPositions(int position, BasicTraverseData& data)
@@ -118,20 +134,17 @@ void Box::drawUnderlay(int x, int y, int position, DrawData& data) const
                                CellStyleSetsOption(debugger.highlight, NMenuCommand::Background);
     if (isHighlighted || (has(BoxMark::DrawsBackground) && showsContents(*this)))
         DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::Background, data);
+    DrawBoxAnnotationFills(*this, x, y, position, data);
 }
 
 void Box::drawOverlay(int x, int y, int position, DrawData& data) const
 {
-    const DebuggerState debugger = debuggerStateOf(*this, data);
-    if (debugger.isBreakpoint)
-        DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::Breakpoint, data);
-    if (debugger.isEvaluatorPosition)
-        DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::EvaluatorPosition, data);
-    else if (debugger.isOnStack)
-        DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::StackPosition, data);
+    drawAnnotations(*this, x, y, position, AnnotationPart::Outline, data);
+}
 
-    if (hasErrors() || (isGraphicsRoot() && has(BoxMark::HoldsErrors)))
-        DrawBoxOrnamentation(*this, position, x, y, BoxOrnament::FormattingError, data);
+void DrawBoxAnnotationFills(Box const& box, int x, int y, int position, DrawData& data)
+{
+    drawAnnotations(box, x, y, position, AnnotationPart::Fill, data);
 }
 
 NRect const* TraverseData::knownClip() const

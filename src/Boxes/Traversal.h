@@ -63,6 +63,9 @@ struct DrawData : TraverseData
     Box const* outermostRoot = nullptr;
 };
 
+// The coloured areas of the debugger and of errors; the end of every drawUnderlay.
+void DrawBoxAnnotationFills(Box const& box, int x, int y, int position, DrawData& data);
+
 // Draws the tree with its root at that place, as far as it meets the rectangle.
 void DrawBox(Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment, NRect const& clip);
 

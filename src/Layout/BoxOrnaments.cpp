@@ -69,17 +69,17 @@ void underline(std::vector<NRect> const& pieces, Box const& box, FixCoord baseli
 }
 
 // The style that frames a box.
-sCellStyle* frameStyle(BoxOrnament ornament)
+sCellStyle* frameStyle(BoxAnnotation annotation)
 {
     const auto option = [](CellStyleCommand command) {
         return StyleFromOptionCache(OptionValueRead(GetGlobalCellStyle(), command));
     };
-    switch (ornament) {
-    case BoxOrnament::Breakpoint:
+    switch (annotation) {
+    case BoxAnnotation::Breakpoint:
         return option(CellStyleCommand::DebuggerSettingsBreakpointStyle);
-    case BoxOrnament::EvaluatorPosition:
+    case BoxAnnotation::EvaluatorPosition:
         return option(CellStyleCommand::DebuggerSettingsEvaluatorPositionHighlightStyle);
-    case BoxOrnament::StackPosition:
+    case BoxAnnotation::StackPosition:
         return option(CellStyleCommand::DebuggerSettingsStackHighlightStyle);
     default:
         return option(CellStyleCommand::AutoStyleOptionsFormattingErrorStyle);
@@ -99,27 +99,26 @@ void outline(std::vector<NRect> const& pieces)
     GFXPolyLine(GetCurrentGraphics(), right, false);
 }
 
-void drawFrame(std::vector<NRect> const& pieces, BoxOrnament ornament)
+void drawAnnotation(std::vector<NRect> const& pieces, BoxAnnotation annotation, AnnotationPart part)
 {
-    sCellStyle const* const style = frameStyle(ornament);
-    if (!style)
+    sCellStyle const* const style = frameStyle(annotation);
+    const bool isFill = part == AnnotationPart::Fill;
+    if (!style || (isFill && !style->font->background.isColor()))
         return;
     NGraphics* const graphics = GetCurrentGraphics();
     GFXGSave(graphics);
     GFXPenNormal(graphics);
-    if (ornament == BoxOrnament::EvaluatorPosition)
-        GFXSetLineWidth(graphics, 2 * FixCoordsPerPoint);
     GFXSetAntialiasing(graphics, false);
-    if (style->font->background.isColor()) {
+    if (annotation == BoxAnnotation::EvaluatorPosition)
+        GFXSetLineWidth(graphics, 2 * FixCoordsPerPoint);
+    if (isFill) {
         GFXSetColor(graphics, style->font->background);
         for (NRect const& piece : pieces)
             GFXPaintRect(graphics, piece);
+    } else {
+        GFXSetForeground(graphics, style->font->color);
+        pieces.size() == 1 ? GFXFrameRect(graphics, pieces.front()) : outline(pieces);
     }
-    GFXSetForeground(graphics, style->font->color);
-    if (pieces.size() == 1)
-        GFXFrameRect(graphics, pieces.front());
-    else
-        outline(pieces);
     GFXGRestore(graphics);
 }
 
@@ -140,14 +139,19 @@ void fillBackground(Box const& box, std::vector<NRect> const& pieces, DrawData c
         FillBackgroundRect(environment, piece, own.isColor() ? own : box.cstyle->font->background);
 }
 
+bool showsContents(Box const& box)
+{
+    return box.cstyle && GetCellStyleBool(box.cstyle, CellStyleCommand::ShowContents);
+}
+
 }
 
 void DrawBoxOrnamentation(Box const& box, int position, FixCoord x, FixCoord y, BoxOrnament ornament,
                           DrawData& data)
 {
-    if (!box.cstyle || !GetCellStyleBool(box.cstyle, CellStyleCommand::ShowContents))
+    if (!showsContents(box))
         return;
-    std::vector<NRect> pieces = piecesOf(box, position, x, y, data.line);
+    const std::vector<NRect> pieces = piecesOf(box, position, x, y, data.line);
     switch (ornament) {
     case BoxOrnament::Background:
     case BoxOrnament::LeafBackground:
@@ -156,14 +160,20 @@ void DrawBoxOrnamentation(Box const& box, int position, FixCoord x, FixCoord y, 
         return highlight(pieces, data.line);
     case BoxOrnament::Underline:
         return underline(pieces, box, y);
-    case BoxOrnament::FormattingError:
-        if (!GetCellStyleBool(box.cstyle, CellStyleCommand::AutoStyleOptionsHighlightFormattingErrors))
-            return;
-        break;
-    default:
-        break;
     }
+}
+
+void DrawBoxAnnotation(Box const& box, int position, FixCoord x, FixCoord y, BoxAnnotation annotation,
+                       AnnotationPart part, DrawData& data)
+{
+    const bool isShown =
+        annotation != BoxAnnotation::FormattingError ||
+        (box.cstyle &&
+         GetCellStyleBool(box.cstyle, CellStyleCommand::AutoStyleOptionsHighlightFormattingErrors));
+    if (!showsContents(box) || !isShown)
+        return;
+    std::vector<NRect> pieces = piecesOf(box, position, x, y, data.line);
     if (box.isGraphicsRoot())
         keepInside(pieces.front());
-    drawFrame(pieces, ornament);
+    drawAnnotation(pieces, annotation, part);
 }

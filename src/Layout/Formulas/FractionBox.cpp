@@ -227,6 +227,7 @@ bool FractionBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
 
 LexicalInfo const* FractionBox::getLexInfo() const
 {
-    static constexpr LexicalInfo operand = {eOperand, LexicalGroup::None, 590};
+    static constexpr LexicalInfo operand = {
+        .lexicalType = eOperand, .precedence = 590, .breakBefore = true, .breakAfter = true};
     return &operand;
 }

@@ -15,7 +15,8 @@
 namespace {
 
 // A symbol with limits, as "lim", acts on what follows.
-constexpr LexicalInfo LimitsOperatorLexInfo = {.lexicalType = ePrefix, .precedence = 440, .rightSpace = 3};
+constexpr LexicalInfo LimitsOperatorLexInfo = {
+    .lexicalType = ePrefix, .precedence = 440, .rightSpace = 3, .breakBefore = true};
 
 // The characters of the tokens in an option's list, which seldom is another than the last time.
 std::vector<NString> const& limitsTokens(ExprObject const* list)

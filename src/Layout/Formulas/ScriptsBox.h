@@ -71,6 +71,8 @@ public:
 protected:
     // Where each child stands.
     virtual std::span<NPoint> places() = 0;
+    // How wide each is before it is stretched.
+    virtual std::span<FixCoord> naturalWidths() = 0;
 
 private:
     ScriptsBoxMetaclass const& options() const
@@ -89,6 +91,8 @@ private:
     void writeAsRun(sNoteStream* stream, BoxToNoteStreamInfo info, Unicode start) const;
     void writePower(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
     void writeIndex(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
+
+    FixCoord naturalWidth = 0;
 };
 
 template <std::size_t ChildCount>
@@ -102,9 +106,11 @@ public:
 
 private:
     std::span<NPoint> places() override { return points; }
+    std::span<FixCoord> naturalWidths() override { return widths; }
 
     BoxSlots<ChildCount> slots;
     std::array<NPoint, ChildCount> points;
+    std::array<FixCoord, ChildCount> widths = {};
 };
 using SubscriptBox = ScriptsBoxWith<2>;
 using SuperscriptBox = ScriptsBoxWith<2>;

@@ -80,11 +80,15 @@ void ScriptsBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     for (int part = 0; part < childCount(); ++part) {
         if (part > 0)
             SetScriptSpanForm(*signOf(child(part), typeNumber())->slot(), isAccent(child(part)));
+        if (child(part)->containsStretchableSpan())
+            child(part)->setNeedsFormatRecursive(); // it may be as wide as the others were
         FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
+        naturalWidths()[std::size_t(part)] = child(part)->width;
     }
     recomputeFlags();
     stretchParts({}, *info);
     placeParts();
+    naturalWidth = width;
 }
 
 FormatExtent ScriptsBox::childFormatExtent(FormatExtent const& own) const
@@ -105,32 +109,29 @@ void ScriptsBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoor
                              base()->containsStretchableSpan();
     if (!growsUpward && (newWidth == width || !containsStretchableSpan()))
         return;
-    // Its own width asks for nothing.
-    stretchParts({newWidth > width ? newWidth : 0, newAscent, newDescent}, *info);
+    stretchParts({newWidth > naturalWidth ? newWidth : 0, newAscent, newDescent}, *info);
     placeParts();
 }
 
-// Parts that can stretch become as wide as the widest of the others.
+// Parts that can stretch become as wide as the widest of the others. Each is asked once: it asks the parts in
+// it in turn.
 void ScriptsBox::stretchParts(StretchRequest const& request, FormatInfo& info)
 {
     const bool isLimitsMode = this->isLimitsMode();
-    const auto stretch = [&](int part, FixCoord newWidth) {
-        BoxSlot& slot = children()[std::size_t(part)];
-        if (!slot->containsStretchableSpan() || (part > 0 && !isLimitsMode))
-            return;
-        const FixCoord newAscent = part == 0 ? request.ascent : 0,
-                       newDescent = part == 0 ? request.descent : 0;
-        slot->resize(slot, newWidth, newAscent, newDescent, &info);
-        slot->parent = this;
-    };
-    FixCoord widest = request.width;
+    const std::span<FixCoord const> natural = naturalWidths();
+    FixCoord widest = std::max(request.width, *std::ranges::max_element(natural));
     for (int part = 0; part < childCount(); ++part) {
-        stretch(part, 0);
-        raise(widest, child(part)->width);
+        BoxSlot& slot = children()[std::size_t(part)];
+        const bool isHeightAsked = part == 0 && request.ascent + request.descent > 0;
+        const bool isWidthAsked = isLimitsMode && slot->width != widest;
+        if (!slot->containsStretchableSpan() || (!isHeightAsked && !isWidthAsked))
+            continue;
+        slot->resize(slot, isLimitsMode ? widest : 0, isHeightAsked ? request.ascent : 0,
+                     isHeightAsked ? request.descent : 0, &info);
+        slot->parent = this;
+        if (part == 0)
+            raise(widest, slot->width); // a higher sign is wider
     }
-    for (int part = 0; part < childCount(); ++part)
-        if (isLimitsMode && child(part)->width < widest)
-            stretch(part, widest);
 }
 
 void ScriptsBox::placeParts()

@@ -12,6 +12,7 @@
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -26,6 +27,15 @@ NRect inFixCoords(FloatRect const& points)
 {
     const auto length = [](double margin) { return RoundedLength(margin * FixCoordsPerPoint); };
     return {length(points.left), length(points.top), length(points.right), length(points.bottom)};
+}
+
+// Around the outer rectangle and back around the inner one.
+std::vector<NPoint> ringBetween(NRect const& outer, NRect const& inner)
+{
+    return {{outer.left, outer.top},    {outer.right, outer.top},    {outer.right, outer.bottom},
+            {outer.left, outer.bottom}, {outer.left, outer.top},     {inner.left, inner.top},
+            {inner.left, inner.bottom}, {inner.right, inner.bottom}, {inner.right, inner.top},
+            {inner.left, inner.top}};
 }
 
 }
@@ -138,26 +148,32 @@ NRect FrameBox::frameRect(int x, int y) const
 void FrameBox::drawUnderlay(int x, int y, int position, DrawData& data) const
 {
     const TypedColor background = backgroundOption();
-    if (has(BoxMark::DrawsBackground) && background.isColor())
-        FillBackgroundRect(data.env ? *data.env : NotebookEnvStruct(), frameRect(x, y), background);
-    else
-        IsolationBox::drawUnderlay(x, y, position, data);
+    if (!has(BoxMark::DrawsBackground) || !background.isColor())
+        return IsolationBox::drawUnderlay(x, y, position, data);
+    FillBackgroundRect(data.env ? *data.env : NotebookEnvStruct(), frameRect(x, y), background);
+    DrawBoxAnnotationFills(*this, x, y, position, data);
 }
 
+// One shape, so that no seam shows where two sides meet.
 void FrameBox::drawSigns(int x, int y, DrawData&) const
 {
     if (!options().isDrawn)
         return;
-    const NRect frame = frameRect(x, y), lines = lineThicknesses();
-    const FixCoord top = frame.top + lines.top, bottom = frame.bottom - lines.bottom;
     NGraphics* const graphics = GetCurrentGraphics();
+    const FixCoord pixel = std::max(FixCoord(FixCoordsPerPoint / graphics->getPixelDensity()), 1);
+    const auto wholePixels = [pixel](FixCoord length) {
+        return length > 0 ? std::max((length + pixel / 2) / pixel, 1) * pixel : 0;
+    };
+    const NRect outer = frameRect(x, y), lines = lineThicknesses();
+    const FixCoord left = outer.left + wholePixels(lines.left), top = outer.top + wholePixels(lines.top);
+    const NRect inner = {left, top, std::max(outer.right - wholePixels(lines.right), left),
+                         std::max(outer.bottom - wholePixels(lines.bottom), top)};
+    GFXGSave(graphics);
+    if (graphics->getState()->transform().keepsAxes())
+        GFXSetAntialiasing(graphics, false);
     GFXSetForeground(graphics, GetNoteFontColor(frameStyle->font));
-    for (NRect const& line : {NRect{frame.left, frame.top, frame.right, top},
-                              NRect{frame.left, bottom, frame.right, frame.bottom},
-                              NRect{frame.left, top, frame.left + lines.left, bottom},
-                              NRect{frame.right - lines.right, top, frame.right, bottom}})
-        if (!line.isEmpty())
-            GFXPaintRect(graphics, line);
+    GFXFillPolygon(graphics, ringBetween(outer, inner), nullptr, false);
+    GFXGRestore(graphics);
 }
 
 void FrameBox::markStylesInUse() const

@@ -9,6 +9,7 @@
 #include "Editing/UpdateInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Lines/LineWrapBox.h"
+#include "Layout/TrialLayout.h"
 #include "Options/CellStyle.h"
 #include "Options/Values/CompoundValues.h"
 
@@ -65,8 +66,10 @@ void PaneBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     const double ratio = GetNoteFontMagnificationRatio(frame.font());
     size = ResolveImageSizeOption(*metaclass()->option(NMenuCommand::PaneBoxOptionsImageSize), frame.extent(),
                                   ratio);
-    layOutContent(frame, ratio);
-    scaleContent(frame);
+    if (isScaled())
+        layOutScaled(frame, ratio);
+    else
+        layOutContent(frame, ratio);
     recomputeFlags();
     placeContent();
 }
@@ -115,20 +118,46 @@ double PaneBox::fillingFactor() const
     return child()->is(BoxTypeNumber::LineWrapBox) ? std::sqrt(x * y) : std::min(x, y);
 }
 
-// Looks for the largest magnification at which the content fits.
-void PaneBox::scaleContent(FormatFrame& frame)
+bool PaneBox::isScaled() const
 {
-    using enum PaneBoxMetaclass::SizeAction;
     const bool isFree = size.isWidthAutomatic && size.isHeightAutomatic;
-    if (options().sizeAction == Clip || isFree || (options().sizeAction == ShrinkToFit && fits()))
+    return options().sizeAction != PaneBoxMetaclass::SizeAction::Clip && !isFree;
+}
+
+void PaneBox::layOutScaled(FormatFrame& frame, double magnification)
+{
+    const auto isRightSize = [this] {
+        return options().sizeAction == PaneBoxMetaclass::SizeAction::ShrinkToFit && fits();
+    };
+    if (TrialLayout::isInProgress()) {
+        layOutContent(frame, magnification);
+        if (!isRightSize())
+            TrialLayout::leaveUnfinished();
         return;
-    double magnification = GetNoteFontMagnificationRatio(frame.font());
+    }
+    bool isUnfinished;
+    {
+        const TrialLayout trial;
+        layOutContent(frame, magnification);
+        if (!isRightSize())
+            magnification = scaleContent(frame, magnification);
+        isUnfinished = TrialLayout::takeUnfinished();
+    }
+    if (!isUnfinished)
+        return;
+    child()->setNeedsFormatRecursive();
+    layOutContent(frame, magnification);
+}
+
+// Looks for the largest magnification at which the content fits, and leaves it laid out in that.
+double PaneBox::scaleContent(FormatFrame& frame, double magnification)
+{
     double fitting = LeastMagnification, tooLarge = MostMagnification;
     for (int scaling = 0; scaling < MostScalings; ++scaling) {
         (fits() ? fitting : tooLarge) = magnification;
         const double factor = fillingFactor();
         if (fits() && factor * factor * WellFilled < 1)
-            return;
+            return magnification;
         double next = roundedDown(magnification * factor);
         if (next <= fitting || next >= tooLarge)
             next = roundedDown((fitting + tooLarge) / 2);
@@ -137,8 +166,10 @@ void PaneBox::scaleContent(FormatFrame& frame)
         magnification = next;
         layOutContent(frame, magnification);
     }
-    if (!fits())
-        layOutContent(frame, fitting);
+    if (fits())
+        return magnification;
+    layOutContent(frame, fitting);
+    return fitting;
 }
 
 // By itself a pane as high as its content stands as that does, any other with its middle on the axis.

@@ -50,7 +50,9 @@ private:
     bool fits() const;
     double fillingFactor() const;
     void layOutContent(FormatFrame& frame, double magnification);
-    void scaleContent(FormatFrame& frame);
+    bool isScaled() const;
+    void layOutScaled(FormatFrame& frame, double magnification);
+    double scaleContent(FormatFrame& frame, double magnification);
     BoxAlignment alignmentOnLine() const;
     void placeContent();
 

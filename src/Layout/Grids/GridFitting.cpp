@@ -1,6 +1,7 @@
 // Columns that may be narrower, or take what is left, in the width that the grid has.
 #include "Boxes/FormatFrame.h"
 #include "Layout/Grids/GridLayout.h"
+#include "Layout/TrialLayout.h"
 
 #include <algorithm>
 
@@ -21,7 +22,12 @@ void GridLayout::fitColumns()
         narrowColumns(fitLevel(availableWidth - rigid));
     else if (fitCount > 0)
         widenColumns((availableWidth - total) / fitCount);
-    reformatItems();
+    if (std::ranges::none_of(columns, &Column::isRefitted))
+        return;
+    if (TrialLayout::isInProgress())
+        TrialLayout::leaveUnfinished();
+    else
+        reformatItems();
 }
 
 // The widest columns share equally what the others leave.
@@ -64,8 +70,6 @@ void GridLayout::widenColumns(FixCoord amount)
 // Text in the columns that changed is broken into other lines, which makes rows higher or lower.
 void GridLayout::reformatItems()
 {
-    if (std::ranges::none_of(columns, &Column::isRefitted))
-        return;
     const FixCoord heightLimit = frame.extent().height;
     forEachItem([&](int item, GridPlace place) {
         GridBlock const* const block = grid.itemSpans.at(item);
@@ -85,10 +89,30 @@ void GridLayout::reformatItems()
             break;
         }
     }
+    measureRowsAgain();
+}
+
+void GridLayout::measureRowsAgain()
+{
     for (int row = 0; row < rowCount; ++row)
         measureRow(row);
     for (GridBlock const& block : grid.itemSpans.all())
         if (block.rowCount() > 1)
             heightenFor(block);
     equalizeRows();
+}
+
+// Those that kept their width, but had a try of their own within the first one.
+void GridLayout::finishItems()
+{
+    if (unfinishedItems.empty())
+        return;
+    for (const int item : std::vector<int>(unfinishedItems)) {
+        const GridPlace place = grid.placeOf(item);
+        Column& column = columns[place.column];
+        formatItem(item, place, naturalExtent(item, column));
+        if (!grid.itemSpans.at(item))
+            column.width = std::max(column.width, itemAt(item).width);
+    }
+    measureRowsAgain();
 }

@@ -7,10 +7,12 @@
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Layout/Grids/GridLines.h"
 #include "Layout/Lines/LineWrapBox.h"
+#include "Layout/TrialLayout.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -111,6 +113,7 @@ void GridLayout::run()
     equalizeRows();
     stretchItems();
     fitColumns();
+    finishItems();
     placeColumns();
     placeRows();
     placeLines();
@@ -336,8 +339,10 @@ sCellStyle* GridLayout::styleOf(int item, GridPlace place)
 FormatExtent GridLayout::naturalExtent(int item, Column const& column) const
 {
     GridBlock const* const block = grid.itemSpans.at(item);
-    const bool isWithinColumn = column.fixedWidth > 0 && (!block || block->columnCount() == 1);
-    return {isWithinColumn, isWithinColumn ? column.fixedWidth : widthOfItems, frame.extent().height};
+    FixCoord room = column.fixedWidth;
+    for (int i = block ? block->firstColumn + 1 : 0; block && room > 0 && i <= block->lastColumn; ++i)
+        room = columns[i].fixedWidth > 0 ? room + columnGaps[i] + columns[i].fixedWidth : 0;
+    return {room > 0, room > 0 ? room : widthOfItems, frame.extent().height};
 }
 
 // Without looking into the item.
@@ -352,8 +357,10 @@ void GridLayout::formatItem(int item, GridPlace place, FormatExtent const& exten
 {
     BoxSlot& slot = items[std::size_t(item)];
     sCellStyle* const style = styleOf(item, place);
-    if (slot->containsStretchableSpan())
-        slot->setNeedsFormatRecursive(); // it has the height of its row
+    const bool isStretched = slot->containsStretchableSpan(); // it has the height of its row
+    const bool wasUnfinished = std::erase(unfinishedItems, item) > 0;
+    if (isStretched || wasUnfinished)
+        slot->setNeedsFormatRecursive();
     else if (isLaidOut(*slot, style, extent))
         return;
     TypedColor& around = frame.info().handed.backgroundColor;
@@ -367,11 +374,21 @@ void GridLayout::formatItem(int item, GridPlace place, FormatExtent const& exten
         slot->setMetrics(CeilToPoint(slot->width), CeilToPoint(slot->ascent), CeilToPoint(slot->descent));
 }
 
+// Where columns may give way this is a first try.
 void GridLayout::formatItems()
 {
-    forEachItem([this](int item, GridPlace place) {
+    std::optional<TrialLayout> trial;
+    const bool mayRefit =
+        availableWidth < UnboundedWidth && std::ranges::any_of(columns, &Column::isFlexible);
+    if (mayRefit && !TrialLayout::isInProgress())
+        trial.emplace();
+    std::vector<int> unfinished;
+    forEachItem([&](int item, GridPlace place) {
         formatItem(item, place, naturalExtent(item, columns[place.column]));
+        if (trial && TrialLayout::takeUnfinished())
+            unfinished.push_back(item);
     });
+    unfinishedItems = std::move(unfinished);
     grid.recomputeFlags();
 }
 

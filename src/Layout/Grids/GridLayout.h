@@ -9,6 +9,8 @@
 #include "Containers/NArray.h"
 #include "Layout/Grids/GridBox.h"
 
+#include <vector>
+
 class FormatFrame;
 struct NoteFontMetrics;
 
@@ -129,6 +131,8 @@ private:
     void narrowColumns(FixCoord level);
     void widenColumns(FixCoord amount);
     void reformatItems();
+    void finishItems();
+    void measureRowsAgain();
 
     // Places.
     void placeColumns();
@@ -156,6 +160,7 @@ private:
     bool const laysOutAll;
     FixCoord widthOfGaps = 0, widthOfItems = 0;
     bool hasStretched = false;
+    std::vector<int> unfinishedItems;
     sCellStyle* lastStyle = nullptr;
     GridItemLook lastLook;
     std::span<BoxSlot> items;

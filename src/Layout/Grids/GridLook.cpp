@@ -360,26 +360,36 @@ private:
         Box const* const item = grid.itemBox(row * columns + column);
         return item ? item->metaclass()->option(option) : nullptr;
     }
-    // An item that covers several places has its frame around all of them.
+    // The places that an item covers; its frame is around all of them.
+    GridBlock blockOf(int row, int column) const
+    {
+        GridBlock const* const block = grid.spans().at(row * columns + column);
+        return block ? *block : GridBlock{row, row, column, column};
+    }
     GridStyleValue sideOf(int row, int column, Side side) const
     {
-        if (GridBlock const* const block = grid.spans().at(row * columns + column)) {
-            row = block->firstRow;
-            column = block->firstColumn;
-        }
-        FullFormPlusCache const* const frame = itemOption(row, column, NMenuCommand::ItemBoxOptionsFrame);
+        const GridPlace anchor = blockOf(row, column).first();
+        FullFormPlusCache const* const frame =
+            itemOption(anchor.row, anchor.column, NMenuCommand::ItemBoxOptionsFrame);
         return frame ? frameSide(frame->value(), side) : GridStyleValue();
     }
 
+    void styleItemFrame(int row, int column)
+    {
+        const GridBlock block = blockOf(row, column);
+        if (block.firstRow != row || block.firstColumn != column)
+            return;
+        for (const NMenuCommand option :
+             {NMenuCommand::ItemBoxOptionsDefaultFrameStyle, NMenuCommand::ItemBoxOptionsFrameStyle}) {
+            sCellStyle* const style = StyleFromOptionCache(itemOption(row, column, option));
+            if (style && CellStyleHasValues(style))
+                outline(block, {style});
+        }
+    }
     void applyItemFrames()
     {
         forEachPlace({0, rows - 1, 0, columns - 1}, [&](int row, int column) {
-            for (const NMenuCommand option :
-                 {NMenuCommand::ItemBoxOptionsDefaultFrameStyle, NMenuCommand::ItemBoxOptionsFrameStyle}) {
-                sCellStyle* const style = StyleFromOptionCache(itemOption(row, column, option));
-                if (style && CellStyleHasValues(style))
-                    outline({row, row, column, column}, {style});
-            }
+            styleItemFrame(row, column);
             // Each line hears the items on both its sides, the one behind it last.
             if (row > 0)
                 setRowLine(row, column, sideOf(row - 1, column, Side::Bottom));

@@ -173,7 +173,7 @@ void RunFinder::divideRun()
         const FixCoord indent = settings.indents.of(depth);
         const bool fitsOwnLine = indent + token.width < settings.width;
         BasicBox const* const characters = characterToken(token.box);
-        if (i > 0 && !isHeld && current.right > current.left && (fitsOwnLine || !characters))
+        if (i > 0 && !isHeld && current.right > current.left && fitsOwnLine)
             endLineBefore(token, depth, token.width > indent);
         if (filledUpTo(token.x + token.width) > settings.width && characters)
             divideToken(i, *characters);

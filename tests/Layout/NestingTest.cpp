@@ -1,0 +1,51 @@
+// The time of a layout grows with the number of boxes, however deep they are nested.
+#include "Boxes/FormatInfo.h"
+#include "Support/BoxText.h"
+
+#include <chrono>
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string nested(std::string const& box, int levels)
+{
+    const std::size_t place = box.find('@');
+    std::string text = "\"x\"";
+    for (; levels > 0; --levels)
+        text = box.substr(0, place) + text + box.substr(place + 1);
+    return text;
+}
+
+double secondsToLayOut(std::string const& text)
+{
+    BoxSlot box = test::boxFromText(text);
+    const auto start = std::chrono::steady_clock::now();
+    FormatInfo info;
+    info.setFormatWidth(100 * FixCoordsPerPoint);
+    box->format(box, DefaultSheetStyle(), 0, &info);
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Were a level to double the time, 40 of them would take for ever.
+TEST(Nesting, CostsNoMoreThanItsBoxes)
+{
+    test::loadBoxes();
+    constexpr char const* boxes[] = {
+        R"(UnderoverscriptBox[@, "\[RightArrow]", "averylongtext"])",
+        R"(OverscriptBox[OverscriptBox[@, "\[RightArrow]"], "averylongtext"])",
+        R"(OverscriptBox["\[RightArrow]", @])",
+        R"(GridBox[{{@, "x"}}, ColumnWidths -> Fit])",
+        R"(GridBox[{{@, "x"}}])",
+        R"(GridBox[{{@, "\[LeftSpanMarker]"}, {"x", "y"}}, ColumnWidths -> 5])",
+        R"(PaneBox[@, ImageSize -> {100, 100}, ImageSizeAction -> "ResizeToFit"])",
+        R"(PaneBox[@, ImageSize -> {100, 100}, ImageSizeAction -> "ShrinkToFit"])",
+        R"(PaneBox[GridBox[{{@, "x"}}, ColumnWidths -> Fit], ImageSize -> {100, Automatic}, ImageSizeAction -> "ResizeToFit"])",
+        R"(FractionBox[@, "x"])",
+        R"-(SqrtBox[RowBox[{"(", @, ")"}]])-",
+        R"(FrameBox[@])",
+    };
+    for (char const* const box : boxes)
+        EXPECT_LT(secondsToLayOut(nested(box, 40)), 5) << box;
+}
+
+}
