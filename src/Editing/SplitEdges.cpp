@@ -186,7 +186,8 @@ void Splicing::putIn(BoxSlot content, bool autoReplaces)
         if (!isImplicit || !isAlone)
             rescan(autoReplaces);
     } else {
-        putInStructure(std::move(content), autoReplaces);
+        const bool isTyped = content != nullptr;
+        putInStructure(std::move(content), autoReplaces && isTyped);
     }
 }
 
@@ -200,9 +201,11 @@ void Splicing::rescanEnd()
         region.length -= characters;
         line.moveToLeft();
     }
-    const bool isSeam = region.length == 0 && line.rightCount() > 0;
-    if (isSeam)
+    const bool isSeam = region.length == 0 && line.leftCount() > leftBefore && line.rightCount() > 0;
+    if (isSeam) {
+        openLastLeft(); // a string without its end
         rescan(false);
+    }
     takeIn(leftBefore);
 }
 

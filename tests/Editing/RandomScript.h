@@ -31,8 +31,8 @@ public:
     std::string make(int depth)
     {
         // "#" is an operand, "@" anything.
-        static constexpr std::string_view tokens[] = {R"("a")", R"("x")", R"("12")", R"("name")",
-                                                      R"("\"some text\"")"};
+        static constexpr std::string_view tokens[] = {
+            R"("a")", R"("x")", R"("12")", R"("name")", R"("\"some text\"")", R"("3.14159265358979324`")"};
         static constexpr std::string_view operands[] = {
             R"-(RowBox[{"(", @, ")"}])-",
             R"(RowBox[{"f", "[", RowBox[{@, ",", @}], "]"}])",
@@ -47,9 +47,9 @@ public:
             "FrameBox[@]",
             R"(StyleBox["b", FontSize -> 20])",
             R"-(StyleBox[RowBox[{"(", @, ")"}], FontWeight -> "Bold"])-"};
-        static constexpr std::string_view rows[] = {"#", R"(RowBox[{#, "+", #}])",
-                                                    R"(RowBox[{#, "==", RowBox[{#, "-", #}]}])",
-                                                    R"(RowBox[{#, " ", #}])", R"(RowBox[{"x_", ":>", #}])"};
+        static constexpr std::string_view rows[] = {
+            "#", R"(RowBox[{#, "+", #}])", R"(RowBox[{#, "==", RowBox[{#, "-", #}]}])",
+            R"(RowBox[{#, " ", #}])", R"(RowBox[{"x_", "\[RuleDelayed]", #}])"};
         const auto operand = [&](int levels) {
             return levels <= 0 || random() % 3 == 0 ? oneOf(tokens) : oneOf(operands);
         };
@@ -76,15 +76,17 @@ struct ScriptStart
 {
     std::string formula;
     int width = 0; // of the lines, in points
+    char const* style = "Input";
 
     static ScriptStart at(unsigned seed)
     {
-        return {seed % 8 == 0 ? "" : RandomFormula(seed).make(int(seed % 3)), seed % 5 < 2 ? 90 : 600};
+        return {seed % 8 == 0 ? "" : RandomFormula(seed).make(int(seed % 3)), seed % 5 < 2 ? 90 : 600,
+                seed % 4 == 3 ? "Output" : "Input"};
     }
     std::unique_ptr<FormulaEditor> editor() const
     {
-        return std::make_unique<FormulaEditor>(ReadFormula(formula, DefaultSheetStyle("Input")), nullptr,
-                                               PointsToFixCoord(width));
+        sCellStyle* const shown = DefaultSheetStyle(style);
+        return std::make_unique<FormulaEditor>(ReadFormula(formula, shown), shown, PointsToFixCoord(width));
     }
 };
 
@@ -142,7 +144,8 @@ inline std::string shortenedFault(ScriptStart const& start, Script script, Scrip
             i = std::min(i, script.size());
         }
     }
-    std::string text = "@ width " + std::to_string(start.width) + "\n: " + start.formula + '\n';
+    std::string text = std::string("@ style ") + start.style + "\n@ width " + std::to_string(start.width) +
+                       "\n: " + start.formula + '\n';
     for (std::string const& step : script)
         text += step + ' ';
     return text + '\n' + faults;

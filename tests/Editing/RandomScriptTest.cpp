@@ -1,6 +1,7 @@
 // Random scripts of keys, clicks and commands on formulas. Whatever somebody does, the boxes stay in order
 // and read back as written, what was not deleted is still there, and Undo brings back what was before.
 #include "RandomScript.h"
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
@@ -9,6 +10,7 @@
 #include "EditingScript.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"
 
@@ -69,17 +71,53 @@ std::string layoutOf(Box& root)
     return dump;
 }
 
-std::string freshLayoutOf(FormulaEditor& editor)
+void layOutAnew(BoxSlot& root, FormulaEditor& editor)
 {
-    BoxSlot copy = editor.root().clone();
-    copy->setNeedsFormatRecursive();
-    for (Box* box = copy.get(); box; box = BoxNextInTree(box))
+    root->setNeedsFormatRecursive();
+    for (Box* box = root.get(); box; box = BoxNextInTree(box))
         DiscardLineBreaks(*box);
     FormatInfo info;
     info.setFormatWidth(editor.root().formatWidth);
-    copy->format(copy, editor.root().inheritedStyle, 0, &info);
+    root->format(root, editor.root().inheritedStyle, 0, &info);
+}
+
+std::string freshLayoutOf(FormulaEditor& editor)
+{
+    BoxSlot copy = editor.root().clone();
+    layOutAnew(copy, editor);
     return layoutOf(*copy);
 }
+
+// A string of which only a part is styled has boxes in it, as it is written, and one without its end is none
+// yet.
+bool holdsPartlyStyledString(Box& root)
+{
+    const auto isWrapped = [](BoxSlot const& part) { return part->is(BoxFlag::Admin); };
+    for (Box* box = &root; box; box = BoxNextInTree(box))
+        if (box->is(BoxTypeNumber::TextBox) && std::ranges::any_of(box->children(), isWrapped) &&
+            (LexInfoOf(*box->children().back()) != LexInfoDoubleQuote || box->childCount() == 1 ||
+             !std::ranges::all_of(box->children(), isWrapped)))
+            return true;
+    return false;
+}
+
+struct StyledText
+{
+    explicit StyledText(Box& root)
+    {
+        for (Box* box = &root; box; box = BoxNextInTree(box))
+            if (box->is(BoxTypeNumber::BasicBox) && !box->getLexInfo()->implicit)
+                for (const Unicode c : box->characters()) {
+                    sNoteFont const* const font = box->cstyle->font;
+                    text += c;
+                    styles += ToUTF8({&c, 1}) + (IsBoldFontWeight(GetNoteFontWeight(font)) ? "*" : "") +
+                              std::to_string(GetNoteFontSize(font)) + ' ';
+                }
+    }
+
+    std::u16string text;
+    std::string styles; // what StyleBoxes say; colours come from the syntax
+};
 
 // A formula that was too wide once stays on one line until the width changes.
 bool holdsLinearForm(Box& root)
@@ -122,6 +160,11 @@ std::string faultsOf(FormulaEditor& editor)
     const std::string readBack = test::expressionText(*test::boxFromText(test::boxText(content)));
     if (readBack != boxes)
         faults += boxes + "\n    reads back as " + readBack + '\n';
+    BoxSlot written = MakeBoxDataBox(test::boxFromText(test::boxText(content)));
+    layOutAnew(written, editor);
+    if (const StyledText shown(editor.root()), read(*written);
+        shown.text == read.text && shown.styles != read.styles && !holdsPartlyStyledString(editor.root()))
+        faults += "shown as\n" + shown.styles + "\n    and when read back as\n" + read.styles + '\n';
     BoxSlot parsed = content.clone();
     BoxSetNeedsReparseRecursive(*parsed);
     parsed->reparse(parsed);
@@ -178,8 +221,11 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
         if (effect == Effect::LeavesBoxes && content != lastContent)
             faults += "the boxes have changed\n";
         // Digits behind a backslash may become the character that they name.
-        const bool hasEscapes = lastContent.find(R"(\\)") != lastContent.npos && script[i].front() == '"';
-        if (effect == Effect::KeepsLetters && !hasEscapes &&
+        const bool isTyped = script[i].front() == '"' || script[i] == "Shift-\"";
+        const bool hasEscapes = lastContent.find(R"(\\)") != lastContent.npos && isTyped;
+        // Nor is linear syntax in a string what somebody wrote there.
+        const bool hasForms = lastContent.find(R"(\!\\()") != lastContent.npos;
+        if (effect == Effect::KeepsLetters && !hasEscapes && !hasForms &&
             !std::ranges::includes(lettersOf(editor), letters))
             faults += "something is lost\n";
         if (script[i] == "!Undo" && content != undo.take(lastContent))

@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace {
 
 std::u16string repeated(std::u16string_view text, int times)
@@ -64,6 +66,19 @@ TEST_F(SyntaxLimits, ReadsDamagedText)
             FormatBox(box, DefaultSheetStyle("Input"));
         }
     });
+}
+
+TEST_F(SyntaxLimits, ReadsLinearSyntaxInAnyOrder)
+{
+    constexpr std::u16string_view characters =
+        u"\uF7C0\uF7C1\uF7C2\uF7C3\uF7C4\uF7C5\uF7C6\uF7C7\uF7C8\uF7C9\uF7CA\uF7CB\uF7CC\uF7CDa+ \"";
+    std::mt19937 random(1);
+    for (int round = 0; round < 20000; ++round) {
+        std::u16string text;
+        for (std::size_t length = 1 + random() % 8; text.size() < length;)
+            text += characters[random() % characters.size()];
+        EXPECT_TRUE(TokenizeAndCreate(text)) << ToUTF8(text);
+    }
 }
 
 TEST_F(SyntaxLimits, LosesNoCharacter)

@@ -189,6 +189,8 @@ bool NumberBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement
     slot = std::move(shown);
     if (!slot->replace(slot, left, right, replacement, selected, update))
         BoxSplit(slot, left, right, std::move(replacement), selected, update, style);
+    if (IsParsedRow(*slot))
+        slot->set(BoxMark::NeedsReparse); // together with what is around it
     slot->parent = outer;
     return true;
 }

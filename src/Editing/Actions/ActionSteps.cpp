@@ -3,6 +3,7 @@
 #include "Boxes/Box.h"
 #include "Editing/SelectionDrawing.h"
 #include "Editing/Update.h"
+#include "Foundation/Errors/Messages.h"
 
 #include <algorithm>
 
@@ -43,9 +44,19 @@ void ExtendSelection(Selection& selection, SelectionEnds const& ends)
     selection.movingEnd = movesRight ? Selection::MovingEnd::Right : Selection::MovingEnd::Left;
 }
 
+bool RefusesHiddenQuote(Selection const& selection)
+{
+    const bool isRefused = SelectionCutsHiddenString(selection);
+    if (isRefused)
+        ReportError(TextResource::QEShowStringCharactersDisallowsEdits);
+    return isRefused;
+}
+
 bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset,
                 bool checksDeletable, SplitInfo const& split)
 {
+    if (RefusesHiddenQuote(selection))
+        return false;
     // A deletion that would cut through a structure takes all of it.
     if (!replacement && selection.isRange() && selection.last() - selection.left() > 1)
         selection.restructureAndCompute(eRetryExtendBack);

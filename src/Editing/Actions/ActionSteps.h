@@ -27,6 +27,10 @@ struct SelectionEnds
 // The range between them, or the caret where they meet.
 void ExtendSelection(Selection& selection, SelectionEnds const& ends);
 
+// Reports that the edit would take only one of two quotes that a string does not show. The screen still shows
+// the selection as it was.
+bool RefusesHiddenQuote(Selection const& selection);
+
 // Puts the box in the place of the selection, or deletes what is selected. The new selection begins and ends
 // so far from the end of the new content. False when nothing has changed.
 bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,

@@ -4,9 +4,7 @@
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionDrawing.h"
-#include "Editing/Update.h"
 #include "Expressions/LexicalInfo.h"
-#include "Foundation/Errors/Messages.h"
 
 namespace {
 
@@ -41,17 +39,6 @@ void enterWhatStayed(Selection& selection)
     SelectionShow(selection);
 }
 
-// A caret stays where it is when what stands beside it is a quote that does not show.
-bool refusesHiddenQuote(Selection& selection, Selection const& before)
-{
-    if (!SelectionCutsHiddenString(selection))
-        return false;
-    ReportError(TextResource::QEShowStringCharactersDisallowsEdits);
-    selection = before;
-    SettleSelection(selection, eRetryNearest);
-    return true;
-}
-
 // False, with the selection as it was, when there is nothing that may be deleted.
 bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
 {
@@ -62,13 +49,14 @@ bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
         return false;
     }
     Box const* const selected = selection.selectedBox();
-    const bool isLocked =
-        selected && selected->is(BoxTypeNumber::CellBox) && !GetCellServices().mayDeleteInlineCell(*selected);
+    const bool isLocked = (selected && selected->is(BoxTypeNumber::CellBox) &&
+                           !GetCellServices().mayDeleteInlineCell(*selected)) ||
+                          RefusesHiddenQuote(selection);
     if (isLocked) {
         selection = before;
         SettleSelection(selection, eRetryNearest);
     }
-    return !isLocked && !refusesHiddenQuote(selection, before);
+    return !isLocked;
 }
 
 }
@@ -87,8 +75,10 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int)
         return 0;
     const Selection caret = selection;
     selection.setRange(before.left, selection.left());
-    if (refusesHiddenQuote(selection, caret))
+    if (RefusesHiddenQuote(selection)) {
+        selection = caret;
         return 1;
+    }
     CommitEdit(selection, nullptr);
     enterWhatStayed(selection);
     return 1;

@@ -95,10 +95,14 @@ int goTo(Selection& selection, int count, ActionEnum action, int place, bool isF
 // Deletes the selection and what lies between it and the place.
 int deleteUpTo(Selection& selection, int count, int left, int right)
 {
-    if (left < right) {
-        selection.setRange(left, right);
+    if (left >= right)
+        return count;
+    const Selection before = selection;
+    selection.setRange(left, right);
+    if (RefusesHiddenQuote(selection))
+        selection = before;
+    else
         CommitEdit(selection, nullptr);
-    }
     return count;
 }
 

@@ -4,6 +4,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Wrappers/FormBox.h"
 #include "Boxes/Writing/BoxText.h"
@@ -182,6 +183,18 @@ BoxSlot bareContent(BoxSlot box, Box const& root)
     return hasSameForm ? TakeOnlyChild(std::move(box)) : std::move(box);
 }
 
+// In a string only that is put which stands between the quotes of another, where those do not show.
+BoxSlot withoutHiddenQuotes(BoxSlot text)
+{
+    const std::span<BoxSlot> tokens = text->children();
+    const auto isHidden = [](Box const& token) {
+        return token.characters() == std::u16string_view(&InvisibleQuoteCharacter, 1);
+    };
+    const bool isQuoted = text->is(BoxTypeNumber::TextBox) && tokens.size() > 2 &&
+                          isHidden(*tokens.front()) && isHidden(*tokens.back());
+    return isQuoted ? RowBox::create(tokens.subspan(1, tokens.size() - 2), {}) : std::move(text);
+}
+
 GridBox const* gridAround(Selection& selection)
 {
     Box* const box = selection.computeSelectedBox();
@@ -219,6 +232,8 @@ void PlaceAfterInsert(Selection& selection, BoxSlot inserted, PostSelectionType 
     if (!inserted || !IsUsable(selection))
         return;
     BoxSlot content = bareContent(std::move(inserted), *selection.root);
+    if (selection.isInsideTextBox())
+        content = withoutHiddenQuotes(std::move(content));
     const int length = content->nChars;
     switch (post) {
     case PostSelectionType::All:

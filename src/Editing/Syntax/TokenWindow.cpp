@@ -108,6 +108,18 @@ bool TokenWindow::holdsNext(LexedToken const& token) const
            isSameClass(token.info, LexInfoOf(*part.box));
 }
 
+int TokenWindow::lengthUpToSign(int length) const
+{
+    const std::size_t end = at + std::size_t(length);
+    for (std::size_t i = next; i < parts.size() && parts[i].end < end; ++i) {
+        const Unicode following = text[parts[i].end];
+        if (LexInfoOf(*parts[i].box) == MarkedNumberLexInfo && text[parts[i].end - 1] == u'`' &&
+            (following == u'-' || following == u'+'))
+            return int(parts[i].end - at);
+    }
+    return length;
+}
+
 void TokenWindow::advance(std::size_t end)
 {
     at = end;

@@ -27,6 +27,9 @@ public:
 
     // Whether the next box stands for exactly this token.
     bool holdsNext(LexedToken const& token) const;
+    // Where a box in the next characters ends with the mark of a number and a sign follows, that is no sign
+    // of the precision: 1.5` - 2. Answers how many characters there are up to it.
+    int lengthUpToSign(int length) const;
     // The box of the next token, which is styled as its characters were.
     BoxSlot take(LexedToken const& token);
     // The same characters with another meaning: the replacement is styled as they were.

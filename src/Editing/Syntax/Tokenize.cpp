@@ -344,7 +344,9 @@ LexedToken SeamScanner::scan()
     const bool isQuoted = isInString() || comments > 0;
     for (bool hasMore = right.rightCount() > 0;;) {
         const std::size_t length = window.rest().size();
-        const LexedToken token = LexTokenInText(previous, window.rest(), work.style, isQuoted, hasMore);
+        LexedToken token = LexTokenInText(previous, window.rest(), work.style, isQuoted, hasMore);
+        if (token.info == MarkedNumberLexInfo)
+            token.length = window.lengthUpToSign(token.length);
         // What ends with the window may go on behind it, unless it stood there before.
         const bool mayGoOn = token.info == undefinedLexInfo ||
                              (std::size_t(token.length) == length && !window.holdsNext(token));

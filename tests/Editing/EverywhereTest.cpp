@@ -1,0 +1,183 @@
+// What somebody who writes takes for granted, at every place of random formulas, as input and output cells
+// show them.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
+#include "Editing/Actions/ActionSteps.h"
+#include "Editing/Actions/Templates.h"
+#include "Editing/SelectionQueries.h"
+#include "EditingScript.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "RandomScript.h"
+#include "Support/BoxText.h"
+#include "Support/FailedAssertions.h"
+
+#include <functional>
+
+namespace {
+
+using test::ScriptStart;
+
+// With the caret.
+std::string stateOf(FormulaEditor& editor)
+{
+    return test::expressionText(editor.root()) + " at " + std::to_string(editor.selection().left()) + '-' +
+           std::to_string(editor.selection().last());
+}
+
+void placeCaret(FormulaEditor& editor, int place)
+{
+    editor.selection().setCursor(place);
+    SettleSelection(editor.selection(), eRetryNearest);
+    editor.selection().normalizeCursor(CursorRight, false);
+}
+
+// All that somebody wrote, in order, without the space.
+std::u16string writtenIn(FormulaEditor& editor)
+{
+    std::u16string text;
+    for (Box* box = &editor.root(); box; box = BoxNextInTree(box))
+        if (box->children().empty() && !box->isPlaceholder() && !box->getLexInfo()->implicit)
+            text += box->characters();
+    std::erase(text, u' ');
+    std::erase(text, TypedSpaceCharacter);
+    return text;
+}
+
+bool isNumber(FormulaEditor& editor, int left, int right)
+{
+    const bool isPlace = left >= 0 && right <= editor.root().nChars;
+    Box const* const box = isPlace ? FindSpanningBox(editor.root(), left, right).box : nullptr;
+    return box && box->getLexInfo() == MarkedNumberLexInfo;
+}
+
+class Everywhere : public testing::TestWithParam<char const*>
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        test::loadBoxes();
+        test::gatherFailedAssertions();
+    }
+    static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
+
+    using Check = std::function<std::string(FormulaEditor& editor)>;
+
+    // Shows the first fault in each formula.
+    static void atEveryPlace(std::function<std::string(unsigned seed)> const& formula, Check const& faultOf)
+    {
+        for (unsigned seed = 0; seed < 40; ++seed) {
+            ScriptStart start = {formula(seed), 5000, GetParam()};
+            const int length = start.editor()->root().nChars;
+            for (int place = 0; place <= length; ++place) {
+                const std::unique_ptr<FormulaEditor> editor = start.editor();
+                placeCaret(*editor, place);
+                const std::string before = test::editorText(*editor);
+                std::string fault = faultOf(*editor);
+                fault += test::takeFailedAssertions();
+                if (fault.empty())
+                    continue;
+                ADD_FAILURE() << ": " << start.formula << "\n    " << before << "\n    "
+                              << test::editorText(*editor) << '\n'
+                              << fault;
+                break;
+            }
+        }
+    }
+    static std::string oneLine(unsigned seed)
+    {
+        return R"(RowBox[{"k", "=", )" + test::RandomFormula(seed).make(int(seed % 3)) + "}]";
+    }
+};
+
+TEST_P(Everywhere, ALetterTakenBackLeavesNothing)
+{
+    atEveryPlace(oneLine, [](FormulaEditor& editor) -> std::string {
+        // A letter takes digits into its name, and what was a number's precision is none any more.
+        const int place = editor.selection().left();
+        if (isNumber(editor, place, place + 1))
+            return {};
+        const std::string before = stateOf(editor);
+        editor.typeText(u"z");
+        editor.doCommand(NMenuCommand::DeletePrevious);
+        if (stateOf(editor) != before)
+            return "behind it, Backspace leaves " + stateOf(editor) + "\n    in place of " + before;
+        editor.typeText(u"z");
+        editor.doCommand(NMenuCommand::MovePrevious);
+        editor.doCommand(NMenuCommand::DeleteNext);
+        if (stateOf(editor) != before)
+            return "before it, Delete leaves " + stateOf(editor) + "\n    in place of " + before;
+        return {};
+    });
+}
+
+TEST_P(Everywhere, ANewStructureBeginsWithAnEmptyPart)
+{
+    for (const NMenuCommand command :
+         {NMenuCommand::Fraction, NMenuCommand::Superscript, NMenuCommand::Below})
+        atEveryPlace(oneLine, [command](FormulaEditor& editor) -> std::string {
+            if (editor.selection().isInsideTextBox())
+                return {}; // nobody parses that
+            const std::u16string before = writtenIn(editor);
+            editor.doCommand(command);
+            Box const* const selected = editor.selection().selectedBox();
+            if (!selected || !StripWrapperBoxes(selected)->isPlaceholder())
+                return "no placeholder is selected";
+            return writtenIn(editor) == before ? "" : "something else has changed";
+        });
+}
+
+TEST_P(Everywhere, DownAndUpReachTheLastAndTheFirstLine)
+{
+    const auto threeLines = [](unsigned seed) {
+        test::RandomFormula formula(seed);
+        return "RowBox[{" + formula.make(1) + ", \"\\n\", " + formula.make(1) + ", \"\\n\", " +
+               formula.make(1) + "}]";
+    };
+    atEveryPlace(threeLines, [](FormulaEditor& editor) -> std::string {
+        Selection const& selection = editor.selection();
+        const auto go = [&](NMenuCommand command) {
+            for (int step = 0; step < 60; ++step)
+                editor.doCommand(command);
+            return GetLineCharCount(editor.root(), selection.left(), selection.sideOfLine);
+        };
+        if (go(NMenuCommand::MoveNextLine).end != editor.root().nChars)
+            return "Down ends at " + std::to_string(selection.left());
+        if (go(NMenuCommand::MovePreviousLine).start != 0)
+            return "Up ends at " + std::to_string(selection.left());
+        return {};
+    });
+}
+
+TEST_P(Everywhere, WhatIsPastedOverItselfStaysAsItWas)
+{
+    // What is pasted over a part of something styled gets that style.
+    const auto withoutStyles = [](unsigned seed) {
+        const std::string formula = oneLine(seed);
+        return formula.find("StyleBox") == formula.npos ? formula : "a+b";
+    };
+    atEveryPlace(withoutStyles, [](FormulaEditor& editor) -> std::string {
+        Selection& selection = editor.selection();
+        const std::string before = test::expressionText(editor.root());
+        const int left = selection.left();
+        for (int right = left + 1; right <= editor.root().nChars; right += 3) {
+            selection.setRange(left, right);
+            SettleSelection(selection, eRetryNearest);
+            const std::string selected = test::editorText(editor);
+            const bool cutsNumber = isNumber(editor, selection.left() - 1, selection.left() + 1) ||
+                                    isNumber(editor, selection.last() - 1, selection.last() + 1);
+            BoxSlot copy = cutsNumber ? nullptr : SelectionToBoxCopy(selection);
+            if (!copy)
+                continue;
+            PlaceAfterInsert(selection, std::move(copy), PostSelectionType::All);
+            if (const std::string after = test::expressionText(editor.root()); after != before)
+                return selected + "\n    " + after + "\n    in place of " + before;
+        }
+        return {};
+    });
+}
+
+INSTANTIATE_TEST_SUITE_P(Editing, Everywhere, testing::Values("Input", "Output"),
+                         [](auto const& info) { return std::string(info.param); });
+
+}
