@@ -78,7 +78,10 @@ void RunModalLoop(MacWindow* window)
     const WindowModality modality = window->modality();
     window->setModality(WindowModality::Application);
     window->setVisible(true);
-    modal.loop.exec();
+    {
+        const ModalScope scope;
+        modal.loop.exec();
+    }
     std::erase(modalLoops, &modal);
     window->setModality(modality);
 }
@@ -92,5 +95,5 @@ void QuitModalLoop(MacWindow* window)
 
 bool IsNestedModalLoop()
 {
-    return modalLoops.size() > 1;
+    return ModalScope::isNested();
 }

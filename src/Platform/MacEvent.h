@@ -31,6 +31,9 @@ enum class EventKind : std::uint8_t
     ViewClick,
     ViewFocusChanged,
     ViewBoundsChanged,
+    DragMoved, // into the view or in it; accepted when the handler answers true
+    DragLeft,
+    Dropped,
     WindowClose,
     WindowBoundsChanged,
     WindowActivated,
@@ -81,6 +84,8 @@ enum class EventParameter : std::uint8_t
     CommitLength,  // int: how much of the composed text is fixed
     InputRanges,   // std::vector<InputMethodRange>
     CaretRect,     // NRect, filled by the handler, in the view's coordinates
+    Offered,       // const OfferedData*, of a drag
+    DropAction,    // what the desktop proposes, then what the handler makes of it
     Paths,         // std::vector<std::string>
     Data,          // std::string
     Simulated      // bool

@@ -20,6 +20,7 @@ public:
         void (*consoleData)(std::string const& data) = nullptr;
         void (*statusText)(MacWindow* window, NString const& text) = nullptr;
         void (*modifiersChanged)() = nullptr;
+        void (*quit)() = nullptr; // the user gives up a start that went wrong
     };
 
     // The one that there is.
@@ -33,6 +34,7 @@ public:
     // Ends the toolkit; all windows must be gone.
     void finish();
     void setHandlers(Handlers const& handlers);
+    Handlers const& handlers() const { return handlers_; }
 
     // Runs the main loop until `quit`; answers its status.
     int run();

@@ -17,6 +17,9 @@ struct MacView::Toolkit
     std::vector<FERef<MacView>> children;
 };
 
+MacView::MacView() : toolkit_(std::make_unique<Toolkit>())
+{}
+
 MacView::MacView(MacWindow* window, NRect const& frame) : toolkit_(std::make_unique<Toolkit>())
 {
     MacView* const parent = window->contentView();
@@ -177,6 +180,12 @@ void MacView::setTooltip(std::u16string_view text)
 {
     if (toolkit_->widget)
         toolkit_->widget->setToolTip(ToQString(text));
+}
+
+void MacView::setAcceptsDrags(bool accepts)
+{
+    if (toolkit_->widget)
+        toolkit_->widget->setAcceptDrops(accepts);
 }
 
 void MacView::invalidate(NRect const& rect)

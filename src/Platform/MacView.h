@@ -50,6 +50,8 @@ public:
     void setEnabled(bool enabled);
     bool isEnabled() const;
     void setTooltip(std::u16string_view text);
+    // Whether the view hears of drags.
+    void setAcceptsDrags(bool accepts);
 
     void invalidate(NRect const& rect);
     void invalidate();
@@ -73,6 +75,8 @@ protected:
         QWidget* widget;
     };
     explicit MacView(Container const& container);
+    // In no window, for good.
+    MacView();
 
     // Whether `draw` makes the view's looks, and whether it takes keys and composed text.
     virtual bool drawsItself() const { return false; }

@@ -8,6 +8,7 @@
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/ViewWidget.h"
+#include "Platform/Toolkit/WindowChrome.h"
 #include "Platform/Toolkit/WindowOrder.h"
 #include "Platform/Toolkit/WindowSurface.h"
 
@@ -79,9 +80,7 @@ protected:
     void resizeEvent(QResizeEvent*) override
     {
         if (window_)
-            for (MacView* const view : {window_->rootView(), window_->contentView()})
-                if (view)
-                    view->widget()->resize(size());
+            window_->layOutViews();
         passBounds(true);
     }
     // What no view deals with.
@@ -152,6 +151,9 @@ struct MacWindow::Toolkit
     std::shared_ptr<MacWindow> reference;
     int layoutDepth = 0;
     std::map<MacView*, NRect> frames;
+    std::unique_ptr<WindowChrome> chrome;
+
+    int heightAboveContent() const { return chrome ? chrome->height(widget->width()) : 0; }
 };
 
 MacWindow::MacWindow(WindowClass windowClass, unsigned attributes, NRect const& bounds)
@@ -189,6 +191,59 @@ MacWindow::~MacWindow()
     toolkit_->widget->detach();
     toolkit_->widget->hide();
     toolkit_->widget->deleteLater();
+}
+
+void MacWindow::layOutViews()
+{
+    if (!toolkit_->content)
+        return;
+    const QSize size = toolkit_->widget->size();
+    const int top = toolkit_->heightAboveContent();
+    if (toolkit_->chrome)
+        toolkit_->chrome->layOut(size.width());
+    toolkit_->root->widget()->setGeometry(0, top, size.width(), size.height() - top);
+    toolkit_->content->widget()->resize(toolkit_->root->widget()->size());
+}
+
+WindowChrome& MacWindow::chrome()
+{
+    if (!toolkit_->chrome)
+        toolkit_->chrome = std::make_unique<WindowChrome>(*toolkit_->widget);
+    return *toolkit_->chrome;
+}
+
+void MacWindow::setMenus(std::span<const FERef<MacMenu>> menus)
+{
+    const NRect content = globalContentBounds();
+    chrome().setMenus(menus);
+    place(content);
+}
+
+void MacWindow::setToolbar(FERef<MacToolbar> toolbar)
+{
+    const NRect content = globalContentBounds();
+    chrome().setToolbar(this, std::move(toolbar));
+    place(content);
+}
+
+MacToolbar* MacWindow::toolbar() const
+{
+    return toolkit_->chrome ? toolkit_->chrome->toolbar() : nullptr;
+}
+
+void MacWindow::showToolbar(bool shown)
+{
+    if (shown == isToolbarVisible())
+        return;
+    const QScopedValueRollback<bool> changing(isChangingToolbar, true);
+    const NRect content = globalContentBounds();
+    chrome().showToolbar(shown);
+    place(content);
+}
+
+bool MacWindow::isToolbarVisible() const
+{
+    return toolkit_->chrome && toolkit_->chrome->isToolbarShown();
 }
 
 WindowClass MacWindow::windowClass() const
@@ -296,10 +351,11 @@ void MacWindow::setAlpha(double alpha)
 void MacWindow::place(NRect const& bounds)
 {
     const QScopedValueRollback<bool> sizing(isSizingItself, true);
-    const QRect place = ToQRect(bounds);
+    const QRect place = ToQRect(bounds).adjusted(0, -toolkit_->heightAboveContent(), 0, 0);
     if (!hasAttribute(Resizable))
         toolkit_->widget->setFixedSize(place.size());
     toolkit_->widget->setGeometry(place);
+    layOutViews();
 }
 
 void MacWindow::moveTo(NPoint const& position, bool forward)
@@ -320,8 +376,9 @@ void MacWindow::sizeTo(FixCoord width, FixCoord height)
 void MacWindow::setSizeLimits(NPoint const& least, NPoint const& most)
 {
     const QPoint smallest = ToQPoint(least), largest = ToQPoint(most);
-    toolkit_->widget->setMinimumSize(smallest.x(), smallest.y());
-    toolkit_->widget->setMaximumSize(largest.x(), largest.y());
+    const int above = toolkit_->heightAboveContent();
+    toolkit_->widget->setMinimumSize(smallest.x(), smallest.y() + above);
+    toolkit_->widget->setMaximumSize(largest.x(), qMin(largest.y(), QWIDGETSIZE_MAX - above) + above);
 }
 
 void MacWindow::zoom(bool toStandard)
@@ -333,7 +390,7 @@ void MacWindow::zoom(bool toStandard)
     NRect state = toStandard ? toolkit_->standardState : toolkit_->userState;
     if (state.isEmpty()) {
         // The screen's free area, less the desktop's frame around the window.
-        const QRect frame = toolkit_->widget->frameGeometry(), content = toolkit_->widget->geometry();
+        const QRect frame = toolkit_->widget->frameGeometry(), content = ToQRect(globalContentBounds());
         state = ToNRect(toolkit_->widget->screen()->availableGeometry().adjusted(
             content.left() - frame.left(), content.top() - frame.top(), content.right() - frame.right(),
             content.bottom() - frame.bottom()));
@@ -359,12 +416,12 @@ bool MacWindow::isInStandardState() const
 
 NRect MacWindow::contentBounds() const
 {
-    return ToNRect(toolkit_->widget->rect());
+    return ToNRect(toolkit_->widget->rect().adjusted(0, 0, 0, -toolkit_->heightAboveContent()));
 }
 
 NRect MacWindow::globalContentBounds() const
 {
-    return ToNRect(toolkit_->widget->geometry());
+    return ToNRect(toolkit_->widget->geometry().adjusted(0, toolkit_->heightAboveContent(), 0, 0));
 }
 
 NRect MacWindow::frameBounds() const
@@ -434,7 +491,7 @@ MacView* MacWindow::contentView() const
 
 MacView* MacWindow::viewAt(NPoint const& point) const
 {
-    return ViewWidget::viewOf(toolkit_->widget->childAt(ToQPoint(point)));
+    return ViewWidget::viewOf(toolkit_->root->widget()->childAt(ToQPoint(point)));
 }
 
 MacView* MacWindow::controlUnderMouse() const

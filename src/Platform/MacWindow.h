@@ -6,13 +6,17 @@
 #include "Platform/MacUIObject.h"
 
 #include <memory>
+#include <span>
 #include <string>
 
 class DrawingSurface;
+class MacMenu;
+class MacToolbar;
 class MacView;
 class NGraphics;
 class Notebook;
 class QWidget;
+class WindowChrome;
 class WindowSurface;
 struct MenuCommandRecord;
 
@@ -105,6 +109,13 @@ public:
     // For a WindowRef.
     std::weak_ptr<MacWindow> reference() const;
 
+    // What stands above the content. The content keeps its size and its place when these change.
+    void setMenus(std::span<const FERef<MacMenu>> menus);
+    void setToolbar(FERef<MacToolbar> toolbar);
+    MacToolbar* toolbar() const;
+    void showToolbar(bool shown);
+    bool isToolbarVisible() const;
+
     // Views.
     MacView* rootView() const;
     MacView* contentView() const;
@@ -147,6 +158,7 @@ public:
     // For the platform's own code.
     QWidget* toolkitWidget() const;
     WindowSurface& windowSurface();
+    void layOutViews();
 
 private:
     friend class MacView;
@@ -154,6 +166,7 @@ private:
     bool deferFrame(MacView* view, NRect const& frame);
     void forgetFrame(MacView* view);
     void place(NRect const& bounds);
+    WindowChrome& chrome();
 
     struct Toolkit;
     std::unique_ptr<Toolkit> toolkit_;

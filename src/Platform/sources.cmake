@@ -5,3 +5,14 @@ pkg_check_modules(HARFBUZZ REQUIRED IMPORTED_TARGET harfbuzz)
 target_link_libraries(${floor} PRIVATE
     Qt6::Widgets Qt6::PrintSupport PkgConfig::FONTCONFIG PkgConfig::HARFBUZZ)
 target_compile_definitions(${floor} PRIVATE QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII)
+
+# The dialogs and the names of their items.
+set(dialog_items ${CMAKE_BINARY_DIR}/generated/Platform/Dialogs/DialogItems.h)
+set(dialog_rows ${CMAKE_BINARY_DIR}/generated/Platform/Dialogs/DialogRows.cpp)
+add_custom_command(
+    OUTPUT ${dialog_items} ${dialog_rows}
+    COMMAND ${CMAKE_SOURCE_DIR}/tools/make-dialogs ${CMAKE_SOURCE_DIR}/resources/dialogs.tsv
+            ${dialog_items} ${dialog_rows}
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-dialogs ${CMAKE_SOURCE_DIR}/resources/dialogs.tsv)
+target_sources(${floor} PRIVATE ${dialog_items} ${dialog_rows})
+target_include_directories(${floor} PUBLIC ${CMAKE_BINARY_DIR}/generated)

@@ -19,6 +19,21 @@ public:
     static bool isOutermost();
 };
 
+// Stands around every modal dialog.
+class ModalScope
+{
+public:
+    ModalScope() { ++depth_; }
+    ~ModalScope() { --depth_; }
+    ModalScope(ModalScope const&) = delete;
+    ModalScope& operator=(ModalScope const&) = delete;
+
+    static bool isNested() { return depth_ > 1; }
+
+private:
+    static inline int depth_ = 0;
+};
+
 // Stands around a look at waiting events while the mouse is tracked or a caller waits: input is kept in the
 // queue, and timers and idle work wait.
 class PollScope

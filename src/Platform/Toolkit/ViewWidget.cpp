@@ -1,11 +1,13 @@
 #include "Platform/Toolkit/ViewWidget.h"
 
+#include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/WindowSurface.h"
 
+#include <QDropEvent>
 #include <QPaintEvent>
 
 ViewWidget::ViewWidget(MacView& view, QWidget* parent) : QWidget(parent), view_(&view)
@@ -38,10 +40,40 @@ bool ViewWidget::pass(MacEvent& event) const
     return view->handleEvent(event);
 }
 
+bool ViewWidget::passDrag(QEvent& event) const
+{
+    MacEvent out(EventKind::DragLeft);
+    if (event.type() == QEvent::DragLeave) {
+        pass(out);
+        return true;
+    }
+    if (event.type() != QEvent::DragEnter && event.type() != QEvent::DragMove && event.type() != QEvent::Drop)
+        return false;
+    // Entering is a kind of moving, which is a kind of dropping.
+    auto& drag = static_cast<QDropEvent&>(event);
+    const OfferedData offered(drag.mimeData());
+    out.kind = event.type() == QEvent::Drop ? EventKind::Dropped : EventKind::DragMoved;
+    out.location = ToNPoint(QPointF(mapToGlobal(drag.position().toPoint())));
+    out.modifiers = ToEventModifiers(drag.modifiers());
+    out.setParameter(EventParameter::Offered, &offered);
+    out.setParameter(EventParameter::DropAction,
+                     drag.proposedAction() == Qt::CopyAction ? DropAction::Copy : DropAction::Move);
+    DropAction action = DropAction::None;
+    if (pass(out))
+        out.getParameter(EventParameter::DropAction, action);
+    drag.setDropAction(action == DropAction::Copy   ? Qt::CopyAction
+                       : action == DropAction::Move ? Qt::MoveAction
+                                                    : Qt::IgnoreAction);
+    drag.setAccepted(action != DropAction::None);
+    return true;
+}
+
 bool ViewWidget::event(QEvent* event)
 {
     if (!view_)
         return QWidget::event(event);
+    if (passDrag(*event))
+        return true;
     MacEvent out = ToMacEvent(*event);
     switch (event->type()) {
     case QEvent::Polish:

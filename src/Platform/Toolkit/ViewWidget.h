@@ -24,6 +24,8 @@ protected:
 
 private:
     bool pass(MacEvent& event) const;
+    // Answers whether the event belongs to a drag.
+    bool passDrag(QEvent& event) const;
     void configure();
 
     MacView* view_;

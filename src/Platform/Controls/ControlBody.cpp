@@ -1,0 +1,345 @@
+#include "Platform/Controls/ControlBody.h"
+
+#include "Platform/Toolkit/ToolkitTypes.h"
+
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QScrollBar>
+
+namespace {
+
+// Titles show an ampersand only when it is doubled; a single one stands before the Alt letter.
+QString toTitle(std::u16string_view text)
+{
+    return ToQString(text).replace(QLatin1Char('&'), QLatin1String("&&"));
+}
+
+NString fromTitle(QString title)
+{
+    title.replace(QLatin1String("&&"), QString(QChar(0)));
+    title.remove(QLatin1Char('&'));
+    return ToNString(title.replace(QChar(0), QLatin1Char('&')));
+}
+
+class ButtonBody final : public ControlBody
+{
+public:
+    explicit ButtonBody(QAbstractButton* button) : button_(button)
+    {
+        QObject::connect(button, &QAbstractButton::clicked, &context_, [this] { tell(); });
+    }
+
+    QWidget* widget() const override { return button_; }
+    int value() const override { return button_->isChecked(); }
+    void setValue(int value) override
+    {
+        // A group would keep its last mark.
+        QButtonGroup* const group = button_->group();
+        if (group && !value)
+            group->setExclusive(false);
+        button_->setChecked(value != 0);
+        if (group)
+            group->setExclusive(true);
+    }
+    NString text() const override { return fromTitle(button_->text()); }
+    void setText(std::u16string_view text) override { button_->setText(toTitle(text)); }
+
+private:
+    QAbstractButton* const button_;
+};
+
+class FieldBody final : public ControlBody
+{
+public:
+    explicit FieldBody(bool isSearch) : field_(new QLineEdit)
+    {
+        QObject::connect(field_, &QLineEdit::textEdited, &context_, [this] { tell(); });
+        if (!isSearch)
+            return;
+        field_->setClearButtonEnabled(true);
+        QObject::connect(field_, &QLineEdit::returnPressed, &context_, [this] { tell(true); });
+    }
+
+    QWidget* widget() const override { return field_; }
+    NString text() const override { return ToNString(field_->text()); }
+    void setText(std::u16string_view text) override { field_->setText(ToQString(text)); }
+    void selectText(int start, int end) override { field_->setSelection(start, end - start); }
+
+private:
+    QLineEdit* const field_;
+};
+
+// As high as its text, up to a limit; then it scrolls.
+class TextWidget final : public QPlainTextEdit
+{
+public:
+    QSize sizeHint() const override
+    {
+        constexpr int Width = 420, LeastLines = 3, MostLines = 16;
+        const QFontMetrics metrics = fontMetrics();
+        const int margins = 2 * (frameWidth() + int(document()->documentMargin()));
+        const QRect text = metrics.boundingRect(QRect(0, 0, Width - margins, QWIDGETSIZE_MAX),
+                                                Qt::TextWordWrap | Qt::TextExpandTabs, toPlainText());
+        const int line = metrics.lineSpacing();
+        return {Width, qBound(LeastLines * line, text.height() + line / 2, MostLines * line) + margins};
+    }
+    QSize minimumSizeHint() const override { return {120, sizeHint().height()}; }
+};
+
+class TextAreaBody final : public ControlBody
+{
+public:
+    explicit TextAreaBody(bool isReadOnly) : area_(new TextWidget)
+    {
+        area_->setTabChangesFocus(true);
+        if (isReadOnly) {
+            area_->setReadOnly(true);
+            area_->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+            area_->setFrameShape(QFrame::NoFrame);
+            area_->viewport()->setAutoFillBackground(false);
+        }
+        QObject::connect(area_, &QPlainTextEdit::textChanged, &context_, [this] { tell(); });
+    }
+
+    QWidget* widget() const override { return area_; }
+    NString text() const override { return ToNString(area_->toPlainText()); }
+    void setText(std::u16string_view text) override
+    {
+        const QSignalBlocker blocker(area_);
+        area_->setPlainText(ToQString(text));
+        area_->updateGeometry();
+    }
+    void selectText(int start, int end) override
+    {
+        QTextCursor cursor = area_->textCursor();
+        const int length = area_->document()->characterCount() - 1;
+        cursor.setPosition(qBound(0, start, length));
+        cursor.setPosition(qBound(0, end, length), QTextCursor::KeepAnchor);
+        area_->setTextCursor(cursor);
+    }
+
+private:
+    TextWidget* const area_;
+};
+
+class TextBody final : public ControlBody
+{
+public:
+    TextBody() : label_(new QLabel)
+    {
+        label_->setTextFormat(Qt::PlainText);
+        label_->setWordWrap(true);
+        label_->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    }
+
+    QWidget* widget() const override { return label_; }
+    NString text() const override { return ToNString(label_->text()); }
+    void setText(std::u16string_view text) override { label_->setText(ToQString(text)); }
+
+private:
+    QLabel* const label_;
+};
+
+class PopUpBody final : public ControlBody
+{
+public:
+    PopUpBody() : popUp_(new QComboBox)
+    {
+        QObject::connect(popUp_, &QComboBox::activated, &context_, [this] { tell(); });
+    }
+
+    QWidget* widget() const override { return popUp_; }
+    int value() const override { return popUp_->currentIndex() + 1; }
+    void setValue(int value) override { popUp_->setCurrentIndex(qBound(0, value, popUp_->count()) - 1); }
+    NString text() const override { return ToNString(popUp_->currentText()); }
+    void setText(std::u16string_view text) override { popUp_->setCurrentText(ToQString(text)); }
+    void setItems(std::span<const ControlItem> items) override
+    {
+        popUp_->clear();
+        for (ControlItem const& item : items)
+            if (item.text.isEmpty())
+                popUp_->insertSeparator(popUp_->count());
+            else
+                popUp_->addItem(ToQString(item.text),
+                                ToQString(item.value.isEmpty() ? item.text : item.value));
+    }
+    int itemCount() const override { return popUp_->count(); }
+    ControlItem item(int index) const override
+    {
+        return {ToNString(popUp_->itemText(index - 1)), ToNString(popUp_->itemData(index - 1).toString())};
+    }
+
+private:
+    QComboBox* const popUp_;
+};
+
+class ListBody final : public ControlBody
+{
+public:
+    ListBody() : list_(new QListWidget)
+    {
+        QObject::connect(list_, &QListWidget::itemSelectionChanged, &context_, [this] { tell(); });
+        QObject::connect(list_, &QListWidget::itemDoubleClicked, &context_, [this] { tell(true); });
+    }
+
+    QWidget* widget() const override { return list_; }
+    int value() const override
+    {
+        const QList<QListWidgetItem*> selected = list_->selectedItems();
+        return selected.isEmpty() ? 0 : list_->row(selected.front()) + 1;
+    }
+    void setValue(int value) override
+    {
+        const QSignalBlocker blocker(list_);
+        list_->setCurrentRow(qBound(0, value, list_->count()) - 1);
+    }
+    NString text() const override { return value() ? item(value()).text : NString(); }
+    void setItems(std::span<const ControlItem> items) override
+    {
+        const QSignalBlocker blocker(list_);
+        list_->clear();
+        for (ControlItem const& item : items) {
+            auto* const row = new QListWidgetItem(ToQString(item.text), list_);
+            row->setData(Qt::UserRole, ToQString(item.value.isEmpty() ? item.text : item.value));
+        }
+    }
+    int itemCount() const override { return list_->count(); }
+    ControlItem item(int index) const override
+    {
+        const QListWidgetItem* const row = list_->item(index - 1);
+        return {ToNString(row->text()), ToNString(row->data(Qt::UserRole).toString())};
+    }
+
+private:
+    QListWidget* const list_;
+};
+
+class ProgressBody final : public ControlBody
+{
+public:
+    ProgressBody() : bar_(new QProgressBar) {}
+
+    QWidget* widget() const override { return bar_; }
+    int value() const override { return bar_->value(); }
+    void setValue(int value) override { bar_->setValue(qBound(bar_->minimum(), value, bar_->maximum())); }
+    // Without a range it shows that something goes on.
+    void setRange(int least, int most) override { bar_->setRange(least, most); }
+
+private:
+    QProgressBar* const bar_;
+};
+
+class SliderBody final : public ControlBody
+{
+public:
+    explicit SliderBody(QAbstractSlider* slider) : slider_(slider)
+    {
+        QObject::connect(slider, &QAbstractSlider::valueChanged, &context_, [this] { tell(); });
+        QObject::connect(slider, &QAbstractSlider::actionTriggered, &context_,
+                         [this](int action) { scroll(action); });
+    }
+
+    QWidget* widget() const override { return slider_; }
+    int value() const override { return slider_->value(); }
+    void setValue(int value) override
+    {
+        const QSignalBlocker blocker(slider_);
+        slider_->setValue(value);
+        slider_->update();
+    }
+    void setRange(int least, int most) override
+    {
+        const QSignalBlocker blocker(slider_);
+        slider_->setRange(least, most);
+        slider_->update();
+    }
+    void setSteps(int page, int arrow) override
+    {
+        slider_->setPageStep(page);
+        slider_->setSingleStep(arrow);
+    }
+    void setScrollAction(MacControl::ScrollAction action) override { scrollAction_ = std::move(action); }
+
+private:
+    static MacView::Part partOf(int action)
+    {
+        switch (action) {
+        case QAbstractSlider::SliderSingleStepAdd:
+            return MacView::DownArrow;
+        case QAbstractSlider::SliderSingleStepSub:
+            return MacView::UpArrow;
+        case QAbstractSlider::SliderPageStepAdd:
+            return MacView::PageDown;
+        case QAbstractSlider::SliderPageStepSub:
+            return MacView::PageUp;
+        default:
+            return MacView::Thumb;
+        }
+    }
+
+    void scroll(int action)
+    {
+        if (!scrollAction_)
+            return;
+        const MacView::Part part = partOf(action);
+        if (part == MacView::Thumb)
+            setValue(slider_->sliderPosition());
+        else
+            slider_->setSliderPosition(slider_->value());
+        const MacControl::ScrollAction copy = scrollAction_;
+        copy(part);
+    }
+
+    QAbstractSlider* const slider_;
+    MacControl::ScrollAction scrollAction_;
+};
+
+std::unique_ptr<ControlBody> makeBody(ControlKind kind)
+{
+    switch (kind) {
+    case ControlKind::Button:
+        return std::make_unique<ButtonBody>(new QPushButton);
+    case ControlKind::CheckBox:
+        return std::make_unique<ButtonBody>(new QCheckBox);
+    case ControlKind::RadioButton:
+        return std::make_unique<ButtonBody>(new QRadioButton);
+    case ControlKind::Field:
+    case ControlKind::SearchField:
+        return std::make_unique<FieldBody>(kind == ControlKind::SearchField);
+    case ControlKind::TextArea:
+    case ControlKind::Message:
+        return std::make_unique<TextAreaBody>(kind == ControlKind::Message);
+    case ControlKind::Text:
+        return std::make_unique<TextBody>();
+    case ControlKind::PopUp:
+        return std::make_unique<PopUpBody>();
+    case ControlKind::List:
+        return std::make_unique<ListBody>();
+    case ControlKind::ProgressBar:
+        return std::make_unique<ProgressBody>();
+    case ControlKind::Slider:
+        return std::make_unique<SliderBody>(new QSlider(Qt::Horizontal));
+    case ControlKind::HorizontalScrollBar:
+        return std::make_unique<SliderBody>(new QScrollBar(Qt::Horizontal));
+    case ControlKind::VerticalScrollBar:
+        return std::make_unique<SliderBody>(new QScrollBar(Qt::Vertical));
+    }
+    return std::make_unique<ControlBody>();
+}
+
+}
+
+std::unique_ptr<ControlBody> ControlBody::make(ControlKind kind, Tell tell)
+{
+    std::unique_ptr<ControlBody> body = makeBody(kind);
+    body->tell_ = std::move(tell);
+    return body;
+}

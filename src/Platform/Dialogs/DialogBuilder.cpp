@@ -1,0 +1,237 @@
+#include "Platform/Dialogs/DialogBuilder.h"
+
+#include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+
+#include <algorithm>
+#include <QAbstractButton>
+#include <QButtonGroup>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QSet>
+#include <QStyle>
+#include <ranges>
+#include <utility>
+#include <vector>
+
+namespace {
+
+constexpr ControlKind kindOf(DialogItemKind kind)
+{
+    switch (kind) {
+    case DialogItemKind::Button:
+    case DialogItemKind::HelpButton:
+        return ControlKind::Button;
+    case DialogItemKind::CheckBox:
+        return ControlKind::CheckBox;
+    case DialogItemKind::RadioButton:
+    case DialogItemKind::FirstRadioButton:
+        return ControlKind::RadioButton;
+    case DialogItemKind::Field:
+        return ControlKind::Field;
+    case DialogItemKind::TextArea:
+        return ControlKind::TextArea;
+    case DialogItemKind::Message:
+        return ControlKind::Message;
+    case DialogItemKind::Text:
+    case DialogItemKind::Value:
+        return ControlKind::Text;
+    case DialogItemKind::PopUp:
+        return ControlKind::PopUp;
+    case DialogItemKind::List:
+        return ControlKind::List;
+    case DialogItemKind::ProgressBar:
+        return ControlKind::ProgressBar;
+    }
+    return ControlKind::Text;
+}
+
+bool hasLabel(DialogItemRow const& row)
+{
+    const bool takesLabel = row.kind == DialogItemKind::Field || row.kind == DialogItemKind::TextArea ||
+                            row.kind == DialogItemKind::Value || row.kind == DialogItemKind::PopUp ||
+                            row.kind == DialogItemKind::List;
+    return takesLabel && *row.text;
+}
+
+// Large controls have their labels above.
+bool isLarge(DialogItemKind kind)
+{
+    return kind == DialogItemKind::TextArea || kind == DialogItemKind::List;
+}
+
+class Builder
+{
+public:
+    Builder(MacWindow& window, DialogRow const& dialog) : window_(window), dialog_(dialog) {}
+
+    DialogControls build()
+    {
+        for (DialogItemRow const& row : dialog_.items)
+            columns_ = std::max({columns_, int(row.place.firstColumn), int(row.place.lastColumn)});
+        QWidget* const content = window_.contentView()->widget();
+        auto* const all = new QVBoxLayout(content);
+        all->addLayout(grid_ = new QGridLayout, 1);
+        for (DialogItemRow const& row : dialog_.items)
+            if (row.place != DialogStart && row.place != DialogEnd)
+                addToGrid(row);
+        QHBoxLayout* const buttons = makeButtons();
+        if (buttons->count() > 1)
+            all->addLayout(buttons);
+        else
+            delete buttons;
+        setTabOrder();
+        return std::move(controls_);
+    }
+
+private:
+    MacControl& addControl(DialogItemRow const& row)
+    {
+        auto control = FERef<MacControl>::make(window_.contentView(), kindOf(row.kind));
+        control->setCommand(row.item);
+        if (!hasLabel(row))
+            control->setText(ToNString(QString::fromUtf8(row.text)));
+        if (auto* const button = qobject_cast<QPushButton*>(control->controlWidget()))
+            button->setAutoDefault(true);
+        if (auto* const button = qobject_cast<QAbstractButton*>(control->controlWidget());
+            button && kindOf(row.kind) == ControlKind::RadioButton)
+            groupFor(row)->addButton(button);
+        return *(controls_[row.item] = std::move(control));
+    }
+
+    QButtonGroup* groupFor(DialogItemRow const& row)
+    {
+        if (!group_ || row.kind == DialogItemKind::FirstRadioButton)
+            group_ = new QButtonGroup(window_.contentView()->widget());
+        return group_;
+    }
+
+    // Each column of the table is one for labels and one for controls.
+    void addToGrid(DialogItemRow const& row)
+    {
+        const int row0 = row.place.row, first = std::max(int(row.place.firstColumn), 1);
+        const int last = row.place.firstColumn ? row.place.lastColumn : columns_;
+        const int left = 2 * (first - 1), right = 2 * last - 1;
+        QWidget* const control = addControl(row).widget();
+        if (isLarge(row.kind) || row.kind == DialogItemKind::Message)
+            grid_->setRowStretch(row0, 1);
+        if (!hasLabel(row)) {
+            grid_->addWidget(control, row0, left, 1, right - left + 1);
+            return;
+        }
+        QLabel* const label = makeLabel(row);
+        if (!isLarge(row.kind)) {
+            grid_->addWidget(label, row0, left, Qt::AlignRight | Qt::AlignVCenter);
+            grid_->addWidget(control, row0, left + 1, 1, right - left);
+            return;
+        }
+        auto* const column = new QVBoxLayout;
+        column->addWidget(label);
+        column->addWidget(control, 1);
+        grid_->addLayout(column, row0, left, 1, right - left + 1);
+    }
+
+    QLabel* makeLabel(DialogItemRow const& row)
+    {
+        auto* const label = new QLabel(QString::fromUtf8(row.text), window_.contentView()->widget());
+        label->setBuddy(controls_[row.item]->controlWidget());
+        return label;
+    }
+
+    // In the order that the desktop's own dialogs have.
+    QHBoxLayout* makeButtons()
+    {
+        auto* const line = new QHBoxLayout;
+        std::vector<QWidget*> atEnd;
+        for (DialogItemRow const& row : dialog_.items) {
+            if (row.place == DialogStart)
+                line->addWidget(addControl(row).widget());
+            else if (row.place == DialogEnd)
+                atEnd.push_back(addControl(row).widget());
+        }
+        line->addStretch(1);
+        const QWidget* const content = window_.contentView()->widget();
+        const int habit = content->style()->styleHint(QStyle::SH_DialogButtonLayout, nullptr, content);
+        constexpr int MacHabit = 1, GnomeHabit = 3;
+        if (habit == MacHabit || habit == GnomeHabit)
+            std::ranges::reverse(atEnd);
+        for (QWidget* const button : atEnd)
+            line->addWidget(button);
+        return line;
+    }
+
+    void setTabOrder() const
+    {
+        QWidget* before = nullptr;
+        for (DialogItemRow const& row : dialog_.items) {
+            QWidget* const next = controls_.at(row.item)->controlWidget();
+            if (before)
+                QWidget::setTabOrder(before, next);
+            before = next;
+        }
+    }
+
+    MacWindow& window_;
+    DialogRow const& dialog_;
+    DialogControls controls_;
+    QGridLayout* grid_ = nullptr;
+    QButtonGroup* group_ = nullptr;
+    int columns_ = 1;
+};
+
+// The first letter of a word when it is free, else any other.
+int findAltLetter(QString const& text, QSet<QChar> const& taken)
+{
+    const auto isFree = [&](int i) {
+        return text[i].isLetterOrNumber() && !taken.contains(text[i].toLower());
+    };
+    for (const bool isWordStart : {true, false})
+        for (int i = 0; i < text.size(); ++i)
+            if (isFree(i) && (!isWordStart || i == 0 || text[i - 1].isSpace()))
+                return i;
+    return -1;
+}
+
+// Of a button or label.
+template <class Widget>
+void assignAltLetter(Widget& widget, QSet<QChar>& taken)
+{
+    const QChar doubled(0);
+    QString text = widget.text().replace(QLatin1String("&&"), QString(doubled)).remove(QLatin1Char('&'));
+    const int place = findAltLetter(text, taken);
+    if (place >= 0) {
+        taken.insert(text[place].toLower());
+        text.insert(place, QLatin1Char('&'));
+    }
+    widget.setText(text.replace(doubled, QLatin1String("&&")));
+}
+
+}
+
+DialogControls BuildDialog(MacWindow& window, DialogRow const& dialog)
+{
+    return Builder(window, dialog).build();
+}
+
+void AssignAltLetters(MacWindow& window)
+{
+    QSet<QChar> taken;
+    for (QWidget* const widget : window.contentView()->widget()->findChildren<QWidget*>()) {
+        if (!widget->isVisibleTo(window.contentView()->widget()))
+            continue;
+        if (auto* const button = qobject_cast<QAbstractButton*>(widget))
+            assignAltLetter(*button, taken);
+        else if (auto* const label = qobject_cast<QLabel*>(widget);
+                 label && label->buddy() && label->buddy()->focusPolicy() & Qt::TabFocus)
+            assignAltLetter(*label, taken);
+    }
+}
+
+QWidget* LabelOfControl(MacControl const& control)
+{
+    for (QLabel* const label : control.window()->contentView()->widget()->findChildren<QLabel*>())
+        if (label->buddy() && label->buddy() == control.controlWidget())
+            return label;
+    return nullptr;
+}

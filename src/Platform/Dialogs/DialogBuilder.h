@@ -1,0 +1,17 @@
+// Makes the controls of a dialog and lays them out. For the platform's own sources only.
+#pragma once
+
+#include "Platform/Controls/MacControl.h"
+#include "Platform/Dialogs/DialogTable.h"
+
+#include <map>
+
+class MacWindow;
+
+using DialogControls = std::map<int, FERef<MacControl>>;
+
+DialogControls BuildDialog(MacWindow& window, DialogRow const& dialog);
+// Gives every title that is shown a letter of its own, which Alt reaches.
+void AssignAltLetters(MacWindow& window);
+// The label in front of or above a control; null without one.
+QWidget* LabelOfControl(MacControl const& control);

@@ -1,0 +1,97 @@
+#include "Platform/Dialogs/ErrorsDialog.h"
+
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/System/MainLoop.h"
+#include "Foundation/Time1900.h"
+#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/MacQuorvelline.h"
+#include "Resources/TextResources.h"
+
+namespace {
+
+constexpr double Minute = 60;
+
+namespace Item = StartupErrorItem;
+static_assert(int(Item::Message) == int(ErrorsItem::Message) && int(Item::Age) == int(ErrorsItem::Age));
+
+DialogID dialogForReport(bool modal)
+{
+    if (IsStartupComplete())
+        return modal ? DialogID::ModalErrors : DialogID::Errors;
+    return GetLastError().kind == MessageKind::Error ? DialogID::StartupError : DialogID::StartupMessages;
+}
+
+// Empty for one that has just been made.
+NString ageOfReport(ErrorRecord const& record)
+{
+    const int minutes = int((GetCurrentTime1900() - record.time) / Minute);
+    if (minutes < 2 || record.number == int(TextResource::noMessage) || !AreTextResourcesLoaded())
+        return {};
+    return NString(GetTextResourceString(TextResource::reportAgeBefore) + std::to_string(minutes) +
+                   GetTextResourceString(TextResource::reportAgeAfter));
+}
+
+class ErrorsDialog final : public NoteDialog
+{
+public:
+    explicit ErrorsDialog(DialogID id) : NoteDialog(id)
+    {
+        if (MainLoop* const loop = GetMainLoop()) {
+            clock_ = loop->makeTimer([this] { fill(); });
+            clock_->start(Minute, true);
+        }
+    }
+
+    void fill()
+    {
+        ErrorRecord const& record = GetPendingError();
+        item(Item::Message).setText(NString(record.text));
+        const NString age = ageOfReport(record);
+        item(Item::Age).setText(age);
+        setItemVisible(Item::Age, !age.isEmpty());
+    }
+
+protected:
+    bool initFunction(bool, bool) override
+    {
+        fill();
+        ClearErrorDialogState();
+        return true;
+    }
+
+    bool itemsFunction(int item, bool) override
+    {
+        const bool isStarting =
+            dialogID() == DialogID::StartupError || dialogID() == DialogID::StartupMessages;
+        if (item == CancelItem || !isStarting)
+            return item == CancelItem || item == ErrorsItem::OK;
+        const auto quit = MacQuorvelline::shared().handlers().quit;
+        if (item == Item::Quit && quit)
+            quit();
+        return item == Item::Quit || item == Item::Continue;
+    }
+
+private:
+    std::unique_ptr<MainLoop::Timer> clock_;
+};
+
+}
+
+void ErrorsDialogRun(bool modal)
+{
+    const DialogID id = dialogForReport(modal);
+    NoteDialog::Request request;
+    request.isShown = !modal;
+    if (id == DialogID::Errors)
+        request.geometry.margins = CellStyleCommand::ErrorsDialogSettingsWindowMargins;
+    NoteDialog* const dialog = NoteDialog::create(FERef<ErrorsDialog>::make(id), request);
+    if (dialog && modal)
+        dialog->runModal();
+}
+
+void RefreshErrorsDialog()
+{
+    for (const DialogID id : {DialogID::Errors, DialogID::ModalErrors})
+        if (auto* const dialog = dynamic_cast<ErrorsDialog*>(FindDialogWindow(id)))
+            dialog->fill();
+}

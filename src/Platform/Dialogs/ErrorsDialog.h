@@ -1,0 +1,8 @@
+// Shows the report that waits: its text, and how old it is.
+#pragma once
+
+// With `modal` it returns when the dialog is closed. During start-up the user may also give up, which the
+// application's quit handler hears.
+void ErrorsDialogRun(bool modal);
+// Fills it anew when it is open.
+void RefreshErrorsDialog();

@@ -1,0 +1,96 @@
+#include "Platform/Dialogs/MacAlert.h"
+
+#include "Foundation/ShellState.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Dialogs/DialogTable.h"
+#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Toolkit/SystemDialog.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+#include "Resources/TextResources.h"
+
+#include <array>
+#include <QMessageBox>
+#include <QPushButton>
+
+namespace {
+
+constexpr std::array ButtonTitles = {
+    TextResource::AlertButton1,  TextResource::AlertButton2,  TextResource::AlertButton3,
+    TextResource::AlertButton4,  TextResource::AlertButton5,  TextResource::AlertButton6,
+    TextResource::AlertButton7,  TextResource::AlertButton8,  TextResource::AlertButton9,
+    TextResource::AlertButton10, TextResource::AlertButton11, TextResource::AlertButton12,
+    TextResource::AlertButton13, TextResource::AlertButton14, TextResource::AlertButton15,
+};
+
+QString titleOf(NoteDialogButton button)
+{
+    return ToQString(NString(GetTextResourceString(ButtonTitles.at(std::size_t(button) - 1))));
+}
+
+QMessageBox::ButtonRole roleOf(NoteDialogButton button, MacAlert const& alert)
+{
+    if (button == alert.cancelButton)
+        return QMessageBox::RejectRole;
+    if (button == NoteDialogButton::DiscardChanges)
+        return QMessageBox::DestructiveRole;
+    return button == alert.defaultButton ? QMessageBox::AcceptRole : QMessageBox::ActionRole;
+}
+
+}
+
+NoteDialogButton MacAlert::run() const
+{
+    const NoteDialogButton closing = cancelButton != NoteDialogButton::None ? cancelButton : defaultButton;
+    if (NoDialogMode)
+        return closing;
+    constexpr QMessageBox::Icon icons[] = {QMessageBox::Information, QMessageBox::Warning,
+                                           QMessageBox::Information, QMessageBox::Critical};
+    QMessageBox box(icons[int(icon)], QString(), ToQString(message));
+    // Names and texts from files are shown as they are.
+    box.setTextFormat(Qt::PlainText);
+    box.setInformativeText(ToQString(explanation));
+    for (const NoteDialogButton each : {defaultButton, cancelButton, otherButton}) {
+        if (each == NoteDialogButton::None)
+            continue;
+        QPushButton* const button = box.addButton(titleOf(each), roleOf(each, *this));
+        button->setProperty("answer", int(each));
+        if (each == defaultButton)
+            box.setDefaultButton(button);
+        if (each == closing)
+            box.setEscapeButton(button);
+    }
+    if (help && *FindDialogRow(*help)->helpTopic) {
+        QAbstractButton* const button = box.addButton(titleOf(NoteDialogButton::Help), QMessageBox::HelpRole);
+        button->disconnect();
+        QObject::connect(button, &QAbstractButton::clicked, &box, [this] { OpenDialogHelp(*help, parent); });
+    }
+    RunSystemDialog(box, parent);
+    const QAbstractButton* const clicked = box.clickedButton();
+    return clicked ? NoteDialogButton(clicked->property("answer").toInt()) : closing;
+}
+
+NoteDialogButton AskWarning(Warning const& warning, std::u16string_view message,
+                            std::u16string_view explanation)
+{
+    const bool hasOption = warning.option != CellStyleCommand::None;
+    const auto isOn = [](CellStyleCommand option) { return GetCellStyleBool(GetGlobalCellStyle(), option); };
+    if (warning.isSkipped || (hasOption && !isOn(warning.option)))
+        return NoteDialogButton::YesByDefault;
+    MacAlert alert{.message = NString(message), .explanation = NString(explanation)};
+    alert.defaultButton = NoteDialogButton::YesByDefault;
+    alert.cancelButton = NoteDialogButton::No;
+    if (hasOption && isOn(CellStyleCommand::MessageOptionsAllowDisablingWarnings))
+        alert.otherButton = NoteDialogButton::DontShowAgain;
+    alert.parent = warning.parent;
+    const NoteDialogButton answer = alert.run();
+    if (answer == NoteDialogButton::DontShowAgain)
+        ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), warning.option, false));
+    return answer;
+}
+
+NString FormatAlertText(TextResource text, MessageArguments arguments)
+{
+    return text == TextResource::noMessage
+               ? NString()
+               : NString(FormatMessageText(GetTextResourceString(text), arguments));
+}

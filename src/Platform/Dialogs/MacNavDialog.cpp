@@ -1,0 +1,142 @@
+#include "Platform/Dialogs/MacNavDialog.h"
+
+#include "Foundation/ShellState.h"
+#include "Foundation/Types.h"
+#include "Platform/Toolkit/SystemDialog.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+#include "Resources/TextResources.h"
+
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QFileSystemModel>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QSortFilterProxyModel>
+
+namespace {
+
+// Shows the folders, and the files that the program accepts.
+class AcceptedFiles final : public QSortFilterProxyModel
+{
+public:
+    AcceptedFiles(QObject* parent, std::function<bool(std::string const&, bool)> accepts)
+        : QSortFilterProxyModel(parent), accepts_(std::move(accepts))
+    {}
+
+protected:
+    bool filterAcceptsRow(int row, QModelIndex const& parent) const override
+    {
+        auto* const files = static_cast<QFileSystemModel*>(sourceModel());
+        const QModelIndex index = files->index(row, 0, parent);
+        return accepts_(files->filePath(index).toStdString(), files->isDir(index));
+    }
+
+private:
+    const std::function<bool(std::string const&, bool)> accepts_;
+};
+
+QString filterOf(MacNavDialog::Format const& format)
+{
+    QStringList patterns;
+    for (std::string const& pattern : format.patterns)
+        patterns.push_back(QString::fromStdString(pattern));
+    // Brackets would be taken for the patterns.
+    QString label = ToQString(format.label);
+    label.replace(QLatin1Char('('), QLatin1Char('[')).replace(QLatin1Char(')'), QLatin1Char(']'));
+    return label + QLatin1String(" (") + patterns.join(QLatin1Char(' ')) + QLatin1Char(')');
+}
+
+void setPurpose(QFileDialog& dialog, MacNavDialog::Purpose purpose)
+{
+    constexpr QFileDialog::FileMode modes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
+                                               QFileDialog::AnyFile, QFileDialog::Directory};
+    dialog.setFileMode(modes[purpose]);
+    dialog.setAcceptMode(purpose == MacNavDialog::Save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    dialog.setOption(QFileDialog::ShowDirsOnly, purpose == MacNavDialog::ChooseFolder);
+}
+
+void setFormats(QFileDialog& dialog, MacNavDialog& request)
+{
+    QStringList filters;
+    for (MacNavDialog::Format const& format : request.formats)
+        filters.push_back(filterOf(format));
+    if (filters.isEmpty())
+        return;
+    dialog.setNameFilters(filters);
+    const auto choose = [&dialog, &request, filters](QString const& filter) {
+        request.format = int(qMax(filters.indexOf(filter), 0));
+        dialog.setDefaultSuffix(QString::fromStdString(request.formats[std::size_t(request.format)].suffix));
+    };
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, choose);
+    dialog.selectNameFilter(filters.value(request.format));
+    choose(filters.value(request.format));
+}
+
+// A row below what the toolkit's dialog has.
+void addOptions(QFileDialog& dialog, MacNavDialog& request)
+{
+    auto* const grid = qobject_cast<QGridLayout*>(dialog.layout());
+    if (!grid || !(request.describe || request.showOptions))
+        return;
+    const int row = grid->rowCount();
+    if (request.describe) {
+        auto* const description = new QLabel(&dialog);
+        description->setWordWrap(true);
+        description->setTextFormat(Qt::PlainText);
+        const auto update = [description, &request] {
+            description->setText(ToQString(request.describe(request.format)));
+        };
+        QObject::connect(&dialog, &QFileDialog::filterSelected, description, update);
+        update();
+        grid->addWidget(description, row, 0, 1, 2);
+    }
+    if (request.showOptions) {
+        auto* const button = new QPushButton(ToQString(request.optionsTitle), &dialog);
+        QObject::connect(button, &QPushButton::clicked, &dialog,
+                         [&request] { request.showOptions(request.format); });
+        grid->addWidget(button, row, 2);
+    }
+}
+
+}
+
+// The desktop's own dialogs take neither a filter of the program nor options.
+bool MacNavDialog::run()
+{
+    if (NoDialogMode)
+        return false;
+    QFileDialog dialog;
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    if (!title.isEmpty())
+        dialog.setWindowTitle(ToQString(title));
+    setPurpose(dialog, purpose);
+    if (accepts)
+        dialog.setProxyModel(new AcceptedFiles(&dialog, accepts));
+    if (!folder.empty())
+        dialog.setDirectory(QString::fromStdString(folder));
+    setFormats(dialog, *this);
+    if (!name.empty())
+        dialog.selectFile(QString::fromStdString(name));
+    addOptions(dialog, *this);
+    paths.clear();
+    if (!RunSystemDialog(dialog, parent))
+        return false;
+    for (QString const& path : dialog.selectedFiles())
+        paths.push_back(path.toStdString());
+    return !paths.empty();
+}
+
+bool PickColorWithDialog(RGBColor& color, MacWindow* parent)
+{
+    if (NoDialogMode)
+        return false;
+    QColorDialog dialog(QColor::fromRgba64(color.red, color.green, color.blue));
+    dialog.setOption(QColorDialog::DontUseNativeDialog);
+    dialog.setWindowTitle(ToQString(NString(GetTextResourceString(TextResource::chooseColorPrompt))));
+    if (!RunSystemDialog(dialog, parent))
+        return false;
+    const QRgba64 chosen = dialog.selectedColor().rgba64();
+    color = {chosen.red(), chosen.green(), chosen.blue()};
+    return true;
+}

@@ -1,0 +1,365 @@
+#include "Platform/Dialogs/NoteDialog.h"
+
+#include "Drawing/Screens.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/ShellState.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Dialogs/DialogBuilder.h"
+#include "Platform/EventLoop.h"
+#include "Platform/MacEvent.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+
+#include <algorithm>
+#include <cstring>
+#include <QDesktopServices>
+#include <QLayout>
+#include <QPushButton>
+#include <QScopedValueRollback>
+#include <QUrl>
+
+namespace {
+
+constexpr NRect FirstPlace{0, 0, 400 * FixCoordsPerPoint, 200 * FixCoordsPerPoint};
+
+bool modalRunning = false;
+DocumentationOpener documentationOpener = nullptr;
+
+// The newest first.
+std::vector<FERef<NoteDialog>>& dialogs()
+{
+    return Everlasting<std::vector<FERef<NoteDialog>>>();
+}
+
+bool isOpen(const NoteDialog* dialog)
+{
+    return std::ranges::find(dialogs(), dialog, &FERef<NoteDialog>::get) != dialogs().end();
+}
+
+// Texts and lists use more room.
+unsigned attributesOf(DialogID id)
+{
+    DialogRow const* const row = FindDialogRow(id);
+    const bool isResizable =
+        row && std::ranges::any_of(row->items, [](DialogItemRow const& item) {
+            return item.kind == DialogItemKind::List || item.kind == DialogItemKind::TextArea ||
+                   item.kind == DialogItemKind::Message || item.kind == DialogItemKind::Field;
+        });
+    return isResizable ? CloseBox | Resizable : unsigned(CloseBox);
+}
+
+}
+
+DialogRow const* FindDialogRow(DialogID id)
+{
+    const auto found = std::ranges::find(DialogRows, id, &DialogRow::id);
+    return found == DialogRows.end() ? nullptr : &*found;
+}
+
+DialogItemRow const* FindDialogItemRow(DialogID id, int item)
+{
+    if (DialogRow const* const row = FindDialogRow(id))
+        for (DialogItemRow const& each : row->items)
+            if (each.item == item)
+                return &each;
+    return nullptr;
+}
+
+NoteDialog::NoteDialog(DialogID id)
+    : MacDialog(WindowClass::MovableModal, attributesOf(id), FirstPlace), id_(id)
+{
+    DialogRow const* const row = FindDialogRow(id);
+    if (!row)
+        return;
+    items_ = BuildDialog(*this, *row);
+    // Without a topic a Help button would do nothing.
+    for (DialogItemRow const& each : row->items)
+        if (each.kind == DialogItemKind::HelpButton)
+            item(each.item).setVisible(*row->helpTopic);
+    if (auto* const first = qobject_cast<QPushButton*>(item(1).controlWidget()))
+        first->setDefault(true);
+}
+
+NoteDialog::~NoteDialog() = default;
+
+NoteDialog* NoteDialog::create(FERef<NoteDialog> dialog, Request const& request)
+{
+    if (!FindDialogRow(dialog->id_)) {
+        ReportStartupError(TextResource::cannotMakeDialog);
+        return nullptr;
+    }
+    NoteDialog* const open =
+        request.alwaysNew ? nullptr : FindDialogWindow(dialog->id_, request.owner, request.instanceKey);
+    const FERef<NoteDialog> used = open ? FERef<NoteDialog>(open) : dialog;
+    if (open) {
+        open->copyFunction(*dialog);
+    } else {
+        used->attach(request);
+        dialogs().insert(dialogs().begin(), used);
+    }
+    if (!used->initFunction(!used->isVisible(), !open)) {
+        if (!open)
+            std::erase(dialogs(), used);
+        return nullptr;
+    }
+    AssignAltLetters(*used);
+    if (!open)
+        used->place();
+    if (request.isShown && !NoDialogMode) {
+        used->setVisible(true);
+        used->select();
+    }
+    return isOpen(used.get()) ? used.get() : nullptr;
+}
+
+void NoteDialog::attach(Request const& request)
+{
+    owner_ = request.owner;
+    instanceKey_ = request.instanceKey;
+    geometry_ = request.geometry;
+    if (request.owner)
+        setParent(request.owner);
+    updateTitle();
+}
+
+void NoteDialog::updateTitle()
+{
+    DialogRow const* const row = FindDialogRow(id_);
+    NString title = ToNString(QString::fromUtf8(row ? row->title : ""));
+    if (owner_)
+        title.append(u" ").append(owner_->getTitle());
+    setTitle(title);
+}
+
+void NoteDialog::fitToItems()
+{
+    constexpr int LeastWidth = 280, MostWidth = 640;
+    QLayout* const layout = contentView()->widget()->layout();
+    if (!layout)
+        return;
+    layout->activate();
+    QSize size = layout->totalSizeHint();
+    size.setWidth(qBound(LeastWidth, size.width(), qMax(MostWidth, layout->totalMinimumSize().width())));
+    if (layout->hasHeightForWidth())
+        size.setHeight(layout->totalHeightForWidth(size.width()));
+    if (hasAttribute(Resizable))
+        setSizeLimits(ToNPoint(QPoint(LeastWidth, layout->totalMinimumSize().height())),
+                      ToNPoint(QPoint(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX) / FixCoordsPerPoint));
+    sizeTo(size.width() * FixCoordsPerPoint, size.height() * FixCoordsPerPoint);
+}
+
+// Beside others of its kind, else where it was left or in the middle.
+void NoteDialog::place()
+{
+    constexpr FixCoord Step = 20 * FixCoordsPerPoint;
+    fitToItems();
+    const NRect content = ComputeWindowRects(globalContentBounds(), GetGlobalCellStyle(), geometry_);
+    NPoint corner{content.left, content.top}, last{0, 0};
+    for (FERef<NoteDialog> const& other : dialogs()) {
+        if (other == this || other->id_ != id_ || !other->isVisible())
+            continue;
+        const NRect bounds = other->globalContentBounds();
+        last = {std::max(last.x, bounds.left), std::max(last.y, bounds.top)};
+    }
+    if (last.x || last.y)
+        corner = {last.x + Step, last.y + Step};
+    sizeTo(content.width(), content.height());
+    moveTo(corner);
+    KeepWindowOnScreen(this);
+}
+
+void NoteDialog::recordPlace()
+{
+    if (geometry_.margins == CellStyleCommand::None && geometry_.size == CellStyleCommand::None)
+        return;
+    ApplyGlobalOptionChanges(
+        SetWindowGeometryOptions(globalContentBounds(), GetGlobalCellStyle(), geometry_, {true, true}));
+}
+
+void NoteDialog::runModal()
+{
+    const FERef<NoteDialog> held(this);
+    if (NoDialogMode) {
+        act(CancelItem);
+        if (isOpen(this))
+            close();
+        return;
+    }
+    const QScopedValueRollback<bool> running(modalRunning, true);
+    RunModalLoop(this);
+}
+
+bool NoteDialog::isModalRunning()
+{
+    return modalRunning;
+}
+
+void NoteDialog::close()
+{
+    const FERef<NoteDialog> held(this);
+    setVisible(false);
+    if (disposeOnClose())
+        std::erase(dialogs(), held);
+}
+
+void NoteDialog::cancel()
+{
+    act(CancelItem);
+}
+
+MacControl& NoteDialog::item(int number) const
+{
+    const auto found = items_.find(number);
+    if (found != items_.end())
+        return *found->second;
+    return Everlasting<MacControl>();
+}
+
+void NoteDialog::setItemVisible(int number, bool visible)
+{
+    MacControl& control = item(number);
+    control.setVisible(visible);
+    if (QWidget* const label = control.window() ? LabelOfControl(control) : nullptr)
+        label->setVisible(visible);
+}
+
+void NoteDialog::act(int item, bool isDoubleClick)
+{
+    const FERef<NoteDialog> held(this);
+    if (itemsFunction(item, isDoubleClick) && isOpen(this))
+        close();
+}
+
+bool NoteDialog::handleEvent(MacEvent& event)
+{
+    int command = 0;
+    bool flag = false;
+    switch (event.kind) {
+    case EventKind::CommandProcess:
+        event.getParameter(EventParameter::Command, command);
+        event.getParameter(EventParameter::DoubleClick, flag);
+        if (DialogItemRow const* const row = FindDialogItemRow(id_, command);
+            row && row->kind == DialogItemKind::HelpButton)
+            OpenDialogHelp(id_, this);
+        else
+            act(command, flag);
+        return true;
+    case EventKind::KeyDown:
+    case EventKind::KeyRepeat:
+        return handleKey(event);
+    case EventKind::WindowActivated:
+        activateFunction();
+        return true;
+    case EventKind::WindowDeactivated:
+        deactivateFunction();
+        return true;
+    case EventKind::WindowBoundsChanged:
+        if (event.getParameter(EventParameter::UserResize, flag) && flag && isOpen(this) && isVisible())
+            recordPlace();
+        return true;
+    default:
+        return MacDialog::handleEvent(event);
+    }
+}
+
+// What no control has taken.
+bool NoteDialog::handleKey(MacEvent const& event)
+{
+    if (const int item = keyFunction(event)) {
+        act(item);
+        return true;
+    }
+    switch (event.keyCode) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return pressDefaultButton();
+    case Qt::Key_Escape:
+        act(CancelItem);
+        return true;
+    case Qt::Key_F1:
+    case Qt::Key_Help:
+        openHelp();
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool NoteDialog::pressDefaultButton()
+{
+    MacControl& button = item(1);
+    if (button.kind() != ControlKind::Button || !button.isVisible() || !button.isEnabled())
+        return false;
+    button.flash();
+    act(1);
+    return true;
+}
+
+void NoteDialog::openHelp()
+{
+    for (DialogItemRow const& row : FindDialogRow(id_)->items)
+        if (row.kind == DialogItemKind::HelpButton)
+            item(row.item).flash();
+    OpenDialogHelp(id_, this);
+}
+
+std::vector<NoteDialog*> OpenDialogs()
+{
+    std::vector<NoteDialog*> open;
+    for (FERef<NoteDialog> const& dialog : dialogs())
+        open.push_back(dialog.get());
+    return open;
+}
+
+NoteDialog* FindDialogWindow(DialogID id, MacWindow* owner, int instanceKey)
+{
+    for (FERef<NoteDialog> const& dialog : dialogs())
+        if (dialog->dialogID() == id && dialog->owner() == owner && dialog->instanceKey() == instanceKey)
+            return dialog.get();
+    return nullptr;
+}
+
+NoteDialog* AsNoteDialog(MacWindow* window)
+{
+    return dynamic_cast<NoteDialog*>(window);
+}
+
+void CloseDialogsOfOwner(MacWindow* owner, MacWindow* except)
+{
+    const std::vector<FERef<NoteDialog>> open = dialogs();
+    for (FERef<NoteDialog> const& dialog : open)
+        if (dialog.get() != except && (!owner || dialog->owner() == owner) && isOpen(dialog.get()))
+            dialog->close();
+}
+
+void UpdateDialogTitles(MacWindow* owner)
+{
+    for (FERef<NoteDialog> const& dialog : dialogs())
+        if (dialog->owner() == owner)
+            dialog->updateTitle();
+}
+
+void UpdateVisibleDialogs(bool anythingChanged)
+{
+    const std::vector<FERef<NoteDialog>> open = dialogs();
+    for (FERef<NoteDialog> const& dialog : open)
+        if (dialog->isVisible())
+            dialog->updateFunction(anythingChanged);
+}
+
+void SetDocumentationOpener(DocumentationOpener opener)
+{
+    documentationOpener = opener;
+}
+
+void OpenDialogHelp(DialogID id, MacWindow* dialog)
+{
+    DialogRow const* const row = FindDialogRow(id);
+    if (!row || !*row->helpTopic)
+        return;
+    if (std::strstr(row->helpTopic, "http://"))
+        QDesktopServices::openUrl(QUrl(QString::fromUtf8(row->helpTopic)));
+    else if (documentationOpener)
+        documentationOpener(row->helpTopic, dialog && dialog->modality() != WindowModality::None);
+}

@@ -1,0 +1,127 @@
+// The base of every dialog: its items by number, made of their rows in the table of dialogs.
+//
+//     class TagDialog final : public NoteDialog
+//     {
+//     public:
+//         TagDialog() : NoteDialog(DialogID::CellTags) {}
+//
+//     protected:
+//         bool initFunction(bool, bool) override
+//         {
+//             item(CellTagsItem::Tags).setText(u"…");
+//             return true;
+//         }
+//         bool itemsFunction(int item, bool) override { return item == CellTagsItem::Close || item ==
+//         CancelItem; }
+//     };
+//
+//     NoteDialog::create(FERef<TagDialog>::make(), {.owner = window});
+#pragma once
+
+#include "Platform/Controls/MacControl.h"
+#include "Platform/Dialogs/DialogItems.h"
+#include "Platform/MacWindow.h"
+#include "Platform/WindowGeometry.h"
+#include "Platform/WindowRef.h"
+
+#include <map>
+#include <vector>
+
+struct DialogRow;
+
+class NoteDialog : public MacDialog
+{
+public:
+    // What comes besides the items of the table: the Help key, and Escape or the close box.
+    static constexpr int HelpKeyItem = 1000, CancelItem = 1001;
+
+    explicit NoteDialog(DialogID id);
+    ~NoteDialog() override;
+
+    struct Request
+    {
+        MacWindow* owner = nullptr;       // whose dialog it is; null for the whole program's
+        int instanceKey = 0;              // tells several of one owner apart
+        WindowGeometryOptions geometry{}; // global options that keep its place
+        bool isShown = true;
+        bool alwaysNew = false;
+    };
+    // Opens the dialog. One that is open for the same owner and key comes forward instead, and takes over
+    // from the new one. Null when initFunction refuses.
+    static NoteDialog* create(FERef<NoteDialog> dialog, Request const& request);
+    // Shows it and returns when it is closed; other windows get no input. Where nobody can answer it is
+    // cancelled at once.
+    void runModal();
+    static bool isModalRunning();
+
+    // Hides the dialog, and lets go of it when it disposes on close.
+    void close();
+    // As Escape and the close box do: the dialog decides.
+    void cancel() override;
+    void closeRequested() override { cancel(); }
+
+    DialogID dialogID() const { return id_; }
+    MacWindow* owner() const { return owner_.get(); }
+    int instanceKey() const { return instanceKey_; }
+    // Its own title and that of the owner.
+    void updateTitle();
+
+    // A control that does nothing for a number that the dialog lacks.
+    MacControl& item(int number) const;
+    // With its label.
+    void setItemVisible(int number, bool visible);
+
+    bool handleEvent(MacEvent& event) override;
+
+protected:
+    friend void UpdateVisibleDialogs(bool);
+
+    // Takes over from a new dialog when this one is open already.
+    virtual void copyFunction(NoteDialog&) {}
+    // Fills the items; false when the dialog cannot open.
+    virtual bool initFunction(bool /*firstShow*/, bool /*created*/) { return true; }
+    virtual bool disposeOnClose() { return true; }
+    // The user has used an item. True closes the dialog.
+    virtual bool itemsFunction(int /*item*/, bool /*doubleClick*/) { return false; }
+    // The item that a key stands for; 0 for none.
+    virtual int keyFunction(MacEvent const&) { return 0; }
+    virtual void activateFunction() {}
+    virtual void deactivateFunction() {}
+    // Options or the selection have changed.
+    virtual void updateFunction(bool /*anythingChanged*/) {}
+
+    // As large as the items need.
+    void fitToItems();
+
+private:
+    void attach(Request const& request);
+    void place();
+    void recordPlace();
+    void act(int item, bool isDoubleClick = false);
+    bool handleKey(MacEvent const& event);
+    bool pressDefaultButton();
+    void openHelp();
+
+    const DialogID id_;
+    WindowRef owner_;
+    int instanceKey_ = 0;
+    WindowGeometryOptions geometry_;
+    std::map<int, FERef<MacControl>> items_;
+};
+
+// The open dialogs, the newest first.
+std::vector<NoteDialog*> OpenDialogs();
+NoteDialog* FindDialogWindow(DialogID id, MacWindow* owner = nullptr, int instanceKey = 0);
+// Null for a window that is no dialog.
+NoteDialog* AsNoteDialog(MacWindow* window);
+// For an owner that closes, or without one for all, except one.
+void CloseDialogsOfOwner(MacWindow* owner, MacWindow* except = nullptr);
+// For an owner that has another title.
+void UpdateDialogTitles(MacWindow* owner);
+void UpdateVisibleDialogs(bool anythingChanged);
+
+// What a dialog's Help button does: its topic opens in the documentation, or in the browser when it is an
+// address. The documentation is set by whoever shows it.
+void OpenDialogHelp(DialogID id, MacWindow* dialog);
+using DocumentationOpener = void (*)(char const* topic, bool isOverModalDialog);
+void SetDocumentationOpener(DocumentationOpener opener);

@@ -1,0 +1,85 @@
+#include "Platform/Dialogs/Progress.h"
+
+#include "Foundation/ShellState.h"
+#include "Foundation/Ticks.h"
+#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Toolkit/InputQueue.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+namespace {
+
+constexpr std::uint32_t ShortDelay = 40, LongDelay = 180, TicksBetweenChanges = 20;
+
+class ProgressDialog final : public NoteDialog
+{
+public:
+    ProgressDialog(NString const& text, bool canStop) : NoteDialog(DialogID::Progress)
+    {
+        item(ProgressItem::Message).setText(text);
+        setItemVisible(ProgressItem::HowToStop, canStop);
+    }
+
+    void show(long done, long total, std::u16string_view text)
+    {
+        MacControl& bar = item(ProgressItem::Done);
+        constexpr int Percent = 100;
+        bar.setRange(0, total > 0 ? Percent : 0);
+        if (total > 0)
+            bar.setValue(int(std::clamp(done, 0L, total) * double(Percent) / double(total)));
+        if (!text.empty())
+            item(ProgressItem::Message).setText(text);
+        // The operation lets no event through; nothing but painting happens here.
+        InputQueue::shared().pollUntil([] { return true; }, 0);
+    }
+
+protected:
+    // The operation goes on whatever happens to its window.
+    bool itemsFunction(int, bool) override { return false; }
+};
+
+struct ProgressState
+{
+    ProgressScope* outermost = nullptr;
+    std::uint32_t due = 0;
+    FERef<ProgressDialog> dialog;
+
+    bool isDue() const { return std::int32_t(TickCount() - due) >= 0; }
+};
+ProgressState state;
+
+}
+
+ProgressScope::ProgressScope(std::u16string_view text, ProgressDelay delay, bool canStop)
+    : text_(text), canStop_(canStop)
+{
+    if (state.outermost)
+        return;
+    state.outermost = this;
+    state.due = TickCount() + (delay == ProgressDelay::Long ? LongDelay : ShortDelay);
+}
+
+ProgressScope::~ProgressScope()
+{
+    if (state.outermost != this)
+        return;
+    state.outermost = nullptr;
+    if (const auto dialog = std::exchange(state.dialog, {}))
+        dialog->close();
+}
+
+void ProgressScope::show(long done, long total, std::u16string_view text, bool force)
+{
+    if (state.outermost != this || NoDialogMode || !(state.isDue() || (force && state.dialog)))
+        return;
+    state.due = TickCount() + TicksBetweenChanges;
+    if (!state.dialog) {
+        const auto dialog = FERef<ProgressDialog>::make(text_, canStop_);
+        if (!NoteDialog::create(dialog, {}))
+            return;
+        state.dialog = dialog;
+    }
+    state.dialog->show(done, total, text);
+}

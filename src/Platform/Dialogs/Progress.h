@@ -1,0 +1,36 @@
+// What a long operation shows of its progress. Operations nest, and only the outermost shows; a window comes
+// when it takes longer than a moment.
+//
+//     ProgressScope progress(u"Searching…");
+//     for (…) {
+//         …
+//         progress.show(done, total);
+//     }
+#pragma once
+
+#include "Foundation/NString.h"
+
+enum class ProgressDelay
+{
+    Short, // two thirds of a second
+    Long   // three seconds
+};
+
+class ProgressScope
+{
+public:
+    // With `canStop` the window names the key that stops the operation.
+    explicit ProgressScope(std::u16string_view text, ProgressDelay delay = ProgressDelay::Short,
+                           bool canStop = false);
+    ~ProgressScope();
+    ProgressScope(ProgressScope const&) = delete;
+    ProgressScope& operator=(ProgressScope const&) = delete;
+
+    // Without a total the bar only shows that something goes on. Changes come a third of a second apart,
+    // unless one is forced. An empty text leaves the one that is there.
+    void show(long done, long total, std::u16string_view text = {}, bool force = false);
+
+private:
+    NString text_;
+    const bool canStop_;
+};

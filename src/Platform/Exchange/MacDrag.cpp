@@ -1,0 +1,235 @@
+#include "Platform/Exchange/MacDrag.h"
+
+#include "Foundation/Assertions.h"
+#include "Foundation/NoLoopScope.h"
+#include "Platform/MacView.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
+
+#include <algorithm>
+#include <QClipboard>
+#include <QDrag>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QPainter>
+#include <QPixmap>
+#include <QPointer>
+#include <QUrl>
+#include <QWidget>
+
+namespace {
+
+// The first type of a flavour is offered, and any is read.
+constexpr struct
+{
+    Flavor flavor;
+    char const* type;
+} Types[] = {
+    {Flavor::Cells, "application/x-quorvelline-cells"},
+    {Flavor::Text, "text/plain;charset=utf-8"},
+    {Flavor::Text, "text/plain"},
+    {Flavor::RichText, "text/rtf"},
+    {Flavor::RichText, "application/rtf"},
+    {Flavor::MathML, "application/mathml+xml"},
+    {Flavor::PDF, "application/pdf"},
+    {Flavor::Picture, "image/png"},
+    {Flavor::TIFF, "image/tiff"},
+    {Flavor::PostScript, "application/postscript"},
+    {Flavor::Sound, "audio/x-wav"},
+    {Flavor::Movie, "video/quicktime"},
+    {Flavor::Files, "text/uri-list"},
+    {Flavor::HelpTopic, "application/x-quorvelline-help"},
+};
+
+std::optional<Flavor> flavorOf(QString const& type)
+{
+    for (auto const& [flavor, name] : Types)
+        if (type == QLatin1String(name))
+            return flavor;
+    return std::nullopt;
+}
+
+QByteArray toBytes(Flavor flavor, std::string const& data)
+{
+    if (flavor != Flavor::Files)
+        return QByteArray::fromStdString(data);
+    QByteArray addresses;
+    for (QString const& path : QString::fromStdString(data).split(QLatin1Char('\n'), Qt::SkipEmptyParts))
+        addresses += QUrl::fromLocalFile(path).toEncoded() + "\r\n";
+    return addresses;
+}
+
+std::string pathsOf(QList<QUrl> const& addresses)
+{
+    std::string paths;
+    for (QUrl const& address : addresses)
+        if (address.isLocalFile())
+            paths += (paths.empty() ? "" : "\n") + address.toLocalFile().toStdString();
+    return paths;
+}
+
+class DragData final : public QMimeData
+{
+public:
+    explicit DragData(MacDrag drag) : drag_(std::move(drag)) {}
+
+    QStringList formats() const override
+    {
+        QStringList types;
+        for (auto const& [flavor, type] : Types)
+            if (find(flavor))
+                types.push_back(QLatin1String(type));
+        return types;
+    }
+    bool hasFormat(QString const& type) const override { return formats().contains(type); }
+
+    void callInPromises()
+    {
+        for (MacDragItem& item : drag_.items)
+            for (MacDragFlavor& flavor : item.flavors)
+                if (!flavor.data && drag_.keepPromise)
+                    flavor.data = drag_.keepPromise(flavor.flavor);
+        drag_.keepPromise = nullptr;
+    }
+
+protected:
+    // Files of several items come together; else the first item counts.
+    QVariant retrieveData(QString const& type, QMetaType) const override
+    {
+        const std::optional<Flavor> flavor = flavorOf(type);
+        const MacDragFlavor* const found = flavor ? find(*flavor) : nullptr;
+        if (!found)
+            return {};
+        if (*flavor == Flavor::Files)
+            return toBytes(*flavor, allFiles());
+        const std::optional<std::string> data =
+            found->data || !drag_.keepPromise ? found->data : drag_.keepPromise(*flavor);
+        return data ? QVariant(toBytes(*flavor, *data)) : QVariant();
+    }
+
+private:
+    const MacDragFlavor* find(Flavor flavor) const
+    {
+        for (MacDragItem const& item : drag_.items)
+            for (MacDragFlavor const& each : item.flavors)
+                if (each.flavor == flavor && (each.data || drag_.keepPromise))
+                    return &each;
+        return nullptr;
+    }
+
+    std::string allFiles() const
+    {
+        std::string paths;
+        for (MacDragItem const& item : drag_.items)
+            for (MacDragFlavor const& each : item.flavors)
+                if (each.flavor == Flavor::Files && each.data)
+                    paths += *each.data + '\n';
+        return paths;
+    }
+
+    MacDrag drag_;
+};
+
+QPointer<DragData> scrap;
+
+// Counts from the first question on.
+int& changeCount()
+{
+    static int count = [] {
+        QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, qApp,
+                         [] { ++changeCount(); });
+        return 1;
+    }();
+    return count;
+}
+
+// An outline under the mouse.
+QPixmap dragPicture(double density)
+{
+    constexpr QSize Size(48, 12);
+    QPixmap picture(Size * density);
+    picture.setDevicePixelRatio(density);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setPen(QPen(Qt::gray, 1));
+    painter.drawRect(QRectF(0.5, 0.5, Size.width() - 1, Size.height() - 1));
+    return picture;
+}
+
+}
+
+QMimeData* MakeMimeData(MacDrag drag)
+{
+    return new DragData(std::move(drag));
+}
+
+bool OfferedData::has(Flavor flavor) const
+{
+    if (!data_)
+        return false;
+    if (flavor == Flavor::Files)
+        return std::ranges::any_of(data_->urls(), &QUrl::isLocalFile);
+    return std::ranges::any_of(Types, [&](auto const& each) {
+        return each.flavor == flavor && data_->hasFormat(QLatin1String(each.type));
+    });
+}
+
+std::optional<std::string> OfferedData::data(Flavor flavor) const
+{
+    if (!has(flavor))
+        return std::nullopt;
+    if (flavor == Flavor::Files)
+        return pathsOf(data_->urls());
+    if (flavor == Flavor::Text)
+        return data_->text().replace(QLatin1String("\r\n"), QLatin1String("\n")).toStdString();
+    for (auto const& [each, type] : Types)
+        if (each == flavor && data_->hasFormat(QLatin1String(type)))
+            return data_->data(QLatin1String(type)).toStdString();
+    return std::nullopt;
+}
+
+OfferedData GetSystemScrap()
+{
+    return OfferedData(QGuiApplication::clipboard()->mimeData());
+}
+
+void PutSystemScrap(MacDrag drag)
+{
+    changeCount();
+    if (drag.items.empty()) {
+        QGuiApplication::clipboard()->clear();
+        return;
+    }
+    scrap = new DragData(std::move(drag));
+    QGuiApplication::clipboard()->setMimeData(scrap);
+}
+
+int GetSystemScrapChangeCount()
+{
+    return changeCount();
+}
+
+void CallInScrapPromises()
+{
+    if (scrap)
+        scrap->callInPromises();
+}
+
+DropAction TrackDrag(MacView* view, MacDrag drag)
+{
+    if (!view || !view->widget() || drag.items.empty() || !FEAssert(!NoLoopScope::isOpen()))
+        return DropAction::None;
+    const FERef<MacView> held(view);
+    const CallbackScope scope;
+    // The toolkit deletes the drag when it is over.
+    auto* const run = new QDrag(view->widget());
+    run->setMimeData(MakeMimeData(std::move(drag)));
+    run->setPixmap(dragPicture(view->widget()->devicePixelRatioF()));
+    switch (run->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction)) {
+    case Qt::CopyAction:
+        return DropAction::Copy;
+    case Qt::MoveAction:
+        return DropAction::Move;
+    default:
+        return DropAction::None;
+    }
+}

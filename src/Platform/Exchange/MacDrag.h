@@ -1,0 +1,89 @@
+// What goes to other programs and comes from them, by the clipboard or the mouse: the same content in several
+// flavours, of which the reader takes the best. A flavour without data is promised, and made when somebody
+// asks.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+class MacView;
+class QMimeData;
+
+enum class Flavor : std::uint8_t
+{
+    Cells, // the program's own
+    Text,  // UTF-8, lines end with a line feed
+    RichText,
+    MathML,
+    PDF,
+    Picture, // PNG
+    TIFF,
+    PostScript,
+    Sound, // WAV
+    Movie,
+    Files, // paths, a line each
+    HelpTopic
+};
+
+struct MacDragFlavor
+{
+    Flavor flavor;
+    std::optional<std::string> data{};
+};
+
+struct MacDragItem
+{
+    std::vector<MacDragFlavor> flavors{};
+
+    void addFlavor(Flavor flavor, std::optional<std::string> data = {})
+    {
+        flavors.push_back({flavor, std::move(data)});
+    }
+};
+
+// Makes what was promised; nothing when it cannot any more.
+using PromiseKeeper = std::function<std::optional<std::string>(Flavor flavor)>;
+
+struct MacDrag
+{
+    std::vector<MacDragItem> items{};
+    PromiseKeeper keepPromise{};
+};
+
+// What another program, or this one, offers. Its data is to be checked like that of a file.
+class OfferedData
+{
+public:
+    explicit OfferedData(const QMimeData* data) : data_(data) {}
+
+    bool has(Flavor flavor) const;
+    std::optional<std::string> data(Flavor flavor) const;
+
+private:
+    const QMimeData* data_;
+};
+
+// Good until the program looks at its events again.
+OfferedData GetSystemScrap();
+// An empty one clears the clipboard.
+void PutSystemScrap(MacDrag drag);
+// Grows whenever any program changes the clipboard, this one too.
+int GetSystemScrapChangeCount();
+// Renders what is promised, so that it outlives the program.
+void CallInScrapPromises();
+
+enum class DropAction : std::uint8_t
+{
+    None,
+    Copy,
+    Move
+};
+// Runs a drag that a press in the view has begun, and answers what became of it.
+DropAction TrackDrag(MacView* view, MacDrag drag);
+
+// For the platform's own code; the toolkit takes it over.
+QMimeData* MakeMimeData(MacDrag drag);

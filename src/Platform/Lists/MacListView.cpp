@@ -1,0 +1,232 @@
+#include "Platform/Lists/MacListView.h"
+
+#include "Platform/Lists/NListModel.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
+
+#include <algorithm>
+#include <QColumnView>
+#include <QHBoxLayout>
+#include <QHeaderView>
+#include <QScopedValueRollback>
+#include <QTreeView>
+
+namespace {
+
+QTreeView& treeOf(QAbstractItemView& view)
+{
+    return static_cast<QTreeView&>(view);
+}
+
+}
+
+MacTableView::MacTableView(MacWindow* window, NRect const& frame, QAbstractItemView* view)
+    : MacView(window, frame), view_(view), model_(std::make_unique<NListModel>())
+{
+    auto* const layout = new QHBoxLayout(widget());
+    layout->setContentsMargins({});
+    layout->addWidget(view);
+    widget()->setFocusProxy(view);
+    view->setModel(model_.get());
+    view->setDragEnabled(true);
+    view->setEditTriggers(QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed);
+    QObject::connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, model_.get(),
+                     [this] { selectionChanged(); });
+}
+
+MacTableView::~MacTableView()
+{
+    if (widget())
+        view_->setModel(nullptr);
+}
+
+void MacTableView::setColumns(std::vector<ListColumn> columns)
+{
+    model_->setColumns(std::move(columns));
+}
+
+void MacTableView::addItem(FERef<NListItem> row, NListItem* parent)
+{
+    addItems({&row, 1}, parent);
+}
+
+void MacTableView::addItems(std::span<const FERef<NListItem>> rows, NListItem* parent)
+{
+    model_->add(parent, rows);
+}
+
+void MacTableView::removeItem(NListItem& row)
+{
+    const QScopedValueRollback<bool> selecting(isSelecting_, true);
+    model_->remove(row);
+}
+
+void MacTableView::removeAll()
+{
+    const QScopedValueRollback<bool> selecting(isSelecting_, true);
+    model_->clear();
+    selected_.clear();
+}
+
+int MacTableView::count() const
+{
+    return model_->rowCount();
+}
+
+NListItem* MacTableView::itemAt(int index) const
+{
+    return index >= 1 && index <= count() ? model_->rootRow().rows()[std::size_t(index) - 1].get() : nullptr;
+}
+
+int MacTableView::indexOf(const NListItem* row) const
+{
+    return row && row->parent() == &model_->rootRow() ? model_->indexOf(row).row() + 1 : 0;
+}
+
+void MacTableView::selectItem(int index)
+{
+    selectRow(itemAt(index));
+}
+
+void MacTableView::selectRow(NListItem* row)
+{
+    if (!widget())
+        return;
+    const QScopedValueRollback<bool> selecting(isSelecting_, true);
+    view_->selectionModel()->setCurrentIndex(model_->indexOf(row),
+                                             QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
+int MacTableView::selectedIndex() const
+{
+    const std::vector<NListItem*> rows = selection();
+    return rows.empty() ? 0 : indexOf(rows.front());
+}
+
+std::vector<NListItem*> MacTableView::selection() const
+{
+    std::vector<NListItem*> rows;
+    if (widget())
+        for (QModelIndex const& index : view_->selectionModel()->selectedRows())
+            rows.push_back(model_->rowAt(index));
+    return rows;
+}
+
+// A row may close the window, or change the list, when it hears of it.
+void MacTableView::selectionChanged()
+{
+    std::vector<FERef<NListItem>> now;
+    for (NListItem* const row : selection())
+        now.emplace_back(row);
+    const std::vector<FERef<NListItem>> before = std::exchange(selected_, now);
+    if (isSelecting_)
+        return;
+    const FERef<MacTableView> held(this);
+    const CallbackScope scope;
+    const auto holds = [](auto const& rows, auto const& row) {
+        return std::ranges::find(rows, row) != rows.end();
+    };
+    for (auto const& row : before)
+        if (!holds(now, row))
+            row->notify(ListNotification::Deselected);
+    for (auto const& row : now)
+        if (!holds(before, row))
+            row->notify(ListNotification::Selected);
+    if (!now.empty())
+        now.back()->notify(ListNotification::SelectionChanged);
+}
+
+void MacTableView::setSorted(ColumnTag column, bool isAscending)
+{
+    auto const& columns = model_->columns();
+    const auto found = std::ranges::find(columns, column, &ListColumn::tag);
+    if (found != columns.end())
+        model_->sort(int(found - columns.begin()), isAscending ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
+void MacTableView::revealItem(NListItem& row)
+{
+    if (widget())
+        view_->scrollTo(model_->indexOf(&row));
+}
+
+bool MacTableView::isEditing() const
+{
+    return widget() && view_->indexWidget(view_->currentIndex()) != nullptr;
+}
+
+MacListView::MacListView(MacWindow* window, NRect const& frame, std::vector<ListColumn> columns)
+    : MacTableView(window, frame, new QTreeView)
+{
+    QTreeView& tree = treeOf(view());
+    const bool hasTitles =
+        std::ranges::any_of(columns, [](auto const& each) { return !each.title.isEmpty(); });
+    tree.setHeaderHidden(!hasTitles);
+    tree.setUniformRowHeights(true);
+    const std::vector<ListColumn> shown = columns;
+    setColumns(std::move(columns));
+    for (std::size_t i = 0; i < shown.size(); ++i)
+        if (shown[i].width)
+            tree.setColumnWidth(int(i), shown[i].width);
+    const auto tell = [this](QModelIndex const& index, ListNotification what) {
+        const FERef<NListItem> row(model().rowAt(index));
+        const CallbackScope scope;
+        row->notify(what);
+    };
+    QObject::connect(&tree, &QTreeView::expanded, &model(),
+                     [tell](QModelIndex const& index) { tell(index, ListNotification::Opened); });
+    QObject::connect(&tree, &QTreeView::collapsed, &model(),
+                     [tell](QModelIndex const& index) { tell(index, ListNotification::Closed); });
+}
+
+void MacListView::openItem(NListItem& row, bool isOpen)
+{
+    if (widget())
+        treeOf(view()).setExpanded(model().indexOf(&row), isOpen);
+}
+
+bool MacListView::isOpen(NListItem const& row) const
+{
+    return widget() && treeOf(view()).isExpanded(model().indexOf(&row));
+}
+
+void MacListView::setSelectsSeveral(bool several)
+{
+    if (widget())
+        view().setSelectionMode(several ? QAbstractItemView::ExtendedSelection
+                                        : QAbstractItemView::SingleSelection);
+}
+
+void MacListView::setDoubleClickAction(std::function<void(NListItem& row)> action)
+{
+    QObject::connect(&view(), &QAbstractItemView::activated, &model(),
+                     [this, action = std::move(action)](QModelIndex const& index) {
+                         const FERef<NListItem> row(model().rowAt(index));
+                         const CallbackScope scope;
+                         const auto copy = action;
+                         copy(*row);
+                     });
+}
+
+MacBrowserView::MacBrowserView(MacWindow* window, NRect const& frame)
+    : MacTableView(window, frame, new QColumnView)
+{
+    setColumns({{}});
+}
+
+std::vector<NListItem*> MacBrowserView::selectionPath() const
+{
+    std::vector<NListItem*> path;
+    const std::vector<NListItem*> selected = selection();
+    for (NListItem* row = selected.empty() ? nullptr : selected.front(); row && row->parent();
+         row = row->parent())
+        path.insert(path.begin(), row);
+    return path;
+}
+
+void MacBrowserView::setSelectionPath(std::span<NListItem* const> path)
+{
+    for (NListItem* const row : path)
+        selectRow(row);
+    if (path.empty())
+        selectRow(nullptr);
+}

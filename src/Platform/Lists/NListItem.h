@@ -1,0 +1,76 @@
+// A row of a list, with rows below it when it is a container.
+#pragma once
+
+#include "Foundation/NString.h"
+#include "Platform/Menus/MacIcon.h"
+
+#include <map>
+#include <vector>
+
+class MacDragItem;
+class NListModel;
+
+// Names a column in all rows and views.
+using ColumnTag = std::uint32_t;
+constexpr ColumnTag ListColumnTag = 0x4C697374;
+
+enum class ListNotification
+{
+    Selected,
+    Deselected,
+    Opened, // a container that has no rows yet may add them now
+    Closed,
+    SelectionChanged // of the whole view; told to the last row of the selection
+};
+
+class NListItem : public FERefCountedObject
+{
+public:
+    NListItem() = default;
+    explicit NListItem(std::u16string_view text) { setColumnText(ListColumnTag, text); }
+
+    void setColumnText(ColumnTag tag, std::u16string_view text);
+    NString columnText(ColumnTag tag) const;
+    void setColumnIcon(ColumnTag tag, FERef<MacIcon> icon);
+    MacIcon* columnIcon(ColumnTag tag) const;
+    // Of a column of check boxes.
+    void setColumnValue(ColumnTag tag, bool value);
+    bool columnValue(ColumnTag tag) const;
+
+    void setContainer(bool isContainer);
+    bool isContainer() const { return isContainer_ || !rows_.empty(); }
+    void setSelectable(bool isSelectable);
+    bool isSelectable() const { return isSelectable_; }
+    void setEnabled(bool isEnabled);
+    bool isEnabled() const { return isEnabled_; }
+
+    NListItem* parent() const { return parent_; }
+    std::vector<FERef<NListItem>> const& rows() const { return rows_; }
+    int depth() const;
+
+    // Only what the user does is told.
+    virtual void notify(ListNotification) {}
+    // The user has changed a text or a check box; false puts the old one back.
+    virtual bool columnEdited(ColumnTag, std::u16string_view /*text*/, bool /*value*/) { return false; }
+    // Below, at or above 0; by itself by the texts.
+    virtual int compareTo(NListItem const& other, ColumnTag tag) const;
+    // Fills what a drag of the row carries; false when it cannot be dragged.
+    virtual bool getDragFlavors(MacDragItem&) { return false; }
+
+private:
+    friend class NListModel;
+
+    struct Column
+    {
+        NString text;
+        FERef<MacIcon> icon;
+        bool value = false;
+    };
+    void changed();
+
+    std::map<ColumnTag, Column> columns_;
+    std::vector<FERef<NListItem>> rows_;
+    NListItem* parent_ = nullptr;
+    NListModel* model_ = nullptr;
+    bool isContainer_ = false, isSelectable_ = true, isEnabled_ = true;
+};

@@ -1,0 +1,204 @@
+#include "Platform/Lists/NListModel.h"
+
+#include "Platform/Exchange/MacDrag.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+
+#include <algorithm>
+#include <QIcon>
+
+NListModel::NListModel() : root_(FERef<NListItem>::make())
+{
+    root_->model_ = this;
+}
+
+// Rows may be held by others.
+NListModel::~NListModel()
+{
+    clear();
+}
+
+void NListModel::setColumns(std::vector<ListColumn> columns)
+{
+    beginResetModel();
+    columns_ = std::move(columns);
+    endResetModel();
+}
+
+void NListModel::takeOver(NListItem& row, NListItem* parent)
+{
+    row.parent_ = parent;
+    row.model_ = parent ? this : nullptr;
+    for (FERef<NListItem> const& below : row.rows_)
+        takeOver(*below, parent ? &row : nullptr);
+}
+
+void NListModel::add(NListItem* parent, std::span<const FERef<NListItem>> rows)
+{
+    NListItem& above = parent ? *parent : *root_;
+    if (rows.empty() || above.model_ != this)
+        return;
+    const int first = int(above.rows_.size());
+    beginInsertRows(indexOf(&above), first, first + int(rows.size()) - 1);
+    for (FERef<NListItem> const& row : rows) {
+        above.rows_.push_back(row);
+        takeOver(*row, &above);
+    }
+    endInsertRows();
+    if (sortColumn_ >= 0)
+        sort(sortColumn_, sortOrder_);
+}
+
+void NListModel::remove(NListItem& row)
+{
+    if (!row.parent_ || row.model_ != this)
+        return;
+    NListItem& above = *row.parent_;
+    const FERef<NListItem> held(&row);
+    const int place = indexOf(&row).row();
+    beginRemoveRows(indexOf(&above), place, place);
+    above.rows_.erase(above.rows_.begin() + place);
+    takeOver(row, nullptr);
+    endRemoveRows();
+}
+
+void NListModel::clear()
+{
+    beginResetModel();
+    for (FERef<NListItem> const& row : std::exchange(root_->rows_, {}))
+        takeOver(*row, nullptr);
+    endResetModel();
+}
+
+void NListModel::rowChanged(NListItem& row)
+{
+    if (&row != root_.get())
+        Q_EMIT dataChanged(indexOf(&row), indexOf(&row, columnCount() - 1));
+}
+
+NListItem* NListModel::rowAt(QModelIndex const& index) const
+{
+    return index.isValid() ? static_cast<NListItem*>(index.internalPointer()) : root_.get();
+}
+
+QModelIndex NListModel::indexOf(const NListItem* row, int column) const
+{
+    if (!row || !row->parent_)
+        return {};
+    const auto place = std::ranges::find(row->parent_->rows_, row, &FERef<NListItem>::get);
+    return createIndex(int(place - row->parent_->rows_.begin()), column, place->get());
+}
+
+QModelIndex NListModel::index(int row, int column, QModelIndex const& parent) const
+{
+    auto const& rows = rowAt(parent)->rows_;
+    return row >= 0 && row < int(rows.size()) ? createIndex(row, column, rows[std::size_t(row)].get())
+                                              : QModelIndex();
+}
+
+QModelIndex NListModel::parent(QModelIndex const& index) const
+{
+    return index.isValid() ? indexOf(rowAt(index)->parent_) : QModelIndex();
+}
+
+int NListModel::rowCount(QModelIndex const& parent) const
+{
+    return parent.column() > 0 ? 0 : int(rowAt(parent)->rows_.size());
+}
+
+int NListModel::columnCount(QModelIndex const&) const
+{
+    return int(columns_.size());
+}
+
+bool NListModel::hasChildren(QModelIndex const& parent) const
+{
+    return parent.column() <= 0 && rowAt(parent)->isContainer();
+}
+
+QVariant NListModel::data(QModelIndex const& index, int role) const
+{
+    const NListItem& row = *rowAt(index);
+    ListColumn const& column = columns_[std::size_t(index.column())];
+    switch (role) {
+    case Qt::DisplayRole:
+    case Qt::EditRole:
+        return ToQString(row.columnText(column.tag));
+    case Qt::DecorationRole:
+        return row.columnIcon(column.tag) ? QVariant(row.columnIcon(column.tag)->toolkitIcon()) : QVariant();
+    case Qt::CheckStateRole:
+        return column.isCheckBox ? QVariant(row.columnValue(column.tag) ? Qt::Checked : Qt::Unchecked)
+                                 : QVariant();
+    default:
+        return {};
+    }
+}
+
+bool NListModel::setData(QModelIndex const& index, QVariant const& value, int role)
+{
+    const FERef<NListItem> row(rowAt(index));
+    const ColumnTag tag = columns_[std::size_t(index.column())].tag;
+    const bool isMarked = role == Qt::CheckStateRole && value.toInt() == Qt::Checked;
+    const NString text = role == Qt::EditRole ? ToNString(value.toString()) : row->columnText(tag);
+    if (!row->columnEdited(tag, text, isMarked))
+        return false;
+    if (role == Qt::CheckStateRole)
+        row->setColumnValue(tag, isMarked);
+    else
+        row->setColumnText(tag, text);
+    return true;
+}
+
+QVariant NListModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    const bool isTitle = orientation == Qt::Horizontal && role == Qt::DisplayRole;
+    return isTitle ? QVariant(ToQString(columns_[std::size_t(section)].title)) : QVariant();
+}
+
+Qt::ItemFlags NListModel::flags(QModelIndex const& index) const
+{
+    if (!index.isValid())
+        return {};
+    const NListItem& row = *rowAt(index);
+    ListColumn const& column = columns_[std::size_t(index.column())];
+    Qt::ItemFlags flags = Qt::ItemIsDragEnabled;
+    flags.setFlag(Qt::ItemIsEnabled, row.isEnabled());
+    flags.setFlag(Qt::ItemIsSelectable, row.isSelectable());
+    flags.setFlag(Qt::ItemIsEditable, column.isEditable);
+    flags.setFlag(Qt::ItemIsUserCheckable, column.isCheckBox);
+    return flags;
+}
+
+void NListModel::sortBelow(NListItem& row)
+{
+    const ColumnTag tag = columns_[std::size_t(sortColumn_)].tag;
+    const int direction = sortOrder_ == Qt::AscendingOrder ? 1 : -1;
+    std::ranges::stable_sort(
+        row.rows_, [&](auto const& a, auto const& b) { return a->compareTo(*b, tag) * direction < 0; });
+    for (FERef<NListItem> const& below : row.rows_)
+        sortBelow(*below);
+}
+
+void NListModel::sort(int column, Qt::SortOrder order)
+{
+    if (column < 0 || column >= columnCount())
+        return;
+    sortColumn_ = column;
+    sortOrder_ = order;
+    Q_EMIT layoutAboutToBeChanged();
+    const QModelIndexList before = persistentIndexList();
+    sortBelow(*root_);
+    QModelIndexList after;
+    for (QModelIndex const& index : before)
+        after.push_back(indexOf(rowAt(index), index.column()));
+    changePersistentIndexList(before, after);
+    Q_EMIT layoutChanged();
+}
+
+QMimeData* NListModel::mimeData(QModelIndexList const& indexes) const
+{
+    MacDrag drag;
+    for (QModelIndex const& index : indexes)
+        if (MacDragItem item; index.column() == 0 && rowAt(index)->getDragFlavors(item))
+            drag.items.push_back(std::move(item));
+    return drag.items.empty() ? nullptr : MakeMimeData(drag);
+}

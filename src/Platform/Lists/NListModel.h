@@ -1,0 +1,47 @@
+// The rows of a list as the toolkit's views ask for them. For the platform's own sources only.
+#pragma once
+
+#include "Platform/Lists/MacListView.h"
+
+#include <QAbstractItemModel>
+
+class NListModel final : public QAbstractItemModel
+{
+public:
+    NListModel();
+    ~NListModel() override;
+
+    void setColumns(std::vector<ListColumn> columns);
+    std::vector<ListColumn> const& columns() const { return columns_; }
+
+    // Null stands for the root.
+    void add(NListItem* parent, std::span<const FERef<NListItem>> rows);
+    void remove(NListItem& row);
+    void clear();
+    void rowChanged(NListItem& row);
+
+    NListItem& rootRow() const { return *root_; }
+    NListItem* rowAt(QModelIndex const& index) const;
+    QModelIndex indexOf(const NListItem* row, int column = 0) const;
+
+    QModelIndex index(int row, int column, QModelIndex const& parent) const override;
+    QModelIndex parent(QModelIndex const& index) const override;
+    int rowCount(QModelIndex const& parent = {}) const override;
+    int columnCount(QModelIndex const& parent = {}) const override;
+    bool hasChildren(QModelIndex const& parent = {}) const override;
+    QVariant data(QModelIndex const& index, int role) const override;
+    bool setData(QModelIndex const& index, QVariant const& value, int role) override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+    Qt::ItemFlags flags(QModelIndex const& index) const override;
+    void sort(int column, Qt::SortOrder order) override;
+    QMimeData* mimeData(QModelIndexList const& indexes) const override;
+
+private:
+    void takeOver(NListItem& row, NListItem* parent);
+    void sortBelow(NListItem& row);
+
+    const FERef<NListItem> root_;
+    std::vector<ListColumn> columns_;
+    int sortColumn_ = -1;
+    Qt::SortOrder sortOrder_ = Qt::AscendingOrder;
+};

@@ -1,0 +1,306 @@
+#include "Platform/Menus/MacMenu.h"
+
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/NoLoopScope.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+
+#include <algorithm>
+#include <QImage>
+#include <QMenu>
+#include <QPainter>
+#include <QWidgetAction>
+#include <vector>
+
+namespace {
+
+QString toMenuText(std::u16string_view text)
+{
+    return ToQString(text).replace(QLatin1Char('&'), QLatin1String("&&"));
+}
+
+// What a window shows of an item that the program draws.
+class PaintedItem final : public QWidget
+{
+public:
+    PaintedItem(QMenu* menu, QAction* action, QSize const& size, MacMenu::ItemPainter painter)
+        : QWidget(menu), menu_(menu), action_(action), painter_(std::move(painter))
+    {
+        setMinimumSize(size);
+        setMouseTracking(true);
+        QObject::connect(menu, &QMenu::hovered, this, [this] { update(); });
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        const bool isHighlighted = menu_->activeAction() == action_;
+        const double density = devicePixelRatioF();
+        QImage image((QSizeF(size()) * density).toSize(), QImage::Format_ARGB32_Premultiplied);
+        image.fill(palette().color(isHighlighted ? QPalette::Highlight : QPalette::Base));
+        DrawingSurface surface(image, density);
+        {
+            const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, &surface, false);
+            const PortScope port(*graphics);
+            painter_(graphics.get(), isHighlighted);
+        }
+        surface.flush();
+        image.setDevicePixelRatio(density);
+        QPainter(this).drawImage(0, 0, image);
+    }
+
+private:
+    QMenu* const menu_;
+    QAction* const action_;
+    const MacMenu::ItemPainter painter_;
+};
+
+}
+
+struct MacMenu::Item
+{
+    QAction* action = nullptr;
+    NString text;
+    MenuCommandRecord record;
+    FERef<MacMenu> submenu;
+    Mark mark = Mark::None;
+    bool isEnabled = true;
+};
+
+struct MacMenu::Toolkit
+{
+    QMenu menu;
+    NString title;
+    std::vector<std::unique_ptr<Item>> items;
+    std::function<void(MacMenu&)> opening;
+    QAction* chosen = nullptr; // while the menu pops up
+    bool isPopUp = false;
+};
+
+MacMenu::MacMenu(std::u16string_view title) : toolkit_(std::make_unique<Toolkit>())
+{
+    setTitle(title);
+    QObject::connect(&toolkit_->menu, &QMenu::aboutToShow, &toolkit_->menu, [this] {
+        const FERef<MacMenu> held(this);
+        const CallbackScope scope;
+        if (const auto opening = toolkit_->opening)
+            opening(*this);
+        for (auto const& item : toolkit_->items)
+            item->action->setEnabled(item->isEnabled);
+    });
+    // A key finds out by itself whether its command can run now.
+    QObject::connect(&toolkit_->menu, &QMenu::aboutToHide, &toolkit_->menu, [this] {
+        for (auto const& item : toolkit_->items)
+            item->action->setEnabled(true);
+    });
+}
+
+MacMenu::~MacMenu() = default;
+
+NString MacMenu::title() const
+{
+    return toolkit_->title;
+}
+
+void MacMenu::setTitle(std::u16string_view title)
+{
+    toolkit_->title = NString(title);
+    toolkit_->menu.setTitle(toMenuText(title));
+}
+
+MacMenu::Item* MacMenu::find(int index) const
+{
+    return index >= 1 && index <= count() ? toolkit_->items[std::size_t(index) - 1].get() : nullptr;
+}
+
+int MacMenu::count() const
+{
+    return int(toolkit_->items.size());
+}
+
+int MacMenu::appendItem(std::u16string_view text, MenuCommandRecord const& record)
+{
+    return insertItem(count() + 1, text, record);
+}
+
+int MacMenu::insertItem(int index, std::u16string_view text, MenuCommandRecord const& record)
+{
+    index = std::clamp(index, 1, count() + 1);
+    auto item = std::make_unique<Item>();
+    item->action = new QAction(toMenuText(text), &toolkit_->menu);
+    item->action->setSeparator(text.empty());
+    item->text = NString(text);
+    item->record = record;
+    toolkit_->menu.insertAction(find(index) ? find(index)->action : nullptr, item->action);
+    QObject::connect(item->action, &QAction::triggered, &toolkit_->menu, [this, item = item.get()] {
+        if (toolkit_->isPopUp) {
+            toolkit_->chosen = item->action;
+            return;
+        }
+        const MenuCommandRecord chosen = item->record;
+        const CallbackScope scope;
+        DispatchMenuCommand(chosen);
+    });
+    toolkit_->items.insert(toolkit_->items.begin() + index - 1, std::move(item));
+    return index;
+}
+
+int MacMenu::appendSubmenu(FERef<MacMenu> submenu)
+{
+    const int index = appendItem(submenu->title());
+    find(index)->action->setMenu(&submenu->toolkit_->menu);
+    find(index)->submenu = std::move(submenu);
+    return index;
+}
+
+void MacMenu::appendItems(std::span<const MenuListItem> items)
+{
+    for (MenuListItem const& item : items) {
+        if (!item.submenu.empty()) {
+            auto submenu = FERef<MacMenu>::make(item.title);
+            submenu->appendItems(item.submenu);
+            appendSubmenu(std::move(submenu));
+            continue;
+        }
+        const int index = appendItem(item.title, item.record);
+        setItemEnabled(index, item.isEnabled);
+        setItemMark(index, item.isMarked ? Mark::Checked : Mark::None);
+        if (!item.key.isEmpty())
+            setItemKey(index, item.key.toUTF8());
+    }
+}
+
+void MacMenu::deleteItem(int index)
+{
+    if (!find(index))
+        return;
+    delete find(index)->action;
+    toolkit_->items.erase(toolkit_->items.begin() + index - 1);
+}
+
+void MacMenu::removeAll()
+{
+    while (count() > 0)
+        deleteItem(count());
+}
+
+NString MacMenu::itemText(int index) const
+{
+    return find(index) ? find(index)->text : NString();
+}
+
+void MacMenu::setItemText(int index, std::u16string_view text)
+{
+    if (Item* const item = find(index)) {
+        item->text = NString(text);
+        item->action->setText(toMenuText(text));
+    }
+}
+
+MenuCommandRecord const& MacMenu::itemRecord(int index) const
+{
+    static const MenuCommandRecord none;
+    return find(index) ? find(index)->record : none;
+}
+
+void MacMenu::setItemRecord(int index, MenuCommandRecord const& record)
+{
+    if (Item* const item = find(index))
+        item->record = record;
+}
+
+MacMenu* MacMenu::submenu(int index) const
+{
+    return find(index) ? find(index)->submenu.get() : nullptr;
+}
+
+void MacMenu::setItemEnabled(int index, bool enabled)
+{
+    if (Item* const item = find(index))
+        item->isEnabled = enabled;
+}
+
+bool MacMenu::isItemEnabled(int index) const
+{
+    return find(index) && find(index)->isEnabled;
+}
+
+void MacMenu::setItemMark(int index, Mark mark)
+{
+    Item* const item = find(index);
+    if (!item)
+        return;
+    item->mark = mark;
+    item->action->setCheckable(mark != Mark::None);
+    item->action->setChecked(mark == Mark::Checked);
+    // The desktop's menus have no mark for a part.
+    item->action->setText((mark == Mark::Mixed ? QStringLiteral("– ") : QString()) + toMenuText(item->text));
+}
+
+MacMenu::Mark MacMenu::itemMark(int index) const
+{
+    return find(index) ? find(index)->mark : Mark::None;
+}
+
+void MacMenu::setItemKey(int index, std::string_view key)
+{
+    Item* const item = find(index);
+    const MacEvent press = KeyPress(key);
+    if (item && press.keyCode)
+        item->action->setShortcut(
+            QKeySequence(QKeyCombination(ToKeyboardModifiers(press.modifiers), Qt::Key(press.keyCode))));
+}
+
+void MacMenu::setItemIcon(int index, MacIcon const& icon)
+{
+    if (Item* const item = find(index))
+        item->action->setIcon(icon.toolkitIcon());
+}
+
+void MacMenu::setItemPainter(int index, NPoint const& size, ItemPainter painter)
+{
+    Item* const item = find(index);
+    if (!item)
+        return;
+    auto* const action = new QWidgetAction(&toolkit_->menu);
+    const QPoint extent = ToQPoint(size);
+    action->setDefaultWidget(
+        new PaintedItem(&toolkit_->menu, action, QSize(extent.x(), extent.y()), std::move(painter)));
+    toolkit_->menu.insertAction(item->action, action);
+    QObject::connect(action, &QAction::triggered, item->action, &QAction::trigger);
+    item->action->setVisible(false);
+}
+
+void MacMenu::setOpeningAction(std::function<void(MacMenu&)> action)
+{
+    toolkit_->opening = std::move(action);
+}
+
+int MacMenu::popUpAtPoint(NPoint const& point, MacWindow* window, int markedItem)
+{
+    if (!FEAssert(!NoLoopScope::isOpen()))
+        return 0;
+    const FERef<MacMenu> held(this);
+    const CallbackScope scope;
+    const NPoint place = window ? window->rootView()->convertPoint(point, nullptr) : point;
+    toolkit_->isPopUp = true;
+    toolkit_->chosen = nullptr;
+    toolkit_->menu.exec(ToQPoint(place), find(markedItem) ? find(markedItem)->action : nullptr);
+    toolkit_->isPopUp = false;
+    const auto chosen = std::ranges::find_if(
+        toolkit_->items, [this](auto const& item) { return item->action == toolkit_->chosen; });
+    return toolkit_->chosen && chosen != toolkit_->items.end() ? int(chosen - toolkit_->items.begin()) + 1
+                                                               : 0;
+}
+
+QMenu* MacMenu::toolkitMenu() const
+{
+    return &toolkit_->menu;
+}

@@ -1,0 +1,74 @@
+// A menu: of the menu bar, of a toolbar, or one that pops up under the mouse. Items count from 1.
+#pragma once
+
+#include "Platform/Commands.h"
+#include "Platform/MacUIObject.h"
+#include "Platform/Menus/MacIcon.h"
+
+#include <functional>
+#include <memory>
+
+class NGraphics;
+class QMenu;
+
+class MacMenu final : public MacUIObject
+{
+public:
+    explicit MacMenu(std::u16string_view title = {});
+    ~MacMenu() override;
+
+    NString title() const;
+    void setTitle(std::u16string_view title);
+
+    // Each answers the number of the item. An empty text makes a separator.
+    int appendItem(std::u16string_view text, MenuCommandRecord const& record = {});
+    int insertItem(int index, std::u16string_view text, MenuCommandRecord const& record = {});
+    int appendSubmenu(FERef<MacMenu> submenu);
+    // With their keys, marks and submenus.
+    void appendItems(std::span<const MenuListItem> items);
+    void deleteItem(int index);
+    void removeAll();
+    int count() const;
+
+    NString itemText(int index) const;
+    void setItemText(int index, std::u16string_view text);
+    MenuCommandRecord const& itemRecord(int index) const;
+    void setItemRecord(int index, MenuCommandRecord const& record);
+    MacMenu* submenu(int index) const;
+    void setItemEnabled(int index, bool enabled);
+    bool isItemEnabled(int index) const;
+
+    enum class Mark
+    {
+        None,
+        Checked,
+        Mixed // on for a part of the selection
+    };
+    void setItemMark(int index, Mark mark);
+    Mark itemMark(int index) const;
+    // As the table of keys has it: "Command-Shift-S".
+    void setItemKey(int index, std::string_view key);
+    void setItemIcon(int index, MacIcon const& icon);
+    // The function draws the item, as large as the size says.
+    using ItemPainter = std::function<void(NGraphics* theGraphics, bool isHighlighted)>;
+    void setItemPainter(int index, NPoint const& size, ItemPainter painter);
+
+    // Called each time before the menu opens: the moment to bring its items up to date.
+    void setOpeningAction(std::function<void(MacMenu&)> action);
+
+    // In a window's coordinates, or the desktop's without one; the marked item lies under the point. Answers
+    // the item chosen, 0 for none: its command is the caller's to run. Items of submenus run theirs
+    // themselves.
+    int popUpAtPoint(NPoint const& point, MacWindow* window, int markedItem = 0);
+
+    // For the platform's own code.
+    QMenu* toolkitMenu() const;
+
+private:
+    struct Item;
+    struct Toolkit;
+
+    Item* find(int index) const;
+
+    std::unique_ptr<Toolkit> toolkit_;
+};

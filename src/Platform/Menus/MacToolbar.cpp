@@ -1,0 +1,240 @@
+#include "Platform/Menus/MacToolbar.h"
+
+#include "Foundation/ShellState.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <QMenu>
+#include <QPointer>
+#include <QToolBar>
+#include <QToolButton>
+
+struct MacToolbar::Toolkit
+{
+    struct Shown
+    {
+        QAction* action = nullptr;
+        FERef<MacView> view;
+    };
+
+    QPointer<QToolBar> bar;
+    MacWindow* window = nullptr;
+    std::map<std::string, Shown> shown;
+};
+
+MacToolbar::MacToolbar(std::string identifier, bool isConfigurable)
+    : identifier_(std::move(identifier)), isConfigurable_(isConfigurable),
+      toolkit_(std::make_unique<Toolkit>())
+{
+    readChoice();
+}
+
+MacToolbar::~MacToolbar() = default;
+
+void MacToolbar::registerItem(std::string const& identifier, MacToolbarItem item)
+{
+    registered_.emplace_back(identifier, std::move(item));
+    rebuild();
+}
+
+void MacToolbar::updateItem(std::string const& identifier,
+                            std::function<void(MacToolbarItem& item)> const& change)
+{
+    for (auto& [name, item] : registered_)
+        if (name == identifier)
+            change(item);
+    refresh(identifier);
+}
+
+MacView* MacToolbar::viewOfItem(std::string const& identifier) const
+{
+    const auto shown = toolkit_->shown.find(identifier);
+    return shown == toolkit_->shown.end() ? nullptr : shown->second.view.get();
+}
+
+std::vector<std::string> MacToolbar::allowedItems() const
+{
+    std::vector<std::string> all;
+    for (auto const& registered : registered_)
+        all.push_back(registered.first);
+    return all;
+}
+
+bool MacToolbar::isAllowed(std::string const& identifier) const
+{
+    const std::vector<std::string> allowed = allowedItems();
+    return identifier == Separator || identifier == Space ||
+           std::ranges::find(allowed, identifier) != allowed.end();
+}
+
+// What a file names is shown only as far as the program still has it.
+std::vector<std::string> MacToolbar::items() const
+{
+    std::vector<std::string> items = isConfigurable_ && !chosen_.empty() ? chosen_ : defaultItems();
+    std::erase_if(items, [this](std::string const& identifier) { return !isAllowed(identifier); });
+    return items;
+}
+
+void MacToolbar::setItemShown(std::string const& identifier, bool shown)
+{
+    std::vector<std::string> items = this->items();
+    if (!shown) {
+        std::erase(items, identifier);
+    } else if (std::ranges::find(items, identifier) == items.end()) {
+        // Before the first that follows it by default.
+        const std::vector<std::string> usual = defaultItems();
+        auto next = std::ranges::find(usual, identifier);
+        auto place = items.end();
+        while (next != usual.end() && place == items.end())
+            place = std::ranges::find(items, *next++);
+        items.insert(place, identifier);
+    }
+    chosen_ = items;
+    saveChoice();
+    rebuild();
+}
+
+void MacToolbar::attach(MacWindow* window)
+{
+    toolkit_->window = window;
+    // One of its buttons may be closing the window.
+    if (toolkit_->bar) {
+        toolkit_->bar->hide();
+        toolkit_->bar->deleteLater();
+        toolkit_->bar.clear();
+    }
+    toolkit_->shown.clear();
+    if (!window)
+        return;
+    toolkit_->bar = new QToolBar;
+    toolkit_->bar->setContextMenuPolicy(Qt::CustomContextMenu);
+    if (isConfigurable_)
+        QObject::connect(
+            toolkit_->bar, &QWidget::customContextMenuRequested, toolkit_->bar,
+            [this](QPoint const& place) { offerChoice(ToNPoint(toolkit_->bar->mapToGlobal(place))); });
+    rebuild();
+}
+
+QToolBar* MacToolbar::toolkitToolbar() const
+{
+    return toolkit_->bar;
+}
+
+void MacToolbar::rebuild()
+{
+    if (!toolkit_->bar)
+        return;
+    toolkit_->shown.clear();
+    toolkit_->bar->clear();
+    for (std::string const& identifier : items())
+        addItem(identifier);
+}
+
+void MacToolbar::addItem(std::string const& identifier)
+{
+    if (identifier == Separator) {
+        toolkit_->bar->addSeparator();
+        return;
+    }
+    if (identifier == Space) {
+        auto* const space = new QWidget;
+        space->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+        toolkit_->bar->addWidget(space);
+        return;
+    }
+    for (auto const& [name, item] : registered_) {
+        if (name != identifier)
+            continue;
+        Toolkit::Shown& shown = toolkit_->shown[identifier];
+        if (item.makeView && (shown.view = item.makeView(toolkit_->window))) {
+            shown.action = toolkit_->bar->addWidget(shown.view->widget());
+            break;
+        }
+        shown.action = toolkit_->bar->addAction(QString());
+        if (item.menu) {
+            shown.action->setMenu(item.menu->toolkitMenu());
+            if (auto* const button = qobject_cast<QToolButton*>(toolkit_->bar->widgetForAction(shown.action)))
+                button->setPopupMode(QToolButton::InstantPopup);
+        }
+        QObject::connect(shown.action, &QAction::triggered, toolkit_->bar, [this, identifier] {
+            const CallbackScope scope;
+            for (auto const& [each, clicked] : registered_)
+                if (each == identifier && clicked.record.command != NMenuCommand::None) {
+                    const MenuCommandRecord record = clicked.record;
+                    DispatchMenuCommand(record);
+                    return;
+                }
+        });
+    }
+    refresh(identifier);
+}
+
+void MacToolbar::refresh(std::string const& identifier)
+{
+    const auto shown = toolkit_->shown.find(identifier);
+    if (shown == toolkit_->shown.end())
+        return;
+    QAction& action = *shown->second.action;
+    for (auto const& [name, item] : registered_) {
+        if (name != identifier)
+            continue;
+        action.setEnabled(item.isEnabled);
+        action.setText(ToQString(item.label));
+        action.setToolTip(ToQString(item.tooltip.isEmpty() ? item.label : item.tooltip));
+        if (item.icon)
+            action.setIcon(item.icon->toolkitIcon());
+        action.setCheckable(item.isMarked);
+        action.setChecked(item.isMarked);
+    }
+}
+
+void MacToolbar::offerChoice(NPoint const& place)
+{
+    const FERef<MacToolbar> held(this);
+    const auto menu = FERef<MacMenu>::make();
+    const std::vector<std::string> shown = items();
+    std::vector<std::string> offered;
+    for (auto const& [identifier, item] : registered_) {
+        if (!isAllowed(identifier))
+            continue;
+        offered.push_back(identifier);
+        const bool isShown = std::ranges::find(shown, identifier) != shown.end();
+        menu->setItemMark(menu->appendItem(item.label),
+                          isShown ? MacMenu::Mark::Checked : MacMenu::Mark::None);
+    }
+    if (const int chosen = menu->popUpAtPoint(place, nullptr))
+        setItemShown(offered[std::size_t(chosen) - 1], menu->itemMark(chosen) == MacMenu::Mark::None);
+}
+
+std::string MacToolbar::choiceFile() const
+{
+    std::string const& settings = GetStartupDirectories().settings;
+    return settings.empty() ? std::string() : settings + "/FrontEnd/Toolbars/" + identifier_;
+}
+
+void MacToolbar::readChoice()
+{
+    if (!isConfigurable_ || CleanStartFlag)
+        return;
+    std::ifstream file(choiceFile());
+    for (std::string line; std::getline(file, line);)
+        chosen_.push_back(line);
+}
+
+void MacToolbar::saveChoice() const
+{
+    if (choiceFile().empty())
+        return;
+    const std::filesystem::path path(choiceFile());
+    std::error_code error;
+    std::filesystem::create_directories(path.parent_path(), error);
+    std::ofstream file(path);
+    for (std::string const& identifier : chosen_)
+        file << identifier << '\n';
+}

@@ -1,0 +1,23 @@
+#include "Platform/Toolkit/SystemDialog.h"
+
+#include "Foundation/Assertions.h"
+#include "Foundation/NoLoopScope.h"
+#include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
+
+#include <QDialog>
+#include <QWindow>
+
+bool RunSystemDialog(QDialog& dialog, MacWindow* parent)
+{
+    if (!FEAssert(!NoLoopScope::isOpen()))
+        return false;
+    const CallbackScope callback;
+    const ModalScope modal;
+    // No widget of the program becomes the dialog's parent: it would take the dialog along when it closes.
+    dialog.winId();
+    if (parent && parent->toolkitWidget()->windowHandle())
+        dialog.windowHandle()->setTransientParent(parent->toolkitWidget()->windowHandle());
+    dialog.setWindowModality(parent ? Qt::WindowModal : Qt::ApplicationModal);
+    return dialog.exec() == QDialog::Accepted;
+}

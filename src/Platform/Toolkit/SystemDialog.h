@@ -1,0 +1,8 @@
+// Runs the toolkit's own dialogs as the program's modal ones. For the platform's own sources only.
+#pragma once
+
+class MacWindow;
+class QDialog;
+
+// Blocks the window, or all without one, until the dialog is closed. Answers whether it was accepted.
+bool RunSystemDialog(QDialog& dialog, MacWindow* parent);

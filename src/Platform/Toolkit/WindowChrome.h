@@ -1,0 +1,37 @@
+// The menu bar and the toolbar of a window, above its content. For the sources of this folder only.
+#pragma once
+
+#include "Platform/Menus/MacMenu.h"
+#include "Platform/Menus/MacToolbar.h"
+
+#include <QPointer>
+#include <span>
+#include <vector>
+
+class QMenuBar;
+class QWidget;
+
+class WindowChrome
+{
+public:
+    explicit WindowChrome(QWidget& window) : window_(window) {}
+    ~WindowChrome();
+    WindowChrome(WindowChrome const&) = delete;
+    WindowChrome& operator=(WindowChrome const&) = delete;
+
+    void setMenus(std::span<const FERef<MacMenu>> menus);
+    void setToolbar(MacWindow* window, FERef<MacToolbar> toolbar);
+    MacToolbar* toolbar() const { return toolbar_.get(); }
+    void showToolbar(bool shown);
+    bool isToolbarShown() const;
+
+    // Of a window of this width.
+    int height(int width) const;
+    void layOut(int width);
+
+private:
+    QWidget& window_;
+    std::vector<FERef<MacMenu>> menus_;
+    QPointer<QMenuBar> menuBar_;
+    FERef<MacToolbar> toolbar_;
+};

@@ -1,0 +1,199 @@
+#include "Platform/WindowGeometry.h"
+
+#include "Drawing/Screens.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int Automatic = OptionCode::AutomaticSize;
+static_assert(Automatic == OptionCode::AutomaticMargin);
+
+NPoint sizeOption(sCellStyle const* style, WindowGeometryOptions const& options)
+{
+    return options.size == CellStyleCommand::None ? NPoint{Automatic, Automatic}
+                                                  : GetCellStylePoint(style, options.size);
+}
+
+NRect marginsOption(sCellStyle const* style, WindowGeometryOptions const& options)
+{
+    return options.margins == CellStyleCommand::None ? NRect{Automatic, Automatic, Automatic, Automatic}
+                                                     : GetCellStyleRect(style, options.margins);
+}
+
+FixCoord wholePoints(FixCoord value)
+{
+    return value & ~(FixCoordsPerPoint - 1);
+}
+
+bool followsContent(int size)
+{
+    return size == OptionCode::FitSize || size == OptionCode::AllSize;
+}
+
+// One dimension of a window, of its default and of the screen.
+struct Extent
+{
+    FixCoord now, standard, screen, fit;
+};
+
+// A fraction of the screen.
+FixCoord scaled(ExprObject const* size, Extent const& extent, double otherwise)
+{
+    constexpr double LeastFraction = 0.01;
+    if (!size || !size->hasHead("Scaled"))
+        return size && size->isNumber() ? PointsToFixCoord(size->realValue()) : extent.standard;
+    ExprObject const* const part = size->part(1);
+    const double fraction = part && part->isNumber() ? part->realValue() : otherwise;
+    return FixCoord(extent.screen * (fraction < 0 ? LeastFraction : fraction));
+}
+
+FixCoord wantedExtent(int size, Extent const& extent)
+{
+    constexpr double TinyPart = 0.2, SmallPart = 0.4, LargePart = 1.25;
+    switch (size) {
+    case Automatic:
+        return extent.now;
+    case OptionCode::FitSize:
+    case OptionCode::AllSize:
+        return extent.fit;
+    case OptionCode::TinyMargin:
+        return wholePoints(FixCoord(extent.standard * TinyPart));
+    case OptionCode::SmallMargin:
+        return wholePoints(FixCoord(extent.standard * SmallPart));
+    case OptionCode::MediumMargin:
+        return extent.standard;
+    case OptionCode::LargeMargin:
+        return std::min(wholePoints(FixCoord(extent.standard * LargePart)), extent.screen);
+    default:
+        return size;
+    }
+}
+
+// The edges of the window and the screen along one axis, with the margins at both.
+struct Axis
+{
+    FixCoord near, far;
+    FixCoord screenNear, screenFar;
+    int nearMargin, farMargin;
+    bool isSizeAutomatic;
+
+    void place()
+    {
+        const FixCoord length = far - near;
+        if (nearMargin == Automatic && farMargin == Automatic) {
+            near = screenNear + (screenFar - screenNear - length) / 2;
+            far = near + length;
+            return;
+        }
+        if (farMargin != Automatic) {
+            far = screenFar - farMargin;
+            near = far - length;
+        }
+        if (nearMargin != Automatic) {
+            near = screenNear + nearMargin;
+            if (farMargin == Automatic || !isSizeAutomatic)
+                far = near + length;
+        }
+    }
+};
+
+Axis horizontal(NRect const& content, NRect const& screen, NRect const& margins, NPoint const& size)
+{
+    return {content.left, content.right, screen.left,        screen.right,
+            margins.left, margins.right, size.x == Automatic};
+}
+
+Axis vertical(NRect const& content, NRect const& screen, NRect const& margins, NPoint const& size)
+{
+    return {content.top, content.bottom, screen.top,         screen.bottom,
+            margins.top, margins.bottom, size.y == Automatic};
+}
+
+NPoint contentSize(NRect const& content, NPoint const& size, ExprObject const* written, NRect const& screen,
+                   WindowMeasures const& measures)
+{
+    NPoint fit{content.width(), content.height()};
+    if (measures.fit && (followsContent(size.x) || followsContent(size.y)))
+        fit = measures.fit();
+    const NRect standard = measures.defaultWindow.isEmpty() ? content : measures.defaultWindow;
+    const Extent width{content.width(), standard.width(), screen.width(), fit.x};
+    const Extent height{content.height(), standard.height(), screen.height(), fit.y};
+    if (size.x == OptionCode::ScaledSize || size.y == OptionCode::ScaledSize) {
+        constexpr double WidthPart = 0.35, HeightPart = 0.6;
+        const bool isPair = written && written->isList() && written->length() == 2;
+        return {scaled(isPair ? written->part(1) : written, width, WidthPart),
+                scaled(isPair ? written->part(2) : written, height, HeightPart)};
+    }
+    return {wantedExtent(size.x, width), wantedExtent(size.y, height)};
+}
+
+// Of two automatic sides the one farther from its edge stays so.
+void recordAxis(int& nearMargin, int& farMargin, FixCoord nearDistance, FixCoord farDistance,
+                GeometryRecording const& recording)
+{
+    const bool isNearAutomatic = recording.forceMargins || nearMargin == Automatic;
+    const bool isFarAutomatic = recording.forceMargins || farMargin == Automatic;
+    const bool isNearFarther = std::abs(nearDistance) > std::abs(farDistance);
+    nearMargin = isNearAutomatic && isNearFarther && !recording.numberBothSides ? Automatic : nearDistance;
+    farMargin = isFarAutomatic && !isNearFarther && !recording.numberBothSides ? Automatic : farDistance;
+}
+
+}
+
+bool IsFullScreenSize(sCellStyle const* style, WindowGeometryOptions const& options)
+{
+    const NPoint size = sizeOption(style, options);
+    return size.x == OptionCode::FullSize || size.y == OptionCode::FullSize;
+}
+
+NRect ComputeWindowRects(NRect const& content, sCellStyle const* style, WindowGeometryOptions const& options,
+                         WindowMeasures const& measures)
+{
+    const NRect screen = GetMainScreenBounds(true);
+    const NPoint size = sizeOption(style, options);
+    const NRect margins = marginsOption(style, options);
+    if (IsFullScreenSize(style, options)) {
+        const auto inset = [](int margin) { return margin == Automatic ? 0 : margin; };
+        return {screen.left + inset(margins.left), screen.top + inset(margins.top),
+                screen.right - inset(margins.right), screen.bottom - inset(margins.bottom)};
+    }
+    const FullFormPlusCache* const written =
+        options.size == CellStyleCommand::None ? nullptr : OptionValueRead(style, options.size);
+    const NPoint wanted =
+        contentSize(content, size, written ? written->display() : nullptr, screen, measures);
+    const NRect sized{content.left, content.top, content.left + wanted.x, content.top + wanted.y};
+    Axis across = horizontal(sized, screen, margins, size), down = vertical(sized, screen, margins, size);
+    across.place();
+    down.place();
+    const FixCoord above = std::max(screen.top - down.near, 0);
+    return {wholePoints(across.near), wholePoints(down.near + above), wholePoints(across.far),
+            wholePoints(down.far + above)};
+}
+
+sCellStyle* SetWindowGeometryOptions(NRect const& content, sCellStyle* style,
+                                     WindowGeometryOptions const& options, GeometryRecording const& recording)
+{
+    if (options.size != CellStyleCommand::None) {
+        NPoint size = sizeOption(style, options);
+        const auto keeps = [&](int value) {
+            return !recording.forceSize && (value == Automatic || followsContent(value));
+        };
+        size = {keeps(size.x) ? size.x : content.width(), keeps(size.y) ? size.y : content.height()};
+        if (recording.forceSize || size != sizeOption(style, options))
+            style = SetCellStylePoint(style, options.size, size);
+    }
+    if (options.margins == CellStyleCommand::None)
+        return style;
+    NRect margins = marginsOption(style, options);
+    if (!recording.forceMargins && margins == NRect{Automatic, Automatic, Automatic, Automatic})
+        return style;
+    const NRect screen = GetMainScreenBounds(true);
+    recordAxis(margins.left, margins.right, content.left - screen.left, screen.right - content.right,
+               recording);
+    recordAxis(margins.top, margins.bottom, content.top - screen.top, screen.bottom - content.bottom,
+               recording);
+    return SetCellStyleRect(style, options.margins, margins);
+}

@@ -1,0 +1,41 @@
+// The size and the place that options give a window, and back: a size in points or in words, and the
+// distances from the edges of the screen. Rectangles are the content's, on the desktop.
+#pragma once
+
+#include "Foundation/Geometry.h"
+#include "Options/CommandTable.h"
+
+#include <functional>
+
+struct sCellStyle;
+
+// None for an option that the window does not have.
+struct WindowGeometryOptions
+{
+    CellStyleCommand margins = CellStyleCommand::None;
+    CellStyleCommand size = CellStyleCommand::None;
+};
+
+// What sizes in words refer to.
+struct WindowMeasures
+{
+    NRect defaultWindow;         // of Tiny to Large
+    std::function<NPoint()> fit; // of Fit and All; without it these keep the size
+};
+
+// Where a window belongs that is there now. Full is the whole screen, less the margins.
+NRect ComputeWindowRects(NRect const& content, sCellStyle const* style, WindowGeometryOptions const& options,
+                         WindowMeasures const& measures = {});
+bool IsFullScreenSize(sCellStyle const* style, WindowGeometryOptions const& options);
+
+struct GeometryRecording
+{
+    bool forceSize = false; // also where the option says Automatic, Fit or All
+    bool forceMargins = false;
+    bool numberBothSides = false;
+};
+// The style with the window's place in it. Sides that are automatic stay so, as long as the nearer one tells
+// the place.
+sCellStyle* SetWindowGeometryOptions(NRect const& content, sCellStyle* style,
+                                     WindowGeometryOptions const& options,
+                                     GeometryRecording const& recording = {});

@@ -1,0 +1,251 @@
+// Dialogs as people use them: keys and clicks on the real windows.
+#include "Platform/Waiting.h"
+
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/System/MainLoop.h"
+#include "Platform/Dialogs/DialogTable.h"
+#include "Platform/Dialogs/EducationalDialog.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Dialogs/Progress.h"
+
+#include <gtest/gtest.h>
+#include <QAbstractButton>
+#include <QApplication>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QTest>
+
+namespace {
+
+class TagDialog final : public NoteDialog
+{
+public:
+    explicit TagDialog(std::string name) : NoteDialog(DialogID::CellTags), name(std::move(name)) {}
+
+    std::string name;
+    std::vector<int> used;
+    bool staysOpen = false;
+
+protected:
+    void copyFunction(NoteDialog& other) override { name = static_cast<TagDialog&>(other).name; }
+    bool initFunction(bool, bool created) override
+    {
+        if (created)
+            item(CellTagsItem::TagsOfCells)
+                .setItems(std::vector<ControlItem>{{NString(u"Lemma (short)"), NString(u"Lemma")},
+                                                   {NString(u"b")}});
+        return name != "refused";
+    }
+    bool itemsFunction(int item, bool) override
+    {
+        used.push_back(item);
+        return !staysOpen && (item == CellTagsItem::Close || item == CancelItem);
+    }
+};
+
+FERef<TagDialog> open(std::string name, NoteDialog::Request const& request = {})
+{
+    test::loadFonts();
+    const auto dialog = FERef<TagDialog>::make(std::move(name));
+    NoteDialog::create(dialog, request);
+    runUntil([&] { return dialog->isActive(); }, 500);
+    return dialog;
+}
+
+QWidget* controlOf(NoteDialog& dialog, int item)
+{
+    return dialog.item(item).controlWidget();
+}
+
+void click(NoteDialog& dialog, int item)
+{
+    QTest::mouseClick(controlOf(dialog, item), Qt::LeftButton);
+}
+
+// Does something once a modal dialog is open.
+void whenModal(std::function<void(QWidget&)> act)
+{
+    GetMainLoop()->call([act] {
+        if (QWidget* const modal = QApplication::activeModalWidget())
+            act(*modal);
+        else
+            whenModal(act);
+    });
+}
+
+}
+
+TEST(DialogTest, ItemsAnswerToKeysAndClicks)
+{
+    const auto dialog = open("first");
+    QWidget* const window = dialog->toolkitWidget();
+    dialog->setFocus(&dialog->item(CellTagsItem::Tags));
+    QTest::keyClicks(window->focusWidget(), QStringLiteral("ab"));
+    EXPECT_EQ(u"ab", dialog->item(CellTagsItem::Tags).text().view());
+
+    // What the program does is not told.
+    dialog->item(CellTagsItem::Tags).setText(u"c");
+    dialog->item(CellTagsItem::TagsOfCells).setValue(1);
+    EXPECT_EQ((std::vector<int>{CellTagsItem::Tags, CellTagsItem::Tags}), dialog->used);
+    EXPECT_EQ(u"Lemma", dialog->item(CellTagsItem::TagsOfCells).item(1).value.view());
+    EXPECT_TRUE(dialog->item(CellTagsItem::TagsOfCells).chooseValue(u"b"));
+
+    dialog->used.clear();
+    QTest::keyClick(window->focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(std::vector<int>{CellTagsItem::Add}, dialog->used);
+    click(*dialog, CellTagsItem::Remove);
+    EXPECT_EQ(int(CellTagsItem::Remove), dialog->used.back());
+    dialog->item(99).setText(u"nothing");
+    EXPECT_TRUE(dialog->item(99).text().isEmpty());
+
+    dialog->staysOpen = true;
+    QTest::keyClick(window, Qt::Key_Escape);
+    EXPECT_EQ(int(NoteDialog::CancelItem), dialog->used.back());
+    EXPECT_TRUE(dialog->isVisible());
+    dialog->staysOpen = false;
+    window->close();
+    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_EQ(nullptr, FindDialogWindow(DialogID::CellTags));
+}
+
+TEST(DialogTest, OneForEachOwnerComesForwardAgain)
+{
+    const auto first = open("first"), second = open("second");
+    EXPECT_EQ("second", first->name);
+    EXPECT_FALSE(second->isVisible());
+
+    const auto another = open("another", {.alwaysNew = true});
+    const NRect a = first->globalContentBounds(), b = another->globalContentBounds();
+    EXPECT_EQ((NPoint{320, 320}), (NPoint{b.left - a.left, b.top - a.top}));
+
+    EXPECT_EQ(nullptr, NoteDialog::create(FERef<TagDialog>::make("refused"), {.instanceKey = 7}));
+    EXPECT_EQ(nullptr, FindDialogWindow(DialogID::CellTags, nullptr, 7));
+
+    // An owner that closes takes its dialogs along.
+    auto owner =
+        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 1600, 1600});
+    owner->setTitle(u"Untitled-1");
+    const auto owned = open("owned", {.owner = owner.get()});
+    EXPECT_EQ(u"Add or Remove Cell Tags Untitled-1", owned->getTitle().view());
+    CloseDialogsOfOwner(owner.get());
+    EXPECT_FALSE(owned->isVisible());
+    EXPECT_TRUE(first->isVisible());
+    CloseDialogsOfOwner(nullptr);
+    EXPECT_TRUE(OpenDialogs().empty());
+}
+
+// Every dialog can be used by keyboard and screen reader alone.
+TEST(DialogTest, EveryItemHasALabelAndALetterOfItsOwn)
+{
+    test::loadFonts();
+    for (DialogRow const& row : DialogRows) {
+        SCOPED_TRACE(row.title);
+        const auto dialog = FERef<NoteDialog>::make(row.id);
+        ASSERT_TRUE(NoteDialog::create(dialog, {}));
+        std::set<QChar> letters;
+        for (QWidget* const widget : dialog->toolkitWidget()->findChildren<QWidget*>()) {
+            auto* const label = qobject_cast<QLabel*>(widget);
+            auto* const button = qobject_cast<QAbstractButton*>(widget);
+            const QString text = button                    ? button->text()
+                                 : label && label->buddy() ? label->text()
+                                                           : QString();
+            const int mark = text.indexOf(QLatin1Char('&'));
+            const bool isTaken = mark >= 0 && !letters.insert(text[mark + 1].toLower()).second;
+            EXPECT_FALSE(isTaken) << text.toStdString();
+        }
+        const NRect place = dialog->globalContentBounds();
+        EXPECT_LT(place.width(), 700 * 16);
+        EXPECT_LT(place.height(), 560 * 16);
+        dialog->close();
+    }
+}
+
+TEST(DialogTest, ModalOnesReturnTheAnswer)
+{
+    test::loadFonts();
+    whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Return); });
+    EXPECT_TRUE(EducationalDialog(DialogID::BreakTemplate));
+
+    constexpr auto option = CellStyleCommand::MessageOptionsIgnoreTagBoxDeletionWarning;
+    ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), option, true));
+    bool shown = false;
+    whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Escape); });
+    EXPECT_FALSE(EducationalDialog(DialogID::BreakTemplate, option, &shown));
+    EXPECT_TRUE(EducationalDialog(DialogID::BreakTemplate, option, &shown)) << "once is enough";
+    whenModal(
+        [](QWidget&) { click(*FindDialogWindow(DialogID::BreakTemplate), BreakTemplateItem::DontAskAgain); });
+    EXPECT_TRUE(EducationalDialog(DialogID::BreakTemplate, option));
+    EXPECT_FALSE(GetCellStyleBool(GetGlobalCellStyle(), option));
+    EXPECT_TRUE(EducationalDialog(DialogID::BreakTemplate, option));
+
+    whenModal([](QWidget&) {
+        NoteDialog& dialog = *FindDialogWindow(DialogID::GraphicsPrintingFormat);
+        EXPECT_EQ(1, dialog.item(GraphicsPrintingFormatItem::DownloadPostScript).value());
+        click(dialog, GraphicsPrintingFormatItem::Bitmap);
+        click(dialog, GraphicsPrintingFormatItem::OK);
+    });
+    EXPECT_EQ(4, GraphicsPrintingFormatDialog(2));
+}
+
+TEST(AlertTest, AnswersWithItsButtons)
+{
+    test::loadFonts();
+    const MacAlert alert{.message = NString(u"Save <b>changes</b>?"),
+                         .defaultButton = NoteDialogButton::Save,
+                         .cancelButton = NoteDialogButton::Cancel,
+                         .otherButton = NoteDialogButton::DiscardChanges};
+    whenModal([](QWidget& modal) {
+        EXPECT_EQ(Qt::PlainText, static_cast<QMessageBox&>(modal).textFormat());
+        QTest::keyClick(&modal, Qt::Key_Return);
+    });
+    EXPECT_EQ(NoteDialogButton::Save, alert.run());
+    whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Escape); });
+    EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
+
+    // Nobody is there: nothing may wait, and nothing may be lost.
+    NoDialogMode = true;
+    EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
+    EXPECT_TRUE(EducationalDialog(DialogID::ExplainBeep));
+    EXPECT_EQ(-1, GraphicsPrintingFormatDialog(2));
+    NoDialogMode = false;
+}
+
+TEST(AlertTest, WarningsCanBeTurnedOff)
+{
+    test::loadFonts();
+    constexpr auto option = CellStyleCommand::MessageOptionsTeXPasteWarning;
+    ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), option, true));
+    whenModal([](QWidget& modal) {
+        for (QAbstractButton* const button : static_cast<QMessageBox&>(modal).buttons())
+            if (button->property("answer") == int(NoteDialogButton::DontShowAgain))
+                return button->click();
+    });
+    EXPECT_EQ(NoteDialogButton::DontShowAgain, AskWarning({option}, u"Sure?", {}));
+    EXPECT_EQ(NoteDialogButton::YesByDefault, AskWarning({option}, u"Sure?", {}));
+}
+
+TEST(ProgressTest, ShowsOnlyWhatTakesLong)
+{
+    test::loadFonts();
+    ProgressScope progress(u"Working…");
+    progress.show(1, 4, {}, true);
+    EXPECT_EQ(nullptr, FindDialogWindow(DialogID::Progress));
+    runFor(700);
+    {
+        ProgressScope inner(u"Inner");
+        inner.show(1, 4);
+        EXPECT_EQ(nullptr, FindDialogWindow(DialogID::Progress));
+    }
+    progress.show(1, 4);
+    const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+    ASSERT_TRUE(dialog);
+    EXPECT_EQ(25, dialog->item(ProgressItem::Done).value());
+    EXPECT_EQ(u"Working…", dialog->item(ProgressItem::Message).text().view());
+    progress.show(2, 4);
+    EXPECT_EQ(25, dialog->item(ProgressItem::Done).value()) << "changes come with pauses";
+    progress.show(2, 4, u"Still working", true);
+    EXPECT_EQ(50, dialog->item(ProgressItem::Done).value());
+}
