@@ -27,11 +27,6 @@ std::vector<ModalLoop*> modalLoops;
 
 void runIdlePass()
 {
-    // Whoever tracks the mouse runs the tasks itself, between its steps.
-    if (PollScope::isActive()) {
-        PollScope::callAfterwards(runIdlePass);
-        return;
-    }
     DoIdleTasks();
     if (CallbackScope::isOutermost())
         DrainExprAutoreleasePool();

@@ -5,6 +5,7 @@
 #include "Platform/EventUtilities.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/WindowOrder.h"
 
 #include <algorithm>
@@ -35,7 +36,7 @@ void MacEvent::post(MacUIObject* target) const
     MainLoop* const loop = GetMainLoop();
     if (!loop)
         return;
-    loop->call([event = *this, held = FERef<MacUIObject>(target)]() mutable {
+    auto deliver = [event = *this, held = FERef<MacUIObject>(target)]() mutable {
         if (event.window && !WindowOrder::holds(event.window))
             return;
         if (held)
@@ -44,7 +45,12 @@ void MacEvent::post(MacUIObject* target) const
             SendInput(event);
         else
             MacQuorvelline::shared().handleEvent(event);
-    });
+    };
+    // Whoever looks at waiting input sees what is posted too.
+    if (isInput() && !target)
+        CallWithinPolls(std::move(deliver));
+    else
+        loop->call(std::move(deliver));
 }
 
 void MacEvent::setCurrentModifiers()

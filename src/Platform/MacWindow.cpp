@@ -1,6 +1,7 @@
 #include "Platform/MacWindow.h"
 
 #include "Drawing/NGraphics.h"
+#include "Foundation/System/MainLoop.h"
 #include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
@@ -14,6 +15,7 @@
 
 #include <map>
 #include <QCloseEvent>
+#include <QPointer>
 #include <QScopedValueRollback>
 #include <QScreen>
 
@@ -79,9 +81,14 @@ protected:
     void moveEvent(QMoveEvent*) override { passBounds(false); }
     void resizeEvent(QResizeEvent*) override
     {
-        if (window_)
-            window_->layOutViews();
-        passBounds(true);
+        if (!PollScope::isActive()) {
+            takeSize();
+            return;
+        }
+        GetMainLoop()->call([widget = QPointer(this)] {
+            if (widget)
+                widget->takeSize();
+        });
     }
     // What no view deals with.
     bool event(QEvent* event) override
@@ -104,6 +111,13 @@ protected:
     }
 
 private:
+    void takeSize()
+    {
+        if (window_)
+            window_->layOutViews();
+        passBounds(true);
+    }
+
     void passBounds(bool sizeChanged)
     {
         const NRect before = std::exchange(bounds_, ToNRect(geometry()));
@@ -124,7 +138,12 @@ private:
         const FERef<MacWindow> window(window_);
         const CallbackScope scope;
         event.window = window.get();
-        return window->handleEvent(event);
+        if (!PollScope::isActive())
+            return window->handleEvent(event);
+        // A walk through the document may be going on.
+        if (!event.isInput())
+            GetMainLoop()->call([window, event]() mutable { window->handleEvent(event); });
+        return false;
     }
 
     MacWindow* window_;
@@ -416,7 +435,7 @@ bool MacWindow::isInStandardState() const
 
 NRect MacWindow::contentBounds() const
 {
-    return ToNRect(toolkit_->widget->rect().adjusted(0, 0, 0, -toolkit_->heightAboveContent()));
+    return ToNRect(toolkit_->root->widget()->rect());
 }
 
 NRect MacWindow::globalContentBounds() const

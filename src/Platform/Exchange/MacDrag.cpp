@@ -48,14 +48,17 @@ std::optional<Flavor> flavorOf(QString const& type)
     return std::nullopt;
 }
 
-QByteArray toBytes(Flavor flavor, std::string const& data)
+// Addresses, in the form that the reader asks for.
+QVariant toAddresses(std::string const& paths, QMetaType type)
 {
-    if (flavor != Flavor::Files)
-        return QByteArray::fromStdString(data);
-    QByteArray addresses;
-    for (QString const& path : QString::fromStdString(data).split(QLatin1Char('\n'), Qt::SkipEmptyParts))
-        addresses += QUrl::fromLocalFile(path).toEncoded() + "\r\n";
-    return addresses;
+    QVariantList list;
+    QByteArray text;
+    for (QString const& path : QString::fromStdString(paths).split(QLatin1Char('\n'), Qt::SkipEmptyParts)) {
+        const QUrl address = QUrl::fromLocalFile(path);
+        list.push_back(address);
+        text += address.toEncoded() + "\r\n";
+    }
+    return type == QMetaType::fromType<QVariantList>() ? QVariant(list) : QVariant(text);
 }
 
 std::string pathsOf(QList<QUrl> const& addresses)
@@ -93,17 +96,17 @@ public:
 
 protected:
     // Files of several items come together; else the first item counts.
-    QVariant retrieveData(QString const& type, QMetaType) const override
+    QVariant retrieveData(QString const& type, QMetaType form) const override
     {
         const std::optional<Flavor> flavor = flavorOf(type);
         const MacDragFlavor* const found = flavor ? find(*flavor) : nullptr;
         if (!found)
             return {};
         if (*flavor == Flavor::Files)
-            return toBytes(*flavor, allFiles());
+            return toAddresses(allFiles(), form);
         const std::optional<std::string> data =
             found->data || !drag_.keepPromise ? found->data : drag_.keepPromise(*flavor);
-        return data ? QVariant(toBytes(*flavor, *data)) : QVariant();
+        return data ? QVariant(QByteArray::fromStdString(*data)) : QVariant();
     }
 
 private:

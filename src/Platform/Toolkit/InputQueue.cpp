@@ -1,5 +1,6 @@
 #include "Platform/Toolkit/InputQueue.h"
 
+#include "Foundation/System/MainLoop.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -112,7 +113,7 @@ void InputQueue::keep(QWindow* window, QEvent const& event)
 void InputQueue::releaseLater()
 {
     if (!std::exchange(isReleaseDue_, true))
-        PollScope::callAfterwards([this] { release(); });
+        GetMainLoop()->call([this] { release(); });
 }
 
 void InputQueue::holdKeys(bool hold)

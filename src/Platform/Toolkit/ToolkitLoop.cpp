@@ -3,17 +3,18 @@
 #include "Foundation/System/MainLoop.h"
 #include "Platform/EventLoop.h"
 
+#include <deque>
 #include <memory>
+#include <mutex>
 #include <QCoreApplication>
 #include <QSocketNotifier>
 #include <QTimer>
-#include <vector>
+#include <utility>
 
 namespace {
 
 int callbackDepth = 0;
 int pollDepth = 0;
-std::vector<std::function<void()>> afterPoll;
 
 // The owner may end a timer or watcher from within its own call, so the function is copied first.
 void callBack(std::function<void()> function)
@@ -83,13 +84,50 @@ public:
     }
     void call(std::function<void()> function) override
     {
+        {
+            const std::lock_guard lock(mutex_);
+            calls_.push_back(std::move(function));
+        }
+        postTurn();
+    }
+    void callWithinPolls(std::function<void()> function)
+    {
         QMetaObject::invokeMethod(
             &receiver_, [function = std::move(function)] { callBack(function); }, Qt::QueuedConnection);
+    }
+    void endPoll()
+    {
+        for (int missed = std::exchange(missedTurns_, 0); missed > 0; --missed)
+            postTurn();
     }
     void postTickle() override { PostTickleEvent(); }
 
 private:
+    // One for each call, which then has the first that waits: so they keep their order.
+    void postTurn()
+    {
+        QMetaObject::invokeMethod(
+            &receiver_, [this] { takeTurn(); }, Qt::QueuedConnection);
+    }
+    void takeTurn()
+    {
+        if (PollScope::isActive()) {
+            ++missedTurns_;
+            return;
+        }
+        std::function<void()> next;
+        {
+            const std::lock_guard lock(mutex_);
+            next = std::move(calls_.front());
+            calls_.pop_front();
+        }
+        callBack(std::move(next));
+    }
+
     QObject receiver_;
+    std::mutex mutex_;
+    std::deque<std::function<void()>> calls_;
+    int missedTurns_ = 0;
 };
 
 std::unique_ptr<ToolkitMainLoop> toolkitLoop;
@@ -130,10 +168,8 @@ PollScope::PollScope()
 
 PollScope::~PollScope()
 {
-    if (--pollDepth > 0 || !toolkitLoop)
-        return;
-    for (auto& function : std::exchange(afterPoll, {}))
-        toolkitLoop->call(std::move(function));
+    if (--pollDepth == 0 && toolkitLoop)
+        toolkitLoop->endPoll();
 }
 
 bool PollScope::isActive()
@@ -141,10 +177,8 @@ bool PollScope::isActive()
     return pollDepth > 0;
 }
 
-void PollScope::callAfterwards(std::function<void()> function)
+void CallWithinPolls(std::function<void()> function)
 {
-    if (pollDepth > 0)
-        afterPoll.push_back(std::move(function));
-    else if (toolkitLoop)
-        toolkitLoop->call(std::move(function));
+    if (toolkitLoop)
+        toolkitLoop->callWithinPolls(std::move(function));
 }

@@ -34,8 +34,9 @@ private:
     static inline int depth_ = 0;
 };
 
-// Stands around a look at waiting events while the mouse is tracked or a caller waits: input is kept in the
-// queue, and timers and idle work wait.
+// Stands around a look at waiting events, which any walk through a document may take: input is kept in the
+// queue, and windows show the pixels that they have. Everything else waits: timers, calls and idle work,
+// closing, resizing and activation.
 class PollScope
 {
 public:
@@ -45,6 +46,7 @@ public:
     PollScope& operator=(PollScope const&) = delete;
 
     static bool isActive();
-    // Has the main loop call the function once nobody polls any more.
-    static void callAfterwards(std::function<void()> function);
 };
+
+// Calls the function from the main loop, also while somebody polls; from any thread. For input alone.
+void CallWithinPolls(std::function<void()> function);

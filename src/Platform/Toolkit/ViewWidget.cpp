@@ -1,5 +1,6 @@
 #include "Platform/Toolkit/ViewWidget.h"
 
+#include "Foundation/System/MainLoop.h"
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
@@ -37,7 +38,15 @@ bool ViewWidget::pass(MacEvent& event) const
     const CallbackScope scope;
     event.view = view.get();
     event.window = window.get();
-    return view->handleEvent(event);
+    if (!PollScope::isActive())
+        return view->handleEvent(event);
+    // A walk through the document may be going on: what the view only hears of comes afterwards.
+    if (event.kind == EventKind::ViewFocusChanged || event.kind == EventKind::ViewBoundsChanged)
+        GetMainLoop()->call([view, event]() mutable {
+            if (view->window())
+                view->handleEvent(event);
+        });
+    return false;
 }
 
 bool ViewWidget::passDrag(QEvent& event) const

@@ -3,11 +3,14 @@
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
+#include "Foundation/System/MainLoop.h"
 #include "Foundation/Transform2D.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/ViewWidget.h"
+#include "Platform/WindowRef.h"
 
 #include <limits>
 #include <QPainter>
@@ -151,16 +154,28 @@ void WindowSurface::paint(MacView& view, QRegion const& area)
 {
     QWidget& widget = *view.widget();
     const QPoint origin = widget.mapTo(&root_, QPoint());
-    surface();
-    drawInvalid(view, area.translated(origin) & invalid_);
-    unshown_ -= area.translated(origin);
-
+    if (PollScope::isActive()) {
+        drawLater(area.translated(origin));
+    } else {
+        surface();
+        drawInvalid(view, area.translated(origin) & invalid_);
+        unshown_ -= area.translated(origin);
+    }
     QPainter painter(&widget);
-    const double density = root_.devicePixelRatioF();
+    const double density = pixels_.isNull() ? 1 : density_;
     for (QRect const& part : area) {
         const QRectF source(QPointF(part.topLeft() + origin) * density, QSizeF(part.size()) * density);
         painter.drawImage(QRectF(part), pixels_, source);
     }
+}
+
+// Somebody looks at waiting input in the midst of a walk through the document, and nothing may be drawn now.
+void WindowSurface::drawLater(QRegion const& area)
+{
+    GetMainLoop()->call([window = WindowRef(&window_), area] {
+        if (window)
+            window->windowSurface().updateViews(area);
+    });
 }
 
 void WindowSurface::drawInvalid(MacView& view, QRegion const& area)

@@ -37,6 +37,7 @@ private:
     void drawInvalid(MacView& view, QRegion const& area);
     void drawRect(MacView& view, QRect const& area);
     void updateViews(QRegion const& area);
+    void drawLater(QRegion const& area);
 
     MacWindow& window_;
     QWidget& root_;

@@ -1,0 +1,77 @@
+// What goes over the clipboard and by the mouse, in its flavours.
+#include "Platform/Waiting.h"
+
+#include "Platform/Exchange/MacDrag.h"
+#include "Platform/MacEvent.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+
+#include <gtest/gtest.h>
+#include <QClipboard>
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QWidget>
+
+TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
+{
+    test::desktop();
+    const int before = GetSystemScrapChangeCount();
+    int promises = 0;
+    MacDragItem item;
+    item.addFlavor(Flavor::Text, "a\nβ");
+    item.addFlavor(Flavor::PDF);
+    PutSystemScrap({{item}, [&](Flavor) {
+                        ++promises;
+                        return std::optional<std::string>("%PDF");
+                    }});
+    EXPECT_GT(GetSystemScrapChangeCount(), before);
+    EXPECT_TRUE(GetSystemScrap().has(Flavor::PDF));
+    EXPECT_FALSE(GetSystemScrap().has(Flavor::MathML));
+    EXPECT_EQ(0, promises);
+    EXPECT_EQ("%PDF", GetSystemScrap().data(Flavor::PDF));
+    EXPECT_EQ("a\nβ", GetSystemScrap().data(Flavor::Text));
+    CallInScrapPromises();
+    EXPECT_EQ(2, promises);
+    EXPECT_EQ("%PDF", GetSystemScrap().data(Flavor::PDF));
+    EXPECT_EQ(2, promises);
+
+    // Another program's.
+    QGuiApplication::clipboard()->setText(QStringLiteral("x\r\ny"));
+    EXPECT_EQ("x\ny", GetSystemScrap().data(Flavor::Text));
+    PutSystemScrap({});
+    EXPECT_FALSE(GetSystemScrap().has(Flavor::Text));
+}
+
+TEST(DragTest, ViewsTakeWhatTheyAccept)
+{
+    class TargetView final : public MacCustomView
+    {
+    public:
+        using MacCustomView::MacCustomView;
+        bool handleEvent(MacEvent& event) override
+        {
+            const OfferedData* offered = nullptr;
+            if (!event.getParameter(EventParameter::Offered, offered) || !offered->has(Flavor::Files))
+                return false;
+            if (event.kind == EventKind::Dropped)
+                dropped = *offered->data(Flavor::Files);
+            event.setParameter(EventParameter::DropAction, DropAction::Copy);
+            return true;
+        }
+        std::string dropped;
+    };
+    test::desktop();
+    const auto window = FERef<MacWindow>::make(WindowClass::Document, 0, NRect{0, 0, 1600, 1600});
+    const auto view = FERef<TargetView>::make(window.get(), window->contentBounds());
+    view->setAcceptsDrags(true);
+    const auto drop = [&](MacDrag drag) {
+        const std::unique_ptr<QMimeData> data(MakeMimeData(std::move(drag)));
+        QDropEvent event({5, 5}, Qt::CopyAction | Qt::MoveAction, data.get(), Qt::LeftButton, {});
+        QCoreApplication::sendEvent(view->widget(), &event);
+        return event.isAccepted() ? event.dropAction() : Qt::IgnoreAction;
+    };
+    EXPECT_EQ(Qt::IgnoreAction, drop({{{{{Flavor::Text, "text"}}}}}));
+    EXPECT_EQ(Qt::CopyAction, drop({{{{{Flavor::Files, "/a b"}}}, {{{Flavor::Files, "/c"}}}}}));
+    EXPECT_EQ("/a b\n/c", view->dropped);
+}

@@ -1,0 +1,144 @@
+// Menus, toolbars and lists on real windows.
+#include "Platform/Waiting.h"
+
+#include "Foundation/System/MainLoop.h"
+#include "Platform/Lists/MacListView.h"
+#include "Platform/MacWindow.h"
+#include "Platform/Menus/MacToolbar.h"
+
+#include <gtest/gtest.h>
+#include <QApplication>
+#include <QMenu>
+#include <QMenuBar>
+#include <QTest>
+#include <QToolBar>
+#include <QTreeView>
+
+namespace {
+
+constexpr NRect Place{1600, 1600, 1600 + 300 * 16, 1600 + 200 * 16};
+
+int runs = 0;
+constexpr CommandHandler Handlers[] = {
+    {NMenuCommand::Paste, NMenuCommand::Paste, [](CommandCall&) { return ++runs > 0; }}};
+
+FERef<MacWindow> openWindow()
+{
+    test::desktop();
+    [[maybe_unused]] static const bool isAdded = (AddCommandHandlers(Handlers), true);
+    runs = 0;
+    auto window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
+    window->setVisible(true);
+    window->select();
+    runUntil([&] { return window->isActive(); });
+    return window;
+}
+
+}
+
+TEST(MenuTest, ServesKeysWhateverItsItemsShowedLast)
+{
+    const auto window = openWindow();
+    const auto menu = FERef<MacMenu>::make(u"Edit");
+    const int paste = menu->appendItem(u"Paste & More", {NMenuCommand::Paste});
+    menu->setItemKey(paste, "Command-V");
+    menu->setOpeningAction([&](MacMenu& opening) { opening.setItemEnabled(paste, false); });
+    const FERef<MacMenu> menus[] = {menu};
+    window->setMenus(menus);
+    EXPECT_EQ(Place, window->globalContentBounds()) << "the menu bar takes nothing from the content";
+
+    QTest::keyClick(window->toolkitWidget(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(1, runs);
+    menu->toolkitMenu()->popup({200, 200});
+    EXPECT_FALSE(menu->toolkitMenu()->actions()[0]->isEnabled());
+    menu->toolkitMenu()->hide();
+    QTest::keyClick(window->toolkitWidget(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(2, runs);
+    EXPECT_EQ(u"Paste & More", menu->itemText(paste).view());
+}
+
+TEST(MenuTest, PopsUpAndAnswersTheItem)
+{
+    const auto window = openWindow();
+    const auto menu = FERef<MacMenu>::make();
+    menu->appendItem(u"One", {NMenuCommand::Paste});
+    menu->appendItem(u"");
+    menu->appendItem(u"Two", {NMenuCommand::Paste});
+    const auto press = [](std::vector<Qt::Key> keys) {
+        GetMainLoop()->call([keys] {
+            for (const Qt::Key key : keys)
+                QTest::keyClick(QApplication::activePopupWidget(), key);
+        });
+    };
+    press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
+    EXPECT_EQ(3, menu->popUpAtPoint({160, 160}, window.get()));
+    press({Qt::Key_Escape});
+    EXPECT_EQ(0, menu->popUpAtPoint({160, 160}, window.get()));
+    EXPECT_EQ(0, runs) << "the command is the caller's to run";
+}
+
+TEST(ToolbarTest, ShowsItsItemsAboveTheContent)
+{
+    const auto window = openWindow();
+    const auto toolbar = FERef<MacToolbar>::make("test", true);
+    toolbar->registerItem("paste", {.label = NString(u"Paste"), .record = {NMenuCommand::Paste}});
+    toolbar->registerItem("other", {.label = NString(u"Other")});
+    window->setToolbar(toolbar);
+    EXPECT_EQ(Place, window->globalContentBounds());
+    const auto action = [&] { return toolbar->toolkitToolbar()->actions()[0]; };
+    action()->trigger();
+    EXPECT_EQ(1, runs);
+    toolbar->updateItem("paste", [](MacToolbarItem& item) { item.isEnabled = false; });
+    EXPECT_FALSE(action()->isEnabled());
+
+    toolbar->setItemShown("paste", false);
+    EXPECT_EQ(std::vector<std::string>{"other"}, toolbar->items());
+    toolbar->setItemShown("paste", true);
+    EXPECT_EQ((std::vector<std::string>{"paste", "other"}), toolbar->items());
+    window->showToolbar(false);
+    EXPECT_EQ(Place, window->globalContentBounds());
+    EXPECT_FALSE(window->isToolbarVisible());
+}
+
+namespace {
+
+class NotingItem final : public NListItem
+{
+public:
+    using NListItem::NListItem;
+    void notify(ListNotification what) override { heard.push_back(what); }
+    std::vector<ListNotification> heard;
+};
+
+}
+
+TEST(ListTest, TellsItsRowsWhatTheUserDoes)
+{
+    const auto window = openWindow();
+    const auto list = FERef<MacListView>::make(window.get(), window->contentBounds());
+    const auto b = FERef<NotingItem>::make(u"b"), a = FERef<NotingItem>::make(u"a");
+    const auto below = FERef<NotingItem>::make(u"below");
+    list->addItem(b);
+    list->addItem(a);
+    list->addItem(below, b.get());
+    list->setSorted(ListColumnTag);
+    EXPECT_EQ(a.get(), list->itemAt(1));
+    EXPECT_EQ(2, list->count());
+
+    list->selectItem(2);
+    EXPECT_EQ(2, list->selectedIndex());
+    EXPECT_TRUE(b->heard.empty()) << "the program's own selection is not told";
+    auto* const tree = list->widget()->findChild<QTreeView*>();
+    QTest::keyClick(tree, Qt::Key_Up);
+    EXPECT_EQ(std::vector{ListNotification::Deselected}, b->heard);
+    EXPECT_EQ((std::vector{ListNotification::Selected, ListNotification::SelectionChanged}), a->heard);
+
+    list->openItem(*b);
+    EXPECT_TRUE(list->isOpen(*b));
+    list->selectRow(below.get());
+    list->removeItem(*b);
+    EXPECT_EQ(1, list->count());
+    EXPECT_EQ(nullptr, b->parent());
+    list->removeAll();
+    a->setColumnText(ListColumnTag, u"still mine");
+}
