@@ -65,13 +65,19 @@ TEST(DragTest, ViewsTakeWhatTheyAccept)
     const auto window = FERef<MacWindow>::make(WindowClass::Document, 0, NRect{0, 0, 1600, 1600});
     const auto view = FERef<TargetView>::make(window.get(), window->contentBounds());
     view->setAcceptsDrags(true);
-    const auto drop = [&](MacDrag drag) {
+    const auto drop = [&](Flavor flavor, std::initializer_list<std::string> texts) {
+        MacDrag drag;
+        for (std::string const& text : texts)
+            drag.items.emplace_back().addFlavor(flavor, text);
         const std::unique_ptr<QMimeData> data(MakeMimeData(std::move(drag)));
+        // The toolkit drops only where the drag has been let in.
+        QDragEnterEvent entering({5, 5}, Qt::CopyAction | Qt::MoveAction, data.get(), Qt::LeftButton, {});
+        QCoreApplication::sendEvent(view->widget(), &entering);
         QDropEvent event({5, 5}, Qt::CopyAction | Qt::MoveAction, data.get(), Qt::LeftButton, {});
         QCoreApplication::sendEvent(view->widget(), &event);
         return event.isAccepted() ? event.dropAction() : Qt::IgnoreAction;
     };
-    EXPECT_EQ(Qt::IgnoreAction, drop({{{{{Flavor::Text, "text"}}}}}));
-    EXPECT_EQ(Qt::CopyAction, drop({{{{{Flavor::Files, "/a b"}}}, {{{Flavor::Files, "/c"}}}}}));
+    EXPECT_EQ(Qt::IgnoreAction, drop(Flavor::Text, {"text"}));
+    EXPECT_EQ(Qt::CopyAction, drop(Flavor::Files, {"/a b", "/c"}));
     EXPECT_EQ("/a b\n/c", view->dropped);
 }
