@@ -27,6 +27,14 @@ struct sCellStyle;
 struct sNoteStream;
 struct sNoteStreamOrSYLink;
 
+// What to look for in a content, from the selection on.
+struct ContentQuery
+{
+    std::u16string text;
+    bool ignoresCase = false;
+    bool isForward = true;
+};
+
 // How a content is laid out.
 struct ContentFormat
 {
@@ -87,6 +95,8 @@ public:
     }
     virtual bool isInSelection(ContentSelection const&, NPoint) const { return false; }
     virtual bool isEditable(ContentSelection const&) const { return false; }
+    // Selects the next match; without one the selection stays.
+    virtual bool findNext(ContentSelection&, ContentQuery const&) { return false; }
 
     // Editing, only through EditCell. Text as it is typed; and a command with a count, of which the answer
     // says how many repetitions were left: all of them when the command is none of the content's.
@@ -94,6 +104,17 @@ public:
     virtual int doCommand(ContentSelection&, NMenuCommand, int count) { return count; }
     // Moves the caret or widens the selection; the same answer.
     virtual int moveSelection(ContentSelection&, NMenuCommand, int count) { return count; }
+    // Lays options, a named style or both over what is selected; at a caret over what is typed there next.
+    virtual bool applyStyle(ContentSelection&, sCellStyle* /*options*/, char const* /*styleName*/)
+    {
+        return false;
+    }
+    // Takes away what is selected and all behind it, and gives the latter as the content of another cell;
+    // null when it can't be divided there.
+    virtual std::unique_ptr<CellContent> splitOff(ContentSelection&, cellRecord& /*target*/)
+    {
+        return nullptr;
+    }
     // Before a change. Null when it can't be taken back.
     virtual std::unique_ptr<UndoStep> recordUndo();
 
