@@ -176,8 +176,9 @@ void LineBreaker::endWithin(LineRec& line, int, int wordStart) const
 
 bool LineBreaker::endAtHyphen(LineRec& line, int full) const
 {
+    constexpr int leastBeforeHyphen = 2;
     sCellStyle* const style = text.runs().at(full).style;
-    if (!GetCellStyleBool(style, CellStyleCommand::Hyphenation))
+    if (!GetCellStyleBool(style, CellStyleCommand::Hyphenation) || full - line.start < leastBeforeHyphen)
         return false;
     int start = full, end = full + 1;
     while (start > 0 && full - start < LongestWord && !isBreakAllowed(start))

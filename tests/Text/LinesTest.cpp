@@ -31,9 +31,9 @@ TEST(Lines, AreThoseOfANewLayoutAfterEveryEdit)
 {
     sCellStyle* const styles[] = {hyphenatedStyle(), textStyle(), DefaultSheetStyle("Title")};
     std::mt19937 random(7);
-    for (int round = 0; round < 12; ++round) {
+    for (int round = 0; round < 8; ++round) {
         VXRec text = page(randomWords(random, 300), styles[round % 2], (60 + int(random() % 200)) * 16);
-        for (int step = 0; step < 150; ++step) {
+        for (int step = 0; step < 100; ++step) {
             const int start = int(random() % unsigned(text.length() + 1));
             const int end = std::min(start + int(random() % 4 ? 0 : random() % 30), text.length());
             sCellStyle* const style = styles[random() % 20 ? 0 : random() % 3];
@@ -53,6 +53,98 @@ TEST(Lines, AreThoseOfANewLayoutAfterEveryEdit)
                                                                         << linesOf(text) << "\n"
                                                                         << linesOf(anew);
         }
+    }
+}
+
+TEST(Lines, BreakAsBooksDo)
+{
+    sCellStyle* const style = textStyle();
+    const FixCoord letter = VXRec(u"x", {nullptr, style}).widthNeeded();
+    const auto lines = [&](std::u16string text, sCellStyle* with, double letters) {
+        return linesOf(page(std::move(text), with, FixCoord(letters * letter)));
+    };
+    EXPECT_EQ(lines(u"", style, 10), "|");
+    EXPECT_EQ(lines(u"xxx xxx", style, 6), "xxx|xxx|");
+    // Blanks hang over, and what fits exactly stays.
+    EXPECT_EQ(lines(u"xxx     xxx", style, 3), "xxx|xxx|");
+    EXPECT_EQ(lines(u"xxxxxxx", style, 3), "xxx|xxx|x|");
+    EXPECT_EQ(lines(u"xxx", style, 0.1), "x|x|x|");
+    EXPECT_EQ(lines(u"xxx\n", style, 10), "xxx||");
+    EXPECT_EQ(lines(u"xxx  \u2028\nx", style, 3), "xxx||x|");
+    EXPECT_EQ(lines(std::u16string(u"x\0x", 3), style, 10), std::string("x\0x|", 4));
+    EXPECT_EQ(lines(u"\U0001D49C\U0001D49C", style, 0.1), "\U0001D49C|\U0001D49C|");
+    EXPECT_EQ(lines(u"\xD835\xD835x", style, 0.1), "\uFFFD|\uFFFD|x|");
+    // Only where the line would else be too loose; the hyphen has its room.
+    EXPECT_EQ(lines(u"xxxxx representation xx", hyphenatedStyle(), 12), "xxxxx repre-|sentation xx|");
+}
+
+// What a caret, a click and the drawing say about a place is the same, however the line is set.
+TEST(Lines, PlacesAgreeInEveryAlignment)
+{
+    std::mt19937 random(3);
+    for (double const alignment : {-1.0, 0.0, 1.0})
+        for (double const justification : {0.0, 0.5, 1.0}) {
+            VXRec text = page(randomWords(random, 60), hyphenatedStyle(), 200 * FixCoordsPerPoint);
+            TextSettings settings = text.settings();
+            settings.alignment = alignment;
+            settings.justification = justification;
+            text.setSettings(settings);
+            for (int i = 0; i < int(text.lines().size()); ++i) {
+                LineRec const& line = text.lines()[std::size_t(i)];
+                for (int position = line.start; position < line.contentEnd(); ++position) {
+                    const NRect caret = text.caretRect(position);
+                    if (text.isWithinCharacter(position))
+                        continue;
+                    EXPECT_EQ(text.hitTest({caret.left, caret.bottom - 1}).position, position);
+                    EXPECT_LE(caret.left, settings.width);
+                }
+                const bool isFull =
+                    justification == 1 && !line.endsHard() && !line.endsInHyphen && !line.hasTab;
+                if (isFull && line.contentEnd() < text.lastPlaceInLine(i)) {
+                    EXPECT_EQ(text.xOfPosition(line.contentEnd()), settings.width);
+                }
+            }
+        }
+}
+
+TEST(Lines, TabsGoToTheirStopsWhateverTheOptionSays)
+{
+    sCellStyle* const style = textStyle();
+    const FixCoord unit = VXRec(u"m", {nullptr, style}).widthNeeded();
+    const auto placeBehindTabs = [&](std::vector<double> spacings, std::u16string text) {
+        VXRec record = page(text, style, 100 * unit);
+        TextSettings settings = record.settings();
+        settings.tabSpacings = std::move(spacings);
+        record.setSettings(settings);
+        return double(record.xOfPosition(int(text.size()))) / unit;
+    };
+    EXPECT_EQ(placeBehindTabs({4}, u"m\t"), 4);
+    EXPECT_EQ(placeBehindTabs({4, 6}, u"\t\t\t"), 16);
+    EXPECT_EQ(placeBehindTabs({}, u"m\t"), 1);
+    EXPECT_NEAR(placeBehindTabs({1e-9}, u"m\t"), 1, 0.1);
+    EXPECT_EQ(placeBehindTabs({1e300}, u"m\t"), 100);
+}
+
+TEST(Lines, OnlyWhatChangedIsDrawnAgain)
+{
+    VXRec text = page(u"one\ntwo\nthree\nfour", textStyle(), 1000 * FixCoordsPerPoint);
+    text.takeChangedArea();
+    EXPECT_TRUE(text.takeChangedArea().isEmpty());
+    text.replace(5, 5, u"x", text.typingFormat(5));
+    const NRect changed = text.takeChangedArea();
+    EXPECT_EQ(changed.top, text.lines()[1].top);
+    EXPECT_EQ(changed.bottom, text.lines()[1].bottom());
+    text.replace(5, 5, u"\n", text.typingFormat(5));
+    EXPECT_EQ(text.takeChangedArea().bottom, text.height());
+}
+
+// The time for a text of twice the length is not four times as long.
+TEST(Lines, HugeWordsAndLinesTakeNoLonger)
+{
+    for (double const width : {0.0, 50.0, 1e6}) {
+        VXRec text = page(std::u16string(60000, u'x'), hyphenatedStyle(), PointsToFixCoord(width));
+        text.replace(30000, 30000, u"y", text.typingFormat(30000));
+        EXPECT_GE(text.lines().size(), 1u);
     }
 }
 

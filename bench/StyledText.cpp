@@ -1,0 +1,100 @@
+// bench on document
+// Styled text: a key press in a long paragraph, from the character typed to the area known that must be drawn
+// again, and the lines of a long text beside those of the toolkit's text documents.
+#include "Bench.h"
+
+#include "Support/Boxes.h"
+#include "Text/Editing/TextActions.h"
+#include "Text/Editing/TextEdits.h"
+#include "Text/VXRec.h"
+
+#include <QFont>
+#include <QTextDocument>
+
+namespace {
+
+constexpr int PageWidth = 500;
+
+std::u16string words(int count, int wordsInParagraph)
+{
+    static constexpr std::u16string_view vocabulary[] = {
+        u"representation", u"theory", u"studies",     u"algebraic", u"structures", u"by",     u"their",
+        u"elements",       u"as",     u"linear",      u"maps",      u"of",         u"a",      u"vector",
+        u"space",          u"(which", u"simplifies)", u"and",       u"the",        u"result", u"is,"};
+    std::u16string text;
+    unsigned choice = 1;
+    for (int i = 1; i <= count; ++i) {
+        choice = choice * 1103515245 + 12345;
+        text.append(vocabulary[(choice >> 16) % std::size(vocabulary)]);
+        text += i % wordsInParagraph == 0 ? u'\n' : u' ';
+    }
+    return text;
+}
+
+sCellStyle* style(bool isHyphenated)
+{
+    return SetCellStyleBool(DefaultSheetStyle("Text"), CellStyleCommand::Hyphenation, isHyphenated);
+}
+
+TextSettings settings(sCellStyle* style, double justification)
+{
+    TextSettings settings = GetTextSettings(style);
+    settings.width = PageWidth * FixCoordsPerPoint;
+    settings.justification = justification;
+    settings.specialCharacters = SpecialCharacters::AsCharacters;
+    return settings;
+}
+
+void measureKeyPress(char const* where, double place)
+{
+    sCellStyle* const hyphenated = style(true);
+    VXRec text(words(10000, 10000), {nullptr, hyphenated});
+    text.setSettings(settings(hyphenated, 1));
+    text.takeChangedArea();
+    TextSelection selection;
+    selection.setCaret(int(place * text.length()));
+    const double seconds = bench::bestOf(200, [&] {
+        TypeText(text, selection, u"x");
+        bench::keep(text.takeChangedArea());
+        RunTextAction(NMenuCommand::DeletePrevious, text, selection, 1);
+        bench::keep(text.takeChangedArea());
+    });
+    bench::limit(std::string("key press in a paragraph of 10,000 words, ") + where, seconds / 2 * 1e6, 1000,
+                 "us");
+}
+
+void measureLines(char const* what, bool isHyphenated)
+{
+    const std::u16string characters = words(100000, 150);
+    const QString same = QString::fromUtf16(characters.data(), qsizetype(characters.size()));
+    sCellStyle* const textStyle = style(isHyphenated);
+    QFont font(GetNoteFontFamily(textStyle->font));
+    font.setPixelSize(GetNoteFontSize(textStyle->font) / FixCoordsPerPoint);
+    bench::compare(
+        what, 1,
+        [&] {
+            VXRec text(characters, {nullptr, textStyle});
+            text.setSettings(settings(textStyle, 0));
+            bench::keep(text.height());
+        },
+        [&] {
+            QTextDocument document;
+            document.setUndoRedoEnabled(false);
+            document.setDefaultFont(font);
+            document.setPlainText(same);
+            document.setTextWidth(PageWidth);
+            bench::keep(document.size().height());
+        });
+}
+
+}
+
+int main()
+{
+    test::loadBoxes();
+    measureKeyPress("at its start", 0);
+    measureKeyPress("in its middle", 0.5);
+    measureKeyPress("at its end", 1);
+    measureLines("100,000 words into lines (toolkit's document)", false);
+    measureLines("the same with hyphens", true);
+}
