@@ -3,6 +3,7 @@
 // again, and the lines of a long text beside those of the toolkit's text documents.
 #include "Bench.h"
 
+#include "Options/NoteFont.h"
 #include "Support/Boxes.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextEdits.h"
@@ -45,22 +46,34 @@ TextSettings settings(sCellStyle* style, double justification)
     return settings;
 }
 
-void measureKeyPress(char const* where, double place)
+constexpr int ParagraphWords = 10000;
+
+// Types a character and takes it away again.
+void measureKeyPress(std::string const& where, std::u16string paragraph, double place,
+                     std::u16string_view key)
 {
     sCellStyle* const hyphenated = style(true);
-    VXRec text(words(10000, 10000), {nullptr, hyphenated});
+    VXRec text(std::move(paragraph), {nullptr, hyphenated});
     text.setSettings(settings(hyphenated, 1));
     text.takeChangedArea();
     TextSelection selection;
     selection.setCaret(int(place * text.length()));
     const double seconds = bench::bestOf(200, [&] {
-        TypeText(text, selection, u"x");
+        TypeText(text, selection, key);
         bench::keep(text.takeChangedArea());
-        RunTextAction(NMenuCommand::DeletePrevious, text, selection, 1);
+        RunTextAction(NMenuCommand::DeletePrevious, text, selection, int(key.size()));
         bench::keep(text.takeChangedArea());
     });
-    bench::limit(std::string("key press in a paragraph of 10,000 words, ") + where, seconds / 2 * 1e6, 1000,
-                 "us");
+    bench::limit("key press in a paragraph of 10,000 words, " + where, seconds / 2 * 1e6, 1000, "us");
+}
+
+// Each line is full, so a word more at the start moves all words behind it by one.
+std::u16string equalWords(int count)
+{
+    std::u16string text;
+    for (int i = 0; i < count; ++i)
+        text += u"maps ";
+    return text;
 }
 
 void measureLines(char const* what, bool isHyphenated)
@@ -92,9 +105,10 @@ void measureLines(char const* what, bool isHyphenated)
 int main()
 {
     test::loadBoxes();
-    measureKeyPress("at its start", 0);
-    measureKeyPress("in its middle", 0.5);
-    measureKeyPress("at its end", 1);
+    measureKeyPress("at its start", words(ParagraphWords, ParagraphWords), 0, u"x");
+    measureKeyPress("in its middle", words(ParagraphWords, ParagraphWords), 0.5, u"x");
+    measureKeyPress("at its end", words(ParagraphWords, ParagraphWords), 1, u"x");
+    measureKeyPress("moving every word", equalWords(ParagraphWords), 0, u"maps ");
     measureLines("100,000 words into lines (toolkit's document)", false);
     measureLines("the same with hyphens", true);
 }

@@ -5,6 +5,7 @@
 #include "Drawing/Port.h"
 #include "Options/CellStyle.h"
 #include "Text/Hyphenation.h"
+#include "Text/NestedObjects.h"
 #include "Text/TabStops.h"
 #include "Text/TextPieces.h"
 #include "Text/VXRec.h"
@@ -50,7 +51,7 @@ private:
         FormatRec const& run = *piece.run;
         const bool fillsBackground = hasOwnBackground(run);
         if (piece.kind == TextPiece::Kind::Object)
-            run.object->draw({text, run}, {left + piece.x, baseline}, fillsBackground, above, below);
+            DrawObject({text, run}, {left + piece.x, baseline}, fillsBackground, above, below);
         else if (piece.kind == TextPiece::Kind::Glyphs)
             DrawTextRun(left + piece.x, baseline, GetCompositeNoteFont(run.style->font), above, below,
                         text.text(piece.start, piece.end), piece.extra, fillsBackground);

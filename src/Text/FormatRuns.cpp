@@ -43,7 +43,7 @@ void FormatRuns::append(TextFormat const& format, std::unique_ptr<TextObject> ob
         return;
     FormatRuns run(format, 1);
     run.runs.front().object = std::move(object);
-    insert(textLength, run);
+    insert(textLength, std::move(run));
 }
 
 TextFormat FormatRuns::typingFormat(int position) const
@@ -75,11 +75,11 @@ void FormatRuns::joinAround(int first, int last)
         runs.erase(runs.begin() + kept + 1, runs.begin() + end);
 }
 
-void FormatRuns::insert(int position, FormatRuns const& inserted)
+void FormatRuns::insert(int position, FormatRuns inserted)
 {
     if (inserted.textLength == 0)
         return;
-    std::vector<FormatRec> added = inserted.runs;
+    std::vector<FormatRec> added = std::move(inserted.runs);
     for (FormatRec& run : added)
         run.start += position;
     if (textLength == 0) {
@@ -112,10 +112,10 @@ void FormatRuns::remove(int start, int end)
     joinAround(first, first);
 }
 
-void FormatRuns::replace(int start, int end, FormatRuns const& inserted)
+void FormatRuns::replace(int start, int end, FormatRuns inserted)
 {
     remove(start, end);
-    insert(start, inserted);
+    insert(start, std::move(inserted));
 }
 
 FormatRuns FormatRuns::copy(int start, int end) const

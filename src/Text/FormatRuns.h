@@ -77,9 +77,9 @@ public:
     // What typed text takes on at a position: the format of the character before it, without objects.
     TextFormat typingFormat(int position) const;
 
-    void insert(int position, FormatRuns const& inserted);
+    void insert(int position, FormatRuns inserted);
     void remove(int start, int end);
-    void replace(int start, int end, FormatRuns const& inserted);
+    void replace(int start, int end, FormatRuns inserted);
     FormatRuns copy(int start, int end) const;
     // Changes every run of the range, and gives it runs of its own first.
     void change(int start, int end, std::function<void(FormatRec&)> const& changeRun);

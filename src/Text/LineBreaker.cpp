@@ -7,6 +7,7 @@
 #include "Options/CellStyle.h"
 #include "Text/Hyphenation.h"
 #include "Text/LineHeight.h"
+#include "Text/NestedObjects.h"
 #include "Text/TabStops.h"
 #include "Text/VXRec.h"
 
@@ -116,7 +117,7 @@ bool LineBreaker::takeTab(int& at, FormatRec const& run, FixCoord limit)
 
 bool LineBreaker::takeObject(int& at, FormatRec const& run, FixCoord limit)
 {
-    const FixCoord width = std::clamp(run.object->metrics({text, run}).width, 0, UnboundedWidth - 1);
+    const FixCoord width = MeasureObject({text, run}).width;
     if (places.back() + width > limit && at > lineStart)
         return false;
     put(width);

@@ -5,6 +5,7 @@
 #include "Drawing/Fonts/LineHeights.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Options/CellStyle.h"
+#include "Text/NestedObjects.h"
 #include "Text/TextCharacters.h"
 #include "Text/VXRec.h"
 
@@ -50,7 +51,7 @@ void MeasureLineHeight(VXRec const& text, LineRec& line)
     for (int i = runs.indexAt(line.start); i < runs.count() && runs[i].start < end; ++i) {
         FormatRec const& run = runs[i];
         if (run.object) {
-            const TextObjectMetrics metrics = run.object->metrics({text, run});
+            const TextObjectMetrics metrics = MeasureObject({text, run});
             include(line, metrics.ascent, metrics.descent, 0);
             continue;
         }

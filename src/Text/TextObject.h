@@ -13,6 +13,16 @@ class VXRec;
 struct FormatRec;
 struct sCellStyle;
 
+// A style for what is selected; null leaves things as they are.
+struct TextStyleChange
+{
+    char const* name = nullptr;   // interned
+    sCellStyle* style = nullptr;  // laid over that of each run
+    sCellStyle* values = nullptr; // and then these values of it
+    sCellStyle* around =
+        nullptr; // what holds around the text: values that it has too are no settings of a run
+};
+
 // The run that stands for the object, and the text that it is in; the text's owner tells the cell around it.
 struct TextObjectPlace
 {
@@ -57,6 +67,8 @@ public:
     virtual sCellStyle* styleLayer(TextObjectPlace const& place) const = 0;
     // The run's style was worked out anew; true when the object takes another room now.
     virtual bool restyle(TextObjectPlace const& place) = 0;
+    // It lies in a selection that gets a style.
+    virtual void applyStyle(TextStyleChange const&) {}
     // The cell around it got another height.
     virtual void heightChanged() {}
     virtual void markStylesInUse() const {}

@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Options/CellStyle.h"
 #include "Text/Hyphenation.h"
+#include "Text/NestedObjects.h"
 #include "Text/TabStops.h"
 #include "Text/TextCharacters.h"
 #include "Text/VXRec.h"
@@ -121,8 +122,7 @@ private:
     void measure(TextPiece& piece)
     {
         if (piece.kind == TextPiece::Kind::Object)
-            piece.width =
-                std::clamp(piece.run->object->metrics({text, *piece.run}).width, 0, UnboundedWidth - 1);
+            piece.width = MeasureObject({text, *piece.run}).width;
         if (piece.kind == TextPiece::Kind::Tab)
             piece.width =
                 std::min(TabWidth(text, *piece.run, x - left), std::max(line.available - (x - left), 0));

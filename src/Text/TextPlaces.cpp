@@ -1,4 +1,5 @@
 // Where characters stand in a text, and which one a point hits.
+#include "Text/NestedObjects.h"
 #include "Text/TextPieces.h"
 #include "Text/VXRec.h"
 
@@ -66,12 +67,19 @@ NRect VXRec::caretRect(int position) const
     return {x, line.bottom() - line.ascent - line.descent, x + FixCoordsPerPoint, line.bottom()};
 }
 
+int VXRec::cellAt(NPoint point) const
+{
+    const int character = hitTest(point).character;
+    TextObject const* const object = objectAt(character);
+    return object && object->cell() && objectRect(character).contains(point) ? character : -1;
+}
+
 NRect VXRec::objectRect(int position) const
 {
     LineRec const& line = lines()[std::size_t(lineAt(position))];
     const std::vector<FixCoord> places = PlacesInLine(*this, line);
     FormatRec const& run = formats.at(position);
-    const TextObjectMetrics metrics = run.object ? run.object->metrics({*this, run}) : TextObjectMetrics{};
+    const TextObjectMetrics metrics = run.object ? MeasureObject({*this, run}) : TextObjectMetrics{};
     const std::size_t index = std::size_t(position - line.start);
     return {places[index], line.baseline() - metrics.ascent, places[index + 1],
             line.baseline() + metrics.descent};

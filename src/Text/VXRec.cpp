@@ -35,6 +35,14 @@ TextObject* VXRec::objectAt(int position) const
     return position >= 0 && position < length() ? formats.at(position).object.get() : nullptr;
 }
 
+int VXRec::positionOf(TextObject const& object) const
+{
+    for (FormatRec const& run : formats.all())
+        if (run.object.get() == &object)
+            return run.start;
+    return -1;
+}
+
 bool VXRec::hasStyledRuns() const
 {
     return std::ranges::any_of(formats.all(), [](FormatRec const& run) {
@@ -64,14 +72,14 @@ void VXRec::insert(int position, std::unique_ptr<TextObject> object, TextFormat 
 {
     FormatRuns run;
     run.append(format, std::move(object));
-    replace(position, position, std::u16string_view(&ObjectCharacter, 1), run);
+    replace(position, position, std::u16string_view(&ObjectCharacter, 1), std::move(run));
 }
 
-void VXRec::replace(int start, int end, std::u16string_view inserted, FormatRuns const& runs)
+void VXRec::replace(int start, int end, std::u16string_view inserted, FormatRuns runs)
 {
     if (!FEAssert(0 <= start && start <= end && end <= length()))
         return;
-    formats.replace(start, end, runs);
+    formats.replace(start, end, std::move(runs));
     characters.replace(std::size_t(start), std::size_t(end - start), inserted);
     lineTable.textReplaced(start, end - start, int(inserted.size()));
 }

@@ -51,6 +51,7 @@ public:
     bool isWithinCharacter(int position) const;
     // Null for a character.
     TextObject* objectAt(int position) const;
+    int positionOf(TextObject const& object) const;
     // Whether any of it is more than plain text in one format without a name or settings of its own.
     bool hasStyledRuns() const;
 
@@ -96,6 +97,8 @@ public:
     FixCoord xOfPosition(int position) const;
     // Of a range: its first line, those between, and its last; empty ones are EmptyRect.
     std::array<NRect, 3> highlightRects(int start, int end) const;
+    // The position of the cell in the text that the point lies on; -1 for none.
+    int cellAt(NPoint point) const;
     // Where an object stands.
     NRect objectRect(int position) const;
 
@@ -104,7 +107,7 @@ public:
     void draw(NPoint origin, NRect const& visible) const;
 
 private:
-    void replace(int start, int end, std::u16string_view inserted, FormatRuns const& runs);
+    void replace(int start, int end, std::u16string_view inserted, FormatRuns runs);
 
     std::u16string characters;
     FormatRuns formats;

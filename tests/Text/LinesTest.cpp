@@ -1,4 +1,6 @@
 // Lines: where they break, how an edit breaks them again, where characters stand in them.
+#include "Boxes/Inspection/PageFile.h"
+#include "Drawing/Port.h"
 #include "Text/Texts.h"
 
 #include <gtest/gtest.h>
@@ -146,6 +148,24 @@ TEST(Lines, HugeWordsAndLinesTakeNoLonger)
         text.replace(30000, 30000, u"y", text.typingFormat(30000));
         EXPECT_GE(text.lines().size(), 1u);
     }
+}
+
+TEST(Lines, TextsWithinTextsAreSetHoweverDeepTheyLie)
+{
+    constexpr int depth = 1300;
+    VXRec text(u"x", {nullptr, textStyle()});
+    for (int i = 0; i < depth; ++i) {
+        auto inner = std::make_unique<Inset>(std::move(text));
+        TextObject const& object = *inner;
+        text = VXRec(u"y", {nullptr, textStyle()});
+        text.insert(1, std::move(inner), text.typingFormat(1));
+        ASSERT_EQ(text.positionOf(object), 1);
+    }
+    DrawPageToFile(testing::TempDir() + "deep.txt", {0, 0, 100, 100}, [&](NGraphics& graphics) {
+        const PortScope port(graphics);
+        text.draw({}, LargeNRect);
+    });
+    EXPECT_GT(text.height(), 0);
 }
 
 }

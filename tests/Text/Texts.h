@@ -44,6 +44,35 @@ private:
     bool mayGo;
 };
 
+// A text within a text.
+class Inset final : public TextObject
+{
+public:
+    explicit Inset(VXRec content) : content(std::move(content)) {}
+
+    std::unique_ptr<TextObject> clone() const override { return std::make_unique<Inset>(*this); }
+    TextObjectMetrics metrics(TextObjectPlace const&) const override
+    {
+        return {content.widthNeeded(), content.height(), 0};
+    }
+    void draw(TextObjectPlace const&, NPoint place, bool, FixCoord, FixCoord) const override
+    {
+        content.draw({place.x, place.y - content.height()}, LargeNRect);
+    }
+    Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
+    sCellStyle* plainTextStyle(FormatRec const& run) const override { return run.style; }
+    sCellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
+    bool restyle(TextObjectPlace const&) override { return false; }
+    bool becomesText(TextObjectPlace const&, std::u16string& text) const override
+    {
+        text = content.text();
+        return true;
+    }
+
+private:
+    VXRec content;
+};
+
 inline TextSettings pageSettings(sCellStyle* style, int points)
 {
     TextSettings settings = GetTextSettings(style);

@@ -263,3 +263,13 @@ int RunTextAction(NMenuCommand command, VXRec& text, TextSelection& selection, i
     const auto row = std::ranges::find(Actions, command, &ActionRow::command);
     return row == std::end(Actions) ? 0 : row->run(text, selection, count);
 }
+
+std::u16string_view TextPassedOver(VXRec const& text, TextSelection const& before, TextSelection const& after)
+{
+    if (after.end != before.end)
+        return text.text(std::min(before.end, after.end), std::max(before.end, after.end));
+    if (after.start != before.start)
+        return text.text(std::min(before.start, after.start), std::max(before.start, after.start));
+    return after.isCaret() && after.start > 0 ? text.text(after.start - 1, after.start)
+                                              : std::u16string_view();
+}

@@ -1,5 +1,7 @@
 #include "Text/Editing/TextEdits.h"
 
+#include "Boxes/CellServices.h"
+#include "Options/CellStyle.h"
 #include "Text/Editing/TextMotion.h"
 #include "Text/Editing/Typing.h"
 
@@ -116,4 +118,40 @@ void ChangeSelectedFormat(VXRec& text, TextSelection& selection,
     changeRun(typed);
     if (selection.isCaret())
         selection.typing = typed;
+}
+
+void VXSetSelectionStyle(VXRec& text, TextSelection& selection, TextStyleChange const& change)
+{
+    EvaluationContext context(text.owner.window, text.owner.notebook, text.owner.cell);
+    ChangeSelectedFormat(text, selection, [&](FormatRec& run) {
+        if (run.object)
+            run.object->applyStyle(change);
+        if (change.name)
+            run.styleName = change.name;
+        if (change.style) {
+            sCellStyle* const around =
+                change.around ? CombineNamedStyle(context, change.around, run.styleName) : nullptr;
+            run.style = CombineCellStyles(&context, run.style, change.style, around,
+                                          StyleCombination::BothValues, true);
+        }
+        if (change.values)
+            run.style = MergeCellStyleValues(run.style, change.values);
+    });
+}
+
+bool TurnValuesIntoText(VXRec& text, TextSelection& selection)
+{
+    bool isChanged = false;
+    for (int i = text.runs().count() - 1; i >= 0; --i) {
+        FormatRec const& run = text.runs()[i];
+        std::u16string shown;
+        if (!run.object || !run.object->becomesText({text, run}, shown))
+            continue;
+        const int place = run.start;
+        const TextFormat format = {run.styleName, run.object->plainTextStyle(run)};
+        text.replace(place, place + 1, shown, format);
+        selection.textReplaced(place, 1, int(shown.size()));
+        isChanged = true;
+    }
+    return isChanged;
 }

@@ -26,3 +26,6 @@ bool TypeLinebreak(VXRec& text, TextSelection& selection);
 // At a caret it is for what is typed there.
 void ChangeSelectedFormat(VXRec& text, TextSelection& selection,
                           std::function<void(FormatRec&)> const& changeRun);
+void VXSetSelectionStyle(VXRec& text, TextSelection& selection, TextStyleChange const& change);
+// Counters and values become what they show. Answers whether there were any.
+bool TurnValuesIntoText(VXRec& text, TextSelection& selection);

@@ -52,6 +52,11 @@ UndoableText::~UndoableText()
     ForgetUndo(this);
 }
 
+std::unique_ptr<UndoStep> RecordTextUndo(UndoableText& place)
+{
+    return std::make_unique<TextUndoStep>(place);
+}
+
 TextUndoScope::TextUndoScope(UndoableText& place, UndoType type)
-    : UndoScope(type, &place, [&] { return std::make_unique<TextUndoStep>(place); })
+    : UndoScope(type, &place, [&] { return RecordTextUndo(place); })
 {}

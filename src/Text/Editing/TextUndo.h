@@ -19,6 +19,8 @@ public:
     virtual void exchangeText(VXRec& text, TextSelection const& selection) = 0;
 };
 
+std::unique_ptr<UndoStep> RecordTextUndo(UndoableText& place);
+
 class TextUndoScope : public UndoScope
 {
 public:

@@ -1,5 +1,6 @@
 #include "Text/Editing/Typing.h"
 
+#include "Editing/SelectionStyles.h"
 #include "Editing/Syntax/Abbreviations.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/WriteExpr.h"
@@ -8,7 +9,6 @@
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
 #include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/TextSearch.h"
@@ -158,9 +158,8 @@ bool makeItalic(VXRec& text, TextSelection const& selection, std::u16string_view
     const std::optional<TextSpan> found = FindFinishedWord(text, selection.start, word, ignoresCase);
     if (!found)
         return false;
-    text.changeFormat(found->start, found->end, [](FormatRec& run) {
-        run.style = CellStyleWithNoteFont(run.style, SetNoteFontSlant(run.style->font, ItalicFontSlant));
-    });
+    text.changeFormat(found->start, found->end,
+                      [](FormatRec& run) { run.style = StyleWithItalicSlant(run.style); });
     return true;
 }
 
