@@ -3,8 +3,12 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/NumberText.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
+#include <elf.h>
 #include <fstream>
+#include <link.h>
 
 namespace {
 
@@ -14,9 +18,40 @@ constexpr int MinorVersion = 0;
 constexpr int Revision = 0;
 constexpr int Build = 1;
 
+void findBuildId(std::string_view notes, std::string_view& id)
+{
+    ElfW(Nhdr) note;
+    while (notes.size() >= sizeof note) {
+        std::memcpy(&note, notes.data(), sizeof note);
+        const auto padded = [](std::size_t size) { return (size + 3) & ~std::size_t(3); };
+        const std::size_t content = sizeof note + padded(note.n_namesz);
+        if (note.n_type == NT_GNU_BUILD_ID && notes.substr(sizeof note).starts_with("GNU"))
+            id = notes.substr(content, note.n_descsz);
+        notes.remove_prefix(std::min(content + padded(note.n_descsz), notes.size()));
+    }
+}
+
 std::string productInfo(std::string_view key, std::string_view builtIn)
 {
     return GetProductInfoValue(key).value_or(std::string(builtIn));
+}
+
+// What the linker makes of all that is in the program; empty when it made nothing.
+std::string_view buildId()
+{
+    std::string_view id;
+    const auto readNotes = [](dl_phdr_info* program, std::size_t, void* result) {
+        for (int i = 0; i < program->dlpi_phnum; ++i) {
+            ElfW(Phdr) const& segment = program->dlpi_phdr[i];
+            if (segment.p_type == PT_NOTE)
+                findBuildId(
+                    {reinterpret_cast<const char*>(program->dlpi_addr + segment.p_vaddr), segment.p_memsz},
+                    *static_cast<std::string_view*>(result));
+        }
+        return 1; // the program itself comes first
+    };
+    dl_iterate_phdr(readNotes, &id);
+    return id;
 }
 
 }
@@ -30,8 +65,15 @@ BuildDate GetBuildDate()
 
 std::uint16_t FEGetCacheId()
 {
-    static const std::uint16_t id = CacheIdOfDate(GetBuildDate());
-    return id;
+    static const std::uint16_t cacheId = [] {
+        const std::string_view id = buildId();
+        std::uint16_t first;
+        if (id.size() < sizeof first)
+            return CacheIdOfDate(GetBuildDate());
+        std::memcpy(&first, id.data(), sizeof first);
+        return first;
+    }();
+    return cacheId;
 }
 
 const char* GetShortVersionString()

@@ -12,13 +12,13 @@ struct BuildDate
 };
 BuildDate GetBuildDate();
 
-// Days since the end of 1999 as if every month had 31.
+// Stamps every cache file: another build makes its caches anew.
+std::uint16_t FEGetCacheId();
+// The stamp of a program that does not know its build. Days since the end of 1999 as if every month had 31.
 constexpr std::uint16_t CacheIdOfDate(BuildDate date)
 {
     return std::uint16_t(date.year * 372 + date.month * 31 + date.day - 744001);
 }
-// Stamps every cache file: the build of another day makes its caches anew.
-std::uint16_t FEGetCacheId();
 
 const char* GetShortVersionString(); // "6.0"
 const char* GetLongVersionString();  // with revision and build

@@ -8,7 +8,8 @@ add_custom_command(
 target_sources(${floor} PRIVATE ${text_names}.h ${text_names}.cpp)
 target_include_directories(${floor} PUBLIC ${CMAKE_BINARY_DIR}/generated)
 
-# The day of the build stamps the caches.
+# The build's own number stamps the caches. People are shown the day on which it was set up.
+target_link_options(${floor} INTERFACE -Wl,--build-id)
 string(TIMESTAMP build_date "%Y-%m-%d" UTC)
 set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Foundation/VersionInformation.cpp
     TARGET_DIRECTORY ${floor} PROPERTIES COMPILE_DEFINITIONS BUILD_DATE="${build_date}")

@@ -31,7 +31,9 @@ void LentTexts::takeBack(const void* text)
         const char* const begin = chunk.bytes.get();
         return !std::less<>()(place, begin) && std::less<>()(place, begin + chunk.used);
     };
-    const auto found = std::find_if(chunks.rbegin(), chunks.rend(), holdsText);
+    const bool isInFirst = !chunks.empty() && holdsText(chunks.front());
+    const auto found =
+        isInFirst ? std::prev(chunks.rend()) : std::find_if(chunks.rbegin(), chunks.rend(), holdsText);
     if (found == chunks.rend())
         return;
     --lent;

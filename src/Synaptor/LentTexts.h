@@ -3,8 +3,8 @@
 #pragma once
 
 #include <cstddef>
+#include <deque>
 #include <memory>
-#include <vector>
 
 class LentTexts
 {
@@ -22,6 +22,6 @@ private:
         std::size_t used = 0;
         int lent = 0;
     };
-    std::vector<Chunk> chunks; // the last one is being filled
+    std::deque<Chunk> chunks; // the last one is being filled
     int lent = 0;
 };

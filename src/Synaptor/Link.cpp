@@ -21,10 +21,14 @@ bool IsRecoverable(int error)
     }
 }
 
-// What was handed out last mostly comes back first.
+// What was handed out last mostly comes back first, or else what was handed out first.
 template <class Item, class Test>
-void EraseLast(std::vector<Item>& items, Test isWanted)
+void EraseFromEnds(std::deque<Item>& items, Test isWanted)
 {
+    if (!items.empty() && isWanted(items.front())) {
+        items.pop_front();
+        return;
+    }
     const auto found = std::find_if(items.rbegin(), items.rend(), isWanted);
     if (found != items.rend())
         items.erase(std::next(found).base());
@@ -120,7 +124,7 @@ void SYLink::lendArray(std::shared_ptr<void> owner, std::vector<int> dimensions,
 void SYLink::takeBackMark(SYMark* mark)
 {
     if (!isGoneWithLink())
-        EraseLast(marks, [mark](auto const& owned) { return owned.get() == mark; });
+        EraseFromEnds(marks, [mark](auto const& owned) { return owned.get() == mark; });
 }
 
 void SYLink::takeBackText(const void* text)
@@ -132,8 +136,8 @@ void SYLink::takeBackText(const void* text)
 void SYLink::takeBackArray(int* dimensions)
 {
     if (!isGoneWithLink())
-        EraseLast(arrays,
-                  [dimensions](LentArray const& lent) { return lent.dimensions.data() == dimensions; });
+        EraseFromEnds(arrays,
+                      [dimensions](LentArray const& lent) { return lent.dimensions.data() == dimensions; });
 }
 
 void SYLink::close()

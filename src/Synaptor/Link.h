@@ -8,6 +8,7 @@
 #include "Synaptor/Tokens/TokenStore.h"
 #include "Synaptor/Tokens/TokenWriter.h"
 
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -85,8 +86,8 @@ private:
     int readError = SYErrorNone;
     std::uint64_t packetStart = 0;       // where reading stood after the last SYNewPacket
     std::uint64_t unreadablePacket = ~0; // a packet whose very first get failed
-    std::vector<std::unique_ptr<SYMark>> marks;
-    std::vector<LentArray> arrays;
+    std::deque<std::unique_ptr<SYMark>> marks;
+    std::deque<LentArray> arrays;
     bool closed = false;
     int handlesOut = 0; // once it is closed
 };

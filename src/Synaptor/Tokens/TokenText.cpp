@@ -27,7 +27,8 @@ std::string NumberTextOf(SYToken const& token)
 TokenText::TokenText(SYToken const& token) : narrow(token.text), wide(token.wideText)
 {
     const bool isNumber = token.type == SYTypeInteger || token.type == SYTypeReal;
-    if (isNumber) {
+    const bool isWritten = token.type == SYTypeInteger && !token.machine; // as it stands, however long
+    if (isNumber && !isWritten) {
         narrow = numberText = NumberTextOf(token);
     } else if (token.type == SYTypeSymbol && narrow.find('\\') != std::string_view::npos) {
         wide = decoded = DecodeLinkText(narrow);
