@@ -2,6 +2,7 @@
 #include "Bench.h"
 
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/CharacterSyntax.h"
 #include "Resources/CharacterTables.h"

@@ -12,6 +12,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Layout/Spans/SpanBox.h"
 #include "Options/CellStyle.h"
 

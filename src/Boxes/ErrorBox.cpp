@@ -15,6 +15,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 

@@ -10,6 +10,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Resources/CharacterSyntax.h"
 

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxTree.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>

@@ -1,4 +1,5 @@
 #include "Editing/Undo.h"
+#include "Foundation/TextResourceNames.h"
 
 #include "Foundation/Errors/Messages.h"
 

@@ -14,6 +14,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>

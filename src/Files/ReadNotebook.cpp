@@ -5,6 +5,7 @@
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/Styles/StyleRules.h"

@@ -6,6 +6,7 @@
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/Styles/StyleRules.h"

@@ -5,6 +5,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Hash.h"
 #include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/Dynamic/DynamicTargets.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Values/KeptOptionStyles.h"

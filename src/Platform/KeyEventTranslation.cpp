@@ -4,6 +4,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CommandTable.h"
 #include "Resources/TextResources.h"
 

@@ -4,6 +4,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/CharacterTable.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/CacheFiles.h"
 #include "Resources/CharacterPages.h"
 #include "Resources/CharacterSyntax.h"

@@ -1,6 +1,7 @@
 #include "Resources/Dates.h"
 
 #include "Expressions/ExprObject.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/ResourceExpressions.h"
 
 #include <algorithm>

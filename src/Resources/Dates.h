@@ -1,10 +1,10 @@
 // Dates and times as people read them, laid out by the text resources.
 #pragma once
 
-#include "Foundation/TextResourceNames.h"
-
 #include <ctime>
 #include <string>
+
+enum class TextResource : int;
 
 struct DateParts
 {

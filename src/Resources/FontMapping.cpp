@@ -1,6 +1,7 @@
 #include "Resources/FontMapping.h"
 
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/TableLines.h"
 
 #include <algorithm>

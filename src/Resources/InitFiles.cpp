@@ -3,6 +3,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/Paths.h"

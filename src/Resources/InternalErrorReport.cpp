@@ -6,6 +6,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/EntryGuard.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Resources/SystemQueries.h"
 #include "Resources/TextResources.h"

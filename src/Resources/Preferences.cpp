@@ -6,6 +6,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/System/NTimer.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"

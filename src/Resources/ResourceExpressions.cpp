@@ -5,6 +5,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/ExpressionCache.h"
 #include "Resources/TextResources.h"
 

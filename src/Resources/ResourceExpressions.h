@@ -3,12 +3,13 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Foundation/TextResourceNames.h"
 #include "Synaptor/Handles.h"
 
 #include <string>
 #include <string_view>
 #include <vector>
+
+enum class TextResource : int;
 
 // A link that stands at the resource's expression; null, after a message, when there is none.
 SYLinkHandle LoadResourceExpression(TextResource resource);

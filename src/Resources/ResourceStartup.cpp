@@ -6,6 +6,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Options/FrontEndValues.h"
 #include "Resources/CacheFiles.h"

@@ -3,6 +3,7 @@
 #include "Containers/NMap.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/CacheFiles.h"
 #include "Resources/PackedValues.h"
 #include "Resources/Paths.h"

@@ -2,12 +2,12 @@
 // sections named after the resource; an index tells where each one stands, and is kept between runs.
 #pragma once
 
-#include "Foundation/TextResourceNames.h"
-
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
+
+enum class TextResource : int;
 
 struct TextResourcePlaces
 {

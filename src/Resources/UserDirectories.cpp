@@ -2,6 +2,7 @@
 
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Resources/Paths.h"
 

@@ -1,6 +1,7 @@
 #include "Resources/VersionTexts.h"
 
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Resources/Dates.h"
 #include "Resources/SystemQueries.h"

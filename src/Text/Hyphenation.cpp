@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Text/Spelling/DictionaryEncoding.h"
 #include "Text/Spelling/Languages.h"

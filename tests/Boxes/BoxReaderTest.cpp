@@ -6,6 +6,7 @@
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Reading/BoxDataReader.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Support/BoxText.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"

@@ -8,6 +8,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/MessageServices.h"
+#include "Foundation/TextResourceNames.h"
 #include "Synaptor/Handles.h"
 
 #include <gtest/gtest.h>

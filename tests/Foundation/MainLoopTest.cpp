@@ -3,6 +3,7 @@
 #include "Foundation/System/Processes.h"
 #include "Foundation/System/Signals.h"
 #include "Foundation/System/Threads.h"
+#include "Foundation/TextResourceNames.h"
 #include "Support/PlainMainLoop.h"
 
 #include <climits>

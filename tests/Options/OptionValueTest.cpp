@@ -2,6 +2,7 @@
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/MessageServices.h"
+#include "Foundation/TextResourceNames.h"
 #include "OptionFixture.h"
 
 using namespace test;

@@ -4,6 +4,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/OptionDirectories.h"

@@ -9,6 +9,7 @@
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/Dates.h"

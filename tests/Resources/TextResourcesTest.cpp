@@ -1,5 +1,6 @@
 #include "Resources/TextResources.h"
 
+#include "Foundation/TextResourceNames.h"
 #include "Resources/Console.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"

@@ -2,6 +2,7 @@
 
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 

@@ -14,6 +14,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/Styles/StyleRules.h"

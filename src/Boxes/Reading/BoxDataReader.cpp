@@ -10,6 +10,7 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Syntax/Parse.h"
 #include "Expressions/Links/SYParseStream.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Synaptor/Handles.h"
 

@@ -7,6 +7,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/EvaluationContext.h"
 #include "Options/NoteCommandData.h"
 #include "Options/Styles/StyleRules.h"

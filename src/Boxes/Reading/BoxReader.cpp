@@ -17,6 +17,7 @@
 #include "Expressions/Links/SYParseStream.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Synaptor/Handles.h"
 
 #include <array>

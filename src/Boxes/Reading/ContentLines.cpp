@@ -6,6 +6,7 @@
 #include "Boxes/Wrappers/FormBox.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 

@@ -5,6 +5,7 @@
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Syntax/Parse.h"
+#include "Foundation/TextResourceNames.h"
 
 #include <vector>
 

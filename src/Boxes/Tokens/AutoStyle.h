@@ -2,9 +2,10 @@
 // the box, in a style box, always wins.
 #pragma once
 
-#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
+
+enum class TextResource : int;
 
 struct FormatInfo;
 

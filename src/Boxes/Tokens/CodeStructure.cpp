@@ -5,6 +5,7 @@
 #include "Boxes/Tokens/LocalNames.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Foundation/TextResourceNames.h"
 
 #include <algorithm>
 

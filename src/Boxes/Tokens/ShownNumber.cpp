@@ -1,6 +1,7 @@
 #include "Boxes/Tokens/ShownNumber.h"
 
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Synaptor/NumberText.h"
 
 #include <algorithm>

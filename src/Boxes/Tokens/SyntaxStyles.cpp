@@ -8,6 +8,7 @@
 #include "Expressions/ExprObject.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/CharacterTable.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
 

@@ -16,6 +16,7 @@
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Synaptor/LinkText.h"
 #include "Synaptor/Synaptor.h"

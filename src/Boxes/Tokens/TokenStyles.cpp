@@ -10,6 +10,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Options/NoteFont.h"
 #include "Synaptor/LinkText.h"

@@ -9,6 +9,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 

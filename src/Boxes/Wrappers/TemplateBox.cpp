@@ -13,6 +13,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>

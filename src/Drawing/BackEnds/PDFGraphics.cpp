@@ -5,6 +5,7 @@
 #include "Drawing/PDFPages.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Images/NBitmap.h"
 #include "Platform/MacWindow.h"
 

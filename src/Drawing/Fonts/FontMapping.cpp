@@ -9,6 +9,7 @@
 #include "Drawing/Fonts/SpanCharacters.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/CharacterSyntax.h"
 #include "Resources/TextResources.h"
 

@@ -5,6 +5,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/Dates.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/TextResources.h"

@@ -3,6 +3,7 @@
 #include "Drawing/BitmapPixels.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Foundation/NPolygon.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"

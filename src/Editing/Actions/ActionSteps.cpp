@@ -4,6 +4,7 @@
 #include "Editing/SelectionDrawing.h"
 #include "Editing/Update.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 
 #include <algorithm>
 

@@ -9,6 +9,7 @@
 #include "Editing/Actions/Templates.h"
 #include "Editing/SelectionQueries.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptsBox.h"
 #include "Resources/CharacterSyntax.h"

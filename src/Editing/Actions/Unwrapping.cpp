@@ -5,6 +5,7 @@
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionQueries.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 
 #include <vector>
 

@@ -8,6 +8,7 @@
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>

@@ -10,6 +10,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Synaptor/LinkText.h"
 
 #include <charconv>

@@ -3,6 +3,7 @@
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 

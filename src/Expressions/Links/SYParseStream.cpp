@@ -2,6 +2,7 @@
 
 #include "Expressions/Links/LinkStrings.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/TextResourceNames.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>

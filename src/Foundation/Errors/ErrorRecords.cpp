@@ -5,6 +5,7 @@
 #include "Foundation/EntryGuard.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/Time1900.h"
 #include "Synaptor/Synaptor.h"
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Foundation/Errors/MessageServices.h"
+#include "Foundation/TextResourceNames.h"
 
 #include <string>
 

@@ -5,6 +5,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 
 #include <algorithm>
 #include <memory>

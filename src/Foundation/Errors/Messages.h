@@ -5,13 +5,14 @@
 #pragma once
 
 #include "Foundation/NString.h"
-#include "Foundation/TextResourceNames.h"
 
 #include <cstdint>
 #include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
+
+enum class TextResource : int;
 
 class MessageArgument
 {

@@ -5,6 +5,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/TextResourceNames.h"
 #include "Synaptor/Peers/Descriptor.h"
 
 #include <cerrno>

@@ -1,4 +1,5 @@
 #include "Foundation/Text/RegularExpression.h"
+#include "Foundation/TextResourceNames.h"
 
 #include "Foundation/Errors/Messages.h"
 

@@ -7,6 +7,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptHeights.h"
 #include "Layout/Formulas/ScriptLevels.h"

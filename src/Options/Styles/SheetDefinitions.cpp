@@ -3,6 +3,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"

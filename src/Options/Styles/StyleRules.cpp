@@ -4,6 +4,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"

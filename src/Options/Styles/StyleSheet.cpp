@@ -4,6 +4,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"

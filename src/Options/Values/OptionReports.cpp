@@ -1,6 +1,7 @@
 #include "Options/Values/OptionReports.h"
 
 #include "Expressions/WriteExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 
 namespace {

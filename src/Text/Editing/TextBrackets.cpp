@@ -2,6 +2,7 @@
 
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/CharacterSyntax.h"
 
 #include <vector>

@@ -3,6 +3,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Spelling/Languages.h"
 

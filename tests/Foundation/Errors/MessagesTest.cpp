@@ -3,6 +3,7 @@
 #include "Foundation/Errors/OSErrors.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 
 #include "Support/Fuzz.h"
 
