@@ -4,6 +4,8 @@
 # to the target ${floor}.
 function(add_floor floor)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "FOLDERS;LINKS")
+    set_property(GLOBAL APPEND PROPERTY floors ${floor})
+    set_property(GLOBAL PROPERTY folders_of_${floor} ${arg_FOLDERS})
     set(sources)
     foreach(folder IN LISTS arg_FOLDERS)
         file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)

@@ -171,6 +171,18 @@ TEST_F(FileLink, TellsWhatIsWrongWithAFile)
     }
 }
 
+TEST_F(FileLink, RefusesAtThePutWhatNobodyCouldRead)
+{
+    SYLink* const link = open(true);
+    // It is refused before any of the numbers is looked at.
+    const int count = (1 << 27) - 1;
+    EXPECT_FALSE(SYPutArray(link, SYReal64, &count, &count, 1));
+    EXPECT_FALSE(SYEndPacket(link));
+    EXPECT_TRUE(SYPutInteger(link, 1) && SYFlush(link));
+    SYClose(link);
+    EXPECT_EQ(readExpression(open(false)), "1");
+}
+
 TEST_F(FileLink, AFullDiskShows)
 {
     file.capacity = 1000;
