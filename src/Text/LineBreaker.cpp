@@ -152,8 +152,10 @@ void LineBreaker::endFull(LineRec& line, int full) const
     int wordStart = full;
     while (wordStart > line.start && !isBreakAllowed(wordStart))
         --wordStart;
+    sCellStyle const* const style = text.runs().at(full).style;
     const FixCoord freeZone =
-        GetCellStyleInt(text.runs().at(full).style, CellStyleCommand::HyphenationOptionsHyphenationFreeZone);
+        FixCoord(GetCellStyleInt(style, CellStyleCommand::HyphenationOptionsHyphenationFreeZone) *
+                 GetNoteFontMagnificationRatio(style->font));
     const bool isTight = wordStart > line.start &&
                          line.available - widthBefore(withoutBlanks(line.start, wordStart)) <= freeZone;
     if (isTight || !endAtHyphen(line, full))

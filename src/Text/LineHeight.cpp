@@ -13,11 +13,10 @@
 
 namespace {
 
-void include(LineRec& line, FixCoord ascent, FixCoord descent, FixCoord extra)
+void include(LineRec& line, FixCoord ascent, FixCoord descent)
 {
     line.ascent = std::max(line.ascent, ascent);
     line.descent = std::max(line.descent, descent);
-    line.extra = std::max(line.extra, extra);
 }
 
 // Fonts promise room for their own letters; signs from other fonts may need more.
@@ -31,7 +30,7 @@ void includeInk(LineRec& line, sCellStyle const* style, std::u16string_view char
         if (character < firstForeign || character == ObjectCharacter)
             return;
         NRect const& ink = font.ink(character);
-        include(line, -ink.top, ink.bottom, 0);
+        include(line, -ink.top, ink.bottom);
     });
 }
 
@@ -48,22 +47,27 @@ void MeasureLineHeight(VXRec const& text, LineRec& line)
 {
     FormatRuns const& runs = text.runs();
     const int end = std::max(line.contentEnd(), line.start + 1);
+    // Negative where lines stand closer than their fonts are high.
+    FixCoord widest = -UnboundedWidth;
     for (int i = runs.indexAt(line.start); i < runs.count() && runs[i].start < end; ++i) {
         FormatRec const& run = runs[i];
         if (run.object) {
             const TextObjectMetrics metrics = MeasureObject({text, run});
-            include(line, metrics.ascent, metrics.descent, 0);
+            include(line, metrics.ascent, metrics.descent);
+            widest = std::max(widest, 0);
             continue;
         }
         FixCoord ascent, descent, extra;
         GetStyleFontAscentDescent(run.style, ascent, descent, &extra);
-        include(line, ascent, descent, extra);
+        include(line, ascent, descent);
+        widest = std::max(widest, extra);
         const int from = std::max(run.start, line.start);
         includeInk(line, run.style,
                    text.text(from, std::max(std::min(runs.endOf(i), line.contentEnd()), from)));
     }
     if (line.start == 0)
-        line.extra = 0;
-    else if (line.startsParagraph)
-        line.ascent += spaceBetweenParagraphs(text.settings().style);
+        return;
+    line.extra = std::max(widest, -line.ascent);
+    if (line.startsParagraph)
+        line.spacing = spaceBetweenParagraphs(text.settings().style);
 }

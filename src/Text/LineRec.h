@@ -17,8 +17,9 @@ struct LineRec
     bool hasTab = false;
 
     FixCoord top = 0;
-    FixCoord extra = 0;  // the space above the ascent
-    FixCoord ascent = 0; // a paragraph's first line has the space between paragraphs in it
+    FixCoord spacing = 0; // between paragraphs, above the first line
+    FixCoord extra = 0;   // between lines, above the ascent
+    FixCoord ascent = 0;
     FixCoord descent = 0;
     FixCoord indent = 0;
     FixCoord width = 0;     // without what takes no room
@@ -28,7 +29,7 @@ struct LineRec
     // Of what is drawn.
     int contentEnd() const { return end() - trailing; }
     bool endsHard() const { return endsParagraph || endsInLineBreak; }
-    FixCoord height() const { return extra + ascent + descent; }
+    FixCoord height() const { return spacing + extra + ascent + descent; }
     FixCoord bottom() const { return top + height(); }
     FixCoord baseline() const { return bottom() - descent; }
 

@@ -85,7 +85,7 @@ void LineTable::validate(VXRec const& text)
 {
     LineBreaker breaker(text);
     // What the character before a line is counts for it too.
-    const int wordEnd = wordEndBehind(text.text(), std::min(changedEnd + 1, text.length()));
+    const int wordEnd = wordEndBehind(text.text(), changedEnd + 1);
     const std::size_t first = lines.empty() ? 0 : std::size_t(firstToBreak(text));
     std::size_t old = lines.empty() ? 0 : std::max<std::size_t>(first, 1);
     std::vector<LineRec> broken;

@@ -90,7 +90,9 @@ std::array<NRect, 3> VXRec::highlightRects(int start, int end) const
 {
     const std::span<LineRec const> all = lines();
     const std::size_t first = std::size_t(lineAt(start)), last = std::size_t(lineAt(end));
-    const auto top = [&](std::size_t line) { return all[line].top + all[line].extra / 2; };
+    const auto top = [&](std::size_t line) {
+        return all[line].top + all[line].spacing + all[line].extra / 2;
+    };
     const auto bottom = [&](std::size_t line) {
         return all[line].bottom() + (line + 1 < all.size() ? all[line + 1].extra / 2 : 0);
     };
@@ -100,7 +102,7 @@ std::array<NRect, 3> VXRec::highlightRects(int start, int end) const
     const FixCoord edge = textSettings.width < UnboundedWidth ? textSettings.width : widthNeeded();
     std::array<NRect, 3> rects = {NRect{left, top(first), std::max(edge, left), bottom(first)}};
     if (last > first + 1)
-        rects[1] = {0, bottom(first), edge, top(last)};
-    rects[2] = {0, top(last), right, bottom(last)};
+        rects[1] = {0, bottom(first), edge, bottom(last - 1)};
+    rects[2] = {0, bottom(last - 1), right, bottom(last)};
     return rects;
 }

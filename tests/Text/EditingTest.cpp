@@ -10,6 +10,7 @@
 #include "Text/Editing/TextUndo.h"
 #include "Text/Editing/Typing.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <sstream>
 
@@ -249,6 +250,70 @@ TEST(TextEditing, BracketsAreFoundAroundTheSelection)
     EXPECT_EQ(extended(u"\u2308a\u2309", 2, 2), std::pair(0, 3));
     EXPECT_TRUE(IsSelectionBracketed(u"(x)", {0, 3}));
     EXPECT_FALSE(IsSelectionBracketed(u"(a)+(b)", {0, 7}));
+}
+
+std::string disorderOf(Editor const& editor)
+{
+    VXRec const& text = editor.text;
+    TextSelection const& selection = editor.selection;
+    if (selection.start < 0 || selection.start > selection.end || selection.end > text.length())
+        return "selection";
+    if (text.isWithinCharacter(selection.start) || text.isWithinCharacter(selection.end))
+        return "within a character";
+    if (text.runs().length() != text.length() || text.runs()[0].start != 0)
+        return "length of runs";
+    for (int i = 0; i < text.runs().count(); ++i) {
+        FormatRec const& run = text.runs()[i];
+        if (run.start >= text.runs().endOf(i) && !text.isEmpty())
+            return "empty run";
+        if (run.object && text.text()[std::size_t(run.start)] != ObjectCharacter)
+            return "object";
+    }
+    const VXRec anew = text.copy(0, text.length());
+    return std::ranges::equal(text.lines(), anew.lines()) ? "" : "lines";
+}
+
+// Whatever somebody does, text, runs and selection stay in order, and Undo brings back what was before.
+TEST(TextEditing, RandomCommandsKeepTheTextInOrder)
+{
+    std::vector<NMenuCommand> commands;
+    for (int i = int(NMenuCommand::MovePrevious); i <= int(NMenuCommand::SelectAll); ++i)
+        if (IsTextAction(NMenuCommand(i)))
+            commands.push_back(NMenuCommand(i));
+    for (const NMenuCommand command :
+         {NMenuCommand::Tab, NMenuCommand::Linebreak, NMenuCommand::ShortNameDelimiter})
+        commands.push_back(command);
+    ASSERT_GT(commands.size(), 35u);
+    std::mt19937 random(11);
+    Editor editor("|", 120, SpecialCharacters::AsCharacters);
+    for (int step = 0; step < 4000; ++step) {
+        const NMenuCommand command = commands[random() % commands.size()];
+        const std::string before = editor.marked();
+        const std::u16string former(editor.text.text());
+        {
+            const TextUndoScope undo(editor, UndoType::Single);
+            if (random() % 3 == 0)
+                TypeText(editor.text, editor.selection, randomWords(random, 1));
+            else if (random() % 40 == 0)
+                InsertObject(editor.text, editor.selection, std::make_unique<Square>(100, random() % 2));
+            else if (random() % 10 == 0)
+                TextPress(editor.text, editor.selection, {int(random() % 2000), int(random() % 2000)},
+                          1 + int(random() % 3), random() % 2)
+                    .dragTo({int(random() % 2000), int(random() % 2000)});
+            else
+                RunTextAction(command, editor.text, editor.selection, 1 + int(random() % 3));
+        }
+        ASSERT_EQ(disorderOf(editor), "") << step << " " << int(command) << "\n"
+                                          << before << "\n"
+                                          << editor.marked();
+        if (editor.text.text() == former)
+            continue;
+        const std::string after = editor.marked();
+        DoUndo();
+        ASSERT_EQ(editor.marked(), before) << step << " " << int(command);
+        DoUndo();
+        ASSERT_EQ(editor.marked(), after) << step << " " << int(command);
+    }
 }
 
 }
