@@ -3,8 +3,9 @@
 
 struct PutFileOptions
 {
-    bool cellWrappers = true; // Cell[…] with style and options around each content
-    bool copiesStored = true; // cells that nobody has changed are written as they stand in their file
+    bool cellWrappers = true;    // Cell[…] with style and options around each content
+    bool copiesStored = true;    // cells that nobody has changed are written as they stand in their file
+    bool writesFileCache = true; // the comments that open a file faster
     int lineWidth = 78;
     bool maintainDynamicCaches = true;
 };

@@ -1,6 +1,7 @@
 #include "Files/ReadNotebook.h"
 
 #include "Expressions/ParseExpr.h"
+#include "Files/FileCache.h"
 #include "Files/NotebookScanner.h"
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/Messages.h"
@@ -79,6 +80,11 @@ std::string readWhole(FILE* file)
 bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
 {
     NotebookMaker maker(notebook, text);
+    if (const std::optional<FileCache> cache = ReadFileCache(text->text())) {
+        const std::size_t length = std::size_t(cache->positions.dataLength.characters);
+        if (length > 0 && cache->start + length <= text->text().size())
+            notebook.stored = {text, cache->start, cache->start + length};
+    }
     if (!ScanNotebook(text->text(), maker))
         return false;
     ComputeAutomaticCellGroups(notebook);

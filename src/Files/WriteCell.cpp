@@ -2,58 +2,47 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Expressions/MakeExpr.h"
+#include "Files/NotebookWriter.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Files/FileCalls.h"
-#include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <cstdio>
 
-namespace {
-
-void writeOptions(sCellStyle const* style, sNoteStreamOrSYLink& target, PutFileOptions const& options)
-{
-    bool needComma = true;
-    StyleWriting writing;
-    writing.maintainDynamicCaches = options.maintainDynamicCaches;
-    WriteCellStyleToNoteStream(style, {target.theStream, target.theLink}, needComma, writing);
-}
-
-template <class Write>
-std::string written(PutFileOptions const& options, Write write)
+std::string WriteToText(PutFileOptions const& options, std::function<void(sNoteStream*)> const& write)
 {
     NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
     SetNoteStreamLineWidth(stream.get(), options.lineWidth);
-    sNoteStreamOrSYLink target{stream.get(), nullptr};
-    write(target);
+    write(stream.get());
     return std::string(GetNoteStreamText(stream.get()));
 }
 
-void writeCells(Notebook& notebook, sNoteStreamOrSYLink& target, PutFileOptions const& options)
+void WriteCellLabel(cellRecord const& cell, sNoteStream* stream, bool& needComma)
 {
-    sNoteStream* const stream = target.theStream;
-    for (cellRecord& cell : notebook.cells) {
-        WriteStringToNoteStream(stream, cell.node.previous ? "\n\n" : "\n");
-        if (CellIsGroupHead(cell))
-            WriteStringToNoteStream(stream, "Cell[CellGroupData[{\n");
-        WriteCell(cell, target, options);
-        cellRecord const* const next = cell.node.next;
-        for (cellRecord const* head = CellIsGroupHead(cell) ? &cell : cell.parentCell; head;
-             head = head->parentCell) {
-            if (next && CellIsInGroupOf(*head, *next))
-                break;
-            const bool isClosed = head->group && head->group->kind == GroupState::Closed;
-            WriteStringToNoteStream(stream, isClosed ? "\n}, Closed]]" : "\n}, Open  ]]");
-        }
-        if (next)
-            WriteStringToNoteStream(stream, ",");
-    }
+    if (!cell.label.empty())
+        WriteNoteCommandData({NMenuCommand::CellLabel, false, MakeStringExprFromUnicode(cell.label)},
+                             {stream, nullptr}, needComma);
 }
 
+void WriteCellNames(cellRecord const& cell, sNoteStream* stream, bool& needComma)
+{
+    const auto write = [&](NMenuCommand property, ExprRef value) {
+        WriteNoteCommandData({property, false, std::move(value)}, {stream, nullptr}, needComma);
+    };
+    if (cell.tags.size() == 1) {
+        write(NMenuCommand::CellTags, MakeStringExpr(cell.tags.front()));
+    } else if (!cell.tags.empty()) {
+        std::vector<ExprRef> tags;
+        for (std::string const& tag : cell.tags)
+            tags.push_back(MakeStringExpr(tag));
+        write(NMenuCommand::CellTags, MakeListExpr(std::span(tags)));
+    }
+    if (cell.cellID)
+        write(NMenuCommand::CellID, MakeIntegerExpr(cell.cellID));
 }
 
 void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions const& options)
@@ -70,24 +59,28 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
         WriteStringToNoteStream(target.theStream, ", ");
         WriteQuotedStringToNoteStream(target.theStream, cell.styleName);
     }
-    writeOptions(cell.cellStyle, target, options);
+    bool needComma = true;
+    StyleWriting writing;
+    writing.maintainDynamicCaches = options.maintainDynamicCaches;
+    WriteCellStyleToNoteStream(cell.cellStyle, {target.theStream, target.theLink}, needComma, writing);
+    if (target.theStream) {
+        WriteCellLabel(cell, target.theStream, needComma);
+        WriteCellNames(cell, target.theStream, needComma);
+    }
     WriteStringToNoteStream(target.theStream, "]");
 }
 
 std::string WriteCellText(cellRecord& cell, PutFileOptions const& options)
 {
-    return written(options, [&](sNoteStreamOrSYLink& target) { WriteCell(cell, target, options); });
+    return WriteToText(options, [&](sNoteStream* stream) {
+        sNoteStreamOrSYLink target{stream, nullptr};
+        WriteCell(cell, target, options);
+    });
 }
 
 std::string WriteNotebookText(Notebook& notebook, PutFileOptions const& options)
 {
-    return written(options, [&](sNoteStreamOrSYLink& target) {
-        WriteStringToNoteStream(target.theStream, "Notebook[{");
-        writeCells(notebook, target, options);
-        WriteStringToNoteStream(target.theStream, "\n}");
-        writeOptions(notebook.style(), target, options);
-        WriteStringToNoteStream(target.theStream, "\n]\n");
-    });
+    return NotebookWriter(notebook, options).write();
 }
 
 bool SaveNotebookToPath(Notebook& notebook, std::string const& path)

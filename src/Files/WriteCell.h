@@ -4,13 +4,21 @@
 
 #include "Files/PutFileOptions.h"
 
+#include <functional>
 #include <string>
 
 class Notebook;
 struct cellRecord;
+struct sNoteStream;
 struct sNoteStreamOrSYLink;
 
+// What is written to the stream, as text.
+std::string WriteToText(PutFileOptions const& options, std::function<void(sNoteStream*)> const& write);
+
 void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions const& options);
+// What no style has: the label, and what finds the cell, its tags and number.
+void WriteCellLabel(cellRecord const& cell, sNoteStream* stream, bool& needComma);
+void WriteCellNames(cellRecord const& cell, sNoteStream* stream, bool& needComma);
 std::string WriteCellText(cellRecord& cell, PutFileOptions const& options = {});
 
 // The whole notebook as the text of a file.

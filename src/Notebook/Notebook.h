@@ -68,6 +68,12 @@ public:
     bool isModified() const { return modified; }
     void setModified(bool isModified);
     std::string filePath;
+    // The file as it was read or saved last, and where in it the notebook begins and ends.
+    struct
+    {
+        FERef<StoredText> text;
+        std::size_t dataStart = 0, dataEnd = 0;
+    } stored;
     std::string name; // for a notebook without a file
 
 private:

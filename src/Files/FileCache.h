@@ -1,0 +1,27 @@
+// The comment in front of a notebook that tells where its parts begin, so that large ones open without being
+// parsed.
+#pragma once
+
+#include "Files/NotebookText.h"
+
+#include <optional>
+#include <string_view>
+
+class Notebook;
+
+struct FileCachePositions
+{
+    FilePosition data, dataLength, options, outline, tagIndex;
+};
+// As long for any positions.
+std::string WriteFileCacheHeader(Notebook& notebook, FileCachePositions const& positions,
+                                 bool containsDynamic);
+
+struct FileCache
+{
+    FileCachePositions positions; // in this text, whatever was put before it since it was written
+    std::size_t start = 0;        // of the comment
+    bool hasOutline = false, hasTagIndex = false;
+};
+// None when there is no such comment near the beginning of the text.
+std::optional<FileCache> ReadFileCache(std::string_view text);

@@ -1,0 +1,34 @@
+// The text of a notebook's file while it is put together, with places in it as files tell them: characters,
+// in which every line end counts as one, and the line ends before.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+struct FilePosition
+{
+    long characters = 0, lines = 0;
+
+    friend FilePosition operator-(FilePosition a, FilePosition b)
+    {
+        return {a.characters - b.characters, a.lines - b.lines};
+    }
+};
+
+class NotebookText
+{
+public:
+    void write(std::string_view text) { characters += text; }
+    void reserve(std::size_t length) { characters.reserve(length); }
+    std::size_t length() const { return characters.size(); }
+    std::string_view view() const { return characters; }
+    FilePosition position();
+    // In the place of text of the same length.
+    void overwrite(std::size_t start, std::string_view text) { characters.replace(start, text.size(), text); }
+    std::string take() { return std::move(characters); }
+
+private:
+    std::string characters; // lines end in LF
+    std::size_t counted = 0;
+    long lines = 0;
+};
