@@ -14,6 +14,8 @@
 #include "Options/Styles/NotebookStyles.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
+#include "Text/FormatBackground.h"
+#include "Text/Spelling/Spelling.h"
 
 #include <fstream>
 #include <sstream>
@@ -47,6 +49,16 @@ class DocumentServices final : public CellServices
         request.name = name;
         return GetNamedCellStyle(request);
     }
+    TypedColor background(NotebookEnvStruct const& env) const override
+    {
+        return FormatBackgroundColor(env.notebook ? env.notebook->resolvedStyle() : nullptr,
+                                     env.cell ? env.cell->effectiveStyle : nullptr);
+    }
+    bool isMisspelled(std::u16string_view word, sCellStyle const* style) const override
+    {
+        return IsWordMisspelled(word, style);
+    }
+    int spellingGeneration(sCellStyle const* style) const override { return SpellingListsGeneration(style); }
     FixCoord formatWidth(NotebookEnvStruct const& env) const override
     {
         return env.cell ? ComputeCellFormatWidth(*env.cell) : UnboundedWidth;
