@@ -148,7 +148,7 @@ void LineBreaker::endFull(LineRec& line, int full) const
     if (text.roleAt(full) == CharacterRole::Tab)
         return endAt(line, full, full);
     if (IsBlankCharacter(characters[std::size_t(full)]))
-        return endWithin(line, full, full);
+        return endBefore(line, full);
     int wordStart = full;
     while (wordStart > line.start && !isBreakAllowed(wordStart))
         --wordStart;
@@ -159,13 +159,13 @@ void LineBreaker::endFull(LineRec& line, int full) const
     const bool isTight = wordStart > line.start &&
                          line.available - widthBefore(withoutBlanks(line.start, wordStart)) <= freeZone;
     if (isTight || !endAtHyphen(line, full))
-        endWithin(line, full, wordStart > line.start ? wordStart : full);
+        endBefore(line, wordStart > line.start ? wordStart : full);
 }
 
-// Ends before the word; the blanks around its start hang over, up to a break.
-void LineBreaker::endWithin(LineRec& line, int, int wordStart) const
+// The blanks on both sides of the place hang over, up to a break.
+void LineBreaker::endBefore(LineRec& line, int place) const
 {
-    int end = wordStart;
+    int end = place;
     while (end < text.length() && !line.endsHard()) {
         const CharacterRole role = text.roleAt(end);
         if (!IsBreak(role) && !IsBlankCharacter(characters[std::size_t(end)]))
@@ -174,7 +174,7 @@ void LineBreaker::endWithin(LineRec& line, int, int wordStart) const
         line.endsInLineBreak = role == CharacterRole::LineBreak;
         ++end;
     }
-    endAt(line, withoutBlanks(line.start, wordStart), end);
+    endAt(line, withoutBlanks(line.start, place), end);
 }
 
 bool LineBreaker::endAtHyphen(LineRec& line, int full) const

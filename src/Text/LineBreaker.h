@@ -29,7 +29,7 @@ private:
 
     void endAtBreak(LineRec& line, int end) const;
     void endFull(LineRec& line, int full) const;
-    void endWithin(LineRec& line, int full, int wordStart) const;
+    void endBefore(LineRec& line, int place) const;
     bool endAtHyphen(LineRec& line, int full) const;
     // The blanks behind the content hang over.
     void endAt(LineRec& line, int contentEnd, int end) const;

@@ -30,7 +30,7 @@ struct LineRec
     int contentEnd() const { return end() - trailing; }
     bool endsHard() const { return endsParagraph || endsInLineBreak; }
     FixCoord height() const { return spacing + extra + ascent + descent; }
-    FixCoord bottom() const { return top + height(); }
+    FixCoord bottom() const { return SaturatedFixCoord(std::int64_t(top) + height()); }
     FixCoord baseline() const { return bottom() - descent; }
 
     friend bool operator==(LineRec const&, LineRec const&) = default;

@@ -94,7 +94,7 @@ void LineTable::validate(VXRec const& text)
     do {
         broken.push_back(breaker.lineFrom(place));
         broken.back().top = top;
-        top = SaturatedFixCoord(std::int64_t(broken.back().bottom()));
+        top = broken.back().bottom();
         place = broken.back().end();
         while (old < lines.size() && lines[old].start < std::max(place, wordEnd))
             ++old;
@@ -117,7 +117,7 @@ void LineTable::replaceLines(std::size_t first, std::size_t end, std::span<LineR
     const FixCoord moved = end < lines.size() ? bottom - lines[end].top : 0;
     const FixCoord oldBottom = lines.empty() ? 0 : lines.back().bottom();
     for (std::size_t i = end; i < lines.size() && moved != 0; ++i)
-        lines[i].top += moved;
+        lines[i].top = SaturatedFixCoord(std::int64_t(lines[i].top) + moved);
 
     const auto at = lines.begin() + std::ptrdiff_t(first);
     const std::size_t overwritten = std::min(end - first, broken.size());

@@ -42,7 +42,8 @@ public:
 
     virtual std::unique_ptr<TextObject> clone() const = 0;
 
-    // Asked whenever its line is broken, so it should know the answer.
+    // Asked whenever its line is broken, so it should know the answer. The text's lines and places are not
+    // known meanwhile.
     virtual TextObjectMetrics metrics(TextObjectPlace const& place) const = 0;
     // At the left end of its baseline. With `fillsBackground` the band from `above` to `below` the baseline
     // gets the background of the run first.
