@@ -6,7 +6,9 @@
 #include "Foundation/System/MainLoop.h"
 #include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/EducationalDialog.h"
+#include "Platform/Dialogs/ErrorsDialog.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/MacNavDialog.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/Dialogs/Progress.h"
 
@@ -248,4 +250,37 @@ TEST(ProgressTest, ShowsOnlyWhatTakesLong)
     EXPECT_EQ(25, dialog->item(ProgressItem::Done).value()) << "changes come with pauses";
     progress.show(2, 4, u"Still working", true);
     EXPECT_EQ(50, dialog->item(ProgressItem::Done).value());
+}
+
+TEST(ErrorsDialogTest, ShowsTheWaitingReportAndFollowsTheNextOnes)
+{
+    test::loadFonts();
+    MarkStartupComplete();
+    ReportError(kUntranslatedMessage, "First \\[Alpha]");
+    ErrorsDialogRun(false);
+    const NoteDialog* const dialog = FindDialogWindow(DialogID::Errors);
+    ASSERT_TRUE(dialog);
+    const auto shown = [&] { return dialog->item(ErrorsItem::Message).text(); };
+    EXPECT_TRUE(shown().view().starts_with(u"First α"));
+    EXPECT_FALSE(dialog->item(ErrorsItem::Age).isVisible());
+    EXPECT_FALSE(IsErrorDialogActive()) << "a report is shown once";
+    ReportError(kUntranslatedMessage, "Second");
+    RefreshErrorsDialog();
+    EXPECT_TRUE(shown().view().starts_with(u"Second"));
+    CloseDialogsOfOwner(nullptr);
+    ClearErrorDialogState();
+}
+
+TEST(FileDialogTest, GivesNamesTheSuffixOfTheirFormat)
+{
+    test::loadFonts();
+    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "x"};
+    dialog.formats = {{NString(u"Text"), {"*.txt"}, "txt"}, {NString(u"Notebook (all)"), {"*.nb"}, "nb"}};
+    dialog.format = 1;
+    whenModal([](QWidget& modal) { static_cast<QDialog&>(modal).accept(); });
+    ASSERT_TRUE(dialog.run());
+    EXPECT_EQ(std::vector<std::string>{"/tmp/x.nb"}, dialog.paths);
+    EXPECT_EQ(1, dialog.format);
+    whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Escape); });
+    EXPECT_FALSE(dialog.run());
 }
