@@ -7,11 +7,13 @@
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
+#include "Platform/Toolkit/WindowOrder.h"
 
 #include <clocale>
 #include <QApplication>
 #include <QFileOpenEvent>
 #include <QImageReader>
+#include <QTimer>
 #include <QWidget>
 
 namespace {
@@ -34,11 +36,27 @@ public:
     }
 };
 
+// While the user works in another program; not for the moment between two of our own windows.
+void followForeground(QApplication& application)
+{
+    constexpr int MomentMilliseconds = 250;
+    QObject::connect(&application, &QGuiApplication::applicationStateChanged, &application, [&application] {
+        QTimer::singleShot(MomentMilliseconds, &application, [] {
+            const bool isForeground = QGuiApplication::applicationState() == Qt::ApplicationActive;
+            for (MacWindow* const window : WindowOrder::all())
+                window->showInForeground(isForeground);
+        });
+    });
+}
+
 }
 
 struct MacQuorvelline::Toolkit
 {
-    Toolkit(int& argumentCount, char** arguments) : application(argumentCount, arguments) {}
+    Toolkit(int& argumentCount, char** arguments) : application(argumentCount, arguments)
+    {
+        followForeground(application);
+    }
 
     QApplication application;
     OpenRequests openRequests;

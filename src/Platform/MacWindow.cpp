@@ -128,6 +128,7 @@ private:
         change.setParameter(EventParameter::NewBounds, bounds_);
         change.setParameter(EventParameter::UserResize, !window_->isSizingItself);
         change.setParameter(EventParameter::SizeChanged, sizeChanged);
+        window_->placeDrawers();
         pass(change);
     }
 
@@ -298,16 +299,36 @@ void MacWindow::setModality(WindowModality modality)
     toolkit_->widget->setWindowModality(modalities[int(modality)]);
 }
 
+// A drawer stands at the right side of its window.
+void MacWindow::placeDrawers()
+{
+    for (MacWindow* const window : WindowOrder::all()) {
+        if (window->windowClass() != WindowClass::Drawer || window->parentWindow() != this)
+            continue;
+        const NRect beside = globalContentBounds(), frame = frameBounds();
+        window->place(
+            {frame.right, beside.top, frame.right + window->contentBounds().width(), beside.bottom});
+    }
+}
+
 void MacWindow::setVisible(bool visible)
 {
     if (visible == toolkit_->isVisible)
         return;
+    if (visible && toolkit_->parent)
+        toolkit_->parent->placeDrawers();
     toolkit_->isVisible = visible;
     if (visible)
         WindowOrder::bringToFront(*this);
     toolkit_->widget->setVisible(visible);
     if (!visible)
         QuitModalLoop(this);
+}
+
+void MacWindow::showInForeground(bool isForeground)
+{
+    if (hasAttribute(HideInBackground) && toolkit_->isVisible)
+        toolkit_->widget->setVisible(isForeground);
 }
 
 bool MacWindow::isVisible() const

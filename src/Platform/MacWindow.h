@@ -159,6 +159,9 @@ public:
     QWidget* toolkitWidget() const;
     WindowSurface& windowSurface();
     void layOutViews();
+    void placeDrawers();
+    // Hidden by the desktop's state, not by the program.
+    void showInForeground(bool isForeground);
 
 private:
     friend class MacView;

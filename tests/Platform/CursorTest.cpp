@@ -1,0 +1,68 @@
+// The cursor, the busy state and the tooltip that follow what the user does.
+#include "Platform/Waiting.h"
+
+#include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Options/EvaluationContext.h"
+#include "Platform/BusyState.h"
+#include "Platform/CoordinateTooltip.h"
+#include "Platform/Cursors.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+
+#include <gtest/gtest.h>
+#include <QTest>
+#include <QWidget>
+
+TEST(CursorTest, IsThatOfTheViewUnderTheMouse)
+{
+    test::desktop();
+    const auto window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes,
+                                               NRect{1600, 1600, 4800, 3200});
+    const auto view = FERef<MacCustomView>::make(window.get(), window->contentBounds());
+    window->setVisible(true);
+    window->select();
+    ASSERT_TRUE(runUntil([&] { return window->isActive(); }));
+    const auto moveTo = [&](int x) { QTest::mouseMove(window->toolkitWidget()->windowHandle(), {x, 20}); };
+    const auto shape = [&] { return view->widget()->cursor().shape(); };
+    moveTo(20);
+    FESetCursor(MouseCursor::ResizeHorizontally);
+    EXPECT_EQ(Qt::SizeHorCursor, shape());
+    ObscureCursor();
+    EXPECT_EQ(Qt::BlankCursor, shape());
+    FESetCursor(MouseCursor::DrawLine);
+    EXPECT_EQ(Qt::BlankCursor, shape()) << "hidden until the mouse moves";
+    moveTo(30);
+    EXPECT_EQ(Qt::BitmapCursor, shape());
+    FESetCursor();
+    EXPECT_EQ(Qt::ArrowCursor, shape());
+}
+
+TEST(CursorTest, ABeatComesNowAndThenWhileWorkGoesOn)
+{
+    test::desktop();
+    const BusyScope outer;
+    {
+        const BusyScope inner;
+        BusyCursorTick();
+        EXPECT_FALSE(IsBusyTickDue());
+        QTest::qSleep(200);
+        BusyCursorTick();
+    }
+    EXPECT_TRUE(IsBusyTickDue());
+    EXPECT_FALSE(IsBusyTickDue());
+}
+
+TEST(CoordinateTooltipTest, ShowsCoordinatesAsTheGraphicWants)
+{
+    test::loadFonts();
+    EvaluationContext context;
+    const auto tooltip = [&](char const* function, bool withHint) {
+        return ExprToString(
+            MakeCoordinateTooltip(context, MakeSymbolExpr(function).get(), 0.123456, 10, withHint).get());
+    };
+    EXPECT_EQ("\"{0.1235, 10}\"", tooltip("Identity", false));
+    EXPECT_EQ("None", tooltip("None", false));
+    EXPECT_TRUE(tooltip("None", true).starts_with("StyleBox["));
+    EXPECT_TRUE(tooltip("Automatic", true).starts_with("GridBox[{{\"{0.1235, 10}\"}, {StyleBox["));
+}
