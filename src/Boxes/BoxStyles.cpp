@@ -6,6 +6,8 @@
 #include "Options/EvaluationContext.h"
 #include "Options/Values/OptionStyles.h"
 
+#include <algorithm>
+
 namespace {
 
 // What the style gives boxes of this type; null before the types are registered.
@@ -107,8 +109,9 @@ void ComputeBoxAlignment(sCellStyle const* style, BoxAlignment const& alignment,
     const FixCoord fontDescent = GetNoteFontDescent(style->font);
     const FixCoord lineHeight = GetNoteFontLineHeight(style->font);
 
-    // Of the box, from its top.
-    const int position = int(alignment.position);
+    // Of the box, from its top. Options may ask for any place.
+    constexpr double farthest = 1 << 22;
+    const int position = int(std::clamp(alignment.position, -farthest, farthest));
     FixCoord point = 0;
     switch (position) {
     case BoxAlignment::Top:
@@ -132,11 +135,11 @@ void ComputeBoxAlignment(sCellStyle const* style, BoxAlignment const& alignment,
         point = halfOf(height) + metrics.xHeight;
         break;
     default:
-        point = FixCoord(height * (1 - alignment.position));
+        point = FixCoord(std::clamp(height * (1 - alignment.position), -farthest, farthest));
     }
 
     // Of the text, up from its baseline.
-    switch (int(alignment.reference)) {
+    switch (int(std::clamp(alignment.reference, -farthest, farthest))) {
     case BoxAlignment::Top:
         point += GetNoteFontAscent(style->font);
         break;
@@ -157,7 +160,7 @@ void ComputeBoxAlignment(sCellStyle const* style, BoxAlignment const& alignment,
         point += metrics.xHeight;
         break;
     default:
-        point += FixCoord(lineHeight * alignment.reference) - fontDescent;
+        point += FixCoord(std::clamp(lineHeight * alignment.reference, -farthest, farthest)) - fontDescent;
     }
     ascent = point;
     descent = height - point;

@@ -147,7 +147,9 @@ void FractionBox::layOutBeveled(NoteFontMetrics const& font)
     const FixCoord newDescent = denominator()->descent + rule + font.xHeight / 4;
     const FixCoord aboveNumerator = numerator()->ascent + numerator()->descent + rule + font.xHeight / 2;
     const FixCoord aboveDenominator = denominator()->ascent + denominator()->descent - newDescent;
-    setMetrics(numerator()->width + denominator()->width + rule + font.emWidth / 4,
+    // The stroke may lean over a digit; what is higher makes way for it.
+    const FixCoord lean = std::max(aboveDenominator - FontMetricsOf(*denominator()).digitHeight, 0);
+    setMetrics(numerator()->width + denominator()->width + rule + font.emWidth / 4 + lean,
                std::max(aboveNumerator, aboveDenominator), newDescent);
 }
 

@@ -10,6 +10,7 @@
 #include "Layout/Formulas/FormulaParts.h"
 
 #include <algorithm>
+#include <functional>
 
 GridRebuild::GridRebuild(GridBox& grid) : own(grid)
 {
@@ -21,9 +22,10 @@ GridRebuild::GridRebuild(GridBox& grid) : own(grid)
 void GridRebuild::finish(std::vector<BoxSlot> items, int columnCount)
 {
     const GridSpans spans(items, columnCount);
+    std::ranges::sort(markers, std::less(), &Marker::box);
     for (std::size_t i = 0; i < items.size() && !markers.empty(); ++i) {
-        const auto marker = std::ranges::find(markers, items[i].get(), &Marker::box);
-        if (marker == markers.end())
+        const auto marker = std::ranges::lower_bound(markers, items[i].get(), std::less(), &Marker::box);
+        if (marker == markers.end() || marker->box != items[i].get())
             continue;
         GridBlock const* const span = spans.at(int(i));
         const bool isWithOwner =

@@ -50,11 +50,16 @@ std::vector<FixCoord> GridBreakPositions(GridBox const& grid, FixCoord baseline)
                 common, breaksOfItem(*grid.child(item), baseline + grid.xyOffsetToChild(item).y));
         places = std::move(common.places);
     }
+    // For each row how many items begin to reach into it from above, less those that no longer do.
+    std::vector<int> changes(std::size_t(grid.rowCount()) + 1);
+    for (GridBlock const& block : grid.spans().all()) {
+        ++changes[std::size_t(block.firstRow) + 1];
+        --changes[std::size_t(block.lastRow) + 1];
+    }
+    int crossing = 0;
     for (int row = 1; row < grid.rowCount(); ++row) {
-        const auto isCrossed = [row](GridBlock const& block) {
-            return block.firstRow < row && row <= block.lastRow;
-        };
-        if (std::ranges::none_of(grid.spans().all(), isCrossed))
+        crossing += changes[std::size_t(row)];
+        if (crossing == 0)
             places.push_back(
                 baseline +
                 (grid.rows()[std::size_t(row) - 1].bottom() + grid.rows()[std::size_t(row)].top) / 2);

@@ -294,7 +294,8 @@ LineIndents lineIndents(sCellStyle const* style, FixCoord width)
     LineIndents indents;
     const double ems = GetCellStyleDouble(style, CellStyleCommand::LineIndent);
     const double largest = GetCellStyleDouble(style, CellStyleCommand::IndentMaxFraction) * width;
-    indents.unit = FixCoord(std::max(std::round(GetWidthOfCharacter(style->font, 'm') * ems), 0.0));
+    indents.unit =
+        FixCoord(std::clamp(std::round(GetWidthOfCharacter(style->font, 'm') * ems), 0.0, double(width)));
     indents.largest = FixCoord(std::clamp(std::round(largest), 0.0, double(width)));
     if (indents.unit > 0)
         indents.largest -= indents.largest % indents.unit;
