@@ -1,6 +1,7 @@
 #include "Platform/CoordinateTooltip.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/EvaluationContext.h"
 #include "Resources/TextResources.h"
 

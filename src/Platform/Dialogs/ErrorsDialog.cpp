@@ -2,6 +2,7 @@
 
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/Time1900.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/MacQuorvelline.h"

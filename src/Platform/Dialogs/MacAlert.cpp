@@ -1,6 +1,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/NoteDialog.h"

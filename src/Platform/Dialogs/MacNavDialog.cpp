@@ -1,6 +1,7 @@
 #include "Platform/Dialogs/MacNavDialog.h"
 
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/Types.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"

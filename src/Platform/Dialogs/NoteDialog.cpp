@@ -5,6 +5,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Dialogs/DialogBuilder.h"
 #include "Platform/EventLoop.h"
