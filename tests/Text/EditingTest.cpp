@@ -2,11 +2,14 @@
 // range.
 #include "Text/Texts.h"
 
+#include "Foundation/InternedStrings.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Options/NoteFont.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextBrackets.h"
 #include "Text/Editing/TextEdits.h"
 #include "Text/Editing/TextPress.h"
+#include "Text/Editing/TextSearch.h"
 #include "Text/Editing/TextUndo.h"
 #include "Text/Editing/Typing.h"
 
@@ -250,6 +253,71 @@ TEST(TextEditing, BracketsAreFoundAroundTheSelection)
     EXPECT_EQ(extended(u"\u2308a\u2309", 2, 2), std::pair(0, 3));
     EXPECT_TRUE(IsSelectionBracketed(u"(x)", {0, 3}));
     EXPECT_FALSE(IsSelectionBracketed(u"(a)+(b)", {0, 7}));
+}
+
+sCellStyle* linkStyle(bool isActive = true)
+{
+    return SetCellStyleBool(textStyle(), CellStyleCommand::IActive, isActive);
+}
+
+// A link acts when the mouse is let go on it, and nowhere else; then all is as it was.
+TEST(TextEditing, LinksActWhereTheyArePressedAndReleased)
+{
+    Editor editor("|see this link now\n");
+    const auto inside = [&](int character) {
+        const NRect caret = editor.text.caretRect(character);
+        return NPoint{caret.left + 1, caret.bottom - 1};
+    };
+    editor.text.changeFormat(4, 8, [](FormatRec& run) { run.style = linkStyle(); });
+    editor.text.changeFormat(8, 13, [](FormatRec& run) {
+        run.style = CellStyleWithNoteFont(linkStyle(), SetNoteFontWeight(run.style->font, BoldFontWeight));
+    });
+    EXPECT_FALSE(FindHotText(editor.text, inside(2)));
+    const std::optional<HotText> link = FindHotText(editor.text, inside(6));
+    ASSERT_TRUE(link);
+    EXPECT_EQ(link->span, (TextSpan{4, 13}));
+
+    HotTextPress press(editor.text, editor.selection, *link);
+    EXPECT_EQ(editor.marked(), "see [this link] now\n");
+    press.dragTo(inside(15));
+    EXPECT_EQ(editor.marked(), "|see this link now\n");
+    EXPECT_FALSE(press.end({10000 * 16, 5}));
+    EXPECT_TRUE(press.end(inside(11)));
+    editor.selection.setCaret(6);
+    editor.run("MoveExpressionEnd \"x");
+    EXPECT_FALSE(HotCellStyle(editor.text.runs().at(8).style));
+}
+
+TEST(TextEditing, StylesAreLaidOverWhatIsSelected)
+{
+    Editor editor("a[bc]d");
+    sCellStyle* const big =
+        SetCellStyleBool(CellStyleWithoutValues(textStyle()), CellStyleCommand::Hyphenation, true);
+    VXSetSelectionStyle(editor.text, editor.selection, {InternCString("Code"), big, nullptr, nullptr});
+    ASSERT_EQ(editor.text.runs().count(), 3);
+    EXPECT_STREQ(editor.text.runs()[1].styleName, "Code");
+    EXPECT_TRUE(GetCellStyleBool(editor.text.runs()[1].style, CellStyleCommand::Hyphenation));
+    EXPECT_FALSE(GetCellStyleBool(editor.text.runs()[2].style, CellStyleCommand::Hyphenation));
+    // At a caret it waits for what is typed.
+    editor.selection.setCaret(4);
+    VXSetSelectionStyle(editor.text, editor.selection, {InternCString("Code"), big, nullptr, nullptr});
+    editor.run("\"e");
+    EXPECT_STREQ(editor.text.runs().at(4).styleName, "Code");
+}
+
+TEST(TextEditing, TextIsFoundInBothDirectionsButNotInObjects)
+{
+    Editor editor("ab Ab ab|");
+    const auto found = [&](std::u16string_view pattern, bool ignoresCase, bool isForward) {
+        const auto span = FindText(editor.text, {1, editor.text.length()}, {pattern, ignoresCase, isForward});
+        return span ? span->start : -1;
+    };
+    EXPECT_EQ(found(u"ab", false, true), 6);
+    EXPECT_EQ(found(u"ab", true, true), 3);
+    EXPECT_EQ(found(u"Ab", false, false), 3);
+    EXPECT_EQ(found(u"", false, true), -1);
+    InsertObject(editor.text, editor.selection, std::make_unique<Square>());
+    EXPECT_EQ(found(std::u16string(1, ObjectCharacter), false, true), -1);
 }
 
 std::string disorderOf(Editor const& editor)

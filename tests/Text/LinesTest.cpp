@@ -1,6 +1,7 @@
 // Lines: where they break, how an edit breaks them again, where characters stand in them.
 #include "Boxes/Inspection/PageFile.h"
 #include "Drawing/Port.h"
+#include "Text/PlainText.h"
 #include "Text/Texts.h"
 
 #include <gtest/gtest.h>
@@ -166,6 +167,17 @@ TEST(Lines, TextsWithinTextsAreSetHoweverDeepTheyLie)
         text.draw({}, LargeNRect);
     });
     EXPECT_GT(text.height(), 0);
+}
+
+TEST(PlainText, IsMeasuredByItsLines)
+{
+    sCellStyle* const style = textStyle();
+    EXPECT_EQ(PlainText(u"", style).lineCount(), 1);
+    const PlainText text(u"ab\nlonger\n", style);
+    EXPECT_EQ(text.lineCount(), 3);
+    EXPECT_EQ(text.lineTops().size(), 4u);
+    EXPECT_EQ(text.width(), VXRec(u"longer", {nullptr, style}).widthNeeded());
+    EXPECT_GT(text.height(), 2 * PlainText(u"", style).height());
 }
 
 }

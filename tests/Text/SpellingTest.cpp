@@ -4,6 +4,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
+#include "Resources/OptionDirectories.h"
 #include "Text/Hyphenation.h"
 #include "Text/Spelling/Spelling.h"
 
@@ -74,6 +75,26 @@ TEST(Spelling, SuggestsTheUsersWordFirst)
     EXPECT_TRUE(IsWordMisspelled(u"teh", style));
     EXPECT_NE(SpellingListsGeneration(style), SpellingListsGeneration(textStyle()));
     EXPECT_EQ(SpellingListsGeneration(style), SpellingListsGeneration(style));
+}
+
+// A language of one's own: a small dictionary with word lists beside it.
+TEST(Spelling, ReadsDictionariesAndWordListsOfTheUser)
+{
+    const std::filesystem::path directory = std::filesystem::path(testing::TempDir()) / "dictionaries";
+    std::filesystem::create_directories(directory / "Icelandic");
+    const auto write = [&](char const* name, char const* text) {
+        std::ofstream(directory / "Icelandic" / name) << text;
+    };
+    write("vo.aff", "SET ISO8859-1\n");
+    write("vo.dic", "2\nvol\np\xFCk\n");
+    write("more.tr", "bal\ntel\n");
+    write("pairs.q", "{\"kil\", {\"fol\", \"ik\"}}");
+    textStyle();
+    sCellStyle* const before = GetGlobalCellStyle();
+    SetFileNameOption(CellStyleCommand::SpellingDictionariesPath, directory);
+    EXPECT_EQ(faultsIn(u"vol p\u00FCk bal tel kil folik english", "{DefaultNaturalLanguage->\"Icelandic\"}"),
+              "761:english ");
+    ApplyGlobalOptionChanges(before);
 }
 
 std::string hyphenated(std::u16string word, char const* rules = "{Hyphenation->True}")

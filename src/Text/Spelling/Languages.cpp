@@ -103,8 +103,8 @@ std::vector<std::string> FindDictionaryFiles(std::string_view language)
 std::optional<SpellingFiles> FindSpellingFiles(std::string_view language)
 {
     for (std::string const& affixes : FindDictionaryFiles(language)) {
-        std::string words = ReplaceFileExtension(affixes, ".dic");
-        if (endsWith(affixes, ".aff") && FileExistsAndReadable(words))
+        std::string words = affixes;
+        if (StripSuffix(words, ".aff") && FileExistsAndReadable(words.append(".dic")))
             return SpellingFiles{affixes, std::move(words)};
     }
     for (std::string const& code : systemCodes(language)) {
