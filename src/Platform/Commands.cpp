@@ -6,6 +6,7 @@
 #include "Platform/EventTracker.h"
 #include "Platform/MacWindow.h"
 #include "Platform/MenuRefresh.h"
+#include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/TextFieldCommands.h"
 
 #include <algorithm>
@@ -121,6 +122,8 @@ bool DispatchMenuCommand(MenuCommandRecord record)
     record.isFromUser = true;
     if (DoTextFieldCommand(record.command))
         return true;
+    if (IsSystemDialogOpen())
+        return refuse();
     auto* const dialog = dynamic_cast<MacDialog*>(GetFocusMacWindow());
     const bool isDone = dialog ? dialog->doCommand(record) || refuse() : dispatchToDocument(record);
     FlushErrorDialog(false);

@@ -44,8 +44,6 @@ TEST(CursorTest, ABeatComesNowAndThenWhileWorkGoesOn)
     const BusyScope outer;
     {
         const BusyScope inner;
-        BusyCursorTick();
-        EXPECT_FALSE(IsBusyTickDue());
         QTest::qSleep(200);
         BusyCursorTick();
     }

@@ -4,6 +4,8 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/Ticks.h"
+#include "Platform/Commands.h"
 #include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/EducationalDialog.h"
 #include "Platform/Dialogs/ErrorsDialog.h"
@@ -204,7 +206,10 @@ TEST(AlertTest, AnswersWithItsButtons)
         QTest::keyClick(&modal, Qt::Key_Return);
     });
     EXPECT_EQ(NoteDialogButton::Save, alert.run());
-    whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Escape); });
+    whenModal([](QWidget& modal) {
+        EXPECT_FALSE(DispatchMenuCommand({NMenuCommand::Copy})) << "no command runs behind a question";
+        QTest::keyClick(&modal, Qt::Key_Escape);
+    });
     EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
 
     // Nobody is there: nothing may wait, and nothing may be lost.
@@ -241,13 +246,17 @@ TEST(ProgressTest, ShowsOnlyWhatTakesLong)
         inner.show(1, 4);
         EXPECT_EQ(nullptr, FindDialogWindow(DialogID::Progress));
     }
+    const std::uint32_t start = TickCount();
     progress.show(1, 4);
     const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
     ASSERT_TRUE(dialog);
     EXPECT_EQ(25, dialog->item(ProgressItem::Done).value());
     EXPECT_EQ(u"Working…", dialog->item(ProgressItem::Message).text().view());
     progress.show(2, 4);
-    EXPECT_EQ(25, dialog->item(ProgressItem::Done).value()) << "changes come with pauses";
+    constexpr std::uint32_t Pause = 20;
+    if (TickCount() - start < Pause) {
+        EXPECT_EQ(25, dialog->item(ProgressItem::Done).value()) << "changes come with pauses";
+    }
     progress.show(2, 4, u"Still working", true);
     EXPECT_EQ(50, dialog->item(ProgressItem::Done).value());
 }

@@ -5,6 +5,7 @@
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
+#include <QApplication>
 #include <QDialog>
 #include <QWindow>
 
@@ -20,4 +21,10 @@ bool RunSystemDialog(QDialog& dialog, MacWindow* parent)
         dialog.windowHandle()->setTransientParent(parent->toolkitWidget()->windowHandle());
     dialog.setWindowModality(parent ? Qt::WindowModal : Qt::ApplicationModal);
     return dialog.exec() == QDialog::Accepted;
+}
+
+bool IsSystemDialogOpen()
+{
+    const auto* const modal = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    return modal && modal->windowModality() == Qt::ApplicationModal;
 }

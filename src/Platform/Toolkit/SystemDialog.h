@@ -6,3 +6,5 @@ class QDialog;
 
 // Blocks the window, or all without one, until the dialog is closed. Answers whether it was accepted.
 bool RunSystemDialog(QDialog& dialog, MacWindow* parent);
+// Whether one is open that blocks all windows.
+bool IsSystemDialogOpen();

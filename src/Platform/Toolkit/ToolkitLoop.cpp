@@ -1,5 +1,6 @@
 #include "Platform/Toolkit/ToolkitLoop.h"
 
+#include "Foundation/Everlasting.h"
 #include "Foundation/System/MainLoop.h"
 #include "Platform/EventLoop.h"
 
@@ -130,7 +131,8 @@ private:
     int missedTurns_ = 0;
 };
 
-std::unique_ptr<ToolkitMainLoop> toolkitLoop;
+// Calls that wait when the program ends hold objects that need others, which may have gone by then.
+std::unique_ptr<ToolkitMainLoop>& toolkitLoop = Everlasting<std::unique_ptr<ToolkitMainLoop>>();
 
 }
 
