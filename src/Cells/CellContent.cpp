@@ -3,6 +3,11 @@
 #include "Editing/Undo.h"
 #include "Foundation/InternedStrings.h"
 
+CellContent::~CellContent()
+{
+    ForgetUndo(this);
+}
+
 char const* CellContent::formatName() const
 {
     static char const* const name = InternCString("TextForm");

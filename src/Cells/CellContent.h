@@ -47,7 +47,7 @@ class CellContent
 {
 public:
     explicit CellContent(cellRecord& cell) : cell(cell) {}
-    virtual ~CellContent() = default;
+    virtual ~CellContent();
     CellContent(CellContent const&) = delete;
     CellContent& operator=(CellContent const&) = delete;
 

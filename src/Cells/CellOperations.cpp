@@ -36,6 +36,7 @@ CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
     cell->cellID = original.cellID;
     cell->stored = original.stored;
     cell->measures = original.measures;
+    cell->isHidden = original.isHidden; // until it is grouped at its new place
     if (original.group)
         cell->group = std::make_unique<GroupState>(*original.group);
     const NoLoopScope walk;

@@ -49,6 +49,14 @@ struct CellMeasures
     FixCoord headerHeight = 0;
 };
 
+// What cells do to a counter of the notebook: they set it, or add to it.
+struct CounterChange
+{
+    char const* name = nullptr; // interned
+    int value = 0;
+    bool isSet = false;
+};
+
 // Where a cell stands in its list; the list alone changes it (Notebook/CellList.h).
 struct CellNode
 {
@@ -57,12 +65,15 @@ struct CellNode
     {
         std::int64_t height = 0;
         FixCoord width = 0;
-        int cells = 0, selected = 0, pageBreaks = 0;
+        int cells = 0, shown = 0, selected = 0, pageBreaks = 0;
     };
     cellRecord *left = nullptr, *right = nullptr, *up = nullptr;
     cellRecord *next = nullptr, *previous = nullptr;
     std::uint32_t priority = 0;
     Totals totals;
+    // The same of the counters, once somebody has asked, for that stamp of the styles; 0 when it is outdated.
+    std::uint32_t countersStamp = 0;
+    std::vector<CounterChange> counters;
     CellHandle owner; // the cell itself, while it is in a list
 };
 

@@ -27,7 +27,9 @@ public:
                         scanned.rest.start - scanned.whole.start};
         if (scanned.rest.length > 0)
             ReadCellOptions(*cell, part(scanned.rest));
-        cell->parentCell = heads.empty() ? nullptr : heads.back();
+        for (cellRecord* const head : heads)
+            if (head)
+                cell->parentCell = head;
         cellRecord& made = notebook.cells.insertBehind(std::move(cell));
         for (cellRecord*& head : heads)
             if (!head)

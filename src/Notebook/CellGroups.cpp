@@ -1,11 +1,10 @@
 #include "Notebook/CellGroups.h"
 
-#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Notebook/GroupingWalk.h"
 #include "Notebook/Notebook.h"
 
 #include <algorithm>
-#include <vector>
 
 int CellGroupDepth(cellRecord const& cell)
 {
@@ -38,109 +37,69 @@ bool CellIsGroupHead(cellRecord const& cell)
     return cell.node.next && cell.node.next->parentCell == &cell;
 }
 
+// The members follow their head without a gap, so halving finds the last one.
 cellRecord& LastCellOfGroup(cellRecord& head)
 {
-    cellRecord* last = &head;
-    while (last->node.next && CellIsInGroupOf(head, *last->node.next))
-        last = last->node.next;
-    return *last;
+    if (!CellIsGroupHead(head))
+        return head;
+    CellList const& cells = head.notebook().cells;
+    int inside = cells.indexOf(head), outside = cells.size();
+    while (outside - inside > 1) {
+        const int middle = inside + (outside - inside) / 2;
+        (CellIsInGroupOf(head, *cells.at(middle)) ? inside : outside) = middle;
+    }
+    return *cells.at(inside);
+}
+
+cellRecord& OutermostCell(cellRecord& cell)
+{
+    cellRecord* at = &cell;
+    while (at->isInline() && at->parentCell)
+        at = at->parentCell;
+    return *at;
 }
 
 namespace {
 
-bool hides(cellRecord const& head, int place)
+bool hides(cellRecord const& head, cellRecord const& cell)
 {
-    if (!head.group)
+    if (!head.group || !CellIsGroupHead(head))
         return false;
     GroupState const& group = *head.group;
-    if (group.kind == GroupState::Partly)
-        return std::ranges::find(group.shownPlaces, place) == group.shownPlaces.end();
-    return group.kind == GroupState::Closed && place > 1;
+    if (group.kind != GroupState::Partly)
+        return group.kind == GroupState::Closed && &cell != &head;
+    CellList const& cells = head.notebook().cells;
+    const int place = cells.indexOf(cell) - cells.indexOf(head) + 1;
+    return std::ranges::find(group.shownPlaces, place) == group.shownPlaces.end();
 }
 
-// The heads that are open while the cells are walked, the innermost last.
-class GroupWalk
+// The innermost head whose group hides the cell; null when it shows.
+cellRecord* hidingHead(cellRecord& cell)
 {
-public:
-    cellRecord* place(cellRecord& cell)
-    {
-        const GroupingValue rule = GetCellStyleGrouping(cell.cellStyle, CellStyleCommand::CellGroupingRules);
-        switch (GroupingKind(rule.kind)) {
-        case GroupingKind::Title:
-        case GroupingKind::Section:
-            while (!heads.empty() &&
-                   (heads.back().kind > GroupingKind::Section || heads.back().number >= rule.number))
-                heads.pop_back();
-            return open(cell, rule);
-        case GroupingKind::Input:
-            closeInput();
-            return open(cell, rule);
-        case GroupingKind::Output:
-        case GroupingKind::Graphics:
-            if (!heads.empty() && heads.back().kind > GroupingKind::Section)
-                return innermost();
-            return open(cell, rule);
-        case GroupingKind::Together:
-            if (!heads.empty() && heads.back().kind == GroupingKind::Together &&
-                heads.back().cell->styleName == cell.styleName)
-                return innermost();
-            closeInput();
-            return open(cell, rule);
-        case GroupingKind::TogetherNested:
-            if (!heads.empty() && heads.back().kind == GroupingKind::TogetherNested) {
-                if (heads.back().cell->styleName == cell.styleName)
-                    return innermost();
-                heads.pop_back();
-            }
-            return open(cell, rule);
-        case GroupingKind::Normal:
-            break;
-        }
-        closeInput();
-        return innermost();
-    }
+    for (cellRecord* head = &cell; head; head = head->parentCell)
+        if (hides(*head, cell))
+            return head;
+    return nullptr;
+}
 
-private:
-    enum class GroupingKind
-    {
-        Normal = 1,
-        Title,
-        Section,
-        Input,
-        Output,
-        Graphics,
-        Together,
-        TogetherNested
-    };
-    struct Head
-    {
-        cellRecord* cell;
-        GroupingKind kind;
-        double number;
-    };
-
-    cellRecord* innermost() const { return heads.empty() ? nullptr : heads.back().cell; }
-    cellRecord* open(cellRecord& cell, GroupingValue const& rule)
-    {
-        cellRecord* const parent = innermost();
-        heads.push_back({&cell, GroupingKind(rule.kind), rule.number});
-        return parent;
-    }
-    void closeInput()
-    {
-        while (!heads.empty() && heads.back().kind > GroupingKind::Section)
-            heads.pop_back();
-    }
-
-    std::vector<Head> heads;
-};
-
-void setHidden(Notebook& notebook, cellRecord& cell, bool isHidden)
+void updateHidden(cellRecord& first, cellRecord& last)
 {
-    if (cell.isHidden == isHidden)
+    cellRecord *firstChanged = nullptr, *lastChanged = nullptr;
+    for (cellRecord* cell = &first; cell; cell = cell == &last ? nullptr : cell->node.next) {
+        const bool isHidden = hidingHead(*cell) != nullptr;
+        if (cell->isHidden == isHidden)
+            continue;
+        cell->isHidden = isHidden;
+        lastChanged = cell;
+        if (!firstChanged)
+            firstChanged = cell;
+    }
+    if (!firstChanged)
         return;
-    cell.isHidden = isHidden;
-    notebook.cells.contributionChanged(cell);
+    first.notebook().cells.contributionsChanged(*firstChanged, *lastChanged);
+    InvalidateCellLayout(*firstChanged); // the insets of neighbours depend on each other
+    if (cellRecord* const next = lastChanged->node.next)
+        InvalidateCellLayout(*next);
 }
 
 }
@@ -150,46 +109,64 @@ bool CellIsShown(cellRecord const& cell)
     return !cell.isHidden;
 }
 
-// A cell is hidden when a head hides it or is hidden itself, but for a head that its own group keeps.
-static void updateHidden(Notebook& notebook)
+GroupState::Kind CellGroupState(cellRecord const& cell)
 {
-    struct Group
-    {
-        cellRecord* head;
-        int firstIndex;
-    };
-    std::vector<Group> open;
-    int index = 0;
-    for (cellRecord& cell : notebook.cells) {
-        while (!open.empty() && !CellIsInGroupOf(*open.back().head, cell))
-            open.pop_back();
-        const bool isHidden = std::ranges::any_of(
-            open, [&](Group const& group) { return hides(*group.head, index - group.firstIndex + 1); });
-        setHidden(notebook, cell, isHidden);
-        if (CellIsGroupHead(cell))
-            open.push_back({&cell, index});
-        ++index;
-    }
+    return cell.group && CellIsGroupHead(cell) ? cell.group->kind : GroupState::Open;
 }
 
-void ComputeAutomaticCellGroups(Notebook& notebook)
+void SetCellGroupState(cellRecord& head, GroupState state)
 {
-    GroupWalk walk;
-    for (cellRecord& cell : notebook.cells) {
-        CellFullFormQuery(cell);
-        cell.parentCell = walk.place(cell);
-    }
-    updateHidden(notebook);
-    if (notebook.display)
-        notebook.display->layoutChanged();
+    head.group = std::make_unique<GroupState>(std::move(state));
+    if (head.isLinked())
+        updateHidden(head, LastCellOfGroup(head));
+    InvalidateCellLayout(head);
 }
 
 void SetCellGroupOpen(cellRecord& head, bool isOpen)
 {
-    if (!head.group)
-        head.group = std::make_unique<GroupState>();
-    head.group->kind = isOpen ? GroupState::Open : GroupState::Closed;
-    head.group->expression = nullptr;
-    updateHidden(head.notebook());
-    InvalidateCellLayout(head);
+    GroupState state = head.group ? *head.group : GroupState();
+    state.kind = isOpen ? GroupState::Open : GroupState::Closed;
+    state.shownPlaces.clear();
+    state.expression = nullptr;
+    SetCellGroupState(head, std::move(state));
+    head.notebook().markOptionsChanged();
+}
+
+bool OpenGroupsHidingCell(cellRecord& cell)
+{
+    bool isAnyOpened = false;
+    cellRecord& outermost = OutermostCell(cell);
+    while (cellRecord* const head = hidingHead(outermost)) {
+        SetCellGroupOpen(*head, true);
+        isAnyOpened = true;
+    }
+    return isAnyOpened;
+}
+
+bool IsGroupedByHand(Notebook& notebook)
+{
+    constexpr int manual = 2;
+    return GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::CellGrouping) == manual;
+}
+
+void ComputeAutomaticCellGroups(Notebook& notebook)
+{
+    if (notebook.cells.isEmpty())
+        return;
+    GroupCells(notebook, *notebook.cells.first(), nullptr);
+    updateHidden(*notebook.cells.first(), *notebook.cells.last());
+    if (notebook.display)
+        notebook.display->layoutChanged();
+}
+
+void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind,
+                  std::function<void(cellRecord&)> const& open)
+{
+    const GroupedCells grouped = GroupCells(notebook, first, behind);
+    for (cellRecord* const cell : grouped.moved)
+        while (cellRecord* const head = cell->isHidden ? nullptr : hidingHead(*cell))
+            open(*head);
+    updateHidden(first, *grouped.last);
+    if (notebook.display)
+        notebook.display->layoutChanged();
 }

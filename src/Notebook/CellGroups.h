@@ -2,7 +2,10 @@
 // and the head comes first.
 #pragma once
 
-struct cellRecord;
+#include "Cells/CellRecord.h"
+
+#include <functional>
+
 class Notebook;
 
 // How many groups a cell is in; a head counts its own.
@@ -14,10 +17,23 @@ bool CellIsInGroupOf(cellRecord const& head, cellRecord const& cell);
 bool CellIsGroupHead(cellRecord const& cell);
 // The last cell of the group that the cell heads; the cell itself when it heads none.
 cellRecord& LastCellOfGroup(cellRecord& head);
+// Out of the cells that an inline cell stands in.
+cellRecord& OutermostCell(cellRecord& cell);
+
 // Whether a closed group hides it.
 bool CellIsShown(cellRecord const& cell);
-
+// Of the group that the cell heads; open for every other cell.
+GroupState::Kind CellGroupState(cellRecord const& cell);
 void SetCellGroupOpen(cellRecord& head, bool isOpen);
+void SetCellGroupState(cellRecord& head, GroupState state);
+// Opens every closed group that hides the cell; false when none does.
+bool OpenGroupsHidingCell(cellRecord& cell);
 
-// Works out all parents by the grouping rules of the cells' styles, and who is hidden.
+// Whether the user groups the cells, not the rules of their styles.
+bool IsGroupedByHand(Notebook& notebook);
+// Works out all parents, and who is hidden.
 void ComputeAutomaticCellGroups(Notebook& notebook);
+// The same after a change of the cells from the first up to the one behind, null for the end, and no further
+// than it reaches. Nothing vanishes by it: `open` gets each closed group that a shown cell has come into.
+void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind,
+                  std::function<void(cellRecord& head)> const& open);

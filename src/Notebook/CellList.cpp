@@ -22,16 +22,9 @@ FixCoord shownHeight(cellRecord const& cell)
     return cell.isHidden ? 0 : cell.measures.height;
 }
 
-int pageBreakBefore(cellRecord const& cell)
+bool breaksPage(cellRecord const& cell, CellStyleCommand option)
 {
-    const auto forces = [](cellRecord const& c, CellStyleCommand option) {
-        return GetCellStyleInt(c.cellStyle, option) == 1;
-    };
-    cellRecord const* const previous = cell.node.previous;
-    if (!previous)
-        return 0;
-    return forces(cell, CellStyleCommand::PageBreakAbove) +
-           forces(*previous, CellStyleCommand::PageBreakBelow);
+    return GetCellStyleInt(cell.cellStyle, option) == 1;
 }
 
 CellNode::Totals const& totalsOf(cellRecord const* cell)
@@ -45,53 +38,66 @@ void addUp(cellRecord& cell)
     CellNode& node = cell.node;
     CellNode::Totals sum;
     sum.cells = 1;
+    sum.shown = !cell.isHidden;
     sum.height = shownHeight(cell);
     sum.width = cell.isHidden ? 0 : cell.measures.width;
     sum.selected = cell.selectionLevel >= 0;
-    sum.pageBreaks = pageBreakBefore(cell);
+    sum.pageBreaks = breaksPage(cell, CellStyleCommand::PageBreakAbove) +
+                     breaksPage(cell, CellStyleCommand::PageBreakBelow);
     for (cellRecord const* const child : {node.left, node.right}) {
         CellNode::Totals const& part = totalsOf(child);
         sum.cells += part.cells;
+        sum.shown += part.shown;
         sum.height += part.height;
         sum.width = std::max(sum.width, part.width);
         sum.selected += part.selected;
         sum.pageBreaks += part.pageBreaks;
     }
     node.totals = sum;
+    node.countersStamp = 0;
+}
+
+// The cells from one place to another, counted from the first below the cell.
+void addUpBetween(cellRecord* cell, int first, int last)
+{
+    if (!cell || first > last)
+        return;
+    const int before = totalsOf(cell->node.left).cells;
+    if (first < before)
+        addUpBetween(cell->node.left, first, std::min(last, before - 1));
+    if (last > before)
+        addUpBetween(cell->node.right, std::max(first - before - 1, 0), last - before - 1);
+    addUp(*cell);
 }
 
 // What stands before the cell, counted by that total.
-template <class Value, class Own>
-Value sumBefore(cellRecord const& cell, Value CellNode::Totals::*total, Own own)
+template <class Value>
+Value sumBefore(cellRecord const& cell, Value CellNode::Totals::*total)
 {
     Value sum = totalsOf(cell.node.left).*total;
     for (cellRecord const* at = &cell; cellRecord const* const up = at->node.up; at = up)
         if (up->node.right == at)
-            sum += totalsOf(up->node.left).*total + own(*up);
+            sum += up->node.totals.*total - at->node.totals.*total;
     return sum;
 }
 
-int isSelected(cellRecord const& cell)
+template <class Value>
+Value ownPart(cellRecord const& cell, Value CellNode::Totals::*total)
 {
-    return cell.selectionLevel >= 0;
+    return cell.node.totals.*total - totalsOf(cell.node.left).*total - totalsOf(cell.node.right).*total;
 }
 
-int selectedBefore(cellRecord const& cell)
-{
-    return sumBefore(cell, &CellNode::Totals::selected, isSelected);
-}
-
-// From 0; null when there are not so many.
-cellRecord* nthSelected(cellRecord* cell, int n)
+// Of those that the total counts, from 0; null when there are not so many.
+cellRecord* nth(cellRecord* cell, int CellNode::Totals::*total, int n)
 {
     while (cell && n >= 0) {
-        const int left = totalsOf(cell->node.left).selected;
+        const int left = totalsOf(cell->node.left).*total;
         if (n < left) {
             cell = cell->node.left;
             continue;
         }
         n -= left;
-        if (isSelected(*cell) && n-- == 0)
+        if (ownPart(*cell, total) > 0 && n-- == 0)
             return cell;
         cell = cell->node.right;
     }
@@ -125,6 +131,7 @@ cellRecord& CellList::insertBehind(CellHandle cell, cellRecord* anchor)
 
 cellRecord& CellList::link(CellHandle handle, cellRecord* previous, cellRecord* next)
 {
+    ++changes;
     cellRecord& cell = *handle;
     CellNode& node = cell.node;
     node = {};
@@ -148,8 +155,6 @@ cellRecord& CellList::link(CellHandle handle, cellRecord* previous, cellRecord* 
     contributionChanged(cell);
     while (node.up && node.up->node.priority < node.priority)
         rotateUp(cell);
-    if (next)
-        contributionChanged(*next); // it may have been the first, before which no page breaks
     return cell;
 }
 
@@ -180,6 +185,7 @@ void CellList::rotateUp(cellRecord& cell)
 
 CellHandle CellList::remove(cellRecord& cell)
 {
+    ++changes;
     CellNode& node = cell.node;
     while (node.left && node.right)
         rotateUp(node.left->node.priority > node.right->node.priority ? *node.left : *node.right);
@@ -193,8 +199,6 @@ CellHandle CellList::remove(cellRecord& cell)
     node = {};
     if (parent)
         contributionChanged(*parent);
-    if (next)
-        contributionChanged(*next);
     return handle;
 }
 
@@ -204,20 +208,29 @@ void CellList::contributionChanged(cellRecord& cell)
         addUp(*at);
 }
 
+void CellList::contributionsChanged(cellRecord& first, cellRecord& last)
+{
+    addUpBetween(root, indexOf(first), indexOf(last));
+}
+
 int CellList::indexOf(cellRecord const& cell) const
 {
-    return sumBefore(cell, &CellNode::Totals::cells, [](cellRecord const&) { return 1; });
+    return sumBefore(cell, &CellNode::Totals::cells);
 }
 
 std::int64_t CellList::topOf(cellRecord const& cell) const
 {
-    return sumBefore(cell, &CellNode::Totals::height, [](cellRecord const& c) { return shownHeight(c); });
+    return sumBefore(cell, &CellNode::Totals::height);
 }
 
+// Above the first cell no page breaks.
 int CellList::pageBreaksBefore(cellRecord const& cell) const
 {
-    return pageBreakBefore(cell) + sumBefore(cell, &CellNode::Totals::pageBreaks,
-                                             [](cellRecord const& c) { return pageBreakBefore(c); });
+    if (&cell == firstCell)
+        return 0;
+    return sumBefore(cell, &CellNode::Totals::pageBreaks) +
+           breaksPage(cell, CellStyleCommand::PageBreakAbove) -
+           breaksPage(*firstCell, CellStyleCommand::PageBreakAbove);
 }
 
 cellRecord* CellList::at(int index) const
@@ -241,7 +254,8 @@ cellRecord* CellList::atHeight(std::int64_t height) const
     height = std::clamp<std::int64_t>(height, 0, totals().height - 1);
     cellRecord* cell = root;
     for (;;) {
-        const std::int64_t above = totalsOf(cell->node.left).height, own = shownHeight(*cell);
+        const std::int64_t above = totalsOf(cell->node.left).height;
+        const std::int64_t own = ownPart(*cell, &CellNode::Totals::height);
         if (height < above) {
             cell = cell->node.left;
         } else if (height < above + own) {
@@ -255,11 +269,30 @@ cellRecord* CellList::atHeight(std::int64_t height) const
 
 cellRecord* CellList::nextSelected(cellRecord const* from) const
 {
-    return nthSelected(root, from ? selectedBefore(*from) : 0);
+    return nth(root, &CellNode::Totals::selected, from ? sumBefore(*from, &CellNode::Totals::selected) : 0);
 }
 
 cellRecord* CellList::previousSelected(cellRecord const* from) const
 {
-    const int count = from ? selectedBefore(*from) + isSelected(*from) : totals().selected;
-    return nthSelected(root, count - 1);
+    const int count =
+        from ? sumBefore(*from, &CellNode::Totals::selected) + ownPart(*from, &CellNode::Totals::selected)
+             : totals().selected;
+    return nth(root, &CellNode::Totals::selected, count - 1);
+}
+
+cellRecord* CellList::nextShown(cellRecord const& cell) const
+{
+    return nth(root, &CellNode::Totals::shown,
+               sumBefore(cell, &CellNode::Totals::shown) + ownPart(cell, &CellNode::Totals::shown));
+}
+
+cellRecord* CellList::previousShown(cellRecord const& cell) const
+{
+    return nth(root, &CellNode::Totals::shown, sumBefore(cell, &CellNode::Totals::shown) - 1);
+}
+
+int CellList::selectedBetween(cellRecord const& first, cellRecord const& last) const
+{
+    return sumBefore(last, &CellNode::Totals::selected) + ownPart(last, &CellNode::Totals::selected) -
+           sumBefore(first, &CellNode::Totals::selected);
 }

@@ -19,6 +19,8 @@ public:
     bool isEmpty() const { return !root; }
     int size() const { return totals().cells; }
     CellNode::Totals totals() const;
+    // Raised whenever a cell comes or goes.
+    std::uint32_t stamp() const { return changes; }
     cellRecord* first() const { return firstCell; }
     cellRecord* last() const { return lastCell; }
 
@@ -36,10 +38,18 @@ public:
     // From the cell on, itself included; without one from the beginning.
     cellRecord* nextSelected(cellRecord const* from = nullptr) const;
     cellRecord* previousSelected(cellRecord const* from = nullptr) const;
+    // The nearest one that no closed group hides, behind the cell or in front of it.
+    cellRecord* nextShown(cellRecord const& cell) const;
+    cellRecord* previousShown(cellRecord const& cell) const;
+    // How many cells between the two, both included, are selected.
+    int selectedBetween(cellRecord const& first, cellRecord const& last) const;
     int pageBreaksBefore(cellRecord const& cell) const;
 
     // What the cell adds to the totals has changed: its height or width, whether it is hidden or selected.
+    // The same for all cells from the first to the last, at a cost for each but not for each a way to the
+    // root.
     void contributionChanged(cellRecord& cell);
+    void contributionsChanged(cellRecord& first, cellRecord& last);
 
     class Iterator
     {
@@ -75,4 +85,5 @@ private:
 
     cellRecord* root = nullptr;
     cellRecord *firstCell = nullptr, *lastCell = nullptr;
+    std::uint32_t changes = 1;
 };

@@ -5,11 +5,14 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
+#include "Notebook/CellCounters.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Options/Styles/SheetDefinitions.h"
@@ -81,6 +84,22 @@ class DocumentServices final : public CellServices
         return env.cell && env.notebook && env.notebook->display
                    ? env.notebook->display->visibleRect(*env.cell)
                    : LargeNRect;
+    }
+    NotebookEnvStruct referencedCell(NotebookEnvStruct const& from,
+                                     CellReference const& reference) const override
+    {
+        constexpr std::string_view ownFile = "~~none";
+        NotebookEnvStruct place = from;
+        const bool isOwn = !reference.file || reference.file == ownFile;
+        place.cell = isOwn && from.notebook && reference.tag
+                         ? FindTaggedCell(*from.notebook, reference.tag, reference.index)
+                         : nullptr;
+        return place;
+    }
+    ExprRef counterValue(EvaluationContext const& context, ExprObject const* name) const override
+    {
+        cellRecord* const cell = context.cell();
+        return cell && name->text() ? MakeIntegerExpr(CellCounterValue(*cell, name->text())) : nullptr;
     }
 };
 
@@ -178,4 +197,5 @@ void InitDocuments()
     SetNamedStyles(&Everlasting<DocumentStyles>().named);
     SetStyleSheetLoader(&Everlasting<SheetFiles>());
     SetPropertyReceiver(&Everlasting<DocumentProperties>());
+    InitNotebookCommands();
 }

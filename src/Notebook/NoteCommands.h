@@ -10,11 +10,15 @@
 class MacEvent;
 class NGraphics;
 class Notebook;
+struct MenuCommandRecord;
 struct cellRecord;
 
 // False when the notebook has no use for it.
 bool NoteKey(Notebook& notebook, MacEvent const& event);
-// How many repetitions were left.
+// Any command on the notebook or its selection; answers whether it did anything.
+bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record);
+// Those from InsertChar to Dump. The cell around the caret has the first say; at gaps, on selected cells and
+// where the caret would leave its cell the notebook has. Answers how many repetitions were left.
 int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count = 1);
 // At a gap it makes a new cell.
 void NoteTypeText(Notebook& notebook, std::u16string_view text);

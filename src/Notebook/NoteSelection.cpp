@@ -6,30 +6,52 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Platform/MenuRefresh.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
 
-void showAgain(cellRecord& cell)
+// From the first cell to the last one, however many there are.
+void showAgain(cellRecord& first, cellRecord& last)
 {
-    cell.notebook().invalidate(cell, CellBounds(cell));
+    Notebook& notebook = first.notebook();
+    NRect area = CellBounds(first);
+    if (&first != &last)
+        area.bottom = BoundedFixCoord(notebook.cells.topOf(last) - notebook.cells.topOf(first) +
+                                      std::int64_t(last.measures.height));
+    notebook.invalidate(first, area);
 }
 
-void markCell(Notebook& notebook, cellRecord& cell, int level)
+void showAgain(cellRecord& cell)
 {
-    if (cell.selectionLevel == level)
+    showAgain(cell, cell);
+}
+
+// Gives each cell the level that the function names.
+template <class Level>
+void mark(cellRecord& first, cellRecord& last, Level level)
+{
+    bool isChanged = false;
+    for (cellRecord* cell = &first; cell; cell = cell == &last ? nullptr : cell->node.next) {
+        const std::int16_t marked = std::int16_t(level(*cell));
+        isChanged |= std::exchange(cell->selectionLevel, marked) != marked;
+    }
+    if (!isChanged)
         return;
-    cell.selectionLevel = std::int16_t(level);
-    if (cell.isLinked())
-        notebook.cells.contributionChanged(cell);
-    showAgain(cell);
+    if (&first == &last && first.isLinked())
+        first.notebook().cells.contributionChanged(first);
+    else if (first.isLinked())
+        first.notebook().cells.contributionsChanged(first, last);
+    showAgain(first, last);
 }
 
 void changed(Notebook& notebook)
 {
     if (notebook.display)
         notebook.display->selectionChanged();
+    InvalidateMenus(MenuRefresh::Checks | MenuRefresh::Enabling);
 }
 
 NoteSelection& begin(Notebook& notebook, NoteSelection::Type type)
@@ -39,12 +61,41 @@ NoteSelection& begin(Notebook& notebook, NoteSelection::Type type)
     return notebook.selection;
 }
 
+// A group that is selected as a whole shows that at its own bracket.
+cellRecord& settleLevels(CellList const& cells, cellRecord& cell)
+{
+    if (CellIsGroupHead(cell)) {
+        cellRecord& last = LastCellOfGroup(cell);
+        const int size = cells.indexOf(last) - cells.indexOf(cell) + 1;
+        if (cells.selectedBetween(cell, last) == size) {
+            const int depth = CellGroupDepth(cell);
+            mark(cell, last, [&](cellRecord const& member) { return CellGroupDepth(member) - depth + 1; });
+            return last;
+        }
+    }
+    mark(cell, cell, [](cellRecord const&) { return 0; });
+    return cell;
+}
+
+void selectMarked(Notebook& notebook, cellRecord& anchor)
+{
+    notebook.selection.type = NoteSelection::Range;
+    notebook.selection.cellPart = NoteSelection::OnCell;
+    notebook.selection.theCell = &anchor;
+    NoteNormalizeSelection(notebook);
+}
+
+bool isGenerated(cellRecord const& cell)
+{
+    return GetCellStyleBool(cell.cellStyle, CellStyleCommand::GeneratedCell);
+}
+
 }
 
 void NoteDeselect(Notebook& notebook)
 {
-    while (cellRecord* const cell = notebook.cells.nextSelected())
-        markCell(notebook, *cell, -1);
+    if (cellRecord* const first = notebook.cells.nextSelected())
+        mark(*first, *notebook.cells.previousSelected(), [](cellRecord const&) { return -1; });
     const NoteSelection before = std::exchange(notebook.selection, {});
     if (before.theCell)
         showAgain(*before.theCell);
@@ -57,9 +108,20 @@ void NoteSelectGap(Notebook& notebook, cellRecord& cell, NoteSelection::CellPart
     selection.theCell = &cell;
     selection.cellPart = part;
     if (!selection.isGap())
-        markCell(notebook, cell, level);
+        mark(cell, cell, [&](cellRecord const&) { return level; });
     showAgain(cell);
     changed(notebook);
+}
+
+void NoteSelectGapBefore(Notebook& notebook, cellRecord* cell)
+{
+    if (cell && !cell->isHidden)
+        return NoteSelectGap(notebook, *cell, NoteSelection::AboveCell);
+    cellRecord* const previous = cell ? notebook.cells.previousShown(*cell) : notebook.cells.last();
+    if (!previous)
+        return NoteSelectStart(notebook);
+    cellRecord* const shown = previous->isHidden ? notebook.cells.previousShown(*previous) : previous;
+    NoteSelectGap(notebook, shown ? *shown : *previous, NoteSelection::BelowCell);
 }
 
 void NoteSelectStart(Notebook& notebook)
@@ -72,15 +134,15 @@ void NoteSelectStart(Notebook& notebook)
 
 void NoteSelectBracket(Notebook& notebook, cellRecord& cell, int level)
 {
-    cellRecord* const head = level > 0 ? CellNthParent(cell, level) : nullptr;
-    if (!head)
+    const CellSpan group = level > 0 ? CellGroupRangeAtLevel(cell, level) : CellSpan();
+    if (!group.first)
         return NoteSelectGap(notebook, cell, NoteSelection::OnCell);
     NoteSelection& selection = begin(notebook, NoteSelection::Range);
-    selection.theCell = head;
+    selection.theCell = group.first;
     selection.cellPart = NoteSelection::OnCell;
-    const int depth = CellGroupDepth(*head);
-    for (cellRecord* member = head; member && CellIsInGroupOf(*head, *member); member = member->node.next)
-        markCell(notebook, *member, CellGroupDepth(*member) - depth + 1);
+    const int depth = CellGroupDepth(*group.first);
+    mark(*group.first, *group.last,
+         [&](cellRecord const& member) { return CellGroupDepth(member) - depth + 1; });
     changed(notebook);
 }
 
@@ -109,10 +171,120 @@ void NoteSelectAllCells(Notebook& notebook)
 {
     if (notebook.cells.isEmpty())
         return NoteSelectStart(notebook);
-    NoteSelection& selection = begin(notebook, NoteSelection::Range);
-    selection.theCell = notebook.cells.first();
-    for (cellRecord& cell : notebook.cells)
-        markCell(notebook, cell, CellGroupDepth(cell));
+    NoteSelectRange(notebook, *notebook.cells.first(), *notebook.cells.last());
+}
+
+void NoteSelectAllGeneratedCells(Notebook& notebook)
+{
+    std::vector<LiveRef<cellRecord>> generated;
+    bool isBehindInput = false;
+    for (cellRecord& cell : notebook.cells) {
+        if (!isGenerated(cell))
+            isBehindInput = GetCellStyleBool(cell.cellStyle, CellStyleCommand::Evaluatable);
+        else if (isBehindInput)
+            generated.emplace_back(cell);
+    }
+    NoteSelectCells(notebook, generated);
+}
+
+void NoteSelectCells(Notebook& notebook, std::span<const LiveRef<cellRecord>> cells)
+{
+    NoteDeselect(notebook);
+    cellRecord* first = nullptr;
+    for (LiveRef<cellRecord> const& cell : cells) {
+        if (!cell)
+            continue;
+        mark(*cell, *cell, [](cellRecord const&) { return 0; });
+        if (!first)
+            first = cell.get();
+    }
+    if (first)
+        selectMarked(notebook, *first);
+}
+
+void NoteSelectRange(Notebook& notebook, cellRecord& from, cellRecord& to)
+{
+    NoteDeselect(notebook);
+    NoteMarkCells(notebook, from, to);
+    selectMarked(notebook, from);
+}
+
+void NoteSelectEnclosingGroup(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type == NoteSelection::Content)
+        return NoteSelectGap(notebook, *selection.theCell, NoteSelection::OnCell);
+    cellRecord* cell =
+        selection.type == NoteSelection::Range ? notebook.cells.nextSelected() : selection.theCell;
+    if (cell && selection.isGap() && selection.cellPart == NoteSelection::AboveCell)
+        cell = notebook.cells.previousShown(*cell);
+    if (!cell)
+        return NoteSelectAllCells(notebook);
+    const int level = std::max<int>(cell->selectionLevel, 0);
+    if (CellIsGroupHead(*cell) && level < CellGroupDepth(*cell))
+        NoteSelectBracket(notebook, *cell, level + 1);
+    else if (!CellIsGroupHead(*cell) && cell->parentCell)
+        NoteSelectBracket(notebook, *cell->parentCell, 1);
+    else
+        NoteSelectAllCells(notebook);
+}
+
+void NoteToggleBracketAndContent(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type == NoteSelection::Range)
+        NoteSelectGap(notebook, *notebook.cells.nextSelected(), NoteSelection::OnCell);
+    else if (selection.type == NoteSelection::Cell && !selection.isGap())
+        NoteSelectContent(notebook, *selection.theCell, 0, 0);
+}
+
+void NoteKeepSelectionShown(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type == NoteSelection::Range || !selection.theCell)
+        return;
+    cellRecord& cell = OutermostCell(*selection.theCell);
+    if (!cell.isHidden)
+        return;
+    cellRecord* head = &cell;
+    while (head->isHidden && head->parentCell)
+        head = head->parentCell;
+    NoteSelectBracket(notebook, *head, 1);
+}
+
+void NoteMarkCells(Notebook& notebook, cellRecord& first, cellRecord& last)
+{
+    const bool isForward = notebook.cells.indexOf(first) <= notebook.cells.indexOf(last);
+    mark(isForward ? first : last, isForward ? last : first,
+         [](cellRecord const& cell) { return std::max<int>(cell.selectionLevel, 0); });
+}
+
+void NoteUnmarkCells(Notebook& notebook, cellRecord& first, cellRecord& last)
+{
+    const bool isForward = notebook.cells.indexOf(first) <= notebook.cells.indexOf(last);
+    mark(isForward ? first : last, isForward ? last : first, [](cellRecord const&) { return -1; });
+}
+
+void NoteNormalizeSelection(Notebook& notebook)
+{
+    NoteSelection& selection = notebook.selection;
+    if (selection.type != NoteSelection::Range)
+        return;
+    CellList const& cells = notebook.cells;
+    cellRecord* const first = cells.nextSelected();
+    if (!first)
+        return NoteDeselect(notebook);
+    for (cellRecord* cell = first; cell;) {
+        cellRecord const* const next = settleLevels(cells, *cell).node.next;
+        cell = next ? cells.nextSelected(next) : nullptr;
+    }
+    if (!selection.theCell || selection.theCell->selectionLevel < 0)
+        selection.theCell = first;
+    if (cells.totals().selected == 1 && first->selectionLevel == 0) {
+        selection.type = NoteSelection::Cell;
+        selection.cellPart = NoteSelection::OnCell;
+        selection.theCell = first;
+    }
     changed(notebook);
 }
 
@@ -128,4 +300,35 @@ cellRecord* LastSelectedCell(Notebook const& notebook)
 {
     NoteSelection const& selection = notebook.selection;
     return selection.type == NoteSelection::Range ? notebook.cells.previousSelected() : selection.theCell;
+}
+
+std::vector<cellRecord*> SelectedCells(Notebook const& notebook)
+{
+    cellRecord* const first = FirstSelectedCell(notebook);
+    if (!first)
+        return {};
+    if (notebook.selection.type != NoteSelection::Range)
+        return {first};
+    std::vector<cellRecord*> cells;
+    cellRecord const* const last = notebook.cells.previousSelected();
+    for (cellRecord* cell = first; cell; cell = cell == last ? nullptr : cell->node.next)
+        if (cell->selectionLevel >= 0)
+            cells.push_back(cell);
+    return cells;
+}
+
+bool SelectionIsCellRange(Notebook const& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    return selection.type == NoteSelection::Range ||
+           (selection.type == NoteSelection::Cell && !selection.isGap());
+}
+
+bool NoteSelectionHasGaps(Notebook const& notebook)
+{
+    if (notebook.selection.type != NoteSelection::Range)
+        return false;
+    CellList const& cells = notebook.cells;
+    return cells.indexOf(*cells.previousSelected()) - cells.indexOf(*cells.nextSelected()) + 1 !=
+           cells.totals().selected;
 }

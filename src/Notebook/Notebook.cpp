@@ -2,10 +2,15 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/NoLoopScope.h"
+#include "Notebook/CellGroups.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Values/OptionStyles.h"
 
+#include <map>
+#include <random>
 #include <utility>
 
 namespace {
@@ -13,10 +18,17 @@ namespace {
 int lastNotebookNumber = 0;
 constexpr FixCoord WidthWithoutWindow = 540 * FixCoordsPerPoint;
 
+std::map<int, Notebook*>& livingNotebooks()
+{
+    return Everlasting<std::map<int, Notebook*>>();
+}
+
 }
 
 Notebook::Notebook() : number(++lastNotebookNumber), ownStyle(CellStyleWithoutValues(GetGlobalCellStyle()))
-{}
+{
+    livingNotebooks()[number] = this;
+}
 
 Notebook::~Notebook()
 {
@@ -26,6 +38,7 @@ Notebook::~Notebook()
 
 void Notebook::letGo()
 {
+    livingNotebooks().erase(number);
     GetEvaluationServices().retargetTasks(*this);
     selection = {};
 }
@@ -56,7 +69,7 @@ void Notebook::setStyleDefinitions(ExprObject const* definitions)
         std::exchange(sheet, nullptr)->removeUser(*this);
     privateSheet.reset();
     styleDefinitions = ExprRef(definitions);
-    raiseGeneration();
+    stylesChanged();
 }
 
 char const* Notebook::styleEnvironment()
@@ -86,7 +99,7 @@ void Notebook::setStyle(sCellStyle* style)
     if (style == ownStyle)
         return;
     ownStyle = style;
-    raiseGeneration();
+    stylesChanged();
 }
 
 void Notebook::raiseGeneration()
@@ -97,9 +110,21 @@ void Notebook::raiseGeneration()
         display->layoutChanged();
 }
 
+// The rules of groups are styles too.
+void Notebook::stylesChanged()
+{
+    ++currentStylesStamp;
+    raiseGeneration();
+    if (!cells.isEmpty())
+        NoLoopScope::afterwards([notebook = LiveRef<Notebook>(*this)] {
+            if (notebook)
+                ComputeAutomaticCellGroups(*notebook);
+        });
+}
+
 void Notebook::styleDefinitionsChanged(StyleSheet&)
 {
-    raiseGeneration();
+    stylesChanged();
 }
 
 FixCoord Notebook::cellAreaWidth() const
@@ -116,12 +141,38 @@ void Notebook::invalidate(cellRecord& cell, NRect const& rect)
 void Notebook::setModified(bool isModified)
 {
     modified = isModified;
+    if (!isModified)
+        optionsChanged = false;
+}
+
+void Notebook::markOptionsChanged()
+{
+    optionsChanged = true;
+    if (GetCellStyleBool(resolvedStyle(), CellStyleCommand::ClosingAutoSave))
+        modified = true;
+}
+
+int Notebook::allocateCellID(int wanted)
+{
+    if (wanted == 0 && !GetCellStyleBool(resolvedStyle(), CellStyleCommand::CreateCellID))
+        return 0;
+    if (cellIDs.empty())
+        for (cellRecord const& cell : cells)
+            cellIDs.insert(cell.cellID);
+    static std::minstd_rand numbers{std::random_device()()};
+    while (wanted <= 0 || !cellIDs.insert(wanted).second)
+        wanted = int(numbers());
+    return wanted;
 }
 
 void Notebook::markStylesInUse()
 {
     MarkCellStyleInUse(ownStyle);
     MarkCellStyleInUse(allOptions);
+    if (selection.content)
+        selection.content->markStylesInUse();
+    if (selection.prospectiveCell)
+        selection.prospectiveCell->markStylesInUse();
     for (CellList const* const list : {&cells, &dockedCells})
         for (cellRecord& cell : *list)
             cell.markStylesInUse();
@@ -130,4 +181,10 @@ void Notebook::markStylesInUse()
 void Notebook::forgetStyles()
 {
     allOptions = nullptr;
+}
+
+Notebook* NotebookFromNumber(int number)
+{
+    auto const found = livingNotebooks().find(number);
+    return found == livingNotebooks().end() ? nullptr : found->second;
 }

@@ -5,10 +5,12 @@
 #pragma once
 
 #include "Notebook/CellList.h"
+#include "Notebook/CellTags.h"
 #include "Notebook/NoteSelection.h"
 #include "Options/Styles/StyleSheet.h"
 
 #include <string>
+#include <unordered_set>
 
 class MacWindow;
 
@@ -21,6 +23,7 @@ public:
     // Cells came, went, or need another layout; the display looks at them before it draws next.
     virtual void layoutChanged() = 0;
     virtual void selectionChanged() = 0;
+    virtual void scrollToSelection() {}
     // The room for cells.
     virtual FixCoord width() const = 0;
     virtual NRect visibleRect(cellRecord const& cell) const = 0;
@@ -57,6 +60,8 @@ public:
     // Raised by what concerns the layout of all cells: the width, the sheet, the environment.
     std::uint32_t generation() const { return currentGeneration; }
     void raiseGeneration();
+    // Raised only by what concerns their styles.
+    std::uint32_t stylesStamp() const { return currentStylesStamp; }
 
     // Null while nothing shows the notebook.
     NotebookDisplay* display = nullptr;
@@ -67,6 +72,27 @@ public:
     // Whether closing would lose something.
     bool isModified() const { return modified; }
     void setModified(bool isModified);
+    // How the notebook shows has changed, such as a group that was opened: it is worth saving, but not worth
+    // a question.
+    bool areOptionsChanged() const { return optionsChanged; }
+    void markOptionsChanged();
+
+    enum class FileKind
+    {
+        Notebook = 0,
+        ViewerNotebook = 1, // the user is asked before the first change
+        Package = 2,
+        Text = 3,
+        Help = 4
+    };
+    FileKind fileKind = FileKind::Notebook;
+    bool isTemplate = false; // new notebooks are copies of it; nobody changes it
+    // For a cell that joins the notebook: the wanted number while nobody has it, else another one; 0 when
+    // cells of this notebook get none.
+    int allocateCellID(int wanted);
+    void freeCellID(int number) { cellIDs.erase(number); }
+    CellTagIndex tagIndex;
+
     std::string filePath;
     // The file as it was read or saved last, and where in it the notebook begins and ends.
     struct
@@ -77,6 +103,7 @@ public:
     std::string name; // for a notebook without a file
 
 private:
+    void stylesChanged();
     void letGo() override;
     void styleDefinitionsChanged(StyleSheet& sheet) override;
     void forgetStyles() override;
@@ -87,14 +114,14 @@ private:
     ExprRef styleDefinitions;
     StyleSheet* sheet = nullptr;
     std::unique_ptr<StyleSheet> privateSheet;
-    std::uint32_t currentGeneration = 1;
-    bool modified = false;
+    std::uint32_t currentGeneration = 1, currentStylesStamp = 1;
+    std::unordered_set<int> cellIDs; // empty until the first is allocated
+    bool modified = false, optionsChanged = false;
 };
 
-// Grouping follows the rules of the cells' styles, from the first cell to where parents agree again.
-void ComputeAutomaticGroups(Notebook& notebook, cellRecord* first = nullptr);
-// Hides what closed groups hide.
-void ApplyGroupStates(Notebook& notebook);
+// Null when it has gone.
+Notebook* NotebookFromNumber(int number);
 
-// Sets what lower floors wait for: the services of cells and the styles of notebooks.
+// Sets what lower floors wait for: the services of cells and the styles of notebooks, and the functions of
+// the notebook's commands.
 void InitDocuments();

@@ -12,6 +12,7 @@
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/NotebookView.h"
 #include "Options/CommandTable.h"
+#include "Platform/Commands.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
@@ -41,7 +42,7 @@ void carryOut(Notebook& notebook, std::string_view step)
         for (const Unicode character : FromUTF8(step.substr(1, step.size() - 2)))
             NoteTypeText(notebook, {&character, 1});
     } else if (step.starts_with('!')) {
-        NoteEditingCommand(notebook, CommandNumberFromName(step.substr(1)));
+        DoNoteCommand(notebook, {CommandNumberFromName(step.substr(1))});
     } else {
         NoteKey(notebook, KeyPress(step));
     }

@@ -8,12 +8,12 @@
 //
 // Behind ":" stands the list of cells, with the selection before the first. Each further line is carried out
 // and then shown with the cells and the selection that it leaves. Typed text stands in quotes, a command
-// behind
-// "!"; "*3" repeats.
+// behind "!", with its argument behind a colon: !Style:"Text"; "*3" repeats.
 #pragma once
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Expressions/ParseExpr.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/UTF8.h"
@@ -21,6 +21,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
 #include "Options/CommandTable.h"
+#include "Platform/Commands.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Support/Documents.h"
@@ -53,7 +54,8 @@ inline std::string cellsText(Notebook& notebook)
         if (isPlace && selection.type == NoteSelection::Cell &&
             selection.cellPart == NoteSelection::AboveCell)
             dump += "    ----\n";
-        dump += cell.selectionLevel >= 0 ? "  # " : cell.isHidden ? "  . " : "    ";
+        dump += cell.isHidden ? " ." : "  ";
+        dump += cell.selectionLevel >= 0 ? "# " : "  ";
         dump += std::string(2 * std::size_t(CellGroupDepth(cell) - CellIsGroupHead(cell)), ' ');
         dump += WriteCellText(cell, options);
         if (isPlace && selection.content) {
@@ -89,10 +91,13 @@ inline std::string runNotebookSteps(Notebook& notebook, std::string_view line)
         }
         for (; count > 0; --count) {
             if (step.front() == '!') {
-                const NMenuCommand command = CommandNumberFromName(step.substr(1));
-                if (command == NMenuCommand::None)
+                const std::size_t colon = std::min(step.find(':'), step.size());
+                MenuCommandRecord record{CommandNumberFromName(step.substr(1, colon - 1))};
+                if (colon < step.size())
+                    record.argument = ParseStringToExpr(std::string(step.substr(colon + 1)));
+                if (record.command == NMenuCommand::None)
                     faults += "no such command: " + std::string(step) + '\n';
-                NoteEditingCommand(notebook, command);
+                DoNoteCommand(notebook, record);
             } else {
                 const MacEvent event = KeyPress(step);
                 if (!event.keyCode)

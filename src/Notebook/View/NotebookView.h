@@ -18,7 +18,7 @@ public:
     void update();
     void scrollBy(FixCoord distance);
     // Brings the selection into view.
-    void scrollToSelection();
+    void scrollToSelection() override;
 
     void drawTo(NGraphics& graphics) { draw(&graphics, bounds()); }
 

@@ -1,0 +1,304 @@
+#include "Notebook/CellCommands.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/SelectionProtection.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// The heading that the selection stands under; null without one.
+cellRecord* sectionCell(Notebook const& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    cellRecord* cell = selection.theCell;
+    if (cell && selection.isGap() && selection.cellPart == NoteSelection::AboveCell)
+        cell = cell->node.previous;
+    constexpr int normal = 1, input = 4, graphics = 6;
+    for (; cell; cell = cell->parentCell) {
+        const int rule = GetCellStyleGrouping(cell->cellStyle, CellStyleCommand::CellGroupingRules).kind;
+        if (rule != normal && (rule < input || rule > graphics))
+            return cell;
+    }
+    return nullptr;
+}
+
+// In front of which cell a new one stands; null for the end.
+cellRecord* placeForNewCell(Notebook const& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.theCell)
+        return nullptr;
+    if (selection.isGap() && selection.cellPart == NoteSelection::AboveCell)
+        return selection.theCell;
+    return notebook.cells.nextShown(OutermostCell(*LastSelectedCell(notebook)));
+}
+
+cellRecord* firstBehindSelection(Notebook const& notebook)
+{
+    cellRecord* cell = FirstSelectedCell(notebook);
+    while (cell && cell->selectionLevel >= 0)
+        cell = cell->node.next;
+    return cell;
+}
+
+// The heads of groups in the selection; of a single cell that heads none, the one around it.
+std::vector<cellRecord*> selectedHeads(Notebook const& notebook)
+{
+    std::vector<cellRecord*> heads = SelectedCells(notebook);
+    if (heads.size() == 1 && !CellIsGroupHead(*heads.front()) && heads.front()->parentCell)
+        heads.front() = OutermostCell(*heads.front()).parentCell;
+    std::erase_if(heads, [](cellRecord const* cell) { return !cell || !CellIsGroupHead(*cell); });
+    return heads;
+}
+
+bool refuseWithoutCells(Notebook const& notebook)
+{
+    if (SelectionIsCellRange(notebook))
+        return false;
+    ReportError(TextResource::noTargetForChange);
+    return true;
+}
+
+void groupByHand(Notebook& notebook, CellListEdit& edit)
+{
+    constexpr int manual = 2;
+    edit.setNotebookStyle(SetCellStyleInt(notebook.style(), CellStyleCommand::CellGrouping, manual));
+}
+
+void setOpen(CellListEdit& edit, cellRecord& head, bool isOpen)
+{
+    GroupState state;
+    state.kind = isOpen ? GroupState::Open : GroupState::Closed;
+    if (CellGroupState(head) == state.kind)
+        return;
+    if (head.group)
+        state.name = head.group->name;
+    edit.setGroupState(head, std::move(state));
+}
+
+}
+
+char const* DefaultNewCellStyleName(Notebook& notebook)
+{
+    cellRecord* const section = sectionCell(notebook);
+    if (section)
+        CellFullFormQuery(*section);
+    sCellStyle const* const style = section ? section->effectiveStyle : notebook.resolvedStyle();
+    ExprObject const* const value = GetCellStyleExpr(style, CellStyleCommand::DefaultNewCellStyle);
+    char const* const name = value->isList() && value->length() > 0 ? value->text(1) : value->text();
+    return name ? name : "Input";
+}
+
+cellRecord& NoteMakeProspectiveCell(Notebook& notebook)
+{
+    CellHandle& cell = notebook.selection.prospectiveCell;
+    if (!cell)
+        cell = NewCellInNotebook(notebook, DefaultNewCellStyleName(notebook));
+    return *cell;
+}
+
+cellRecord* NoteNewCellAtSelection(Notebook& notebook)
+{
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return nullptr;
+    NoteMakeProspectiveCell(notebook);
+    cellRecord& cell = InsertCellAtSelection(notebook, std::move(notebook.selection.prospectiveCell));
+    NoteSelectContent(notebook, cell, 0, 0);
+    return &cell;
+}
+
+cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell)
+{
+    CellListEdit edit(notebook);
+    return edit.insert(std::move(cell), placeForNewCell(notebook));
+}
+
+bool ClearSelectedCells(Notebook& notebook)
+{
+    if (!SelectionIsCellRange(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Delete))
+        return false;
+    const LiveRef<cellRecord> next = firstBehindSelection(notebook);
+    {
+        const std::vector<cellRecord*> cells = SelectedCells(notebook);
+        NoteDeselect(notebook);
+        CellListEdit edit(notebook);
+        for (cellRecord* const cell : cells)
+            edit.remove(*cell);
+    }
+    NoteSelectGapBefore(notebook, next.get());
+    return true;
+}
+
+bool DuplicateSelectedCells(Notebook& notebook)
+{
+    if (refuseWithoutCells(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    std::vector<LiveRef<cellRecord>> copies;
+    {
+        const std::vector<cellRecord*> cells = SelectedCells(notebook);
+        cellRecord* const next = cells.back()->node.next;
+        CellListEdit edit(notebook);
+        for (cellRecord* const cell : cells)
+            copies.emplace_back(edit.insert(DuplicateCell(*cell, notebook), next));
+    }
+    NoteSelectCells(notebook, copies);
+    return true;
+}
+
+bool CopyContentToNewCell(Notebook& notebook)
+{
+    cellRecord* const cell = LastSelectedCell(notebook);
+    if (!cell || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    cellRecord& original = OutermostCell(*cell);
+    CellHandle copy = DuplicateCell(original, notebook);
+    {
+        const CellScope scope(*copy); // its text names the options too
+    }
+    copy->stored = {};
+    copy->cellStyle = CellStyleWithoutValues(copy->cellStyle);
+    copy->label.clear();
+    copy->tags.clear();
+    copy->cellID = 0;
+    cellRecord& made = InsertCellAtSelection(notebook, std::move(copy));
+    NoteSelectGap(notebook, made, NoteSelection::OnCell);
+    return true;
+}
+
+// Two copies take the cell's place, so that Undo brings back the cell itself.
+bool SplitCellAtSelection(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content || selection.theCell->isInline()) {
+        ReportError(TextResource::cellCannotDoThat);
+        return false;
+    }
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    cellRecord& cell = *selection.theCell;
+    const ContentSelection::Range place = selection.content->range();
+    CellHandle front = DuplicateCell(cell, notebook), back = DuplicateCell(cell, notebook);
+    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellSplitCopiesTags))
+        back->tags.clear();
+    back->cellID = 0;
+    LayoutCell(*front);
+    std::unique_ptr<CellContent> rest;
+    {
+        const CellScope scope(*front);
+        const std::unique_ptr<ContentSelection> inFront = scope.shown().makeSelection();
+        scope.shown().select(*inFront, place.start, place.end);
+        rest = scope.shown().splitOff(*inFront, *back);
+    }
+    if (!rest) {
+        ReportError(TextResource::cellCannotDoThat);
+        return false;
+    }
+    (back->textForm ? back->textForm : back->content) = std::move(rest);
+    front->stored = back->stored = {};
+    const LiveRef<cellRecord> second = *back;
+    {
+        CellListEdit edit(notebook);
+        cellRecord* const next = cell.node.next;
+        edit.replace(cell, std::move(front));
+        edit.insert(std::move(back), next);
+    }
+    NoteSelectContent(notebook, *second, 0, 0);
+    return true;
+}
+
+bool GroupSelectedCells(Notebook& notebook)
+{
+    if (refuseWithoutCells(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    cellRecord& head = *cells.front();
+    {
+        CellListEdit edit(notebook);
+        groupByHand(notebook, edit);
+        for (cellRecord* const cell : cells)
+            if (!CellIsInGroupOf(head, *cell) && !(cell->parentCell && cell->parentCell->selectionLevel >= 0))
+                edit.setParent(*cell, &head);
+    }
+    NoteSelectBracket(notebook, head, 1);
+    return true;
+}
+
+bool UngroupSelectedCells(Notebook& notebook)
+{
+    if (refuseWithoutCells(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    const std::vector<cellRecord*> heads = selectedHeads(notebook);
+    if (heads.empty())
+        return false;
+    cellRecord& head = *heads.front();
+    std::vector<LiveRef<cellRecord>> members;
+    cellRecord const* const behind = LastCellOfGroup(head).node.next;
+    for (cellRecord* member = &head; member != behind; member = member->node.next)
+        members.emplace_back(*member);
+    {
+        CellListEdit edit(notebook);
+        groupByHand(notebook, edit);
+        for (LiveRef<cellRecord> const& member : members)
+            if (member->parentCell == &head)
+                edit.setParent(*member, head.parentCell);
+    }
+    NoteSelectCells(notebook, members);
+    return true;
+}
+
+void SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen)
+{
+    {
+        CellListEdit edit(notebook);
+        setOpen(edit, head, isOpen);
+    }
+    NoteKeepSelectionShown(notebook);
+}
+
+bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen)
+{
+    const std::vector<cellRecord*> heads = selectedHeads(notebook);
+    {
+        CellListEdit edit(notebook);
+        for (cellRecord* const head : heads)
+            setOpen(edit, *head, isOpen);
+    }
+    NoteKeepSelectionShown(notebook);
+    return !heads.empty();
+}
+
+bool CloseGroupsAroundSelection(Notebook& notebook)
+{
+    if (!SelectionIsCellRange(notebook))
+        return false;
+    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    if (cells.size() == 1 && CellIsGroupHead(*cells.front()))
+        return SetSelectedGroupsOpen(notebook, false);
+    CellListEdit edit(notebook);
+    bool isAnyClosed = false;
+    for (auto cell = cells.begin(); cell != cells.end();) {
+        cellRecord* const head = (*cell)->parentCell;
+        if (!head) {
+            ++cell;
+            continue;
+        }
+        GroupState state;
+        state.kind = GroupState::Partly;
+        for (; cell != cells.end() && CellIsInGroupOf(*head, **cell); ++cell)
+            state.shownPlaces.push_back(notebook.cells.indexOf(**cell) - notebook.cells.indexOf(*head) + 1);
+        edit.setGroupState(*head, std::move(state));
+        isAnyClosed = true;
+    }
+    return isAnyClosed;
+}

@@ -1,0 +1,34 @@
+// What commands do to whole cells: to those that are selected, and to nothing else. Each is one Undo.
+#pragma once
+
+#include "Cells/CellRecord.h"
+
+class Notebook;
+
+// The style of the cell that would be made at the selection: what the heading around it asks for.
+char const* DefaultNewCellStyleName(Notebook& notebook);
+// Whoever asks for or sets options at a gap means this cell.
+cellRecord& NoteMakeProspectiveCell(Notebook& notebook);
+// A new cell at the selection, with the caret in it; null when the notebook may not be changed.
+cellRecord* NoteNewCellAtSelection(Notebook& notebook);
+// Behind the selection, or at the gap.
+cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell);
+
+// Their places are empty afterwards; the caret stands there.
+bool ClearSelectedCells(Notebook& notebook);
+bool DuplicateSelectedCells(Notebook& notebook);
+// A new cell behind the selected one, with a copy of its content but none of its options.
+bool CopyContentToNewCell(Notebook& notebook);
+// They become one, in the style of the first.
+bool MergeSelectedCells(Notebook& notebook);
+// What is selected goes; what stands behind it becomes a cell of its own.
+bool SplitCellAtSelection(Notebook& notebook);
+
+// From then on the user groups the cells of the notebook.
+bool GroupSelectedCells(Notebook& notebook);
+bool UngroupSelectedCells(Notebook& notebook);
+void SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen);
+// Every group that has its head in the selection.
+bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen);
+// Only the selected cells of the groups around them go on to show.
+bool CloseGroupsAroundSelection(Notebook& notebook);

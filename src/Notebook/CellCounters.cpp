@@ -1,0 +1,134 @@
+#include "Notebook/CellCounters.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellStyles.h"
+#include "Foundation/InternedStrings.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+
+#include <algorithm>
+
+namespace {
+
+using Changes = std::vector<CounterChange>;
+
+// What comes after the others.
+void append(Changes& changes, CounterChange const& next)
+{
+    auto const same = std::ranges::find(changes, next.name, &CounterChange::name);
+    if (same == changes.end())
+        changes.push_back(next);
+    else if (next.isSet)
+        *same = next;
+    else
+        same->value += next.value;
+}
+
+void append(Changes& changes, Changes const& next)
+{
+    for (CounterChange const& change : next)
+        append(changes, change);
+}
+
+// {name, value, …} or {{name, value}, …}
+void appendAssignments(Changes& changes, ExprObject const* list)
+{
+    if (!list->isList())
+        return;
+    for (int i = 1; i <= list->length(); ++i) {
+        ExprObject const* const element = list->part(i);
+        if (element->isListOf(2))
+            appendAssignments(changes, element);
+        else if (element->text() && i < list->length())
+            append(changes, {InternCString(element->text()), list->partInteger(++i), true});
+    }
+}
+
+void appendIncrements(Changes& changes, ExprObject const* names)
+{
+    if (char const* const only = names->text(); only && names->isString())
+        append(changes, {InternCString(only), 1, false});
+    for (int i = 1; names->isList() && i <= names->length(); ++i)
+        if (char const* const name = names->text(i))
+            append(changes, {InternCString(name), 1, false});
+}
+
+Changes changesOf(cellRecord& cell)
+{
+    CellFullFormQuery(cell);
+    const auto value = [&](CellStyleCommand option) { return GetCellStyleExpr(cell.effectiveStyle, option); };
+    Changes changes;
+    const bool isInline = cell.isInline();
+    appendAssignments(changes, value(isInline ? CellStyleCommand::InlineCounterAssignments
+                                              : CellStyleCommand::CounterAssignments));
+    appendIncrements(changes, value(isInline ? CellStyleCommand::InlineCounterIncrements
+                                             : CellStyleCommand::CounterIncrements));
+    if (cell.content)
+        for (cellRecord* const inside : cell.content->inlineCells())
+            append(changes, changesOf(*inside));
+    return changes;
+}
+
+// Of the cell and all below it in the tree.
+Changes const& totalChanges(cellRecord* cell, std::uint32_t stamp)
+{
+    static const Changes none;
+    if (!cell)
+        return none;
+    CellNode& node = cell->node;
+    if (node.countersStamp != stamp) {
+        Changes all = totalChanges(node.left, stamp);
+        append(all, changesOf(*cell));
+        append(all, totalChanges(node.right, stamp));
+        node.counters = std::move(all);
+        node.countersStamp = stamp;
+    }
+    return node.counters;
+}
+
+// From the first cell to this one.
+Changes changesUpTo(cellRecord& cell)
+{
+    const std::uint32_t stamp = cell.notebook().stylesStamp();
+    std::vector<cellRecord*> way; // those to the left of which the cell does not stand, from the root
+    for (cellRecord *at = &cell, *from = nullptr; at; from = at, at = at->node.up)
+        if (at == &cell || at->node.right == from)
+            way.push_back(at);
+    Changes changes;
+    for (std::size_t i = way.size(); i-- > 0;) {
+        append(changes, totalChanges(way[i]->node.left, stamp));
+        append(changes, changesOf(*way[i]));
+    }
+    return changes;
+}
+
+int pageOf(cellRecord& cell)
+{
+    Notebook& notebook = cell.notebook();
+    return notebook.cells.pageBreaksBefore(cell) +
+           GetCellStyleInteger(notebook.resolvedStyle(), CellStyleCommand::PrintingStartingPageNumber);
+}
+
+}
+
+int CellCounterValue(cellRecord& cell, std::string_view name)
+{
+    cellRecord& outermost = OutermostCell(cell);
+    if (!outermost.isLinked())
+        return 0;
+    if (name == "Page")
+        return pageOf(outermost);
+    const Changes changes = changesUpTo(outermost);
+    auto const found =
+        std::ranges::find_if(changes, [&](CounterChange const& change) { return change.name == name; });
+    return found == changes.end() ? 0 : found->value;
+}
+
+std::vector<std::pair<char const*, int>> CellCounterValues(cellRecord& cell)
+{
+    std::vector<std::pair<char const*, int>> values;
+    if (cellRecord& outermost = OutermostCell(cell); outermost.isLinked())
+        for (CounterChange const& change : changesUpTo(outermost))
+            values.emplace_back(change.name, change.value);
+    return values;
+}

@@ -1,0 +1,408 @@
+#include "Notebook/CellListEdit.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellOperations.h"
+#include "Cells/EditCell.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// The cells that have changed since they were grouped, up to the one behind; null is the end of the notebook.
+class ChangedCells
+{
+public:
+    void add(CellList const& cells, cellRecord* from, cellRecord* to)
+    {
+        const auto place = [&](cellRecord const* cell) { return cell ? cells.indexOf(*cell) : cells.size(); };
+        if (!isSet || place(from) < place(first))
+            first = from;
+        if (!isSet || place(to) > place(behind))
+            behind = to;
+        isSet = true;
+    }
+    // Before it goes.
+    void forget(cellRecord const& cell)
+    {
+        if (first == &cell)
+            first = cell.node.next;
+        if (behind == &cell)
+            behind = cell.node.next;
+    }
+
+    cellRecord *first = nullptr, *behind = nullptr;
+
+private:
+    bool isSet = false;
+};
+
+// One thing that was changed. To exchange what is there with what was recorded takes it back, and back again.
+class CellStep
+{
+public:
+    virtual ~CellStep() = default;
+    virtual void exchange(CellsUndo& undo) = 0;
+    // Whether the cells stay as they are.
+    virtual bool isOnlyView() const { return false; }
+    // Whether cells come or go.
+    virtual bool movesCells() const { return false; }
+};
+
+}
+
+// All steps of one edit, with the cells that it has taken out of the notebook: they wait in one of their own.
+class CellsUndo final
+{
+public:
+    explicit CellsUndo(Notebook& notebook) : notebook(notebook) {}
+
+    template <class Step, class... Arguments>
+    void carryOut(Arguments&&... arguments)
+    {
+        steps.push_back(std::make_unique<Step>(std::forward<Arguments>(arguments)...));
+        steps.back()->exchange(*this);
+    }
+    void takeBack();
+    // Groups what has changed, and opens what would hide a cell that showed.
+    void settle();
+
+    Notebook& waitingRoom()
+    {
+        if (!removed)
+            removed = LiveOwner<Notebook>::make();
+        return *removed;
+    }
+
+    LiveRef<Notebook> notebook;
+    std::vector<std::unique_ptr<CellStep>> steps;
+    ChangedCells changed;
+    std::vector<LiveRef<cellRecord>> arrived; // with the present exchange
+
+private:
+    LiveOwner<Notebook> removed;
+};
+
+namespace {
+
+// Where cells are shown by their places in a group, a cell that comes or goes moves the places behind it.
+void movePlaces(GroupState& state, int place, bool isNew)
+{
+    std::vector<int>& places = state.shownPlaces;
+    if (!isNew)
+        std::erase(places, place);
+    for (int& shown : places)
+        if (shown >= place)
+            shown += isNew ? 1 : -1;
+    if (isNew)
+        places.push_back(place);
+}
+
+class GroupStep final : public CellStep
+{
+public:
+    GroupStep(cellRecord& head, std::unique_ptr<GroupState> state) : head(head), state(std::move(state)) {}
+    void exchange(CellsUndo& undo) override
+    {
+        if (!head)
+            return;
+        std::swap(head->group, state);
+        if (head->isLinked())
+            undo.changed.add(undo.notebook->cells, head.get(), LastCellOfGroup(*head).node.next);
+    }
+    bool isOnlyView() const override { return true; }
+
+private:
+    LiveRef<cellRecord> head;
+    std::unique_ptr<GroupState> state;
+};
+
+class PresenceStep final : public CellStep
+{
+public:
+    // The cell waits to be put there.
+    PresenceStep(CellHandle cell, cellRecord* next) : cell(*cell), next(next), index(-1)
+    {
+        waiting = std::move(cell);
+    }
+    // It is to go.
+    explicit PresenceStep(cellRecord& cell) : cell(cell) {}
+
+    void exchange(CellsUndo& undo) override
+    {
+        if (!cell)
+            return;
+        if (&cell->notebook() == undo.notebook.get() && cell->isLinked())
+            takeOut(undo);
+        else
+            putIn(undo);
+    }
+    bool movesCells() const override { return true; }
+
+private:
+    void takeOut(CellsUndo& undo)
+    {
+        CellList& cells = undo.notebook->cells;
+        cellRecord& going = *cell;
+        next = going.node.next;
+        index = cells.indexOf(going);
+        undo.changed.forget(going);
+        undo.changed.add(cells, going.node.next, going.node.next);
+        GetEvaluationServices().dequeueCell(going);
+        undo.notebook->freeCellID(going.cellID);
+        if (cellRecord* const neighbour = going.node.previous)
+            InvalidateCellLayout(*neighbour);
+        if (cellRecord* const neighbour = going.node.next)
+            InvalidateCellLayout(*neighbour);
+        CellHandle handle = cells.remove(going);
+        going.selectionLevel = -1;
+        parent.emplace(std::exchange(going.parentCell, nullptr));
+        Notebook& room = undo.waitingRoom();
+        MoveCellToNotebook(going, room);
+        room.cells.insertBehind(std::move(handle));
+    }
+    void putIn(CellsUndo& undo)
+    {
+        CellList& cells = undo.notebook->cells;
+        CellHandle handle = waiting ? std::move(waiting) : undo.waitingRoom().cells.remove(*cell);
+        cellRecord& coming = *handle;
+        if (&coming.notebook() != undo.notebook.get())
+            MoveCellToNotebook(coming, *undo.notebook);
+        coming.cellID = undo.notebook->allocateCellID(coming.cellID);
+        coming.selectionLevel = -1;
+        const bool isNextThere = next && next->isLinked() && &next->notebook() == undo.notebook.get();
+        cellRecord* const place = isNextThere ? next.get() : index >= 0 ? cells.at(index) : nullptr;
+        place ? cells.insertBefore(std::move(handle), place) : cells.insertBehind(std::move(handle));
+        coming.parentCell = parent                            ? parent->get()
+                            : IsGroupedByHand(*undo.notebook) ? groupAround(coming)
+                                                              : nullptr;
+        undo.changed.add(cells, &coming, coming.node.next);
+        undo.arrived.emplace_back(coming);
+        for (cellRecord* const neighbour : {coming.node.previous, &coming, coming.node.next})
+            if (neighbour)
+                InvalidateCellLayout(*neighbour);
+    }
+    // Where the user has made the groups, the cell joins that of the shown one before it.
+    static cellRecord* groupAround(cellRecord const& coming)
+    {
+        cellRecord* shown = coming.node.previous;
+        while (shown && shown->isHidden)
+            shown = shown->parentCell;
+        if (!shown)
+            return nullptr;
+        cellRecord const* const behind = coming.node.next;
+        return behind && behind->parentCell == shown && !behind->isHidden ? shown : shown->parentCell;
+    }
+
+    LiveRef<cellRecord> cell, next;
+    std::optional<LiveRef<cellRecord>> parent; // that it had here before
+    int index = -1;
+    CellHandle waiting;
+};
+
+class ParentStep final : public CellStep
+{
+public:
+    ParentStep(cellRecord& cell, cellRecord* parent) : cell(cell), parent(parent) {}
+    void exchange(CellsUndo& undo) override
+    {
+        if (!cell)
+            return;
+        cellRecord* const before = cell->parentCell;
+        cell->parentCell = parent.get();
+        parent = before;
+        if (cell->isLinked())
+            undo.changed.add(undo.notebook->cells, cell.get(), LastCellOfGroup(*cell).node.next);
+    }
+
+private:
+    LiveRef<cellRecord> cell, parent;
+};
+
+class StyleStep final : public CellStep
+{
+public:
+    StyleStep(cellRecord& cell, char const* name, sCellStyle* own) : cell(cell), name(name), own(own) {}
+    void exchange(CellsUndo& undo) override
+    {
+        if (!cell)
+            return;
+        std::swap(cell->styleName, name);
+        std::swap(cell->cellStyle, own);
+        CellChanged(*cell, CellChange::Options);
+        if (cell->isLinked())
+            undo.changed.add(undo.notebook->cells, cell.get(), cell->node.next);
+    }
+
+private:
+    LiveRef<cellRecord> cell;
+    char const* name;
+    sCellStyle* own;
+    RegisterCachedStyleSlot slot{own, SlotContent::Kept};
+};
+
+class NotebookStyleStep final : public CellStep
+{
+public:
+    explicit NotebookStyleStep(sCellStyle* style) : style(style) {}
+    void exchange(CellsUndo& undo) override
+    {
+        sCellStyle* const before = undo.notebook->style();
+        undo.notebook->setStyle(style);
+        style = before;
+    }
+
+private:
+    sCellStyle* style;
+    RegisterCachedStyleSlot slot{style, SlotContent::Kept};
+};
+
+// What the program's one Undo holds of an edit.
+class CellsUndoStep final : public UndoStep
+{
+public:
+    explicit CellsUndoStep(std::shared_ptr<CellsUndo> steps) : steps(std::move(steps)) {}
+    void takeBack() override { steps->takeBack(); }
+    bool hasChange() const override { return !steps->steps.empty(); }
+    bool isPossible() const override { return bool(steps->notebook); }
+
+private:
+    std::shared_ptr<CellsUndo> steps;
+};
+
+}
+
+void CellsUndo::settle()
+{
+    if (!notebook)
+        return;
+    if (std::ranges::all_of(steps, [](auto const& step) { return step->isOnlyView(); }))
+        notebook->markOptionsChanged();
+    else
+        notebook->setModified(true);
+    const ChangedCells range = std::exchange(changed, {});
+    if (!range.first)
+        return;
+    RegroupCells(*notebook, *range.first, range.behind, [this](cellRecord& head) {
+        auto state = std::make_unique<GroupState>(*head.group);
+        state->kind = GroupState::Open;
+        state->shownPlaces.clear();
+        carryOut<GroupStep>(head, std::move(state));
+    });
+    // The other cells of groups that were opened show as well.
+    if (const ChangedCells opened = std::exchange(changed, {}); opened.first)
+        RegroupCells(*notebook, *opened.first, opened.behind, [](cellRecord&) {});
+}
+
+// What comes back is selected; where cells only go, the place where they stood. Other changes leave the
+// selection as it is.
+void CellsUndo::takeBack()
+{
+    const bool movesCells = std::ranges::any_of(steps, [](auto const& step) { return step->movesCells(); });
+    if (movesCells)
+        NoteDeselect(*notebook);
+    arrived.clear();
+    for (std::size_t i = steps.size(); i-- > 0;)
+        steps[i]->exchange(*this);
+    std::ranges::reverse(steps);
+    const LiveRef<cellRecord> place = changed.first;
+    settle();
+    std::erase_if(arrived, [](LiveRef<cellRecord> const& cell) { return !cell || !cell->isLinked(); });
+    if (!arrived.empty())
+        NoteSelectCells(*notebook, std::exchange(arrived, {}));
+    else if (movesCells)
+        NoteSelectGapBefore(*notebook, place.get());
+    else
+        NoteKeepSelectionShown(*notebook);
+}
+
+CellListEdit::CellListEdit(Notebook& notebook, Undo record) : steps(std::make_shared<CellsUndo>(notebook))
+{
+    if (record == Undo::Recorded)
+        undo.emplace(UndoType::Single, &notebook, [&] { return std::make_unique<CellsUndoStep>(steps); });
+}
+
+CellListEdit::~CellListEdit()
+{
+    if (!steps->steps.empty())
+        steps->settle();
+    steps->arrived.clear();
+}
+
+cellRecord& CellListEdit::insert(CellHandle handle, cellRecord* next)
+{
+    cellRecord& cell = *handle;
+    CellList const& cells = steps->notebook->cells;
+    cellRecord* const previous = next ? next->node.previous : cells.last();
+    for (cellRecord* head = previous; head; head = head->parentCell)
+        if (CellGroupState(*head) == GroupState::Partly && next && CellIsInGroupOf(*head, *next)) {
+            auto state = std::make_unique<GroupState>(*head->group);
+            movePlaces(*state, cells.indexOf(*next) - cells.indexOf(*head) + 1, true);
+            steps->carryOut<GroupStep>(*head, std::move(state));
+        }
+    steps->carryOut<PresenceStep>(std::move(handle), next);
+    return cell;
+}
+
+void CellListEdit::remove(cellRecord& cell)
+{
+    NoteSelection const& selection = steps->notebook->selection;
+    if (selection.theCell && &OutermostCell(*selection.theCell) == &cell)
+        NoteDeselect(*steps->notebook);
+    CellList const& cells = steps->notebook->cells;
+    for (cellRecord* head = cell.parentCell; head; head = head->parentCell)
+        if (CellGroupState(*head) == GroupState::Partly) {
+            auto state = std::make_unique<GroupState>(*head->group);
+            movePlaces(*state, cells.indexOf(cell) - cells.indexOf(*head) + 1, false);
+            steps->carryOut<GroupStep>(*head, std::move(state));
+        }
+    if (CellIsGroupHead(cell) && IsGroupedByHand(*steps->notebook)) {
+        cellRecord const* const behind = LastCellOfGroup(cell).node.next;
+        for (cellRecord* member = cell.node.next; member != behind; member = member->node.next)
+            if (member->parentCell == &cell)
+                setParent(*member, cell.parentCell);
+    }
+    steps->carryOut<PresenceStep>(cell);
+}
+
+cellRecord& CellListEdit::replace(cellRecord& cell, CellHandle successor)
+{
+    if (cell.group)
+        successor->group = std::make_unique<GroupState>(*cell.group);
+    cellRecord& placed = insert(std::move(successor), &cell);
+    setParent(placed, cell.parentCell);
+    if (CellIsGroupHead(cell) && IsGroupedByHand(*steps->notebook)) {
+        cellRecord const* const behind = LastCellOfGroup(cell).node.next;
+        for (cellRecord* member = cell.node.next; member != behind; member = member->node.next)
+            if (member->parentCell == &cell)
+                setParent(*member, &placed);
+    }
+    remove(cell);
+    return placed;
+}
+
+void CellListEdit::setParent(cellRecord& cell, cellRecord* parent)
+{
+    if (cell.parentCell != parent)
+        steps->carryOut<ParentStep>(cell, parent);
+}
+
+void CellListEdit::setGroupState(cellRecord& head, GroupState state)
+{
+    steps->carryOut<GroupStep>(head, std::make_unique<GroupState>(std::move(state)));
+}
+
+void CellListEdit::setNotebookStyle(sCellStyle* style)
+{
+    if (style != steps->notebook->style())
+        steps->carryOut<NotebookStyleStep>(style);
+}
+
+void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)
+{
+    if (name != cell.styleName || own != cell.cellStyle)
+        steps->carryOut<StyleStep>(cell, name, own);
+}

@@ -1,0 +1,48 @@
+// A change of a notebook's cells: they come, go, move into other groups or get another style, and one Undo
+// takes all of it back. Whoever changes the cells of a notebook that someone works in does it through this.
+//
+//     CellListEdit edit(notebook);
+//     for (cellRecord* cell : SelectedCells(notebook))
+//         edit.remove(*cell);
+//     NoteSelectPlace(edit.place());
+#pragma once
+
+#include "Cells/CellRecord.h"
+#include "Editing/Undo.h"
+#include "Notebook/NoteSelection.h"
+
+#include <optional>
+#include <vector>
+
+class CellsUndo;
+
+class CellListEdit
+{
+public:
+    enum class Undo
+    {
+        Recorded,
+        None // what kernels write is no change of the user's
+    };
+    explicit CellListEdit(Notebook& notebook, Undo undo = Undo::Recorded);
+    // Groups again what the change reaches.
+    ~CellListEdit();
+    CellListEdit(CellListEdit const&) = delete;
+    CellListEdit& operator=(CellListEdit const&) = delete;
+
+    // In front of the other cell, null for the end.
+    cellRecord& insert(CellHandle cell, cellRecord* next);
+    void remove(cellRecord& cell);
+    // The new one takes the old one's place, group and state.
+    cellRecord& replace(cellRecord& cell, CellHandle successor);
+    // For notebooks that are grouped by hand.
+    void setParent(cellRecord& cell, cellRecord* parent);
+    void setGroupState(cellRecord& head, GroupState state);
+    void setNotebookStyle(sCellStyle* style);
+    // Its named style, and the options that it sets itself.
+    void setStyle(cellRecord& cell, char const* name, sCellStyle* own);
+
+private:
+    std::shared_ptr<CellsUndo> steps;
+    std::optional<UndoScope> undo;
+};

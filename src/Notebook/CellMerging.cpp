@@ -1,0 +1,106 @@
+// Cells become one by way of their text: contents of one kind stand in its list with line breaks between
+// them, others as inline cells of a text.
+#include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
+#include "Files/NotebookScanner.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/SelectionProtection.h"
+
+#include <algorithm>
+
+namespace {
+
+std::string_view part(std::string_view text, ScannedRange range)
+{
+    return text.substr(range.start, range.length);
+}
+
+bool isCall(std::string_view text, std::string_view head)
+{
+    return text.starts_with(head) && text.substr(head.size()).starts_with("[");
+}
+
+// The elements of a content without what is around them.
+std::string elementsOf(std::string_view content, std::string_view head)
+{
+    if (isCall(content, head)) {
+        const ScannedCall call = ScanCall(content, 0);
+        if (call.arguments.empty())
+            return "\"\"";
+        content = part(content, call.arguments.front());
+    }
+    while (!content.empty() && std::string_view(" \n\t").find(content.front()) != std::string_view::npos)
+        content.remove_prefix(1);
+    while (!content.empty() && std::string_view(" \n\t").find(content.back()) != std::string_view::npos)
+        content.remove_suffix(1);
+    const bool isList = content.starts_with('{') && content.ends_with('}') && content.size() > 2;
+    return std::string(isList ? content.substr(1, content.size() - 2) : content);
+}
+
+// What the content is among others: itself, or an inline cell in a text.
+std::string mergedPart(std::string_view content, bool isText)
+{
+    if (!isText)
+        return elementsOf(content, "BoxData");
+    return isCall(content, "TextData") || content.starts_with('"') ? elementsOf(content, "TextData")
+                                                                   : "Cell[" + std::string(content) + "]";
+}
+
+CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook)
+{
+    const bool isText =
+        !std::ranges::all_of(cells, [](cellRecord* cell) { return cell->type == CellType::Typeset; });
+    std::string content, rest;
+    for (cellRecord* const cell : cells) {
+        const std::string text = WriteCellText(*cell);
+        const ScannedCall call = ScanCall(text, 0);
+        if (call.arguments.empty())
+            return nullptr;
+        if (cell == cells.front())
+            rest = text.substr(call.arguments.front().start + call.arguments.front().length);
+        else
+            content += ",\"\\n\",";
+        content += mergedPart(part(text, call.arguments.front()), isText);
+    }
+    const std::string start =
+        std::string("Cell[") + (isText ? "TextData" : "BoxData") + "[{" + content + "}]";
+    const std::uint32_t length = std::uint32_t(start.size() + rest.size());
+
+    CellHandle merged = DuplicateCell(*cells.front(), notebook);
+    merged->content.reset();
+    merged->textForm.reset();
+    merged->type = isText ? CellType::Text : CellType::Typeset;
+    merged->stored = {FERef<StoredText>::make(start + rest), 0, length, std::uint32_t(start.size())};
+    return merged;
+}
+
+}
+
+bool MergeSelectedCells(Notebook& notebook)
+{
+    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    if (cells.size() < 2 || NoteSelectionHasGaps(notebook)) {
+        ReportError(TextResource::cellCannotDoThat);
+        return false;
+    }
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Delete))
+        return false;
+    CellHandle merged = merge(cells, notebook);
+    if (!merged)
+        return false;
+    const LiveRef<cellRecord> result = *merged;
+    {
+        NoteDeselect(notebook);
+        CellListEdit edit(notebook);
+        for (std::size_t i = 1; i < cells.size(); ++i)
+            edit.remove(*cells[i]);
+        edit.replace(*cells.front(), std::move(merged));
+    }
+    NoteSelectGap(notebook, *result, NoteSelection::OnCell);
+    return true;
+}

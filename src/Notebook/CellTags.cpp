@@ -1,0 +1,121 @@
+#include "Notebook/CellTags.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+
+#include <algorithm>
+
+namespace {
+
+bool changeTags(cellRecord& cell, std::vector<std::string> tags)
+{
+    if (tags == cell.tags)
+        return false;
+    CellChanged(cell, CellChange::Options); // reads what the file says before that is outdated
+    cell.tags = std::move(tags);
+    cell.notebook().tagIndex.invalidate();
+    return true;
+}
+
+// Cells inside a content that nobody has read are looked for only where it names tags.
+std::vector<cellRecord*> inlineCells(cellRecord& cell)
+{
+    const bool mayHaveTags = cell.content || cell.stored.text().find("CellTags") != std::string_view::npos;
+    if (!mayHaveTags)
+        return {};
+    const CellScope scope(cell);
+    return scope.native() ? scope.native()->inlineCells() : std::vector<cellRecord*>();
+}
+
+}
+
+bool CellAddTags(cellRecord& cell, std::span<const std::string> tags)
+{
+    std::vector<std::string> all = cell.tags;
+    for (std::string const& tag : tags)
+        if (std::ranges::find(all, tag) == all.end())
+            all.push_back(tag);
+    return changeTags(cell, std::move(all));
+}
+
+bool CellRemoveTags(cellRecord& cell, std::span<const std::string> tags)
+{
+    std::vector<std::string> rest = cell.tags;
+    std::erase_if(rest, [&](std::string const& tag) { return std::ranges::find(tags, tag) != tags.end(); });
+    return changeTags(cell, std::move(rest));
+}
+
+cellRecord* FindTaggedCell(Notebook& notebook, std::string_view tag, int index)
+{
+    std::vector<LiveRef<cellRecord>> const& cells = notebook.tagIndex.cellsWith(notebook, tag);
+    const int place = index > 0 ? index - 1 : index + int(cells.size());
+    return index != 0 && place >= 0 && place < int(cells.size()) ? cells[std::size_t(place)].get() : nullptr;
+}
+
+bool SelectCellsWithTag(Notebook& notebook, std::string_view tag)
+{
+    std::vector<LiveRef<cellRecord>> cells = notebook.tagIndex.cellsWith(notebook, tag);
+    if (cells.empty())
+        return false;
+    for (LiveRef<cellRecord>& cell : cells) {
+        cell = OutermostCell(*cell);
+        OpenGroupsHidingCell(*cell);
+    }
+    NoteSelectCells(notebook, cells);
+    return true;
+}
+
+std::vector<std::string> CollectCellTags(Notebook& notebook)
+{
+    return notebook.tagIndex.tags(notebook);
+}
+
+std::vector<std::string> CollectSelectedCellTags(Notebook const& notebook)
+{
+    std::vector<std::string> tags;
+    for (cellRecord const* const cell : SelectedCells(notebook))
+        for (std::string const& tag : cell->tags)
+            if (std::ranges::find(tags, tag) == tags.end())
+                tags.push_back(tag);
+    return tags;
+}
+
+std::vector<LiveRef<cellRecord>> const& CellTagIndex::cellsWith(Notebook& notebook, std::string_view tag)
+{
+    static const std::vector<LiveRef<cellRecord>> none;
+    build(notebook);
+    auto const found = cells.find(std::string(tag));
+    return found == cells.end() ? none : found->second;
+}
+
+std::vector<std::string> const& CellTagIndex::tags(Notebook& notebook)
+{
+    build(notebook);
+    return order;
+}
+
+void CellTagIndex::build(Notebook& notebook)
+{
+    if (stamp == notebook.cells.stamp())
+        return;
+    cells.clear();
+    order.clear();
+    for (cellRecord& cell : notebook.cells)
+        add(cell);
+    stamp = notebook.cells.stamp();
+}
+
+void CellTagIndex::add(cellRecord& cell)
+{
+    for (std::string const& tag : cell.tags) {
+        std::vector<LiveRef<cellRecord>>& tagged = cells[tag];
+        if (tagged.empty())
+            order.push_back(tag);
+        tagged.emplace_back(cell);
+    }
+    for (cellRecord* const inside : inlineCells(cell))
+        add(*inside);
+}

@@ -1,0 +1,157 @@
+#include "Notebook/FindInNotebook.h"
+
+#include "Boxes/CellServices.h"
+#include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Foundation/Errors/MessageServices.h"
+#include "Foundation/Everlasting.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+
+#include <algorithm>
+#include <cctype>
+#include <string_view>
+
+namespace {
+
+bool contains(std::string_view text, std::string_view word, bool ignoresCase)
+{
+    if (!ignoresCase)
+        return text.find(word) != text.npos;
+    return std::ranges::search(text, word, [](unsigned char a, unsigned char b) {
+               return std::tolower(a) == std::tolower(b);
+           }).begin() != text.end();
+}
+
+// Lines of files are broken by a backslash at their end.
+std::string withoutLineBreaks(std::string_view text)
+{
+    std::string joined;
+    for (std::size_t end; (end = text.find("\\\n")) != text.npos; text.remove_prefix(end + 2))
+        joined += text.substr(0, end);
+    return joined += text;
+}
+
+// The letters and digits of the query that stand side by side in a file: whole words in plain text, single
+// characters in boxes and where styles divide the text.
+std::vector<std::string> partsToFind(ContentQuery const& query, bool areWhole)
+{
+    std::vector<std::string> parts;
+    bool isInWord = false;
+    for (const char16_t character : query.text) {
+        const bool isPart = character < 0x80 && std::isalnum(character);
+        if (isPart && isInWord && areWhole)
+            parts.back() += char(character);
+        else if (isPart)
+            parts.emplace_back(1, char(character));
+        isInWord = isPart;
+    }
+    return parts;
+}
+
+// Most cells that nobody has read yet can be passed over by their text in the file.
+bool mayMatch(cellRecord const& cell, ContentQuery const& query)
+{
+    if (cell.content || cell.textForm)
+        return true;
+    const std::string text = withoutLineBreaks(cell.stored.text());
+    const bool areWhole = cell.type == CellType::Text && text.find("Box[") == text.npos;
+    return std::ranges::all_of(partsToFind(query, areWhole), [&](std::string const& part) {
+        return contains(text, part, query.ignoresCase);
+    });
+}
+
+bool findInCell(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
+{
+    if (!mayMatch(cell, query))
+        return false;
+    LayoutCell(cell);
+    std::unique_ptr<ContentSelection> selection;
+    {
+        const CellScope scope(cell);
+        CellContent& content = scope.shown();
+        selection = content.makeSelection();
+        if (!selection)
+            return false;
+        const int start = query.isForward ? 0 : content.length();
+        content.select(*selection, start, start);
+        if (!content.findNext(*selection, query))
+            return false;
+    }
+    OpenGroupsHidingCell(cell);
+    NoteSelectContent(notebook, cell, std::move(selection));
+    return true;
+}
+
+bool findInSelection(Notebook& notebook, ContentQuery const& query)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content)
+        return false;
+    cellRecord& cell = *selection.theCell;
+    std::unique_ptr<ContentSelection> place = selection.content->clone();
+    {
+        const CellScope scope(cell);
+        if (!scope.shown().findNext(*place, query))
+            return false;
+    }
+    NoteSelectContent(notebook, cell, std::move(place));
+    return true;
+}
+
+// The cell that the search goes on with; behind the last comes the first.
+cellRecord* firstToSearch(Notebook const& notebook, bool isForward)
+{
+    NoteSelection const& selection = notebook.selection;
+    cellRecord* cell = selection.theCell ? &OutermostCell(*selection.theCell) : nullptr;
+    const bool isStart =
+        cell && selection.isGap() && (selection.cellPart == NoteSelection::AboveCell) == isForward;
+    if (cell && !isStart)
+        cell = isForward ? cell->node.next : cell->node.previous;
+    return cell ? cell : isForward ? notebook.cells.first() : notebook.cells.last();
+}
+
+bool findInDirection(Notebook& notebook, bool isForward)
+{
+    ContentQuery query = CurrentQuery();
+    query.isForward = isForward;
+    return FindInNotebook(notebook, query);
+}
+
+}
+
+ContentQuery& CurrentQuery()
+{
+    return Everlasting<ContentQuery>();
+}
+
+bool FindInNotebook(Notebook& notebook, ContentQuery const& query)
+{
+    constexpr int cellsBetweenLooks = 50;
+    if (query.text.empty())
+        return false;
+    if (findInSelection(notebook, query))
+        return true;
+    cellRecord* cell = firstToSearch(notebook, query.isForward);
+    for (int left = notebook.cells.size(); cell && left > 0; --left) {
+        if (findInCell(notebook, *cell, query))
+            return true;
+        if (left % cellsBetweenLooks == 0 && GetCellServices().isInterrupted())
+            return false;
+        cell = query.isForward ? cell->node.next : cell->node.previous;
+        if (!cell)
+            cell = query.isForward ? notebook.cells.first() : notebook.cells.last();
+    }
+    GetMessageServices().beep();
+    return false;
+}
+
+bool FindNextInNotebook(Notebook& notebook)
+{
+    return findInDirection(notebook, true);
+}
+
+bool FindPreviousInNotebook(Notebook& notebook)
+{
+    return findInDirection(notebook, false);
+}

@@ -1,0 +1,15 @@
+// Searching a notebook from the selection on, and selecting what is found.
+#pragma once
+
+#include "Cells/CellContent.h"
+
+class Notebook;
+
+// What the user looks for, in all notebooks.
+ContentQuery& CurrentQuery();
+
+// Goes on at the other end when nothing was found on the way. A match in a closed group opens it. False, with
+// the selection as it was, when there is none.
+bool FindInNotebook(Notebook& notebook, ContentQuery const& query);
+bool FindNextInNotebook(Notebook& notebook);
+bool FindPreviousInNotebook(Notebook& notebook);

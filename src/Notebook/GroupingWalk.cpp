@@ -1,0 +1,170 @@
+#include "Notebook/GroupingWalk.h"
+
+#include "Cells/CellStyles.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+enum class GroupingKind
+{
+    Normal = 1,
+    Title,
+    Section,
+    Input,
+    Output,
+    Graphics,
+    Together,
+    TogetherNested
+};
+
+struct Rule
+{
+    GroupingKind kind;
+    double number; // of titles and sections; a smaller one is further out
+};
+
+Rule ruleOf(cellRecord const& cell)
+{
+    GroupingValue const& value = GetCellStyleGrouping(cell.cellStyle, CellStyleCommand::CellGroupingRules);
+    return {GroupingKind(value.kind), value.number};
+}
+
+bool isSection(GroupingKind kind)
+{
+    return kind <= GroupingKind::Section;
+}
+
+bool takesOutput(GroupingKind kind)
+{
+    return kind == GroupingKind::Input || kind == GroupingKind::Output || kind == GroupingKind::Graphics;
+}
+
+bool isTogether(GroupingKind kind)
+{
+    return kind == GroupingKind::Together || kind == GroupingKind::TogetherNested;
+}
+
+// Whether the cell opens a group or has joined the one of its parent.
+bool opensGroup(cellRecord const& cell)
+{
+    const Rule rule = ruleOf(cell);
+    cellRecord const* const parent = cell.parentCell;
+    if (rule.kind == GroupingKind::Normal)
+        return false;
+    if (!parent)
+        return true;
+    if (isTogether(rule.kind))
+        return ruleOf(*parent).kind != rule.kind || parent->styleName != cell.styleName;
+    const bool isResult = rule.kind == GroupingKind::Output || rule.kind == GroupingKind::Graphics;
+    return !isResult || !takesOutput(ruleOf(*parent).kind);
+}
+
+// The heads that are open behind a cell, the innermost last.
+class OpenHeads
+{
+public:
+    explicit OpenHeads(cellRecord* previous)
+    {
+        if (!previous)
+            return;
+        if (opensGroup(*previous))
+            heads.push_back({previous, ruleOf(*previous), false});
+        for (cellRecord* head = previous->parentCell; head; head = head->parentCell)
+            heads.push_back({head, ruleOf(*head), false});
+        std::ranges::reverse(heads);
+    }
+
+    // The head that the cell comes under. It may be one itself from then on.
+    cellRecord* place(cellRecord& cell)
+    {
+        const Rule rule = ruleOf(cell);
+        closeFor(cell, rule);
+        cellRecord* const parent = heads.empty() ? nullptr : heads.back().cell;
+        if (!joins(cell, rule))
+            heads.push_back({&cell, rule, true});
+        return parent;
+    }
+    // Whether the heads are those of before the change.
+    bool areUnchanged() const { return std::ranges::none_of(heads, &Head::isChanged); }
+    void markUnchanged(cellRecord& cell)
+    {
+        if (!heads.empty() && heads.back().cell == &cell)
+            heads.back().isChanged = false;
+    }
+
+private:
+    struct Head
+    {
+        cellRecord* cell;
+        Rule rule;
+        bool isChanged;
+    };
+
+    bool joins(cellRecord const& cell, Rule const& rule) const
+    {
+        if (rule.kind == GroupingKind::Normal)
+            return true;
+        if (heads.empty() || isSection(rule.kind) || rule.kind == GroupingKind::Input)
+            return false;
+        Head const& head = heads.back();
+        return isTogether(rule.kind) ? head.rule.kind == rule.kind && head.cell->styleName == cell.styleName
+                                     : takesOutput(head.rule.kind);
+    }
+    void closeFor(cellRecord const& cell, Rule const& rule)
+    {
+        while (!heads.empty() && !joins(cell, rule) && !staysOpen(heads.back().rule, rule))
+            heads.pop_back();
+        if (rule.kind == GroupingKind::Normal)
+            while (!heads.empty() && !isSection(heads.back().rule.kind))
+                heads.pop_back();
+    }
+    static bool staysOpen(Rule const& head, Rule const& rule)
+    {
+        if (isSection(rule.kind))
+            return isSection(head.kind) && head.number < rule.number;
+        if (rule.kind == GroupingKind::TogetherNested)
+            return head.kind != GroupingKind::TogetherNested;
+        return isSection(head.kind);
+    }
+
+    std::vector<Head> heads;
+};
+
+// The nearest of the heads that the user has given the cell whose group reaches up to it.
+cellRecord* reachableParent(cellRecord& cell)
+{
+    cellRecord const* const previous = cell.node.previous;
+    cellRecord* head = cell.parentCell;
+    while (head && !(previous && CellIsInGroupOf(*head, *previous)))
+        head = head->parentCell;
+    return head;
+}
+
+}
+
+GroupedCells GroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind)
+{
+    const bool isByHand = IsGroupedByHand(notebook);
+    OpenHeads heads(isByHand ? nullptr : first.node.previous);
+    GroupedCells result;
+    bool isBehindChange = false;
+    for (cellRecord* cell = &first;; cell = cell->node.next) {
+        isBehindChange |= cell == behind;
+        CellFullFormQuery(*cell);
+        cellRecord* const parent = isByHand ? reachableParent(*cell) : heads.place(*cell);
+        const bool isSame = parent == cell->parentCell;
+        if (!isSame)
+            result.moved.push_back(cell);
+        cell->parentCell = parent;
+        if (isBehindChange && isSame)
+            heads.markUnchanged(*cell);
+        if ((isBehindChange && isSame && heads.areUnchanged()) || !cell->node.next) {
+            result.last = cell;
+            return result;
+        }
+    }
+}

@@ -1,0 +1,353 @@
+// Editing commands where no cell takes them: at gaps, on selected cells, and at the ends of a content.
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineHost.h"
+#include "Editing/EditingActions.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NoteCommands.h"
+#include "Notebook/SelectionProtection.h"
+
+#include <utility>
+
+namespace {
+
+bool leadsForward(NMenuCommand command)
+{
+    switch (command) {
+    case NMenuCommand::MoveNext:
+    case NMenuCommand::MoveNextLine:
+    case NMenuCommand::MoveNextWord:
+    case NMenuCommand::MoveNextCell:
+    case NMenuCommand::MoveNextPlaceHolder:
+    case NMenuCommand::SelectNextLine:
+    case NMenuCommand::SelectNextCell:
+    case NMenuCommand::DeleteNext:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool canTakeCaret(cellRecord& cell)
+{
+    CellFullFormQuery(cell);
+    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
+    return isOn(CellStyleCommand::Selectable) && !isOn(CellStyleCommand::Active) &&
+           !isOn(CellStyleCommand::Deployed) && (isOn(CellStyleCommand::CellOpen) || !cell.isNative);
+}
+
+int moveSelection(Notebook& notebook, NMenuCommand command, int count)
+{
+    NoteSelection& selection = notebook.selection;
+    const CellScope scope(*selection.theCell);
+    return scope.shown().moveSelection(*selection.content, command, count);
+}
+
+bool enterCell(Notebook& notebook, cellRecord& cell, bool atEnd)
+{
+    if (!canTakeCaret(cell))
+        return false;
+    int place = 0;
+    if (atEnd) {
+        const CellScope scope(cell);
+        place = scope.shown().length();
+    }
+    NoteSelectContent(notebook, cell, place, place);
+    return true;
+}
+
+// The shown cells on both sides of the selection; null where there is none.
+struct Neighbours
+{
+    cellRecord *before = nullptr, *behind = nullptr;
+
+    cellRecord* on(bool isForward) const { return isForward ? behind : before; }
+};
+
+Neighbours neighboursOf(Notebook const& notebook)
+{
+    CellList const& cells = notebook.cells;
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.theCell)
+        return {};
+    if (!selection.isGap())
+        return {cells.previousShown(*FirstSelectedCell(notebook)),
+                cells.nextShown(*LastSelectedCell(notebook))};
+    cellRecord& cell = *selection.theCell;
+    if (selection.cellPart == NoteSelection::AboveCell)
+        return {cells.previousShown(cell), cell.isHidden ? cells.nextShown(cell) : &cell};
+    return {cell.isHidden ? cells.previousShown(cell) : &cell, cells.nextShown(cell)};
+}
+
+// From a gap into the cell beside it, or over a cell that takes no caret.
+bool moveFromGap(Notebook& notebook, NMenuCommand command)
+{
+    const bool isForward = leadsForward(command);
+    cellRecord* const cell = neighboursOf(notebook).on(isForward);
+    if (!cell)
+        return false;
+    if (!enterCell(notebook, *cell, !isForward))
+        NoteSelectGap(notebook, *cell, isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
+    else if (command == NMenuCommand::MovePreviousLine)
+        moveSelection(notebook, NMenuCommand::MoveLineBeginning, 1);
+    return true;
+}
+
+bool moveFromCells(Notebook& notebook, NMenuCommand command)
+{
+    const bool isForward = leadsForward(command);
+    const bool isRange = notebook.selection.type == NoteSelection::Range;
+    cellRecord& end = isForward ? *LastSelectedCell(notebook) : *FirstSelectedCell(notebook);
+    if (command == NMenuCommand::MovePrevious || command == NMenuCommand::MoveNext)
+        return !end.isHidden && enterCell(notebook, end, isForward == isRange);
+    cellRecord* const next = isRange ? nullptr : neighboursOf(notebook).on(isForward);
+    if (next)
+        NoteSelectGap(notebook, *next, NoteSelection::OnCell);
+    else
+        NoteSelectGap(notebook, end, isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
+    return true;
+}
+
+bool moveToNextCell(Notebook& notebook, bool isForward)
+{
+    cellRecord* cell = neighboursOf(notebook).on(isForward);
+    while (cell && !canTakeCaret(*cell))
+        cell = isForward ? notebook.cells.nextShown(*cell) : notebook.cells.previousShown(*cell);
+    return cell && enterCell(notebook, *cell, false);
+}
+
+// A closed group counts whole.
+CellPlace wholeCell(cellRecord& cell)
+{
+    return {&cell, NoteSelection::OnCell, CellGroupState(cell) == GroupState::Closed ? 1 : 0};
+}
+
+void selectFrom(Notebook& notebook, cellRecord& anchor, cellRecord& to)
+{
+    const CellSpan span = NoteSelectionSpan(wholeCell(anchor), wholeCell(to));
+    const bool isForward = notebook.cells.indexOf(anchor) <= notebook.cells.indexOf(to);
+    NoteSelectRange(notebook, isForward ? *span.first : *span.last, isForward ? *span.last : *span.first);
+    notebook.selection.theCell = notebook.selection.type == NoteSelection::Range ? &anchor : &to;
+}
+
+// The end of the range that was not selected first.
+cellRecord& freeEnd(Notebook& notebook, bool isForward)
+{
+    cellRecord &first = *FirstSelectedCell(notebook), &last = *LastSelectedCell(notebook);
+    cellRecord* const anchor = notebook.selection.theCell;
+    cellRecord& end = anchor == &first ? last : anchor == &last || !isForward ? first : last;
+    return end.isHidden ? *notebook.cells.previousShown(end) : end;
+}
+
+bool extendByCell(Notebook& notebook, bool isForward)
+{
+    CellList const& cells = notebook.cells;
+    if (!SelectionIsCellRange(notebook)) {
+        cellRecord* const cell = neighboursOf(notebook).on(isForward);
+        if (cell)
+            selectFrom(notebook, *cell, *cell);
+        return cell != nullptr;
+    }
+    cellRecord& end = freeEnd(notebook, isForward);
+    cellRecord* const next = isForward ? cells.nextShown(end) : cells.previousShown(end);
+    if (next)
+        selectFrom(notebook, *notebook.selection.theCell, *next);
+    return next != nullptr;
+}
+
+// False for what is nothing but typing.
+bool commandOnCells(Notebook& notebook, NMenuCommand command)
+{
+    switch (command) {
+    case NMenuCommand::MovePrevious:
+    case NMenuCommand::MoveNext:
+    case NMenuCommand::MovePreviousLine:
+    case NMenuCommand::MoveNextLine:
+        return SelectionIsCellRange(notebook) ? moveFromCells(notebook, command)
+                                              : moveFromGap(notebook, command);
+    case NMenuCommand::MovePreviousCell:
+    case NMenuCommand::MoveNextCell:
+        return moveToNextCell(notebook, leadsForward(command));
+    case NMenuCommand::DeletePrevious:
+    case NMenuCommand::DeleteNext:
+        return ClearSelectedCells(notebook);
+    case NMenuCommand::SelectPreviousLine:
+    case NMenuCommand::SelectNextLine:
+    case NMenuCommand::SelectPreviousCell:
+    case NMenuCommand::SelectNextCell:
+        return extendByCell(notebook, leadsForward(command));
+    case NMenuCommand::ExpandSelection:
+        NoteSelectEnclosingGroup(notebook);
+        return true;
+    case NMenuCommand::FirstChildOfSelection:
+        NoteToggleBracketAndContent(notebook);
+        return true;
+    case NMenuCommand::SelectAll:
+        NoteSelectAllCells(notebook);
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool insertsSomething(NMenuCommand command)
+{
+    return (command >= NMenuCommand::InsertChar && command <= NMenuCommand::ShortNameDelimiter) ||
+           (command >= NMenuCommand::Fraction && command <= NMenuCommand::NewRow);
+}
+
+void refuseTyping(NoteSelection const& selection)
+{
+    switch (selection.cellPart) {
+    case NoteSelection::OnName:
+        return ReportError(TextResource::cannotTypeOnStyleName);
+    case NoteSelection::OnSound:
+        return ReportError(TextResource::cannotTypeOnSound);
+    case NoteSelection::OnCellLabel:
+        return ReportError(TextResource::cannotTypeOnCellLabel);
+    default:
+        return ReportError(TextResource::cannotTypeOnCell);
+    }
+}
+
+// Typing needs a cell around it. False when there is none.
+bool makePlaceForTyping(Notebook& notebook)
+{
+    if (notebook.selection.type == NoteSelection::Content)
+        return true;
+    if (!SelectionIsCellRange(notebook))
+        return NoteNewCellAtSelection(notebook) != nullptr;
+    refuseTyping(notebook.selection);
+    return false;
+}
+
+// Where the caret would leave an inline cell it stands beside it, in the content around.
+void leaveCell(Notebook& notebook, bool isForward)
+{
+    cellRecord& cell = *notebook.selection.theCell;
+    if (cell.isInline() && cell.parentCell) {
+        const int place = cell.inlineHost->position + isForward;
+        return NoteSelectContent(notebook, *cell.parentCell, place, place);
+    }
+    NoteSelectGap(notebook, cell, isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
+}
+
+// Placeholders are found from the content's other end too.
+bool wrapToPlaceholder(Notebook& notebook, NMenuCommand command)
+{
+    if (command == NMenuCommand::Tab)
+        command = NMenuCommand::MoveNextPlaceHolder;
+    const SavedSelection before = NoteSaveSelection(notebook);
+    enterCell(notebook, *notebook.selection.theCell, command == NMenuCommand::MovePreviousPlaceHolder);
+    if (moveSelection(notebook, command, 1) == 0)
+        return true;
+    NoteRestoreSelection(notebook, before);
+    return false;
+}
+
+bool commandAtEndOfContent(Notebook& notebook, NMenuCommand command)
+{
+    switch (command) {
+    case NMenuCommand::MovePrevious:
+    case NMenuCommand::MoveNext:
+    case NMenuCommand::MovePreviousLine:
+    case NMenuCommand::MoveNextLine:
+        leaveCell(notebook, leadsForward(command));
+        return true;
+    case NMenuCommand::Tab:
+    case NMenuCommand::MovePreviousPlaceHolder:
+    case NMenuCommand::MoveNextPlaceHolder:
+        return wrapToPlaceholder(notebook, command);
+    case NMenuCommand::SelectPreviousCell:
+    case NMenuCommand::SelectNextCell:
+        NoteSelectGap(notebook, OutermostCell(*notebook.selection.theCell), NoteSelection::OnCell);
+        return true;
+    case NMenuCommand::MovePreviousCell:
+    case NMenuCommand::MoveNextCell:
+    case NMenuCommand::ExpandSelection:
+    case NMenuCommand::SelectAll:
+        return commandOnCells(notebook, command);
+    default:
+        return false;
+    }
+}
+
+// What only the notebook can do, whatever the content makes of it.
+bool concernsCells(NMenuCommand command)
+{
+    return command == NMenuCommand::MovePreviousCell || command == NMenuCommand::MoveNextCell ||
+           command == NMenuCommand::SelectPreviousCell || command == NMenuCommand::SelectNextCell;
+}
+
+// How many repetitions the content has left.
+int moveInContent(Notebook& notebook, NMenuCommand command, int count)
+{
+    if (concernsCells(command))
+        return count;
+    EndUndoRun();
+    const ContentSelection::Range before = notebook.selection.content->range();
+    const int left = moveSelection(notebook, command, count);
+    const ContentSelection::Range after = notebook.selection.content->range();
+    return before.start == after.start && before.end == after.end ? count : left;
+}
+
+int editContent(Notebook& notebook, NMenuCommand command, int count)
+{
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return 0;
+    int left = count;
+    EditCell(*notebook.selection.theCell, UndoType::Typing,
+             [&](CellContent& content, ContentSelection& selection) {
+                 left = content.doCommand(selection, command, count);
+                 return left < count;
+             });
+    return left;
+}
+
+bool isMotion(NMenuCommand command)
+{
+    return IsMovementCommand(command) || IsSelectionCommand(command);
+}
+
+int carryOut(Notebook& notebook, NMenuCommand command, int count)
+{
+    if (notebook.selection.type != NoteSelection::Content) {
+        if (!insertsSomething(command))
+            return count - commandOnCells(notebook, command);
+        if (!makePlaceForTyping(notebook))
+            return count;
+    }
+    const int left =
+        isMotion(command) ? moveInContent(notebook, command, count) : editContent(notebook, command, count);
+    return left < count ? left : count - commandAtEndOfContent(notebook, command);
+}
+
+}
+
+int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
+{
+    while (count > 0) {
+        const int left = carryOut(notebook, command, count);
+        if (left >= count)
+            break;
+        count = left;
+    }
+    return count;
+}
+
+void NoteTypeText(Notebook& notebook, std::u16string_view text)
+{
+    if (!makePlaceForTyping(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return;
+    EditCell(*notebook.selection.theCell, UndoType::Typing,
+             [&](CellContent& content, ContentSelection& place) {
+                 content.typeText(place, text);
+                 return true;
+             });
+}

@@ -1,0 +1,357 @@
+// The notebook's commands by number, and what the dispatcher asks before it runs one.
+#include "Notebook/NotebookCommands.h"
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Editing/EditingActions.h"
+#include "Editing/Undo.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Everlasting.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/CellTags.h"
+#include "Notebook/FindInNotebook.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NoteCommands.h"
+#include "Notebook/SelectionProtection.h"
+#include "Notebook/StyleCommands.h"
+#include "Options/CommandTable.h"
+#include "Platform/Commands.h"
+#include "Platform/MacWindow.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+namespace {
+
+using Record = MenuCommandRecord const;
+
+std::string_view keyword(Record& record)
+{
+    if (!record.argument)
+        return {};
+    char const* const text = record.argument->text();
+    return text ? text : "";
+}
+
+bool undo(Notebook&, Record&)
+{
+    DoUndo();
+    return true;
+}
+
+bool clear(Notebook& notebook, Record&)
+{
+    if (notebook.selection.type == NoteSelection::Content)
+        return NoteEditingCommand(notebook, NMenuCommand::DeletePrevious) == 0;
+    return ClearSelectedCells(notebook);
+}
+
+bool editing(Notebook& notebook, Record& record)
+{
+    if (record.command == NMenuCommand::InsertChar && !record.text.isEmpty()) {
+        NoteTypeText(notebook, record.text.view());
+        return true;
+    }
+    return NoteEditingCommand(notebook, record.command, record.count) < record.count;
+}
+
+// The caret or the gap beside what was made.
+void placeSelection(Notebook& notebook, cellRecord& cell, std::string_view placement)
+{
+    if (placement == "None")
+        return;
+    if (placement == "All")
+        NoteSelectGap(notebook, cell, NoteSelection::OnCell);
+    else if (placement == "BeforeCell" || placement == "AfterCell")
+        NoteSelectGap(notebook, cell,
+                      placement == "BeforeCell" ? NoteSelection::AboveCell : NoteSelection::BelowCell);
+    else {
+        int place = 0;
+        if (placement != "Before") {
+            const CellScope scope(cell);
+            place = scope.shown().length();
+        }
+        NoteSelectContent(notebook, cell, place, place);
+    }
+}
+
+bool createCell(Notebook& notebook, Record& record)
+{
+    if (notebook.selection.type == NoteSelection::Content || SelectionIsCellRange(notebook)) {
+        if (!CopyContentToNewCell(notebook))
+            return false;
+    } else if (!NoteNewCellAtSelection(notebook)) {
+        return false;
+    }
+    placeSelection(notebook, *FirstSelectedCell(notebook), keyword(record));
+    return true;
+}
+
+bool duplicateCell(Notebook& notebook, Record& record)
+{
+    if (!DuplicateSelectedCells(notebook))
+        return false;
+    if (record.argument)
+        placeSelection(notebook, *LastSelectedCell(notebook), keyword(record));
+    return true;
+}
+
+bool openCloseGroup(Notebook& notebook, Record& record)
+{
+    if (keyword(record) == "All")
+        return SetSelectedGroupsOpen(notebook, true);
+    cellRecord* const cell = FirstSelectedCell(notebook);
+    if (!cell)
+        return false;
+    cellRecord& outermost = OutermostCell(*cell);
+    cellRecord* const head = CellIsGroupHead(outermost) ? &outermost : outermost.parentCell;
+    if (!head)
+        return false;
+    const bool opens = keyword(record) == "After" || CellGroupState(*head) != GroupState::Open;
+    NoteSelectBracket(notebook, *head, 1);
+    SetGroupOpen(notebook, *head, opens);
+    if (keyword(record) == "After")
+        NoteSelectGap(notebook, LastCellOfGroup(*head), NoteSelection::BelowCell);
+    return true;
+}
+
+template <bool (*function)(Notebook&)>
+bool simply(Notebook& notebook, Record&)
+{
+    return function(notebook);
+}
+
+template <bool isOpen>
+bool setGroupsOpen(Notebook& notebook, Record&)
+{
+    return SetSelectedGroupsOpen(notebook, isOpen);
+}
+
+bool setStyle(Notebook& notebook, Record& record)
+{
+    return record.argument && SetSelectionStyle(notebook, record.argument.get());
+}
+
+// The option of each style as it is written; null when they differ.
+ExprObject const* commonValue(std::vector<sCellStyle*> const& styles, NMenuCommand option)
+{
+    ExprObject const* common = nullptr;
+    for (sCellStyle const* const style : styles) {
+        ExprObject const* const value = CellStyleOptionValue(style, option)->written();
+        if (common && common != value)
+            return nullptr;
+        common = value;
+    }
+    return common;
+}
+
+bool isTrue(ExprObject const* value)
+{
+    return value && value->isSymbol() && std::string_view(value->text()) == "True";
+}
+
+// The next of the usual sizes.
+double steppedFontSize(double size, bool isLarger)
+{
+    constexpr std::array sizes = {9., 10., 11., 12., 14., 16., 18., 24., 36., 48., 72.};
+    if (isLarger) {
+        auto const next = std::ranges::upper_bound(sizes, size);
+        return next == sizes.end() ? size : *next;
+    }
+    auto const next = std::ranges::lower_bound(sizes, size);
+    return next == sizes.begin() ? size : *(next - 1);
+}
+
+// What the command stands for: an option that holds already is turned back, a Boolean without a value is
+// turned over. Null takes the option away.
+ExprRef valueFor(Notebook& notebook, Record& record)
+{
+    const std::string_view word = keyword(record);
+    const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);
+    ExprObject const* const present = commonValue(styles, record.command);
+    if (CommandValueClass(record.command) == OptionClass::Boolean && (!record.argument || word == "Toggle"))
+        return MakeSymbolExpr(isTrue(present) ? "False" : "True");
+    if (word == "Inherited" || !record.argument)
+        return nullptr;
+    if (record.command == NMenuCommand::FontSize && (word == "Larger" || word == "Smaller"))
+        return MakeRealExpr(steppedFontSize(present ? present->realValue() : 12, word == "Larger"));
+    const bool isFace =
+        record.command == NMenuCommand::FontWeight || record.command == NMenuCommand::FontSlant;
+    if (isFace && present && record.argument == present)
+        return MakeStringExpr("Plain");
+    return record.argument;
+}
+
+bool setOption(Notebook& notebook, Record& record)
+{
+    return SetOptionInScope(notebook, record.scope, record.command, valueFor(notebook, record).get());
+}
+
+bool setPlainFace(Notebook& notebook, Record& record)
+{
+    bool isDone = false;
+    for (const NMenuCommand option :
+         {NMenuCommand::FontWeight, NMenuCommand::FontSlant, NMenuCommand::FontVariations})
+        isDone |= SetOptionInScope(notebook, record.scope, option, nullptr);
+    return isDone;
+}
+
+bool selectTagged(Notebook& notebook, Record& record)
+{
+    return record.argument && record.argument->text() &&
+           SelectCellsWithTag(notebook, record.argument->text());
+}
+
+// Around the selection, or with it, as only the content can do it.
+bool editContent(Notebook& notebook, Record& record)
+{
+    return notebook.selection.content && NoteEditingCommand(notebook, record.command, 1) == 0;
+}
+
+struct NoteCommandHandler
+{
+    NMenuCommand first, last;
+    bool (*run)(Notebook& notebook, Record& record);
+};
+constexpr NoteCommandHandler one(NMenuCommand command, bool (*run)(Notebook&, Record&))
+{
+    return {command, command, run};
+}
+
+constexpr NoteCommandHandler Handlers[] = {
+    one(NMenuCommand::Undo, undo),
+    one(NMenuCommand::Clear, clear),
+    one(NMenuCommand::CellGroup, simply<GroupSelectedCells>),
+    one(NMenuCommand::CellUngroup, simply<UngroupSelectedCells>),
+    one(NMenuCommand::SelectionOpenAllGroups, setGroupsOpen<true>),
+    one(NMenuCommand::SelectionCloseAllGroups, setGroupsOpen<false>),
+    one(NMenuCommand::OpenCloseGroup, openCloseGroup),
+    one(NMenuCommand::Style, setStyle),
+    one(NMenuCommand::PlainFace, setPlainFace),
+    {firstPublicCellStyleCom, lastPublicCellStyleCom, setOption},
+    one(NMenuCommand::SelectionCreateCell, createCell),
+    one(NMenuCommand::SelectionCellCreateCell, createCell),
+    one(NMenuCommand::SelectionDuplicateCell, duplicateCell),
+    {NMenuCommand::InsertChar, NMenuCommand::Dump, editing},
+    one(NMenuCommand::CellSplit, simply<SplitCellAtSelection>),
+    one(NMenuCommand::CellMerge, simply<MergeSelectedCells>),
+    {NMenuCommand::CellParenthesize, NMenuCommand::CellUnbracket, editContent},
+    {NMenuCommand::CellBalance, NMenuCommand::CellDeleteIndent, editContent},
+    one(NMenuCommand::SelectCellsWithTag, selectTagged),
+    one(NMenuCommand::FindNext, simply<FindNextInNotebook>),
+    one(NMenuCommand::FindPrevious, simply<FindPreviousInNotebook>),
+};
+
+bool runOnNotebook(CommandCall& call)
+{
+    const LiveRef<Notebook> notebook = call.notebook();
+    if (!notebook || !DoNoteCommand(*notebook, call.record))
+        return false;
+    if (notebook && notebook->display && call.record.command != NMenuCommand::SelectAll)
+        notebook->display->scrollToSelection();
+    return true;
+}
+
+bool isEditable(Notebook& notebook)
+{
+    if (!GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::Editable))
+        return false;
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content)
+        return true;
+    const CellScope scope(*selection.theCell);
+    return scope.shown().isEditable(*selection.content);
+}
+
+bool isSomethingSelected(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    return selection.content ? !selection.content->range().isCaret() : SelectionIsCellRange(notebook);
+}
+
+bool isGraphicsSelected(Notebook& notebook)
+{
+    return std::ranges::any_of(SelectedCells(notebook), [](cellRecord const* cell) {
+        return IsGraphicsType(cell->type) || cell->type == CellType::Typeset;
+    });
+}
+
+bool isKernelConnected(Notebook& notebook)
+{
+    cellRecord const* const cell =
+        notebook.selection.theCell ? notebook.selection.theCell : notebook.cells.first();
+    return cell && GetEvaluationServices().kernelForCell(*cell);
+}
+
+// What a command needs of its notebook.
+struct Need
+{
+    CommandFlag flag;
+    bool (*isMet)(Notebook& notebook);
+};
+constexpr Need Needs[] = {
+    {CommandFlag::NeedsNotebook, [](Notebook&) { return true; }},
+    {CommandFlag::NeedsEditable, isEditable},
+    {CommandFlag::NeedsSelection, [](Notebook& n) { return n.selection.type != NoteSelection::None; }},
+    {CommandFlag::NeedsContent, [](Notebook& n) { return n.selection.content != nullptr; }},
+    {CommandFlag::NeedsRange, isSomethingSelected},
+    {CommandFlag::NeedsCells, [](Notebook& n) { return SelectionIsCellRange(n); }},
+    {CommandFlag::NeedsTypeset,
+     [](Notebook& n) { return n.selection.content && n.selection.theCell->type == CellType::Typeset; }},
+    {CommandFlag::NeedsGraphics, isGraphicsSelected},
+    {CommandFlag::NeedsUndo, [](Notebook&) { return CanUndo(); }},
+    {CommandFlag::NeedsEvaluating,
+     [](Notebook& n) { return GetEvaluationServices().hasRunningEvaluation(n); }},
+    {CommandFlag::NeedsKernel, isKernelConnected},
+    {CommandFlag::NeedsFile, [](Notebook& n) { return !n.filePath.empty() && n.isModified(); }},
+};
+
+bool isDocument(MacWindow& window)
+{
+    return window.isVisible() && window.notebook() &&
+           GetCellStyleBool(window.notebook()->resolvedStyle(), CellStyleCommand::WindowClickSelect);
+}
+
+class DocumentRules final : public CommandRules
+{
+    MacWindow* documentWindow() const override
+    {
+        for (MacWindow* window = GetFocusMacWindow(); window; window = GetWindowAfter(window))
+            if (isDocument(*window))
+                return window;
+        return nullptr;
+    }
+    bool canRun(CommandCall const& call) const override
+    {
+        const std::uint32_t flags = CommandFlags(call.record.command);
+        return std::ranges::all_of(Needs, [&](Need const& need) {
+            return !(flags & std::uint32_t(need.flag)) || (call.notebook() && need.isMet(*call.notebook()));
+        });
+    }
+    bool offerToEventFunctions(CommandCall const& call) override
+    {
+        return call.notebook() &&
+               GetEvaluationServices().offerCommand(*call.notebook(), int(call.record.command));
+    }
+};
+
+}
+
+bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record)
+{
+    auto const handler = std::ranges::find_if(Handlers, [&](NoteCommandHandler const& row) {
+        return row.first <= record.command && record.command <= row.last;
+    });
+    return handler != std::end(Handlers) && handler->run(notebook, record);
+}
+
+void InitNotebookCommands()
+{
+    std::vector<CommandHandler> rows;
+    for (NoteCommandHandler const& row : Handlers)
+        rows.push_back({row.first, row.last, runOnNotebook});
+    AddCommandHandlers(rows);
+    SetCommandRules(&Everlasting<DocumentRules>());
+}

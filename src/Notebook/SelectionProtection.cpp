@@ -1,0 +1,81 @@
+#include "Notebook/SelectionProtection.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NoteSelection.h"
+
+#include <algorithm>
+
+namespace {
+
+int overrides = 0;
+
+bool isOff(sCellStyle const* style, CellStyleCommand option)
+{
+    return overrides == 0 && !GetCellStyleBool(style, option);
+}
+
+bool isBusy(cellRecord const& cell)
+{
+    return cell.queuedEvaluations + cell.runningEvaluations > 0;
+}
+
+bool isContentProtected(Notebook const& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    const CellScope scope(*selection.theCell);
+    return overrides == 0 && !scope.shown().isEditable(*selection.content);
+}
+
+bool areCellsProtected(Notebook& notebook, SelectionChange change)
+{
+    const CellStyleCommand option =
+        change == SelectionChange::Delete ? CellStyleCommand::Deletable : CellStyleCommand::Editable;
+    sCellStyle const* const style = notebook.resolvedStyle();
+    if (isOff(style, option) || isOff(style, CellStyleCommand::Editable))
+        return true;
+    return change == SelectionChange::Delete &&
+           std::ranges::any_of(SelectedCells(notebook), [&](cellRecord* cell) {
+               CellFullFormQuery(*cell);
+               return cell->isNative && isOff(cell->effectiveStyle, option);
+           });
+}
+
+}
+
+bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (notebook.isTemplate && selection.type != NoteSelection::None) {
+        ReportError(TextResource::templateNotebookNotEditable);
+        return true;
+    }
+    if (selection.type == NoteSelection::EmptyNotebook || selection.isGap())
+        return isOff(notebook.resolvedStyle(), CellStyleCommand::Editable);
+    const bool isContent = selection.type == NoteSelection::Content;
+    if (isContent ? isContentProtected(notebook) : areCellsProtected(notebook, change)) {
+        ReportError(change == SelectionChange::Delete && !isContent ? TextResource::selectionNotDeletable
+                                                                    : TextResource::selectionNotEditable);
+        return true;
+    }
+    const bool isWaitedFor =
+        change == SelectionChange::Edit && overrides == 0 &&
+        std::ranges::any_of(SelectedCells(notebook), [](cellRecord const* cell) { return isBusy(*cell); });
+    if (isWaitedFor)
+        ReportError(TextResource::selectionIsBusy);
+    return isWaitedFor;
+}
+
+ProtectionOverride::ProtectionOverride()
+{
+    ++overrides;
+}
+
+ProtectionOverride::~ProtectionOverride()
+{
+    --overrides;
+}

@@ -1,0 +1,159 @@
+#include "Notebook/StyleCommands.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/SelectionProtection.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <functional>
+
+namespace {
+
+using StyleChange = std::function<sCellStyle*(sCellStyle* style)>;
+
+sCellStyle* withOption(sCellStyle* style, Notebook& notebook, NMenuCommand option, ExprObject const* value)
+{
+    StyleReading reading;
+    reading.notebook = &notebook;
+    reading.group = CommandParentOption(option);
+    reading.remove = !value;
+    const ExprRef rule = MakeRuleExpr(MakeSymbolExpr(CommandOwnName(option)),
+                                      value ? ExprRef(value) : MakeSymbolExpr("Inherited"));
+    ExprObject const* const rules = rule.get();
+    sCellStyle* const changed = ReadCellStyleFromExprs({&rules, 1}, style, reading);
+    return changed ? changed : style;
+}
+
+bool isAtGap(NoteSelection const& selection)
+{
+    return selection.isGap() || selection.type == NoteSelection::EmptyNotebook;
+}
+
+bool refuse(TextResource message)
+{
+    ReportError(message);
+    return false;
+}
+
+bool changeContent(Notebook& notebook, StyleChange const& change, char const* name)
+{
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    return EditCell(*notebook.selection.theCell, UndoType::Single,
+                    [&](CellContent& content, ContentSelection& selection) {
+                        sCellStyle* const options =
+                            change ? change(CellStyleWithoutValues(GetBaseCellStyle())) : nullptr;
+                        return content.applyStyle(selection, options, name);
+                    });
+}
+
+bool changeCells(Notebook& notebook, StyleChange const& change, char const* name)
+{
+    if (isAtGap(notebook.selection)) {
+        cellRecord& cell = NoteMakeProspectiveCell(notebook);
+        if (name)
+            SetCellStyleName(cell, name);
+        if (change)
+            SetOwnCellStyle(cell, change(cell.cellStyle));
+        return true;
+    }
+    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    if (cells.empty())
+        return refuse(TextResource::noTargetForChange);
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    CellListEdit edit(notebook);
+    for (cellRecord* const cell : cells) {
+        CellFullFormQuery(*cell);
+        edit.setStyle(*cell, name ? name : cell->styleName,
+                      change ? change(cell->cellStyle) : cell->cellStyle);
+    }
+    return true;
+}
+
+bool changeNotebook(Notebook& notebook, StyleChange const& change)
+{
+    CellListEdit(notebook).setNotebookStyle(change(notebook.style()));
+    return true;
+}
+
+}
+
+bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value)
+{
+    const StyleChange change = [&](sCellStyle* style) { return withOption(style, notebook, option, value); };
+    NoteSelection const& selection = notebook.selection;
+    switch (scope) {
+    case OptionScope::Selection:
+        if (selection.content && !selection.content->range().isCaret())
+            return changeContent(notebook, change, nullptr);
+        return changeCells(notebook, change, nullptr);
+    case OptionScope::SelectionCell:
+        return changeCells(notebook, change, nullptr);
+    case OptionScope::NotebookDefault:
+        return changeNotebook(notebook, change);
+    case OptionScope::GlobalSession:
+        SetSessionCellStyle(change(GetSessionCellStyle()));
+        return true;
+    case OptionScope::GlobalPreferences:
+        ApplyGlobalOptionChanges(change(GetGlobalCellStyle()));
+        return true;
+    default:
+        return refuse(TextResource::scopeHasNoTarget);
+    }
+}
+
+bool SetSelectionStyle(Notebook& notebook, ExprObject const* style)
+{
+    char const* name = style->text();
+    std::vector<ExprObject const*> rules;
+    for (int i = 1; style->isList() && i <= style->length(); ++i) {
+        if (char const* const text = style->text(i))
+            name = text;
+        else
+            rules.push_back(style->part(i));
+    }
+    StyleChange change;
+    if (!rules.empty())
+        change = [&](sCellStyle* base) {
+            StyleReading reading;
+            reading.notebook = &notebook;
+            sCellStyle* const changed = ReadCellStyleFromExprs(rules, base, reading);
+            return changed ? changed : base;
+        };
+    if (name)
+        name = InternCString(name);
+    NoteSelection const& selection = notebook.selection;
+    const bool isPart = selection.content && !selection.content->range().isCaret();
+    return isPart ? changeContent(notebook, change, name) : changeCells(notebook, change, name);
+}
+
+std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
+{
+    switch (scope) {
+    case OptionScope::NotebookDefault:
+        return {notebook.resolvedStyle()};
+    case OptionScope::GlobalSession:
+        return {GetSessionCellStyle()};
+    case OptionScope::GlobalPreferences:
+        return {GetGlobalCellStyle()};
+    default:
+        break;
+    }
+    std::vector<sCellStyle*> styles;
+    if (isAtGap(notebook.selection))
+        styles.push_back(NoteMakeProspectiveCell(notebook).effectiveStyle);
+    for (cellRecord* const cell : SelectedCells(notebook)) {
+        CellFullFormQuery(*cell);
+        styles.push_back(cell->effectiveStyle);
+    }
+    return styles;
+}

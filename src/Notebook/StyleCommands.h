@@ -1,0 +1,17 @@
+// Options and named styles for whatever a command names: what is selected, its cells, the notebook, all
+// notebooks.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Options/GlobalStyles.h"
+
+class Notebook;
+
+// A null value takes the option away, so that the inherited one returns. False, after a message, when nothing
+// of the scope is there.
+bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value);
+// A name, or a list of options, with or without a name.
+bool SetSelectionStyle(Notebook& notebook, ExprObject const* style);
+
+// The styles that a command on the scope would change; at a gap that of the cell to come.
+std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope);

@@ -1,0 +1,194 @@
+// Random keys, clicks and commands on random notebooks. Whatever they do, the cells, their groups and totals
+// stay consistent, and the notebook is the same after it was written and read.
+#include "Notebook/CellCounters.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+class RandomNotebook
+{
+public:
+    explicit RandomNotebook(unsigned seed) : random(seed)
+    {
+        std::string cells;
+        for (int count = int(below(9)); count > 0; --count)
+            cells += (cells.empty() ? "" : ", ") + cell();
+        notebook = test::makeNotebook(cells);
+    }
+
+    std::string step()
+    {
+        static constexpr std::string_view steps[] = {
+            "Down",
+            "Up",
+            "Left",
+            "Right",
+            "Down*5",
+            "Up*3",
+            "\"ab\"",
+            "\"+1 \"",
+            "Return",
+            "Delete",
+            "Backspace",
+            "Shift-Down",
+            "Shift-Up",
+            "Shift-Right",
+            "!SelectAll",
+            "!ExpandSelection",
+            "!FirstChildOfSelection",
+            "!SelectNextCell",
+            "!SelectPreviousCell",
+            "!SelectNextLine",
+            "!SelectPreviousLine",
+            "!MoveNextCell",
+            "!MovePreviousCell",
+            "!Clear",
+            "!Undo",
+            "!Undo",
+            "!CellGroup",
+            "!CellUngroup",
+            "!OpenCloseGroup",
+            "!OpenCloseGroup:After",
+            "!SelectionOpenAllGroups",
+            "!SelectionCloseAllGroups",
+            "!CellMerge",
+            "!CellSplit",
+            "!SelectionDuplicateCell",
+            "!SelectionCreateCell",
+            "!Style:\"Section\"",
+            "!Style:\"Text\"",
+            "!Style:\"Input\"",
+
+            "!Tab",
+            "!FontWeight:\"Bold\"",
+        };
+        return std::string(steps[below(std::size(steps))]);
+    }
+
+    LiveOwner<Notebook> notebook;
+
+private:
+    std::size_t below(std::size_t limit) { return random() % limit; }
+    std::string cell()
+    {
+        static constexpr std::string_view cells[] = {
+            "Cell[\"Title\", \"Title\"]",
+            "Cell[\"One\", \"Section\"]",
+            "Cell[\"Sub\", \"Subsection\"]",
+            "Cell[\"Some text\", \"Text\"]",
+            "Cell[BoxData[\"x\"], \"Input\"]",
+            "Cell[BoxData[RowBox[{\"a\", \"+\", \"b\"}]], \"Input\"]",
+            "Cell[BoxData[\"2\"], \"Output\"]",
+            "Cell[BoxData[SuperscriptBox[\"x\", \"2\"]], \"Output\"]",
+            "Cell[\"\", \"Text\"]",
+            "Cell[CellGroupData[{Cell[\"Shut\", \"Section\"], Cell[\"in\", \"Text\"]}, Closed]]",
+        };
+        return std::string(cells[below(std::size(cells))]);
+    }
+
+    std::mt19937 random;
+};
+
+void expectConsistentTotals(Notebook const& notebook)
+{
+    CellList const& cells = notebook.cells;
+    CellNode::Totals sum;
+    cellRecord const* previous = nullptr;
+    for (cellRecord& cell : cells) {
+        ASSERT_EQ(cells.indexOf(cell), sum.cells);
+        ASSERT_EQ(cells.at(sum.cells), &cell);
+        ASSERT_EQ(cells.topOf(cell), sum.height);
+        ASSERT_EQ(cell.node.previous, previous);
+        ASSERT_EQ(&cell.notebook(), &notebook);
+        ++sum.cells;
+        sum.shown += !cell.isHidden;
+        sum.height += cell.isHidden ? 0 : cell.measures.height;
+        sum.selected += cell.selectionLevel >= 0;
+        previous = &cell;
+    }
+    const CellNode::Totals totals = cells.totals();
+    ASSERT_EQ(cells.last(), previous);
+    ASSERT_EQ(totals.cells, sum.cells);
+    ASSERT_EQ(totals.shown, sum.shown);
+    ASSERT_EQ(totals.height, sum.height);
+    ASSERT_EQ(totals.selected, sum.selected);
+}
+
+// Grouping from a change on gives what grouping from the beginning gives.
+void expectConsistentGroups(Notebook& notebook)
+{
+    std::vector<std::pair<cellRecord*, bool>> before;
+    for (cellRecord& cell : notebook.cells)
+        before.emplace_back(cell.parentCell, cell.isHidden);
+    ComputeAutomaticCellGroups(notebook);
+    std::size_t i = 0;
+    for (cellRecord& cell : notebook.cells) {
+        ASSERT_EQ(cell.parentCell, before[i].first) << "cell " << i;
+        ASSERT_EQ(cell.isHidden, before[i].second) << "cell " << i;
+        ++i;
+    }
+}
+
+void expectConsistentSelection(Notebook const& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    const int selected = notebook.cells.totals().selected;
+    switch (selection.type) {
+    case NoteSelection::Range:
+        ASSERT_GT(selected, 0);
+        ASSERT_GE(selection.theCell->selectionLevel, 0);
+        break;
+    case NoteSelection::Cell:
+        ASSERT_EQ(selected, selection.isGap() ? 0 : 1);
+        ASSERT_TRUE(selection.theCell->isLinked());
+        break;
+    case NoteSelection::Content:
+        ASSERT_EQ(selected, 0);
+        ASSERT_TRUE(selection.content && OutermostCell(*selection.theCell).isLinked());
+        break;
+    default:
+        ASSERT_EQ(selected, 0);
+        ASSERT_EQ(selection.theCell, nullptr);
+    }
+}
+
+std::string withoutSelection(Notebook& notebook)
+{
+    NoteDeselect(notebook);
+    return test::cellsText(notebook);
+}
+
+}
+
+TEST(RandomSteps, KeepNotebooksConsistent)
+{
+    char const* const rounds = std::getenv("ROUNDS");
+    char const* const first = std::getenv("SEED");
+    const unsigned start = first ? unsigned(std::atoi(first)) : 1;
+    for (unsigned seed = start; seed < start + unsigned(rounds ? std::atoi(rounds) : 60); ++seed) {
+        RandomNotebook run(seed);
+        std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(*run.notebook);
+        for (int count = 0; count < 40; ++count) {
+            const std::string step = run.step();
+            trace += step + "\n";
+            SCOPED_TRACE(trace);
+            if (std::getenv("TRACE"))
+                std::fprintf(stderr, "%s\n", trace.c_str());
+            const std::string faults = test::runNotebookSteps(*run.notebook, step);
+            ASSERT_EQ(faults, "");
+            ASSERT_NO_FATAL_FAILURE(expectConsistentTotals(*run.notebook));
+            ASSERT_NO_FATAL_FAILURE(expectConsistentSelection(*run.notebook));
+            ASSERT_NO_FATAL_FAILURE(expectConsistentGroups(*run.notebook));
+        }
+        SCOPED_TRACE(trace);
+        const LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
+        PutFileOptions options;
+        options.lineWidth = -1;
+        const std::string text = WriteNotebookText(*run.notebook, options);
+        ASSERT_TRUE(ReadNotebookText(*again, FERef<StoredText>::make(text)));
+        ASSERT_EQ(withoutSelection(*run.notebook), withoutSelection(*again)) << text;
+    }
+}
