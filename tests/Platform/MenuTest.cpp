@@ -2,11 +2,13 @@
 #include "Platform/Waiting.h"
 
 #include "Foundation/System/MainLoop.h"
+#include "Platform/Controls/MacControl.h"
 #include "Platform/Lists/MacListView.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Menus/MacToolbar.h"
 
 #include <gtest/gtest.h>
+#include <QAbstractSlider>
 #include <QApplication>
 #include <QMenu>
 #include <QMenuBar>
@@ -75,6 +77,27 @@ TEST(MenuTest, PopsUpAndAnswersTheItem)
     press({Qt::Key_Escape});
     EXPECT_EQ(0, menu->popUpAtPoint({160, 160}, window.get()));
     EXPECT_EQ(0, runs) << "the command is the caller's to run";
+}
+
+// A scroll bar leaves arrows and pages to its owner, and tells where the thumb is.
+TEST(ScrollBarTest, TellsItsOwnerWhatWasPressed)
+{
+    const auto window = openWindow();
+    const auto bar =
+        FERef<MacControl>::make(window.get(), NRect{0, 0, 240, 3200}, ControlKind::VerticalScrollBar);
+    bar->setRange(0, 1000);
+    bar->setSteps(100, 10);
+    bar->setValue(500);
+    std::vector<MacView::Part> parts;
+    bar->setScrollAction([&](MacView::Part part) { parts.push_back(part); });
+    auto* const slider = qobject_cast<QAbstractSlider*>(bar->controlWidget());
+    slider->triggerAction(QAbstractSlider::SliderPageStepAdd);
+    slider->triggerAction(QAbstractSlider::SliderSingleStepSub);
+    EXPECT_EQ(500, bar->value());
+    slider->setSliderDown(true);
+    slider->setSliderPosition(700);
+    EXPECT_EQ((std::vector{MacView::PageDown, MacView::UpArrow, MacView::Thumb}), parts);
+    EXPECT_EQ(700, bar->value());
 }
 
 TEST(ToolbarTest, ShowsItsItemsAboveTheContent)

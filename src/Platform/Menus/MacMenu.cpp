@@ -238,7 +238,7 @@ void MacMenu::setItemMark(int index, Mark mark)
     if (!item)
         return;
     item->mark = mark;
-    item->action->setCheckable(mark != Mark::None);
+    item->action->setCheckable(mark == Mark::Checked);
     item->action->setChecked(mark == Mark::Checked);
     // The desktop's menus have no mark for a part.
     item->action->setText((mark == Mark::Mixed ? QStringLiteral("– ") : QString()) + toMenuText(item->text));
