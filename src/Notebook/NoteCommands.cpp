@@ -4,7 +4,6 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Drawing/GFX.h"
 #include "Editing/Undo.h"
 #include "Notebook/Notebook.h"
 #include "Platform/KeyEventTranslation.h"
@@ -46,19 +45,4 @@ std::unique_ptr<ContentPress> NoteClick(Notebook& notebook, cellRecord& cell, NP
         NoteSelectContent(notebook, cell, 0, 0);
     return selection.content ? scope.shown().press(*selection.content, point, clickCount, isExtending)
                              : nullptr;
-}
-
-void DrawCellBracket(NGraphics& graphics, cellRecord const& cell)
-{
-    const NRect bracket = CellBracketRect(cell);
-    if (bracket.isEmpty())
-        return;
-    constexpr FixCoord tick = 3 * FixCoordsPerPoint;
-    GFXPenNormal(&graphics);
-    GFXSetColor(&graphics, GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsColor));
-    const NPoint corners[] = {{bracket.right - tick, bracket.top},
-                              {bracket.right, bracket.top},
-                              {bracket.right, bracket.bottom},
-                              {bracket.right - tick, bracket.bottom}};
-    GFXPolyLine(&graphics, corners, false);
 }

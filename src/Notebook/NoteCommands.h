@@ -8,7 +8,6 @@
 #include <string_view>
 
 class MacEvent;
-class NGraphics;
 class Notebook;
 struct MenuCommandRecord;
 struct cellRecord;
@@ -25,6 +24,3 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text);
 // In the cell's coordinates. What it gives gets the movements until the button is released.
 std::unique_ptr<ContentPress> NoteClick(Notebook& notebook, cellRecord& cell, NPoint point, int clickCount,
                                         bool isExtending);
-
-// In the cell's coordinates: its bracket and those of the groups that it is in.
-void DrawCellBracket(NGraphics& graphics, cellRecord const& cell);

@@ -11,6 +11,8 @@
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/NoteCommands.h"
+#include "Notebook/View/CellBrackets.h"
+#include "Notebook/View/CellLabels.h"
 #include "Options/NoteFont.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
@@ -161,10 +163,15 @@ void NotebookView::drawCell(NGraphics& graphics, cellRecord& cell, NRect const& 
     Transform2D placement;
     placement.translate(FixCoordToPoints(place.x), FixCoordToPoints(place.y));
     graphics.concatTransform(placement);
+    GFXPenNormal(&graphics);
+    NoteDrawCellBackgroundAndFrame(cell);
     NRect area = moved(dirty, {-place.x, -place.y});
     if (SectNRect(area, CellContentBounds(cell), area))
         CellDraw(cell, area);
-    DrawCellBracket(graphics, cell);
+    NoteDrawCellLabel(cell);
+    NoteDrawCellBracket(cell);
+    NoteDrawGroupBrackets(cell);
+    NoteDrawCellSelection(cell);
     graphics.grestore();
 }
 

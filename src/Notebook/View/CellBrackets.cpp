@@ -1,0 +1,168 @@
+#include "Notebook/View/CellBrackets.h"
+
+#include "Cells/Layout/CellGeometry.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Options/TypedColor.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr FixCoord Pixel = FixCoordsPerPoint;
+
+FixCoord levelWidth(cellRecord const& cell)
+{
+    return GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsWidths).y;
+}
+
+bool showsBracket(cellRecord const& cell)
+{
+    return cell.type == CellType::StyleData ||
+           GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowCellBracket);
+}
+
+cellRecord const* shownNeighbour(cellRecord const& cell, cellRecord* CellNode::*side)
+{
+    cellRecord const* at = cell.node.*side;
+    while (at && at->isHidden)
+        at = at->node.*side;
+    return at;
+}
+
+// A group as one of its cells shows it.
+struct GroupPart
+{
+    cellRecord const& head;
+    bool starts, ends; // with the cell, of those that show
+    bool hidesBefore, hidesAfter;
+};
+
+GroupPart partOf(cellRecord const& cell, int level)
+{
+    cellRecord const& head = *CellNthParent(const_cast<cellRecord&>(cell), level);
+    const auto isIn = [&](cellRecord const* other) { return other && CellIsInGroupOf(head, *other); };
+    const auto isHiddenIn = [&](cellRecord const* other) { return isIn(other) && other->isHidden; };
+    return {head, !isIn(shownNeighbour(cell, &CellNode::previous)),
+            !isIn(shownNeighbour(cell, &CellNode::next)), isHiddenIn(cell.node.previous),
+            isHiddenIn(cell.node.next)};
+}
+
+void setPen(cellRecord const& cell)
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    GFXSetColor(graphics, GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsColor));
+    GFXSetLineWidth(graphics,
+                    GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsThickness));
+}
+
+void line(NPoint from, NPoint to)
+{
+    const NPoint ends[] = {from, to};
+    GFXPolyLine(GetCurrentGraphics(), ends, false);
+}
+
+// Where a closed group hides cells: a triangle that points to them.
+void drawTriangle(FixCoord left, FixCoord right, FixCoord y, bool isDown)
+{
+    const FixCoord tip = isDown ? Pixel : -Pixel, base = isDown ? left - right : right - left;
+    const NPoint corners[] = {{right, y + tip}, {left - Pixel, y + base}, {right, y + base}};
+    GFXFillPolygon(GetCurrentGraphics(), corners, nullptr, false);
+}
+
+void drawMarks(cellRecord const& cell, NRect const& bracket)
+{
+    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
+    const FixCoord right = bracket.right;
+    FixCoord y = bracket.top;
+    if (cell.type == CellType::Typeset && isOn(CellStyleCommand::Evaluatable)) {
+        const FixCoord side = std::min(bracket.height() - 6 * Pixel, bracket.width());
+        if (side > 0)
+            line({right - side - Pixel, y}, {right, y + side + Pixel});
+        y += std::max(side, 0);
+    }
+    if (!isOn(CellStyleCommand::Editable)) {
+        const FixCoord side = std::min(bracket.height() - 5 * Pixel, bracket.width() - Pixel);
+        if (side > 0) {
+            line({right - side - Pixel, y + Pixel}, {right - Pixel, y + Pixel + side});
+            line({right - Pixel, y + Pixel}, {right - side - Pixel, y + Pixel + side});
+        }
+        y += Pixel + std::max(side, 0);
+    }
+    if (isOn(CellStyleCommand::InitializationCell))
+        line({right - 2 * Pixel, y + 2 * Pixel}, {right - 2 * Pixel, y + 5 * Pixel});
+}
+
+}
+
+void NoteDrawCellBracket(cellRecord const& cell)
+{
+    const NRect bracket = CellBracketRect(cell);
+    if (bracket.isEmpty())
+        return;
+    setPen(cell);
+    const NPoint corners[] = {{bracket.left, bracket.top},
+                              {bracket.right, bracket.top},
+                              {bracket.right, bracket.bottom},
+                              {bracket.left, bracket.bottom}};
+    GFXPolyLine(GetCurrentGraphics(), corners, false);
+    drawMarks(cell, bracket);
+}
+
+void NoteDrawGroupBrackets(cellRecord const& cell)
+{
+    const NRect own = CellBracketRect(cell);
+    const FixCoord bottom = CellBounds(cell).bottom;
+    const int depth = CellGroupDepth(cell);
+    for (int level = 1; level <= depth; ++level) {
+        const GroupPart part = partOf(cell, level);
+        if (!showsBracket(part.head))
+            continue;
+        setPen(part.head);
+        const FixCoord left = own.left + level * levelWidth(cell),
+                       right = own.right + level * levelWidth(cell);
+        const FixCoord top = part.starts ? own.top : 0, end = part.ends ? own.bottom : bottom;
+        if (part.hidesBefore)
+            drawTriangle(left, right, top, false);
+        else if (part.starts)
+            line({left, top}, {right, top});
+        line({right, top}, {right, end});
+        if (part.hidesAfter)
+            drawTriangle(left, right, end, true);
+        else if (part.ends)
+            line({right, end}, {left, end});
+    }
+}
+
+void NoteDrawCellSelection(cellRecord const& cell)
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    NoteSelection const& selection = cell.notebook().selection;
+    const NRect bounds = CellBounds(cell);
+    if (selection.isGap() && selection.theCell == &cell) {
+        const bool isAbove = selection.cellPart == NoteSelection::AboveCell;
+        const FixCoord top = isAbove ? 0 : bounds.bottom - Pixel;
+        return GFXInvertRect(graphics, {bounds.left, top, bounds.right, top + Pixel});
+    }
+    if (cell.selectionLevel < 0)
+        return;
+    const NRect own = CellBracketRect(cell);
+    const int level = cell.selectionLevel;
+    const FixCoord left = own.left + level * levelWidth(cell) - Pixel;
+    if (level == 0)
+        return GFXHighlightRectRoundAll(
+            graphics, {left, own.top - 2 * Pixel, own.right + 2 * Pixel, own.bottom + 2 * Pixel});
+    const GroupPart part = partOf(cell, level);
+    const NRect strip = {left, part.starts ? own.top - 2 * Pixel : 0, left + levelWidth(cell),
+                         part.ends ? own.bottom + 2 * Pixel : bounds.bottom};
+    if (part.starts && part.ends)
+        GFXHighlightRectRoundAll(graphics, strip);
+    else if (part.starts)
+        GFXHighlightRectRoundTop(graphics, strip);
+    else if (part.ends)
+        GFXHighlightRectRoundBottom(graphics, strip);
+    else
+        GFXHighlightRect(graphics, strip);
+}

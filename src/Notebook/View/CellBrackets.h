@@ -1,0 +1,10 @@
+// The brackets at the right edge of a cell: its own, with small marks that tell what kind it is of, and one
+// for each group around it, further out. Coordinates begin at the cell's top left corner.
+#pragma once
+
+struct cellRecord;
+
+void NoteDrawCellBracket(cellRecord const& cell);
+void NoteDrawGroupBrackets(cellRecord const& cell);
+// The highlight of what is selected: brackets, and the bar between cells.
+void NoteDrawCellSelection(cellRecord const& cell);
