@@ -122,6 +122,7 @@ struct cellRecord : LiveObject
     std::uint32_t styleGeneration = 0;   // for which effectiveStyle was resolved
     bool isHidden = false;               // in a closed group
     bool isDocked = false;
+    bool formatsAnew = false; // what it shows depends on more than its content, and that has changed
 
     void markStylesInUse();
 

@@ -279,10 +279,12 @@ void CellsUndo::settle()
 {
     if (!notebook)
         return;
-    if (std::ranges::all_of(steps, [](auto const& step) { return step->isOnlyView(); }))
+    if (std::ranges::all_of(steps, [](auto const& step) { return step->isOnlyView(); })) {
         notebook->markOptionsChanged();
-    else
+    } else {
         notebook->setModified(true);
+        notebook->updateCounterReaders();
+    }
     const ChangedCells range = std::exchange(changed, {});
     if (!range.first)
         return;

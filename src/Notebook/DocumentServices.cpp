@@ -99,7 +99,11 @@ class DocumentServices final : public CellServices
     ExprRef counterValue(EvaluationContext const& context, ExprObject const* name) const override
     {
         cellRecord* const cell = context.cell();
-        return cell && name->text() ? MakeIntegerExpr(CellCounterValue(*cell, name->text())) : nullptr;
+        if (!cell || !name->text())
+            return nullptr;
+        if (CurrentNotebookEnv && CurrentNotebookEnv->cell)
+            CurrentNotebookEnv->notebook->rememberCounterReader(*CurrentNotebookEnv->cell);
+        return MakeIntegerExpr(CellCounterValue(*cell, name->text()));
     }
 };
 

@@ -2,9 +2,11 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/PageHistory.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Values/OptionStyles.h"
@@ -140,16 +142,34 @@ void Notebook::invalidate(cellRecord& cell, NRect const& rect)
 
 void Notebook::setModified(bool isModified)
 {
-    modified = isModified;
     if (!isModified)
         optionsChanged = false;
+    if (std::exchange(modified, isModified) != isModified && display)
+        display->modifiedChanged();
 }
 
 void Notebook::markOptionsChanged()
 {
     optionsChanged = true;
     if (GetCellStyleBool(resolvedStyle(), CellStyleCommand::ClosingAutoSave))
-        modified = true;
+        setModified(true);
+}
+
+void Notebook::updateCounterReaders()
+{
+    for (LiveRef<cellRecord> const& cell : std::exchange(counterReaders, {})) {
+        if (!cell)
+            continue;
+        cell->formatsAnew = true;
+        InvalidateCellLayout(*cell);
+    }
+}
+
+GoBackHistory& Notebook::history()
+{
+    if (!pageHistory)
+        pageHistory = std::make_unique<GoBackHistory>(*this);
+    return *pageHistory;
 }
 
 int Notebook::allocateCellID(int wanted)
@@ -181,6 +201,11 @@ void Notebook::markStylesInUse()
 void Notebook::forgetStyles()
 {
     allOptions = nullptr;
+}
+
+int NextNotebookNumber()
+{
+    return ++lastNotebookNumber;
 }
 
 Notebook* NotebookFromNumber(int number)

@@ -12,6 +12,7 @@
 #include <string>
 #include <unordered_set>
 
+class GoBackHistory;
 class MacWindow;
 
 // Who shows a notebook.
@@ -23,6 +24,8 @@ public:
     // Cells came, went, or need another layout; the display looks at them before it draws next.
     virtual void layoutChanged() = 0;
     virtual void selectionChanged() = 0;
+    // The title shows whether the notebook is modified.
+    virtual void modifiedChanged() {}
     virtual void scrollToSelection() {}
     // The room for cells.
     virtual FixCoord width() const = 0;
@@ -92,6 +95,11 @@ public:
     int allocateCellID(int wanted);
     void freeCellID(int number) { cellIDs.erase(number); }
     CellTagIndex tagIndex;
+    // Cells that show counters are laid out again when others have come, gone or changed their styles.
+    void rememberCounterReader(cellRecord& cell) { counterReaders.insert(cell); }
+    void updateCounterReaders();
+    // Of the pages that were shown here; made when somebody asks.
+    GoBackHistory& history();
 
     std::string filePath;
     // The file as it was read or saved last, and where in it the notebook begins and ends.
@@ -115,12 +123,16 @@ private:
     StyleSheet* sheet = nullptr;
     std::unique_ptr<StyleSheet> privateSheet;
     std::uint32_t currentGeneration = 1, currentStylesStamp = 1;
+    std::unique_ptr<GoBackHistory> pageHistory;
+    std::unordered_set<LiveRef<cellRecord>> counterReaders;
     std::unordered_set<int> cellIDs; // empty until the first is allocated
     bool modified = false, optionsChanged = false;
 };
 
 // Null when it has gone.
 Notebook* NotebookFromNumber(int number);
+// For something else that is found by number where notebooks are.
+int NextNotebookNumber();
 
 // Sets what lower floors wait for: the services of cells and the styles of notebooks, and the functions of
 // the notebook's commands.

@@ -7,12 +7,15 @@
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
+#include "Notebook/AttachedWindows.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
+#include "Notebook/PageHistory.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandTable.h"
@@ -204,6 +207,12 @@ bool selectTagged(Notebook& notebook, Record& record)
            SelectCellsWithTag(notebook, record.argument->text());
 }
 
+bool moveInHistory(Notebook& notebook, Record& record)
+{
+    const int pages = record.argument ? record.argument->integerValue() : 0;
+    return pages < 0 ? notebook.history().goBack(-pages) : notebook.history().goForward(pages);
+}
+
 // Around the selection, or with it, as only the content can do it.
 bool editContent(Notebook& notebook, Record& record)
 {
@@ -242,6 +251,7 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::SelectCellsWithTag, selectTagged),
     one(NMenuCommand::FindNext, simply<FindNextInNotebook>),
     one(NMenuCommand::FindPrevious, simply<FindPreviousInNotebook>),
+    one(NMenuCommand::HelpViewerMoveInHistory, moveInHistory),
 };
 
 bool runOnNotebook(CommandCall& call)
@@ -308,21 +318,9 @@ constexpr Need Needs[] = {
     {CommandFlag::NeedsFile, [](Notebook& n) { return !n.filePath.empty() && n.isModified(); }},
 };
 
-bool isDocument(MacWindow& window)
-{
-    return window.isVisible() && window.notebook() &&
-           GetCellStyleBool(window.notebook()->resolvedStyle(), CellStyleCommand::WindowClickSelect);
-}
-
 class DocumentRules final : public CommandRules
 {
-    MacWindow* documentWindow() const override
-    {
-        for (MacWindow* window = GetFocusMacWindow(); window; window = GetWindowAfter(window))
-            if (isDocument(*window))
-                return window;
-        return nullptr;
-    }
+    MacWindow* documentWindow() const override { return GetFrontDocumentWindow(); }
     bool canRun(CommandCall const& call) const override
     {
         const std::uint32_t flags = CommandFlags(call.record.command);
@@ -347,11 +345,24 @@ bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record)
     return handler != std::end(Handlers) && handler->run(notebook, record);
 }
 
+// For all windows, so none needs to be in front.
+static bool selectWindow(CommandCall& call)
+{
+    const int number = call.record.argument ? call.record.argument->integerValue() : 0;
+    MacWindow* const window = FindWindowByNotebookNumber(number);
+    if (!window)
+        return BringAttachedWindowToFront(number);
+    window->setVisible(true);
+    window->select();
+    return true;
+}
+
 void InitNotebookCommands()
 {
     std::vector<CommandHandler> rows;
     for (NoteCommandHandler const& row : Handlers)
         rows.push_back({row.first, row.last, runOnNotebook});
+    rows.push_back({NMenuCommand::SelectNotebookWindow, NMenuCommand::SelectNotebookWindow, selectWindow});
     AddCommandHandlers(rows);
     SetCommandRules(&Everlasting<DocumentRules>());
 }

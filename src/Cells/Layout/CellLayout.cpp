@@ -10,6 +10,7 @@
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -56,7 +57,8 @@ void LayoutCell(cellRecord& cell)
     CellContent& content = scope.shown();
     CellFullFormQuery(cell);
     cell.formattedStyle = formatStyle(cell);
-    content.format({cell.formattedStyle, ComputeCellFormatWidth(cell)});
+    content.format(
+        {cell.formattedStyle, ComputeCellFormatWidth(cell), std::exchange(cell.formatsAnew, false)});
     measure(cell, content);
     const NRect inside = CellContentBounds(cell);
     content.setPlace({inside.left, inside.top});
@@ -78,6 +80,8 @@ void ValidateCell(LiveRef<cellRecord> cell)
 void InvalidateCellLayout(cellRecord& cell)
 {
     cell.laidOutGeneration = 0;
+    if (cell.isLinked())
+        cell.notebook().cells.contributionChanged(cell);
     if (cell.notebook().display)
         cell.notebook().display->layoutChanged();
 }

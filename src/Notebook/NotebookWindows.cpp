@@ -1,0 +1,61 @@
+#include "Notebook/NotebookWindows.h"
+
+#include "Notebook/Notebook.h"
+#include "Platform/MacWindow.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isKindWanted(MacWindow& window, unsigned kinds)
+{
+    if (!window.isVisible() && !(kinds & HiddenWindowsToo))
+        return false;
+    if (!window.notebook())
+        return kinds & OtherWindows;
+    return kinds & (IsPaletteWindow(window) ? PaletteWindows : NotebookWindows);
+}
+
+}
+
+Notebook* WindowNotebook(MacWindow* window)
+{
+    return window ? window->notebook() : nullptr;
+}
+
+MacWindow* FindWindowByNotebookNumber(int number)
+{
+    Notebook const* const notebook = NotebookFromNumber(number);
+    return notebook ? notebook->window() : nullptr;
+}
+
+bool IsPaletteWindow(MacWindow& window)
+{
+    Notebook* const notebook = window.notebook();
+    return notebook && !GetCellStyleBool(notebook->resolvedStyle(), CellStyleCommand::WindowClickSelect);
+}
+
+MacWindow* GetFrontDocumentWindow()
+{
+    for (MacWindow* window = GetFocusMacWindow(); window; window = GetWindowAfter(window))
+        if (isKindWanted(*window, NotebookWindows))
+            return window;
+    return nullptr;
+}
+
+std::vector<MacWindow*> MatchingWindows(unsigned kinds)
+{
+    std::vector<MacWindow*> windows;
+    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+        if (isKindWanted(*window, kinds))
+            windows.push_back(window);
+    return windows;
+}
+
+MacWindow* FindMatchingWindowByTitle(unsigned kinds, std::u16string_view title)
+{
+    const std::vector<MacWindow*> windows = MatchingWindows(kinds);
+    auto const found =
+        std::ranges::find_if(windows, [&](MacWindow* window) { return window->getTitle().view() == title; });
+    return found == windows.end() ? nullptr : *found;
+}

@@ -1,0 +1,28 @@
+// Which windows show documents, and how commands, menus and kernels find them.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+class MacWindow;
+class Notebook;
+
+// Its notebook; null for other windows and for none.
+Notebook* WindowNotebook(MacWindow* window);
+MacWindow* FindWindowByNotebookNumber(int number);
+// A click leaves the document in front that the user works in.
+bool IsPaletteWindow(MacWindow& window);
+
+// The document that commands are for: in the window with the focus, or in the first one behind it.
+MacWindow* GetFrontDocumentWindow();
+
+enum WindowKinds : unsigned
+{
+    NotebookWindows = 1,
+    PaletteWindows = 2,
+    OtherWindows = 4,
+    HiddenWindowsToo = 8
+};
+// From front to back.
+std::vector<MacWindow*> MatchingWindows(unsigned kinds);
+MacWindow* FindMatchingWindowByTitle(unsigned kinds, std::u16string_view title);

@@ -1,0 +1,178 @@
+#include "Notebook/PageHistory.h"
+
+#include "Editing/Undo.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/ReadNotebook.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Resources/TextResources.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+#include <utility>
+
+namespace {
+
+// Titles of the program's own documents end in its name.
+std::string shortTitle(std::string const& title)
+{
+    const std::size_t dash = title.rfind('-');
+    if (dash == title.npos)
+        return title;
+    const std::string_view behind = std::string_view(title).substr(dash);
+    if (behind.find("Quorvelline") == behind.npos && behind.find("Kelvard") == behind.npos)
+        return title;
+    const std::size_t last = title.find_last_not_of(" -", dash);
+    return title.substr(0, last == title.npos ? 0 : last + 1);
+}
+
+ExprRef commandFor(int distance)
+{
+    std::string code = GetTextResourceString(TextResource::HelpViewerHistoryAction);
+    constexpr std::string_view place = "`distance`";
+    const std::size_t at = code.find(place);
+    if (at == code.npos)
+        return MakeSymbolExpr("Null");
+    return ParseStringToExpr(code.replace(at, place.size(), std::to_string(distance)));
+}
+
+// The cells, options and styles of another notebook take the place of the old ones.
+void showInstead(Notebook& notebook, Notebook& page)
+{
+    ForgetUndo(&notebook);
+    NoteDeselect(notebook);
+    while (cellRecord* const last = notebook.cells.last())
+        notebook.cells.remove(*last);
+    notebook.setStyleDefinitions(page.getStyleDefinitions());
+    notebook.setStyle(page.style());
+    while (cellRecord* const first = page.cells.first()) {
+        CellHandle cell = page.cells.remove(*first);
+        MoveCellToNotebook(*cell, notebook);
+        notebook.cells.insertBehind(std::move(cell));
+    }
+    notebook.filePath = page.filePath;
+    ComputeAutomaticCellGroups(notebook);
+    notebook.setModified(false);
+}
+
+}
+
+GoBackHistory::GoBackHistory(Notebook& notebook) : notebook(notebook)
+{
+    pages.push_back(describe(""));
+}
+
+GoBackHistory::Page GoBackHistory::describe(std::string const& link) const
+{
+    Page page;
+    page.file = notebook.filePath;
+    char const* const title = GetCellStyleString(notebook.resolvedStyle(), CellStyleCommand::WindowTitle);
+    page.title = title ? title : "";
+    page.link = link;
+    page.taggingRules = GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::TaggingRules);
+    if (cellRecord* const cell = notebook.selection.theCell)
+        page.selectedCell = notebook.cells.indexOf(OutermostCell(*cell));
+    for (cellRecord const& cell : notebook.cells)
+        if (cell.cellID != 0 && CellIsGroupHead(cell))
+            page.groups.emplace_back(cell.cellID, CellGroupState(cell) == GroupState::Open);
+    return page;
+}
+
+void GoBackHistory::advance(std::string const& link)
+{
+    if (notebook.filePath == pages[std::size_t(current)].file)
+        return;
+    pages.resize(std::size_t(++current));
+    pages.push_back(describe(link));
+    givenLink = nullptr;
+}
+
+void GoBackHistory::recordPlace(std::string const* link)
+{
+    Page& page = pages[std::size_t(current)];
+    page = describe(link ? *link : page.link);
+}
+
+bool GoBackHistory::move(int distance)
+{
+    const int target = current + distance;
+    if (distance == 0 || target < 0 || target >= int(pages.size()))
+        return false;
+    recordPlace();
+    Page const& page = pages[std::size_t(target)];
+    const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
+    if (!ReadNoteFile(*read, page.file))
+        return false;
+    showInstead(notebook, *read);
+    current = target;
+    givenLink = nullptr;
+    restore(page);
+    return true;
+}
+
+void GoBackHistory::restore(Page const& page)
+{
+    notebook.setStyle(
+        SetCellStyleExpr(notebook.style(), CellStyleCommand::TaggingRules, page.taggingRules.get()));
+    for (cellRecord& cell : notebook.cells) {
+        auto const group = std::ranges::find(page.groups, cell.cellID, &std::pair<int, bool>::first);
+        if (cell.cellID != 0 && group != page.groups.end())
+            SetCellGroupOpen(cell, group->second);
+    }
+    notebook.setModified(false);
+    cellRecord* const selected = notebook.cells.at(std::min(page.selectedCell, notebook.cells.size() - 1));
+    if (!selected)
+        return NoteSelectStart(notebook);
+    NoteSelectGap(notebook, *selected, NoteSelection::OnCell);
+    NoteKeepSelectionShown(notebook);
+    if (notebook.display)
+        notebook.display->scrollToSelection();
+}
+
+ExprRef GoBackHistory::list(int step, bool asFiles) const
+{
+    std::vector<ExprRef> rules;
+    for (int i = current + step; i >= 0 && i < int(pages.size()); i += step) {
+        Page const& page = pages[std::size_t(i)];
+        rules.push_back(MakeRuleExpr(MakeIntegerExpr(std::abs(i - current)),
+                                     MakeStringExpr(asFiles ? page.file : shortTitle(page.title))));
+    }
+    return MakeListExpr(std::span<ExprRef>(rules));
+}
+
+ExprRef GoBackHistory::menuList(bool asNumbers) const
+{
+    std::vector<ExprRef> items;
+    const int count = int(pages.size());
+    for (int i = count; i-- > 0;) {
+        char const* const style = i == current  ? "HistoryCurrentPage"
+                                  : i < current ? "HistoryPreviousPage"
+                                                : "HistoryNextPage";
+        ExprRef action = asNumbers      ? MakeIntegerExpr(count - i)
+                         : i == current ? MakeSymbolExpr("Null")
+                                        : commandFor(i - current);
+        ExprRef title = MakeFunctionExpr("StyleBox", MakeStringExpr(shortTitle(pages[std::size_t(i)].title)),
+                                         MakeStringExpr(style));
+        items.push_back(MakeFunctionExpr("RuleDelayed", std::move(title), std::move(action)));
+    }
+    return MakeListExpr(std::span<ExprRef>(items));
+}
+
+ExprRef GoBackHistory::currentLink() const
+{
+    if (givenLink)
+        return givenLink;
+    constexpr std::string_view scheme = "zorbin:";
+    std::string_view link = pages[std::size_t(current)].link;
+    if (link.starts_with(scheme))
+        link.remove_prefix(scheme.size());
+    return MakeStringExpr(link);
+}
+
+void GoBackHistory::setLink(ExprObject const* link)
+{
+    givenLink = link && link->isString() ? link : nullptr;
+}

@@ -1,0 +1,56 @@
+// The pages that someone has followed links through in one window. Each comes back as it was left: the place,
+// the selected cell, and which groups were open.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <string>
+#include <vector>
+
+class Notebook;
+
+class GoBackHistory
+{
+public:
+    // With the page that shows.
+    explicit GoBackHistory(Notebook& notebook);
+
+    // When the notebook shows another file by now, that becomes a page; those that were ahead are forgotten.
+    void advance(std::string const& link);
+    // What the page looks like now; a link takes the place of the one it has.
+    void recordPlace(std::string const* link = nullptr);
+    // False, with the same page shown, when there are not so many or the file has gone.
+    bool goBack(int pages) { return move(-pages); }
+    bool goForward(int pages) { return move(pages); }
+
+    // One page, and no link has led to it.
+    bool isFresh() const { return pages.size() == 1 && pages.front().link.empty(); }
+
+    // Rules from a page's distance to its title, or to its file, the nearest page first.
+    ExprRef backList(bool asFiles) const { return list(-1, asFiles); }
+    ExprRef forwardList(bool asFiles) const { return list(1, asFiles); }
+    // All pages, the newest first, in the styles of menus, with what goes to them: the place in the list, or
+    // the command.
+    ExprRef menuList(bool asNumbers) const;
+    ExprRef currentLink() const;
+    // A string that a kernel gives the page; anything else takes it away.
+    void setLink(ExprObject const* link);
+
+private:
+    struct Page
+    {
+        std::string file, title, link;
+        int selectedCell = -1;
+        ExprRef taggingRules;
+        std::vector<std::pair<int, bool>> groups; // the cellID of each head, and whether it was open
+    };
+    bool move(int distance);
+    Page describe(std::string const& link) const;
+    void restore(Page const& page);
+    ExprRef list(int step, bool asFiles) const;
+
+    Notebook& notebook;
+    std::vector<Page> pages;
+    int current = 0;
+    ExprRef givenLink;
+};

@@ -1,0 +1,226 @@
+#include "Boxes/Box.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Editing/Undo.h"
+#include "Expressions/MakeExpr.h"
+#include "Notebook/AttachedWindows.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/CellCounters.h"
+#include "Notebook/CellTags.h"
+#include "Notebook/PageHistory.h"
+#include "Notebook/SelectionProtection.h"
+#include "Notebook/StyleCommands.h"
+#include "Support/Fixtures.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr std::string_view TwoSections = R"(
+    Cell["One", "Section"], Cell["a", "Text", CellTags -> {"first", "both"}], Cell["b", "Text"],
+    Cell["Two", "Section"], Cell["Sub", "Subsection"], Cell["c", "Text", CellTags -> "both"])";
+
+// The places of the selected cells.
+std::string selected(Notebook const& notebook)
+{
+    std::string places;
+    for (cellRecord const& cell : notebook.cells)
+        if (cell.selectionLevel >= 0)
+            places += std::to_string(notebook.cells.indexOf(cell));
+    return places;
+}
+
+std::string textOf(ExprRef const& expression)
+{
+    return expression->debugPrint();
+}
+
+}
+
+TEST(NoteSelection, CoversWhatLiesBetweenTwoPlaces)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
+    using Part = NoteSelection::CellPart;
+    struct Case
+    {
+        int from;
+        Part fromPart;
+        int fromLevel, to;
+        Part toPart;
+        int toLevel, first, last;
+    };
+    constexpr Case cases[] = {
+        {1, Part::BelowCell, 0, 2, Part::AboveCell, 0, -1, -1},
+        {1, Part::AboveCell, 0, 1, Part::AboveCell, 0, -1, -1},
+        {1, Part::AboveCell, 0, 1, Part::BelowCell, 0, 1, 1},
+        {1, Part::AboveCell, 0, 2, Part::BelowCell, 0, 1, 2},
+        {4, Part::OnCell, 0, 1, Part::BelowCell, 0, 2, 4},
+        {1, Part::OnCell, 1, 3, Part::OnCell, 0, 0, 3},
+        {2, Part::OnCell, 0, 5, Part::OnCell, 2, 2, 5},
+    };
+    for (Case const& c : cases) {
+        const CellSpan span = NoteSelectionSpan({notebook->cells.at(c.from), c.fromPart, c.fromLevel},
+                                                {notebook->cells.at(c.to), c.toPart, c.toLevel});
+        const auto place = [&](cellRecord* cell) { return cell ? notebook->cells.indexOf(*cell) : -1; };
+        EXPECT_EQ(place(span.first), c.first) << c.from << " to " << c.to;
+        EXPECT_EQ(place(span.last), c.last) << c.from << " to " << c.to;
+    }
+}
+
+TEST(NoteSelection, FindsCellsByTheirPathThroughGroups)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
+    const auto select = [&](std::vector<int> const& path, PathSelection mode = PathSelection::Select) {
+        return NoteSelectCellsByPath(*notebook, path, mode) ? selected(*notebook) : "none";
+    };
+    EXPECT_EQ(select({1}), "012");
+    EXPECT_EQ(select({1, 1}), "0");
+    EXPECT_EQ(select({1, -1}), "2");
+    EXPECT_EQ(select({2, 2}), "45");
+    EXPECT_EQ(select({-1, 2, 2}), "5");
+    EXPECT_EQ(select({1, 2}, PathSelection::Add), "15");
+    EXPECT_EQ(select({1, 3}, PathSelection::Extend), "12345");
+    for (std::vector<int> const& wrong : {std::vector<int>{0}, {3}, {-3}, {1, 4}, {1, 2, 2}, {}})
+        EXPECT_EQ(select(wrong), "none");
+}
+
+TEST(NoteSelection, ComesBackOnlyWhereItsCellIs)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
+    NoteSelectContent(*notebook, *notebook->cells.at(1), 1, 1);
+    const SavedSelection saved = NoteSaveSelection(*notebook);
+    NoteSelectStart(*notebook);
+    NoteRestoreSelection(*notebook, saved);
+    EXPECT_EQ(notebook->selection.theCell, notebook->cells.at(1));
+    EXPECT_EQ(notebook->selection.content->range().start, 1);
+
+    NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::OnCell);
+    ASSERT_TRUE(ClearSelectedCells(*notebook));
+    NoteRestoreSelection(*notebook, saved);
+    EXPECT_TRUE(notebook->selection.isGap());
+}
+
+TEST(NoteSelection, ProtectedCellsStay)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["a", "Text", Deletable -> False], Cell["b", "Text"])");
+    NoteSelectAllCells(*notebook);
+    EXPECT_FALSE(ClearSelectedCells(*notebook));
+    {
+        const ProtectionOverride override;
+        EXPECT_TRUE(ClearSelectedCells(*notebook));
+    }
+    EXPECT_EQ(notebook->selection.type, NoteSelection::EmptyNotebook);
+}
+
+TEST(CellTags, FindCells)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
+    CellList const& cells = notebook->cells;
+    EXPECT_EQ(FindTaggedCell(*notebook, "both", 2), cells.at(5));
+    EXPECT_EQ(FindTaggedCell(*notebook, "both", -2), cells.at(1));
+    EXPECT_EQ(FindTaggedCell(*notebook, "both", 3), nullptr);
+    EXPECT_EQ(CollectCellTags(*notebook), (std::vector<std::string>{"first", "both"}));
+
+    const std::string tags[] = {"both", "new"};
+    EXPECT_TRUE(CellAddTags(*cells.at(1), tags));
+    EXPECT_FALSE(CellAddTags(*cells.at(1), tags));
+    EXPECT_EQ(FindTaggedCell(*notebook, "new"), cells.at(1));
+    EXPECT_TRUE(CellRemoveTags(*cells.at(5), tags));
+    EXPECT_EQ(FindTaggedCell(*notebook, "both", 2), nullptr);
+
+    SetCellGroupOpen(*cells.first(), false);
+    EXPECT_TRUE(SelectCellsWithTag(*notebook, "new"));
+    EXPECT_EQ(selected(*notebook), "1");
+    EXPECT_FALSE(cells.at(1)->isHidden);
+    ASSERT_TRUE(ClearSelectedCells(*notebook));
+    EXPECT_EQ(FindTaggedCell(*notebook, "new"), nullptr);
+}
+
+TEST(CellCounters, FollowTheCells)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
+    const auto counters = [&](int place) {
+        cellRecord& cell = *notebook->cells.at(place);
+        return std::to_string(CellCounterValue(cell, "Section")) + "." +
+               std::to_string(CellCounterValue(cell, "Subsection"));
+    };
+    EXPECT_EQ(counters(2), "1.0");
+    EXPECT_EQ(counters(3), "2.0");
+    EXPECT_EQ(counters(5), "2.1");
+    NoteSelectGap(*notebook, *notebook->cells.at(2), NoteSelection::OnCell);
+    ASSERT_TRUE(SetSelectionStyle(*notebook, MakeStringExpr("Section").get()));
+    EXPECT_EQ(counters(5), "3.1");
+    DoUndo();
+    EXPECT_EQ(counters(5), "2.1");
+}
+
+TEST(CellCounters, ShowWhatTheyAreAfterACellHasGone)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["One", "Section"], Cell["Two", "Section"], Cell[BoxData[CounterBox["Section"]], "Text"])");
+    cellRecord& cell = *notebook->cells.last();
+    const auto shownNumber = [&] {
+        LayoutCell(cell);
+        const CellScope scope(cell);
+        return std::u16string(static_cast<TypesetContent&>(scope.shown()).root().child(0)->characters());
+    };
+    EXPECT_EQ(shownNumber(), u"2");
+    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);
+    ASSERT_TRUE(ClearSelectedCells(*notebook));
+    EXPECT_EQ(shownNumber(), u"1");
+}
+
+TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
+{
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "page-history";
+    std::filesystem::create_directories(folder);
+    const auto page = [&](std::string const& name, std::string_view cells) {
+        const std::string path = folder / (name + ".nb");
+        std::ofstream(path) << "Notebook[{" << cells << "}, WindowTitle -> \"" << name << " - Quorvelline\"]";
+        return path;
+    };
+    const std::string one = page("one", R"(Cell["One", "Section"], Cell["a", "Text"])");
+    const std::string two = page("two", R"(Cell["Two", "Title"])");
+
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    test::loadDocuments();
+    ASSERT_TRUE(ReadNoteFile(*notebook, one));
+    GoBackHistory& history = notebook->history();
+    EXPECT_TRUE(history.isFresh());
+    NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::OnCell);
+    history.recordPlace();
+    while (cellRecord* const last = notebook->cells.last()) {
+        NoteDeselect(*notebook);
+        notebook->cells.remove(*last);
+    }
+    ASSERT_TRUE(ReadNoteFile(*notebook, two));
+    history.advance("zorbin:two");
+    EXPECT_EQ(history.currentLink()->text(), std::string("two"));
+    EXPECT_EQ(textOf(history.backList(false)), textOf(ParseStringToExpr(R"({1 -> "one"})")));
+
+    ASSERT_TRUE(history.goBack(1));
+    EXPECT_EQ(selected(*notebook), "1");
+    EXPECT_FALSE(history.goBack(1));
+    std::filesystem::remove(two);
+    EXPECT_FALSE(history.goForward(1));
+    EXPECT_EQ(notebook->filePath, one);
+    EXPECT_EQ(notebook->cells.size(), 2);
+    std::filesystem::remove_all(folder);
+}
+
+TEST(AttachedWindows, BelongToTheirKernels)
+{
+    Kernel* const mine = reinterpret_cast<Kernel*>(8);
+    Kernel* const other = reinterpret_cast<Kernel*>(16);
+    EXPECT_TRUE(AddAttachedWindow(mine, "Plot", "Java", "w1", false));
+    EXPECT_FALSE(AddAttachedWindow(mine, "Plot", "Java", "w1", false));
+    EXPECT_FALSE(UpdateAttachedWindow(other, "Mine", ".NET", "w1", true));
+    EXPECT_TRUE(UpdateAttachedWindow(mine, "Plot 2", ".NET", "w1", true));
+    EXPECT_EQ(AttachedWindows().front().title, "Plot 2");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    EXPECT_NE(AttachedWindows().front().serial, notebook->number);
+    RemoveAttachedWindowsOfKernel(mine);
+    EXPECT_TRUE(AttachedWindows().empty());
+}
