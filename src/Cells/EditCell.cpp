@@ -4,8 +4,26 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/Notebook.h"
+
+// What a kernel has written is the user's own from the first change on, and the label tells nothing true any
+// more.
+static void makeOwn(cellRecord& cell)
+{
+    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellLabelAutoDelete))
+        cell.label.clear();
+    for (const CellStyleCommand option :
+         {CellStyleCommand::GeneratedCell, CellStyleCommand::CellAutoOverwrite}) {
+        if (!GetCellStyleBool(cell.effectiveStyle, option))
+            continue;
+        SetOwnCellStyle(cell, SetCellStyleFlag(cell.cellStyle, option, false));
+        CellFullFormQuery(cell);
+        if (GetCellStyleBool(cell.effectiveStyle, option))
+            SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, option, false));
+    }
+}
 
 bool EditCell(LiveRef<cellRecord> cell, UndoType type,
               std::function<bool(CellContent&, ContentSelection&)> const& change)
@@ -20,6 +38,7 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
     const UndoScope undo(type, &content, [&] { return content.recordUndo(); });
     if (!change(content, *selection.content))
         return false;
+    makeOwn(*cell);
     CellChanged(*cell);
     return true;
 }

@@ -143,20 +143,29 @@ public:
     bool movesCells() const override { return true; }
 
 private:
+    static CellList& listOf(CellsUndo& undo, cellRecord const& cell)
+    {
+        return cell.isDocked ? undo.notebook->dockedCells : undo.notebook->cells;
+    }
+    static void invalidateAround(cellRecord& cell)
+    {
+        for (cellRecord* const neighbour : {cell.node.previous, cell.node.next})
+            if (neighbour)
+                InvalidateCellLayout(*neighbour); // its insets depend on what is beside it
+    }
     void takeOut(CellsUndo& undo)
     {
-        CellList& cells = undo.notebook->cells;
         cellRecord& going = *cell;
+        CellList& cells = listOf(undo, going);
         next = going.node.next;
         index = cells.indexOf(going);
-        undo.changed.forget(going);
-        undo.changed.add(cells, going.node.next, going.node.next);
+        if (!going.isDocked) {
+            undo.changed.forget(going);
+            undo.changed.add(cells, going.node.next, going.node.next);
+        }
         GetEvaluationServices().dequeueCell(going);
         undo.notebook->freeCellID(going.cellID);
-        if (cellRecord* const neighbour = going.node.previous)
-            InvalidateCellLayout(*neighbour);
-        if (cellRecord* const neighbour = going.node.next)
-            InvalidateCellLayout(*neighbour);
+        invalidateAround(going);
         CellHandle handle = cells.remove(going);
         going.selectionLevel = -1;
         parent.emplace(std::exchange(going.parentCell, nullptr));
@@ -166,9 +175,9 @@ private:
     }
     void putIn(CellsUndo& undo)
     {
-        CellList& cells = undo.notebook->cells;
         CellHandle handle = waiting ? std::move(waiting) : undo.waitingRoom().cells.remove(*cell);
         cellRecord& coming = *handle;
+        CellList& cells = listOf(undo, coming);
         if (&coming.notebook() != undo.notebook.get())
             MoveCellToNotebook(coming, *undo.notebook);
         coming.cellID = undo.notebook->allocateCellID(coming.cellID);
@@ -176,14 +185,15 @@ private:
         const bool isNextThere = next && next->isLinked() && &next->notebook() == undo.notebook.get();
         cellRecord* const place = isNextThere ? next.get() : index >= 0 ? cells.at(index) : nullptr;
         place ? cells.insertBefore(std::move(handle), place) : cells.insertBehind(std::move(handle));
+        InvalidateCellLayout(coming);
+        invalidateAround(coming);
+        if (coming.isDocked)
+            return;
         coming.parentCell = parent                            ? parent->get()
                             : IsGroupedByHand(*undo.notebook) ? groupAround(coming)
                                                               : nullptr;
         undo.changed.add(cells, &coming, coming.node.next);
         undo.arrived.emplace_back(coming);
-        for (cellRecord* const neighbour : {coming.node.previous, &coming, coming.node.next})
-            if (neighbour)
-                InvalidateCellLayout(*neighbour);
     }
     // Where the user has made the groups, the cell joins that of the shown one before it.
     static cellRecord* groupAround(cellRecord const& coming)
@@ -372,6 +382,7 @@ void CellListEdit::remove(cellRecord& cell)
 
 cellRecord& CellListEdit::replace(cellRecord& cell, CellHandle successor)
 {
+    successor->isDocked = cell.isDocked;
     if (cell.group)
         successor->group = std::make_unique<GroupState>(*cell.group);
     cellRecord& placed = insert(std::move(successor), &cell);

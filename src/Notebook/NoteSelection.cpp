@@ -126,8 +126,14 @@ void NoteSelectGapBefore(Notebook& notebook, cellRecord* cell)
 
 void NoteSelectStart(Notebook& notebook)
 {
-    if (cellRecord* const first = notebook.cells.first())
+    if (cellRecord* const first = notebook.cells.first()) {
+        // In palettes there is nowhere to type.
+        sCellStyle const* const style = notebook.resolvedStyle();
+        if (!GetCellStyleBool(style, CellStyleCommand::WindowClickSelect) ||
+            !GetCellStyleBool(style, CellStyleCommand::Selectable))
+            return NoteDeselect(notebook);
         return NoteSelectGap(notebook, *first, NoteSelection::AboveCell);
+    }
     begin(notebook, NoteSelection::EmptyNotebook);
     changed(notebook);
 }

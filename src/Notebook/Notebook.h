@@ -102,6 +102,7 @@ public:
     GoBackHistory& history();
 
     std::string filePath;
+    bool needsNewName = false; // saving asks for one, whatever the path says
     // The file as it was read or saved last, and where in it the notebook begins and ends.
     struct
     {

@@ -46,8 +46,8 @@ bool undo(Notebook&, Record&)
 
 bool clear(Notebook& notebook, Record&)
 {
-    if (notebook.selection.type == NoteSelection::Content)
-        return NoteEditingCommand(notebook, NMenuCommand::DeletePrevious) == 0;
+    if (ContentSelection const* const inside = notebook.selection.content.get())
+        return !inside->range().isCaret() && NoteEditingCommand(notebook, NMenuCommand::DeletePrevious) == 0;
     return ClearSelectedCells(notebook);
 }
 
@@ -343,6 +343,30 @@ bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record)
         return row.first <= record.command && record.command <= row.last;
     });
     return handler != std::end(Handlers) && handler->run(notebook, record);
+}
+
+// Named styles count for whole cells.
+static ItemMark markOfStyle(Notebook& notebook, std::string_view name)
+{
+    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    const auto hasStyle = [&](cellRecord const* cell) { return cell->styleName && cell->styleName == name; };
+    const auto count = std::ranges::count_if(cells, hasStyle);
+    return count == 0 ? ItemMark::None : count == std::ssize(cells) ? ItemMark::On : ItemMark::Mixed;
+}
+
+ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& record)
+{
+    if (record.command == NMenuCommand::Style)
+        return markOfStyle(notebook, keyword(record));
+    if (record.command < firstPublicCellStyleCom || record.command > lastPublicCellStyleCom)
+        return ItemMark::None;
+    const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);
+    const auto holds = [&](sCellStyle const* style) {
+        ExprObject const* const value = CellStyleOptionValue(style, record.command)->written();
+        return record.argument ? record.argument == value : isTrue(value);
+    };
+    const auto count = std::ranges::count_if(styles, holds);
+    return count == 0 ? ItemMark::None : count == std::ssize(styles) ? ItemMark::On : ItemMark::Mixed;
 }
 
 // For all windows, so none needs to be in front.

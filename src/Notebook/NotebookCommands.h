@@ -1,4 +1,17 @@
-// Hands the functions of the notebook's commands, and the rules by which they run, to the dispatcher.
+// Hands the functions of the notebook's commands, and the rules by which they run, to the dispatcher; and
+// says what menus show of them.
 #pragma once
 
+class Notebook;
+struct MenuCommandRecord;
+
 void InitNotebookCommands();
+
+enum class ItemMark
+{
+    None,
+    On,
+    Mixed // for a part of what is selected
+};
+// Whether what the command sets holds already.
+ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& record);

@@ -7,6 +7,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteSelection.h"
+#include "Platform/Dialogs/MacAlert.h"
 
 #include <algorithm>
 
@@ -47,8 +48,22 @@ bool areCellsProtected(Notebook& notebook, SelectionChange change)
 
 }
 
+bool NoteConfirmEdit(Notebook& notebook)
+{
+    if (notebook.fileKind != Notebook::FileKind::ViewerNotebook || overrides > 0)
+        return true;
+    const LiveRef<Notebook> asked = notebook;
+    if (!zAlert(TextResource::openViewerNotebookText, TextResource::noMessage) || !asked)
+        return false;
+    notebook.fileKind = Notebook::FileKind::Notebook;
+    notebook.needsNewName = true;
+    return true;
+}
+
 bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change)
 {
+    if (!NoteConfirmEdit(notebook))
+        return true;
     NoteSelection const& selection = notebook.selection;
     if (notebook.isTemplate && selection.type != NoteSelection::None) {
         ReportError(TextResource::templateNotebookNotEditable);

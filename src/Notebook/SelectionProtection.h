@@ -8,7 +8,10 @@ enum class SelectionChange
     Edit,
     Delete
 };
-// Also asks the user before the first change of a notebook that was made for viewing.
+// Asks the user before the first change of a notebook that was made for viewing. Whoever calls it is in no
+// walk.
+bool NoteConfirmEdit(Notebook& notebook);
+// That is asked here too.
 bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change);
 
 // Kernels write into protected notebooks too.

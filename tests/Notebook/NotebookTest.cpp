@@ -1,12 +1,15 @@
 #include "Boxes/Box.h"
+#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/ShellState.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/NotebookCommands.h"
 #include "Notebook/PageHistory.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleCommands.h"
@@ -112,6 +115,52 @@ TEST(NoteSelection, ProtectedCellsStay)
         EXPECT_TRUE(ClearSelectedCells(*notebook));
     }
     EXPECT_EQ(notebook->selection.type, NoteSelection::EmptyNotebook);
+}
+
+// Where nobody can answer, the answer is no.
+TEST(NoteSelection, NotebooksForViewingAreChangedOnlyAfterAYes)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"])");
+    notebook->fileKind = Notebook::FileKind::ViewerNotebook;
+    NoDialogMode = true;
+    test::runNotebookSteps(*notebook, "Down \"x\" !SelectAll !Clear");
+    EXPECT_EQ(WriteCellText(*notebook->cells.first()), R"(Cell["a", "Text"])");
+    EXPECT_FALSE(notebook->isModified());
+    NoDialogMode = false;
+}
+
+TEST(EditCell, MakesResultsTheUsersOwn)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData["1"], "Output", GeneratedCell -> True, CellAutoOverwrite -> True, CellLabel -> "Out[1]="])");
+    cellRecord& cell = *notebook->cells.first();
+    EXPECT_EQ(cell.label, u"Out[1]=");
+    test::runNotebookSteps(*notebook, "Down \"2\"");
+    EXPECT_EQ(cell.label, u"");
+    CellFullFormQuery(cell);
+    EXPECT_FALSE(GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::GeneratedCell));
+    EXPECT_FALSE(GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellAutoOverwrite));
+}
+
+TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["a", "Text"], Cell["b", "Section"], Cell["c", "Text", FontWeight -> "Bold"])");
+    const auto mark = [&](NMenuCommand command, char const* argument) {
+        return MarkOfCommand(*notebook, {.command = command, .argument = MakeStringExpr(argument)});
+    };
+    NoteSelectAllCells(*notebook);
+    EXPECT_EQ(mark(NMenuCommand::Style, "Text"), ItemMark::Mixed);
+    EXPECT_EQ(mark(NMenuCommand::Style, "Input"), ItemMark::None);
+    NoteSelectGap(*notebook, *notebook->cells.at(2), NoteSelection::OnCell);
+    EXPECT_EQ(mark(NMenuCommand::Style, "Text"), ItemMark::On);
+    EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::On);
+    // What holds already is turned back.
+    MenuCommandRecord bold{.command = NMenuCommand::FontWeight, .argument = MakeStringExpr("Bold")};
+    EXPECT_TRUE(DoNoteCommand(*notebook, bold));
+    EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::None);
+    DoUndo();
+    EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::On);
 }
 
 TEST(CellTags, FindCells)
