@@ -91,6 +91,7 @@ std::optional<FileCache> ReadFileCache(std::string_view text)
         return cache;
     cache.positions.dataLength = *length;
     const FilePosition shift = here - *data;
+    cache.shift = shift.characters;
     const auto shifted = [&](char const* name, FilePosition& position) {
         const std::optional<FilePosition> read = readPosition(header, name);
         if (read)
@@ -98,8 +99,10 @@ std::optional<FileCache> ReadFileCache(std::string_view text)
         return read.has_value();
     };
     shifted("NotebookOptionsPosition", cache.positions.options);
-    cache.hasOutline = shifted("NotebookOutlinePosition", cache.positions.outline) &&
-                       standsAt(text, cache.positions.outline, "Notebook[");
+    if (shifted("NotebookOutlinePosition", cache.positions.outline)) {
+        cache.hasOutline = standsAt(text, cache.positions.outline, "Notebook[");
+        cache.isStale = !cache.hasOutline;
+    }
     cache.hasTagIndex = shifted("CellTagsIndexPosition", cache.positions.tagIndex);
     return cache;
 }

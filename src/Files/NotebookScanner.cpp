@@ -152,19 +152,32 @@ public:
         const std::size_t start = in.at;
         if (in.take("Cell[")) {
             cell.content = in.skipArgument();
-            if (in.next() == ',')
-                ++in.at;
-            const std::size_t rest = in.at;
-            skipToClosing();
-            cell.rest = {std::uint32_t(rest), std::uint32_t(in.at - rest)};
-            in.at += !in.isAtEnd();
+            cell.rest = takeRest();
         } else {
             cell.content = in.skipArgument();
-            if (in.at == start)
-                ++in.at; // a closing bracket too many
+            if (in.at == start) {
+                in.at += !in.isAtEnd(); // a closing bracket too many
+                return;
+            }
         }
         cell.whole = {std::uint32_t(start), std::uint32_t(in.at - start)};
         notebook.cell(cell);
+    }
+
+    // The arguments behind the next comma, and the closing bracket.
+    ScannedRange takeRest()
+    {
+        in.skipBlanks();
+        in.at += in.next() == ',';
+        const std::size_t start = in.at;
+        in.skipArgument();
+        while (in.next() == ',') {
+            ++in.at;
+            in.skipArgument();
+        }
+        const std::size_t end = in.at;
+        in.at += !in.isAtEnd();
+        return {std::uint32_t(start), std::uint32_t(end - start)};
     }
 
 private:
@@ -179,49 +192,59 @@ private:
     // }, Open  ], option -> value]
     void endGroup()
     {
-        const std::size_t start = in.at;
-        skipToClosing();
-        in.at += !in.isAtEnd();
-        skipToClosing();
-        notebook.endGroup({std::uint32_t(start), std::uint32_t(in.at - start)});
-        in.at += !in.isAtEnd();
+        const ScannedRange openState = takeRest();
+        notebook.endGroup(openState, takeRest());
     }
-    void skipToClosing()
-    {
-        in.skipArgument();
-        while (in.next() == ',') {
-            ++in.at;
-            in.skipArgument();
-        }
-    }
-
     Scanner& in;
     ScannedNotebook& notebook;
 };
 
-}
-
-bool ScanNotebook(std::string_view text, ScannedNotebook& notebook)
+enum class Beginning
 {
-    Scanner in(text);
-    CellScan cells(in, notebook);
+    Cell,     // the scanner stands before it
+    List,     // behind the brace
+    Notebook, // behind the brace of its list
+    Other
+};
+Beginning findBeginning(Scanner& in)
+{
     in.skipBlanks();
-    if (text.substr(in.at).starts_with("Cell[")) {
-        cells.scanCell();
-        return true;
-    }
+    if (in.text.substr(in.at).starts_with("Cell["))
+        return Beginning::Cell;
     const bool isWhole = in.take("Notebook[");
     if (!in.take("{"))
-        return false;
-    cells.scanList();
-    in.skipBlanks();
-    if (isWhole && in.next() == ',') {
-        const std::size_t start = ++in.at;
-        while (in.skipArgument(), in.next() == ',')
-            ++in.at;
-        notebook.options({std::uint32_t(start), std::uint32_t(in.at - start)});
+        return Beginning::Other;
+    return isWhole ? Beginning::Notebook : Beginning::List;
+}
+
+}
+
+bool IsNotebookText(std::string_view text, std::size_t start)
+{
+    Scanner in(text);
+    in.at = start;
+    return findBeginning(in) != Beginning::Other;
+}
+
+std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::size_t start)
+{
+    Scanner in(text);
+    in.at = start;
+    CellScan cells(in, notebook);
+    const Beginning beginning = findBeginning(in);
+    if (beginning == Beginning::Other)
+        return 0;
+    if (beginning == Beginning::Cell) {
+        cells.scanCell();
+        return in.at;
     }
-    return true;
+    cells.scanList();
+    if (beginning == Beginning::Notebook) {
+        const ScannedRange options = cells.takeRest();
+        if (options.length > 0)
+            notebook.options(options);
+    }
+    return in.at;
 }
 
 ScannedCall ScanCall(std::string_view text, std::uint32_t start)

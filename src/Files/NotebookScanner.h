@@ -25,16 +25,18 @@ public:
     virtual void cell(ScannedCell const& cell) = 0;
     // A group holds what comes between the two.
     virtual void beginGroup() = 0;
-    // With what stands behind its cells: the open state and the options.
-    virtual void endGroup(ScannedRange state) = 0;
+    // With what stands behind its cells.
+    virtual void endGroup(ScannedRange openState, ScannedRange options) = 0;
     virtual void options(ScannedRange options) = 0;
 
 protected:
     ~ScannedNotebook() = default;
 };
 
-// False when the text is no notebook; a single Cell or a list of them is one.
-bool ScanNotebook(std::string_view text, ScannedNotebook& notebook);
+// Whether a notebook begins there; a single Cell or a list of them is one too.
+bool IsNotebookText(std::string_view text, std::size_t start = 0);
+// Where the notebook ends that begins there; 0 when none does.
+std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::size_t start = 0);
 
 // The arguments of the call that begins there, and whether its bracket closes.
 struct ScannedCall

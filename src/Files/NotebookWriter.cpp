@@ -1,6 +1,7 @@
 #include "Files/NotebookWriter.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/FileCache.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -12,6 +13,7 @@
 #include "Resources/TextResources.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -30,11 +32,6 @@ constexpr NMenuCommand OutlineOptions[] = {
     NMenuCommand::InlineCounterAssignments,
     NMenuCommand::DefinedSymbols,
 };
-
-std::string_view groupState(GroupState const* group)
-{
-    return group && group->kind == GroupState::Closed ? "\n}, Closed]" : "\n}, Open  ]";
-}
 
 std::string positionText(FilePosition position)
 {
@@ -60,20 +57,72 @@ std::string_view completeComments(std::string_view text)
     return text.substr(0, end);
 }
 
-std::string quoted(std::string const& tag)
+std::string quoted(std::string_view name)
 {
-    return WriteToText(PutFileOptions(),
-                       [&](sNoteStream* stream) { WriteQuotedStringToNoteStream(stream, tag.c_str()); });
+    const auto isPlain = [](char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\'; };
+    if (std::ranges::all_of(name, isPlain))
+        return '"' + std::string(name) + '"';
+    return WriteToText(PutFileOptions(), [&](sNoteStream* stream) {
+        WriteQuotedStringToNoteStream(stream, std::string(name).c_str());
+    });
+}
+
+bool hasOutlineOptions(cellRecord const& cell)
+{
+    const auto isSet = [&](NMenuCommand option) { return CellStyleSetsOption(cell.cellStyle, option); };
+    return !cell.tags.empty() || cell.cellID || std::ranges::any_of(OutlineOptions, isSet);
 }
 
 }
 
 std::string NotebookWriter::write()
 {
-    writeLeader();
-    writeData();
-    writeTrailer();
+    const auto& old = notebook.stored;
+    if (old.text)
+        text.reserve(old.text->text().size() + old.text->text().size() / 8);
+    if (old.dataEnd > 0) {
+        // What people have written before and behind the notebook in its file stays there.
+        text.write(old.text->text().substr(0, old.dataStart));
+        writeData();
+        text.write(completeComments(old.text->text().substr(old.dataEnd)));
+    } else {
+        writeParts();
+    }
+    text.write("\n");
     return text.take();
+}
+
+void NotebookWriter::writeParts()
+{
+    ExprObject const* const parts =
+        GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::FileContents);
+    for (int i = 1; parts && i <= parts->length(); ++i)
+        if (char const* const name = parts->text(i))
+            writePart(name);
+    if (notebookEnd == 0)
+        writeData();
+}
+
+void NotebookWriter::writePart(std::string_view name)
+{
+    const auto writeOption = [&](CellStyleCommand option) {
+        char const* const value = GetCellStyleString(notebook.resolvedStyle(), option);
+        if (value && *value)
+            text.write(std::string(value) + "\n");
+    };
+    if (name == "FileLeader") {
+        writeOption(CellStyleCommand::FileLeader);
+    } else if (name == "FileTrailer") {
+        writeOption(CellStyleCommand::FileTrailer);
+    } else if (name == "NotebookData" && notebookEnd == 0) {
+        writeData();
+        text.write("\n");
+    } else if (options.writesFileCache) {
+        if (name == "StandardFileLeader")
+            writeFileText(int(TextResource::standardFileLeader));
+        else if (name == "StandardFileTrailer")
+            writeFileText(int(TextResource::standardFileTrailer));
+    }
 }
 
 void NotebookWriter::writeFileText(int resource)
@@ -85,34 +134,10 @@ void NotebookWriter::writeFileText(int resource)
         text.write(line + "\n");
 }
 
-// What people have written before and behind the notebook in its file stays there.
-void NotebookWriter::writeLeader()
-{
-    if (!options.writesFileCache)
-        return;
-    if (notebook.stored.text)
-        text.write(notebook.stored.text->text().substr(0, notebook.stored.dataStart));
-    else
-        writeFileText(int(TextResource::standardFileLeader));
-}
-
-void NotebookWriter::writeTrailer()
-{
-    if (!options.writesFileCache)
-        return;
-    if (notebook.stored.text) {
-        text.write(completeComments(notebook.stored.text->text().substr(notebook.stored.dataEnd)));
-    } else {
-        text.write("\n");
-        writeFileText(int(TextResource::standardFileTrailer));
-    }
-    text.write("\n");
-}
-
 void NotebookWriter::writeData()
 {
     FileCachePositions positions;
-    const std::size_t start = text.length();
+    notebookStart = text.length();
     positions.data = text.position();
     if (options.writesFileCache)
         text.write(WriteFileCacheHeader(notebook, positions, false));
@@ -123,9 +148,17 @@ void NotebookWriter::writeData()
     positions.options = text.position();
     writeOptions();
     text.write("\n]");
-    if (!options.writesFileCache)
-        return;
-    const bool containsDynamic = text.view().substr(content).find("Dynamic") != std::string_view::npos;
+    if (options.writesFileCache) {
+        const bool containsDynamic = text.view().substr(content).find("Dynamic") != std::string_view::npos;
+        writeComments(positions);
+        positions.dataLength = text.position() - positions.data;
+        text.overwrite(notebookStart, WriteFileCacheHeader(notebook, positions, containsDynamic));
+    }
+    notebookEnd = text.length();
+}
+
+void NotebookWriter::writeComments(FileCachePositions& positions)
+{
     text.write("\n");
     writeFileText(int(TextResource::outlineComment));
     text.write("(*CellTagsOutline\n");
@@ -137,8 +170,6 @@ void NotebookWriter::writeData()
     positions.outline = text.position();
     writeOutline();
     text.write("\n*)\n");
-    positions.dataLength = text.position() - positions.data;
-    text.overwrite(start, WriteFileCacheHeader(notebook, positions, containsDynamic));
 }
 
 void NotebookWriter::writeCells()
@@ -173,9 +204,26 @@ void NotebookWriter::writeGroupEnds(cellRecord const& cell)
     for (cellRecord const* head = cell.parentCell; head; head = head->parentCell) {
         if (next && CellIsInGroupOf(*head, *next))
             return;
-        text.write(groupState(head->group.get()));
+        writeGroupEnd(head->group.get());
+    }
+}
+
+void NotebookWriter::writeGroupEnd(GroupState const* group)
+{
+    if (!group || !group->expression) {
+        text.write(group && group->kind == GroupState::Closed ? "\n}, Closed]" : "\n}, Open  ]");
+    } else {
+        text.write("\n}, ");
+        text.write(WriteToText(
+            options, [&](sNoteStream* stream) { FullFormToNoteStream(group->expression.get(), stream); }));
         text.write("]");
     }
+    if (group && group->name)
+        text.write(WriteToText(options, [&](sNoteStream* stream) {
+            bool needComma = true;
+            WriteNoteCommandData({NMenuCommand::Name, false, group->name}, {stream, nullptr}, needComma);
+        }));
+    text.write("]");
 }
 
 void NotebookWriter::writeOptions()
@@ -193,13 +241,15 @@ void NotebookWriter::writeOptions()
 
 void NotebookWriter::writeTagOutline()
 {
+    // In the order in which they come.
     std::vector<std::pair<std::string, std::vector<std::size_t>>> cellsOfTags;
+    std::unordered_map<std::string, std::size_t> known;
     for (std::size_t place = 0; place < cellPlaces.size(); ++place)
         for (std::string const& tag : cellPlaces[place].cell->tags) {
-            auto known = std::ranges::find(cellsOfTags, tag, [](auto const& entry) { return entry.first; });
-            if (known == cellsOfTags.end())
-                known = cellsOfTags.insert(known, {tag, {}});
-            known->second.push_back(place);
+            const auto [entry, isNew] = known.try_emplace(tag, cellsOfTags.size());
+            if (isNew)
+                cellsOfTags.push_back({tag, {}});
+            cellsOfTags[entry->second].second.push_back(place);
         }
     text.write("CellTagsIndex->{");
     for (auto const& [tag, places] : cellsOfTags) {
@@ -249,6 +299,13 @@ void NotebookWriter::writeOutlineCell(std::size_t place)
     text.write("Cell[" + positionText(at.start) + ", " + positionText(at.length) + ", " +
                std::to_string(cell.measures.height / FixCoordsPerPoint) + ", ");
     text.write(cell.styleName ? quoted(cell.styleName) : "InheritFromParent");
+    if (hasOutlineOptions(cell))
+        writeOutlineOptions(cell);
+    text.write("]");
+}
+
+void NotebookWriter::writeOutlineOptions(cellRecord const& cell)
+{
     text.write(WriteToText(options, [&](sNoteStream* stream) {
         bool needComma = true;
         for (const NMenuCommand option : OutlineOptions)
@@ -259,5 +316,4 @@ void NotebookWriter::writeOutlineCell(std::size_t place)
             }
         WriteCellNames(cell, stream, needComma);
     }));
-    text.write("]");
 }

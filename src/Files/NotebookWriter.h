@@ -8,6 +8,8 @@
 #include <vector>
 
 class Notebook;
+struct FileCachePositions;
+struct GroupState;
 struct cellRecord;
 
 class NotebookWriter
@@ -25,24 +27,31 @@ public:
         FilePosition start, length;
     };
     std::vector<CellPlace> const& places() const { return cellPlaces; }
+    // Of the notebook with its comments, without what stands around it.
+    std::size_t dataStart() const { return notebookStart; }
+    std::size_t dataEnd() const { return notebookEnd; }
 
 private:
-    void writeLeader();
-    void writeTrailer();
+    void writeParts();
+    void writePart(std::string_view name);
     void writeData();
+    void writeComments(FileCachePositions& positions);
     void writeCells();
     void writeCell(cellRecord& cell);
     void writeGroupEnds(cellRecord const& cell);
+    void writeGroupEnd(GroupState const* group);
     void writeOptions();
     void writeTagOutline();
     void writeTagIndex();
     void writeOutline();
     void writeOutlineCell(std::size_t place);
+    void writeOutlineOptions(cellRecord const& cell);
     void writeFileText(int resource);
 
     Notebook& notebook;
     PutFileOptions const options;
     NotebookText text;
+    std::size_t notebookStart = 0, notebookEnd = 0;
     std::vector<CellPlace> cellPlaces;
     std::vector<std::pair<std::string, FilePosition>> tags;
 };

@@ -1,54 +1,89 @@
 #include "Files/ReadNotebook.h"
 
 #include "Expressions/ParseExpr.h"
-#include "Files/FileCache.h"
+#include "Files/CellHeights.h"
+#include "Files/FileText.h"
+#include "Files/FileThread.h"
 #include "Files/NotebookScanner.h"
 #include "Files/ReadCell.h"
+#include "Files/TextFiles.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Files/FileCalls.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/Dialogs/MacAlert.h"
 
+#include <algorithm>
+#include <filesystem>
 #include <vector>
 
 namespace {
 
+ExprRef parsed(std::string_view text)
+{
+    return ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+}
+
+std::unique_ptr<GroupState> readGroupState(std::string_view text)
+{
+    constexpr std::string_view Blanks = " \t\n";
+    text = text.substr(std::min(text.find_first_not_of(Blanks), text.size()));
+    text = text.substr(0, text.find_last_not_of(Blanks) + 1);
+    if (text.empty() || text == "Open" || text == "True")
+        return nullptr;
+    auto state = std::make_unique<GroupState>();
+    if (text == "Closed" || text == "False") {
+        state->kind = GroupState::Closed;
+        return state;
+    }
+    state->expression = parsed(text);
+    if (state->expression && state->expression->isList()) {
+        state->kind = GroupState::Partly;
+        for (int i = 1; i <= state->expression->length(); ++i)
+            state->shownPlaces.push_back(state->expression->partInteger(i));
+    }
+    return state;
+}
+
+// Makes the records of the cells; what is in them stays in the text until somebody looks.
 class NotebookMaker final : public ScannedNotebook
 {
 public:
-    NotebookMaker(Notebook& notebook, FERef<StoredText> const& source) : notebook(notebook), source(source) {}
+    NotebookMaker(Notebook& notebook, FERef<StoredText> const& source, CellHeights& heights)
+        : notebook(notebook), source(source), heights(heights)
+    {}
 
     void cell(ScannedCell const& scanned) override
     {
         CellHandle cell = CellHandle::make(notebook, nullptr, CellTypeOfText(part(scanned.content)));
-        cell->stored = {source, scanned.whole.start, scanned.whole.length,
-                        scanned.rest.start - scanned.whole.start};
+        cell->stored = {source, scanned.whole.start, scanned.whole.length};
         if (scanned.rest.length > 0)
             ReadCellOptions(*cell, part(scanned.rest));
-        for (cellRecord* const head : heads)
-            if (head)
-                cell->parentCell = head;
-        cellRecord& made = notebook.cells.insertBehind(std::move(cell));
-        for (cellRecord*& head : heads)
-            if (!head)
-                head = &made;
+        if (const std::optional<FixCoord> height = heights.next(scanned.whole))
+            cell->measures.height = *height;
+        // Groups that have just begun have no head yet: this cell becomes it.
+        const auto known = std::find_if(heads.rbegin(), heads.rend(), [](cellRecord* head) { return head; });
+        cell->parentCell = known == heads.rend() ? nullptr : *known;
+        std::fill(heads.rbegin(), known, &notebook.cells.insertBehind(std::move(cell)));
     }
     void beginGroup() override { heads.push_back(nullptr); }
-    void endGroup(ScannedRange state) override
+    void endGroup(ScannedRange openState, ScannedRange options) override
     {
         cellRecord* const head = heads.back();
         heads.pop_back();
-        if (head && part(state).find("Closed") != std::string_view::npos) {
-            head->group = std::make_unique<GroupState>();
-            head->group->kind = GroupState::Closed;
-        }
+        if (!head)
+            return;
+        // Of the groups that one cell heads, the outermost comes last.
+        if (auto state = readGroupState(part(openState)))
+            head->group = std::move(state);
+        if (options.length > 0)
+            readGroupName(*head, part(options));
     }
     void options(ScannedRange range) override
     {
-        const ExprRef rules =
-            ParseStringToExpr("{" + std::string(part(range)) + "}", TextEncoding::Bytes, UnparsedAsNull);
+        const ExprRef rules = parsed("{" + std::string(part(range)) + "}");
         if (!rules)
             return;
         StyleReading reading;
@@ -62,49 +97,120 @@ private:
     {
         return source->text().substr(range.start, range.length);
     }
+    static void readGroupName(cellRecord& head, std::string_view text)
+    {
+        const ExprRef rule = parsed(text);
+        if (!rule || !rule->isRule() || !rule->part(1)->text() ||
+            rule->part(1)->text() != std::string_view("Name"))
+            return;
+        if (!head.group)
+            head.group = std::make_unique<GroupState>();
+        head.group->name = ExprRef(rule->part(2));
+    }
 
     Notebook& notebook;
     FERef<StoredText> const source;
+    CellHeights& heights;
     std::vector<cellRecord*> heads;
 };
 
-std::string readWhole(FILE* file)
+// Of the comments that belong to the notebook the outline is the last.
+std::size_t endOfData(std::string_view text, std::size_t notebookEnd)
 {
-    std::string text;
-    char buffer[1 << 16];
-    while (const std::size_t count = std::fread(buffer, 1, sizeof buffer, file))
-        text.append(buffer, count);
-    return text;
+    constexpr std::string_view CommentEnd = "\n*)\n";
+    const std::size_t outline = text.find("(*NotebookFileOutline", notebookEnd);
+    const std::size_t end = text.find(CommentEnd, outline);
+    return end == text.npos ? notebookEnd : end + CommentEnd.size();
 }
 
+bool holdsNotebook(std::string_view text)
+{
+    const std::optional<FileCache> cache = ReadFileCache(text);
+    return IsNotebookText(text, cache ? cache->start : 0);
+}
+
+void empty(Notebook& notebook)
+{
+    NoteDeselect(notebook);
+    while (cellRecord* const cell = notebook.cells.last())
+        notebook.cells.remove(*cell);
+    notebook.setStyleDefinitions(nullptr);
+    notebook.setStyle(CellStyleWithoutValues(GetGlobalCellStyle()));
+    notebook.stored = {};
+}
+
+bool agreesToOpenAsText(std::string const& path, std::string_view text)
+{
+    ReportFileSyntaxError(TextResource::syntaxErrorInFile, path.c_str(), path.c_str(), text.substr(0, 100), 0,
+                          0, 0);
+    return zAlert(TextResource::openDamagedNotebookText, TextResource::openDamagedNotebookSubText);
+}
+
+bool readTextFile(Notebook& notebook, FERef<NotebookFile> const& file, Notebook::FileKind kind)
+{
+    const std::string cells = NotebookOfText(file->text(), file->facts.encoding, kind);
+    const bool isRead = ReadNotebookText(notebook, FERef<StoredText>::make(cells));
+    notebook.stored = {file};
+    return isRead;
+}
+
+}
+
+NotebookFile const* FileOfNotebook(Notebook const& notebook)
+{
+    return dynamic_cast<NotebookFile const*>(notebook.stored.text.get());
 }
 
 bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
 {
-    NotebookMaker maker(notebook, text);
-    if (const std::optional<FileCache> cache = ReadFileCache(text->text())) {
-        const std::size_t length = std::size_t(cache->positions.dataLength.characters);
-        if (length > 0 && cache->start + length <= text->text().size())
-            notebook.stored = {text, cache->start, cache->start + length};
-    }
-    if (!ScanNotebook(text->text(), maker))
+    if (!holdsNotebook(text->text()))
         return false;
+    const std::optional<FileCache> cache = ReadFileCache(text->text());
+    const std::size_t start = cache ? cache->start : 0;
+    if (!notebook.cells.isEmpty())
+        empty(notebook);
+    const bool hasOutline = cache && cache->hasOutline;
+    CellHeights heights = hasOutline ? CellHeights(text->text(), *cache) : CellHeights();
+    NotebookMaker maker(notebook, text, heights);
+    const std::size_t end = ScanNotebook(text->text(), maker, start);
+    if (cache && (cache->isStale || (hasOutline && !heights.isTrue())))
+        ReportError(TextResource::cacheDoesNotMatchFile);
+    notebook.stored = {text, start, cache ? endOfData(text->text(), end) : 0};
     ComputeAutomaticCellGroups(notebook);
     notebook.setModified(false);
     return true;
 }
 
-bool ReadNoteFile(Notebook& notebook, std::string const& path)
+bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
 {
-    FILE* const file = FEOpenFile(path.c_str(), "rb");
-    if (!file) {
-        ReportError(TextResource::fileNotFound, path);
+    std::optional<FileText> file =
+        CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
+    if (!file || !notebook)
+        return false;
+    const std::string name = std::filesystem::path(path).filename().string();
+    if (file->error) {
+        ReportError(TextResource::cannotOpenFile, name, file->error);
         return false;
     }
-    std::string text = readWhole(file);
-    std::fclose(file);
-    if (!ReadNotebookText(notebook, FERef<StoredText>::make(std::move(text))))
+    const bool isRepaired = RepairLineEnds(file->text);
+    FileFacts facts{.lineEnds = NormalizeLineEnds(file->text), .stamp = file->stamp};
+    Notebook::FileKind kind = FileKindOf(path, file->text);
+    const bool isNotebookName =
+        kind == Notebook::FileKind::Notebook || kind == Notebook::FileKind::ViewerNotebook;
+    if (isNotebookName && !holdsNotebook(file->text)) {
+        if (!agreesToOpenAsText(path, file->text) || !notebook)
+            return false;
+        kind = Notebook::FileKind::Text;
+    }
+    const bool isText = kind == Notebook::FileKind::Text || kind == Notebook::FileKind::Package;
+    if (isText)
+        facts.encoding = EncodingOfText(file->text);
+    const auto stored = FERef<NotebookFile>::make(std::move(file->text), facts);
+    if (!(isText ? readTextFile(*notebook, stored, kind) : ReadNotebookText(*notebook, stored)))
         return false;
-    notebook.filePath = path;
+    if (isRepaired)
+        ReportError(TextResource::lineBreaksRepaired, name);
+    notebook->fileKind = kind;
+    notebook->filePath = path;
     return true;
 }

@@ -2,12 +2,15 @@
 #pragma once
 
 #include "Files/StoredText.h"
+#include "Foundation/LiveRef.h"
 
 #include <string>
 
 class Notebook;
 
-// Fills an empty notebook; its cells stay ranges of the text. False when the text is no notebook.
+// In the place of what the notebook held; its cells stay ranges of the text. False, and nothing has changed,
+// when the text is no notebook.
 bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text);
-// The same from a file, whose notebook it is from then on. False, after a message, when it can't be read.
-bool ReadNoteFile(Notebook& notebook, std::string const& path);
+// The same from a file, whose notebook it is from then on. Other texts become a cell, damaged notebooks only
+// when the user agrees. False, after a message, when the file can't be read.
+bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path);

@@ -4,14 +4,9 @@
 #include "Cells/CellScope.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/NotebookWriter.h"
-#include "Foundation/Errors/Messages.h"
-#include "Foundation/Files/FileCalls.h"
 #include "Foundation/Streams/NoteStream.h"
-#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/Styles/StyleRules.h"
-
-#include <cstdio>
 
 std::string WriteToText(PutFileOptions const& options, std::function<void(sNoteStream*)> const& write)
 {
@@ -81,18 +76,4 @@ std::string WriteCellText(cellRecord& cell, PutFileOptions const& options)
 std::string WriteNotebookText(Notebook& notebook, PutFileOptions const& options)
 {
     return NotebookWriter(notebook, options).write();
-}
-
-bool SaveNotebookToPath(Notebook& notebook, std::string const& path)
-{
-    const std::string text = WriteNotebookText(notebook);
-    FileReplacement replacement(path.c_str());
-    FILE* const file = replacement.file();
-    if (!file || std::fwrite(text.data(), 1, text.size(), file) != text.size() || !replacement.commit()) {
-        ReportError(TextResource::fileNotFound, path);
-        return false;
-    }
-    notebook.filePath = path;
-    notebook.setModified(false);
-    return true;
 }

@@ -23,5 +23,3 @@ std::string WriteCellText(cellRecord& cell, PutFileOptions const& options = {});
 
 // The whole notebook as the text of a file.
 std::string WriteNotebookText(Notebook& notebook, PutFileOptions const& options = {});
-// Puts that in the place of the file. On failure, which is reported, file and notebook stay as they were.
-bool SaveNotebookToPath(Notebook& notebook, std::string const& path);

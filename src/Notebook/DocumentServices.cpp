@@ -8,6 +8,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/Opening/FileCommands.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
 #include "Notebook/CellCounters.h"
@@ -202,4 +203,5 @@ void InitDocuments()
     SetStyleSheetLoader(&Everlasting<SheetFiles>());
     SetPropertyReceiver(&Everlasting<DocumentProperties>());
     InitNotebookCommands();
+    InitFileCommands();
 }

@@ -7,7 +7,7 @@
 #include "Cells/CellScope.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadNotebook.h"
-#include "Files/WriteCell.h"
+#include "Files/SaveNotebook.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/NotebookView.h"

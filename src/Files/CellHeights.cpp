@@ -1,0 +1,48 @@
+#include "Files/CellHeights.h"
+
+#include "Expressions/NotebookOutline.h"
+#include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
+
+#include <algorithm>
+
+namespace {
+
+class CellCollector final : public OutlineActions
+{
+public:
+    void makeCell(OutlineCell const& cell, SYLink*, int) override { cells.push_back(cell); }
+    void closeGroup(int, std::string_view, SYLink*, int) override {}
+
+    std::vector<OutlineCell> cells;
+};
+
+// Room for a hundred thousand lines, and for sums of such cells.
+constexpr int GreatestHeight = 2'000'000;
+
+}
+
+CellHeights::CellHeights(std::string_view text, FileCache const& cache)
+{
+    const std::string_view outline = text.substr(std::size_t(cache.positions.outline.characters));
+    NData data(outline.substr(0, outline.find("\n*)")));
+    const NoteStreamHandle stream(OpenNoteStreamOnData(&data, "r"));
+    CellCollector collector;
+    hasFailed =
+        ParseNotebookOutline(stream.get(), nullptr, nullptr, nullptr, collector) != ParserStatus::Read;
+    if (hasFailed)
+        return;
+    cells.reserve(collector.cells.size());
+    for (OutlineCell const& cell : collector.cells)
+        cells.push_back(
+            {{std::uint32_t(cell.position.characters + cache.shift), std::uint32_t(cell.length.characters)},
+             std::clamp(cell.height, 0, GreatestHeight) * FixCoordsPerPoint});
+}
+
+std::optional<FixCoord> CellHeights::next(ScannedRange cell)
+{
+    if (at < cells.size() && cells[at].range.start == cell.start && cells[at].range.length == cell.length)
+        return cells[at++].height;
+    hasFailed = true;
+    return std::nullopt;
+}

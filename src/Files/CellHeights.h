@@ -1,0 +1,34 @@
+// How high the cells of a file were when it was saved: they count so until they are laid out, and a notebook
+// opens with its scroll bar right.
+#pragma once
+
+#include "Files/FileCache.h"
+#include "Files/NotebookScanner.h"
+#include "Foundation/Geometry.h"
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+class CellHeights
+{
+public:
+    CellHeights() = default;
+    CellHeights(std::string_view text, FileCache const& cache);
+
+    // In the order of the file. None when the outline knows another cell there: the text is right, whoever
+    // has changed it.
+    std::optional<FixCoord> next(ScannedRange cell);
+    // Whether it has told all that it knew, and nothing was missing.
+    bool isTrue() const { return !hasFailed && at == cells.size(); }
+
+private:
+    struct Entry
+    {
+        ScannedRange range;
+        FixCoord height;
+    };
+    std::vector<Entry> cells;
+    std::size_t at = 0;
+    bool hasFailed = false;
+};

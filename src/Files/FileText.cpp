@@ -1,0 +1,174 @@
+#include "Files/FileText.h"
+
+#include "Foundation/Files/FileCalls.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <filesystem>
+#include <memory>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+// For the padding of stored texts, which then need not move.
+constexpr std::size_t RoomBehindText = 64;
+
+struct CloseFile
+{
+    void operator()(FILE* file) const { std::fclose(file); }
+};
+using FileHandle = std::unique_ptr<FILE, CloseFile>;
+
+FileStamp stampOf(struct stat const& status)
+{
+    constexpr std::int64_t perSecond = 1'000'000'000;
+    return {std::uint64_t(status.st_dev), std::uint64_t(status.st_ino), std::int64_t(status.st_size),
+            status.st_mtim.tv_sec * perSecond + status.st_mtim.tv_nsec};
+}
+
+FileStamp stampOf(int descriptor)
+{
+    struct stat status;
+    return fstat(descriptor, &status) == 0 ? stampOf(status) : FileStamp();
+}
+
+bool isWrittenToDisk(FILE* file, std::string_view text)
+{
+    return std::fwrite(text.data(), 1, text.size(), file) == text.size() && std::fflush(file) == 0 &&
+           (fdatasync(fileno(file)) == 0 || errno == EINVAL || errno == ENOSYS);
+}
+
+bool mayAccess(std::filesystem::path const& path, int mode)
+{
+    return faccessat(AT_FDCWD, path.empty() ? "." : path.c_str(), mode, AT_EACCESS) == 0;
+}
+
+// So that writing cannot fail for want of room.
+int reserveRoom(int descriptor, std::int64_t size, std::size_t wanted)
+{
+    if (std::int64_t(wanted) <= size)
+        return 0;
+    const int error = posix_fallocate(descriptor, size, std::int64_t(wanted) - size);
+    if (error)
+        (void)!ftruncate(descriptor, size);
+    return error;
+}
+
+}
+
+FileText ReadFileText(std::string const& path)
+{
+    FileText read;
+    const FileHandle file(FEOpenFile(path.c_str(), "rb"));
+    if (!file) {
+        read.error = errno;
+        return read;
+    }
+    read.stamp = stampOf(fileno(file.get()));
+    read.text.reserve(std::size_t(read.stamp.size) + RoomBehindText);
+    read.text.resize(std::size_t(read.stamp.size));
+    const std::size_t length = std::fread(read.text.data(), 1, read.text.size(), file.get());
+    if (std::ferror(file.get()))
+        read.error = errno;
+    read.text.resize(length);
+    return read;
+}
+
+LineEnds NormalizeLineEnds(std::string& text)
+{
+    const std::size_t first = text.find('\r');
+    if (first == text.npos)
+        return LineEnds::LF;
+    const LineEnds ends = text.find('\n') == first + 1 ? LineEnds::CRLF : LineEnds::LF;
+    std::size_t end = first;
+    for (std::size_t at = first; at < text.size(); ++at)
+        if (text[at] != '\r')
+            text[end++] = text[at];
+        else if (at + 1 == text.size() || text[at + 1] != '\n')
+            text[end++] = '\n';
+    text.resize(end);
+    return ends;
+}
+
+bool RepairLineEnds(std::string& text)
+{
+    constexpr std::string_view TestLine = "NotebookFileLineBreakTest";
+    constexpr std::size_t SearchedLength = 3000, LongestLineEnd = 2;
+    const std::string_view beginning = std::string_view(text).substr(0, SearchedLength);
+    const std::size_t first = beginning.find(TestLine), start = first + TestLine.size();
+    const std::size_t second = first == beginning.npos ? first : beginning.find(TestLine, start);
+    if (second == beginning.npos)
+        return false;
+    const std::string between(beginning.substr(start, second - start));
+    if (between.size() <= LongestLineEnd || between.find_first_of("\r\n") == between.npos)
+        return false;
+    std::string repaired;
+    repaired.reserve(text.size() + RoomBehindText);
+    std::size_t at = 0;
+    for (std::size_t found; (found = text.find(between, at)) != text.npos; at = found + between.size())
+        repaired.append(text, at, found - at).append(1, '\n');
+    text = std::move(repaired.append(text, at));
+    return true;
+}
+
+std::string WithLineEnds(std::string_view text, LineEnds ends)
+{
+    if (ends == LineEnds::LF)
+        return std::string(text);
+    std::string result;
+    result.reserve(text.size() + std::size_t(std::ranges::count(text, '\n')));
+    for (const char c : text) {
+        if (c == '\n')
+            result += '\r';
+        result += c;
+    }
+    return result;
+}
+
+FileWriting ReplaceFileText(std::string const& path, std::string_view text,
+                            std::atomic<bool> const& isGivenUp)
+{
+    FileReplacement replacement(path.c_str());
+    FILE* const file = replacement.file();
+    if (!file)
+        return {.error = errno};
+    if (!isWrittenToDisk(file, text))
+        return {.error = errno, .isMade = true};
+    const FileStamp stamp = stampOf(fileno(file));
+    if (isGivenUp)
+        return {.error = ECANCELED, .isMade = true};
+    return {.error = replacement.commit() ? 0 : errno, .isMade = true, .stamp = stamp};
+}
+
+FileWriting OverwriteFileText(std::string const& path, std::string_view text)
+{
+    const FileHandle file(FEOpenFile(path.c_str(), "r+b"));
+    if (!file)
+        return {.error = errno};
+    const int descriptor = fileno(file.get());
+    if (const int error = reserveRoom(descriptor, stampOf(descriptor).size, text.size()))
+        return {.error = error, .isMade = true};
+    if (!isWrittenToDisk(file.get(), text) || ftruncate(descriptor, std::int64_t(text.size())) != 0)
+        return {.error = errno, .isMade = true};
+    return {.isMade = true, .stamp = stampOf(descriptor)};
+}
+
+SaveTarget ExamineSaveTarget(std::string const& path, FileStamp const& known)
+{
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
+    const std::filesystem::path folder = (error ? std::filesystem::path(path) : real).parent_path();
+    SaveTarget target;
+    target.isFolderReadable = mayAccess(folder, R_OK);
+    target.takesNewFiles = mayAccess(folder, W_OK | X_OK);
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0)
+        return target;
+    target.exists = true;
+    target.isWritable = mayAccess(path, W_OK);
+    target.stamp = stampOf(status);
+    target.isOwnFile = target.stamp.device == known.device && target.stamp.file == known.file;
+    return target;
+}

@@ -1,0 +1,46 @@
+// Whole files as texts, and back. All of it may run on a thread.
+#pragma once
+
+#include "Files/NotebookFile.h"
+
+#include <atomic>
+#include <string>
+#include <string_view>
+
+struct FileText
+{
+    int error = 0; // of the system; 0 when all was read
+    std::string text = {};
+    FileStamp stamp = {};
+};
+FileText ReadFileText(std::string const& path);
+
+// Makes all lines end in LF, and tells how they did.
+LineEnds NormalizeLineEnds(std::string& text);
+// Programs that pass a notebook on may have put more than a line end between its lines; two lines of its
+// first comment show what. Answers whether there was something to mend.
+bool RepairLineEnds(std::string& text);
+
+struct FileWriting
+{
+    int error = 0; // of the system; 0 when the file holds the text
+    bool isMade = false;
+    FileStamp stamp = {};
+};
+// The file holds the old text or the new one, whatever happens. Nothing is replaced once the user gave up.
+FileWriting ReplaceFileText(std::string const& path, std::string_view text,
+                            std::atomic<bool> const& isGivenUp);
+// Writes over the old text, for folders in which no file can be made. A full disk harms nothing.
+FileWriting OverwriteFileText(std::string const& path, std::string_view text);
+std::string WithLineEnds(std::string_view text, LineEnds ends);
+
+// What stands at a path before something is saved there.
+struct SaveTarget
+{
+    bool exists = false, isWritable = false;
+    bool takesNewFiles = false; // in its folder
+    bool isFolderReadable = false;
+    bool isOwnFile = false; // the one with that stamp
+    FileStamp stamp = {};
+};
+SaveTarget ExamineSaveTarget(std::string const& path, FileStamp const& known);

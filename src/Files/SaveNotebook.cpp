@@ -1,0 +1,174 @@
+#include "Files/SaveNotebook.h"
+
+#include "Files/FileText.h"
+#include "Files/FileThread.h"
+#include "Files/NotebookWriter.h"
+#include "Files/TextFiles.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Platform/Dialogs/MacAlert.h"
+
+#include <cerrno>
+#include <filesystem>
+#include <memory>
+
+namespace {
+
+enum class Place
+{
+    NewFile, // that takes the old one's place
+    OldFile,
+    Nowhere
+};
+
+bool agrees(Notebook& notebook, TextResource question, std::string const& path)
+{
+    const MessageArgument arguments[] = {path};
+    const Warning warning{.parent = notebook.window()};
+    return AskWarning(warning, FormatAlertText(question, arguments), {}) == NoteDialogButton::YesByDefault;
+}
+
+// Other programs may touch a file and leave its text as it is.
+bool holdsText(std::string const& path, NotebookFile const& known)
+{
+    const auto read = CallOnFileThread(TextResource::readingFileProgress, [path] {
+        FileText file = ReadFileText(path);
+        NormalizeLineEnds(file.text);
+        return file;
+    });
+    return read && !read->error && read->text == known.text();
+}
+
+// What speaks against saving there is reported, or the user decides.
+Place choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
+{
+    const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
+    const auto target = CallOnFileThread(
+        TextResource::writingFileProgress,
+        [path, stamp = known ? known->facts.stamp : FileStamp()] { return ExamineSaveTarget(path, stamp); });
+    if (!target || !notebook)
+        return Place::Nowhere;
+    const bool isOwnFile = target->isOwnFile || path == notebook->filePath;
+    if (!target->isFolderReadable && target->exists) {
+        ReportError(TextResource::directoryNotReadable, std::filesystem::path(path).parent_path().string());
+        return Place::Nowhere;
+    }
+    if (!target->exists)
+        return !isOwnFile || !known || agrees(*notebook, TextResource::fileMissingText, path)
+                   ? Place::NewFile
+                   : Place::Nowhere;
+    if (!target->isWritable) {
+        ReportError(TextResource::fileNotWritable, path);
+        return Place::Nowhere;
+    }
+    const bool isChanged =
+        isOwnFile && known && target->stamp != known->facts.stamp && !holdsText(path, *known);
+    if (!notebook || (isChanged && !agrees(*notebook, TextResource::fileChangedOnDiskText, path)) ||
+        !notebook)
+        return Place::Nowhere;
+    if (!GetCellStyleBool(notebook->resolvedStyle(), CellStyleCommand::PrivateNotebookOptionsSafeFileSave))
+        return Place::OldFile;
+    if (target->takesNewFiles)
+        return Place::NewFile;
+    return agrees(*notebook, TextResource::folderNotWritableText, path) ? Place::OldFile : Place::Nowhere;
+}
+
+void reportFailure(std::string const& path, FileWriting const& writing)
+{
+    if (writing.error == ENOSPC || writing.error == EDQUOT)
+        ReportError(TextResource::diskFull, path);
+    else if (writing.isMade)
+        ReportError(TextResource::saveFailed, writing.error);
+    else if (writing.error == ENOTDIR)
+        ReportError(TextResource::directoryIsFile, std::filesystem::path(path).parent_path().string(), path);
+    else
+        ReportError(TextResource::cannotCreateFile, path);
+}
+
+// The file as it is then; null when it could not be written.
+FERef<NotebookFile> writeFile(std::string const& path, std::string text, FileFacts facts, Place place)
+{
+    // The thread holds both, for it may outlive the wait.
+    const auto characters = std::make_shared<std::string>(std::move(text));
+    const auto isGivenUp = std::make_shared<std::atomic<bool>>(false);
+    const auto write = [=, ends = facts.lineEnds] {
+        const std::string converted = ends == LineEnds::LF ? std::string() : WithLineEnds(*characters, ends);
+        const std::string_view whole = ends == LineEnds::LF ? *characters : converted;
+        return place == Place::OldFile ? OverwriteFileText(path, whole)
+                                       : ReplaceFileText(path, whole, *isGivenUp);
+    };
+    const std::optional<FileWriting> writing = CallOnFileThread(TextResource::writingFileProgress, write);
+    if (!writing) {
+        *isGivenUp = true;
+        return nullptr;
+    }
+    if (writing->error) {
+        reportFailure(path, *writing);
+        return nullptr;
+    }
+    facts.stamp = writing->stamp;
+    return FERef<NotebookFile>::make(std::move(*characters), facts);
+}
+
+void belongTo(Notebook& notebook, std::string const& path)
+{
+    notebook.filePath = path;
+    notebook.setModified(false);
+}
+
+// From here to the end no loop runs, so the notebook stays as it is written.
+bool writeNotebook(Notebook& notebook, std::string const& path, FileFacts const& facts, Place place,
+                   bool takesOver)
+{
+    PutFileOptions options;
+    options.writesFileCache =
+        GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
+    NotebookWriter writer(notebook, options);
+    const FERef<NotebookFile> file = writeFile(path, writer.write(), facts, place);
+    if (!file || !takesOver)
+        return bool(file);
+    for (NotebookWriter::CellPlace const& written : writer.places())
+        written.cell->stored = {file, std::uint32_t(written.start.characters),
+                                std::uint32_t(written.length.characters)};
+    notebook.stored = {file, writer.dataStart(), writer.dataEnd()};
+    belongTo(notebook, path);
+    return true;
+}
+
+bool writeTexts(Notebook& notebook, std::string const& path, FileFacts const& known, Place place,
+                bool takesOver)
+{
+    FileFacts facts = known;
+    const std::string text = TextOfNotebook(notebook, facts.encoding);
+    const FERef<NotebookFile> file = writeFile(path, text, facts, place);
+    if (!file || !takesOver)
+        return bool(file);
+    notebook.stored = {file};
+    belongTo(notebook, path);
+    return true;
+}
+
+bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takesOver)
+{
+    const Place place = notebook ? choosePlace(notebook, path) : Place::Nowhere;
+    if (place == Place::Nowhere || !notebook)
+        return false;
+    const bool isText =
+        notebook->fileKind == Notebook::FileKind::Text || notebook->fileKind == Notebook::FileKind::Package;
+    NotebookFile const* const file = FileOfNotebook(*notebook);
+    return (isText ? writeTexts : writeNotebook)(*notebook, path, file ? file->facts : FileFacts(), place,
+                                                 takesOver);
+}
+
+}
+
+bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path)
+{
+    return save(notebook, path, true);
+}
+
+bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)
+{
+    return save(notebook, path, false);
+}

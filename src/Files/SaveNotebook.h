@@ -1,0 +1,14 @@
+// Notebooks into their files. The file holds the old notebook or the new one, whatever happens on the way.
+#pragma once
+
+#include "Foundation/LiveRef.h"
+
+#include <string>
+
+class Notebook;
+
+// Asks before it replaces what another program has written. The notebook belongs to the file from then on.
+// Otherwise, after a message or the user's no, file and notebook are as they were.
+bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path);
+// Leaves the notebook with its own file, and as modified as it was.
+bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path);

@@ -1,0 +1,114 @@
+#include "Files/Opening/FileCommands.h"
+#include "Files/ReadNotebook.h"
+#include "Files/SaveNotebook.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/ShellState.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+#include "Support/NotebookScript.h"
+
+namespace {
+
+class Opening : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        test::loadDocuments();
+        NoDialogMode = true;
+        ResetMessageCounts();
+    }
+    LiveOwner<Notebook> open(std::string const& path)
+    {
+        LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        EXPECT_TRUE(ReadNoteFile(*notebook, path)) << path;
+        NoteSelectStart(*notebook);
+        return notebook;
+    }
+
+    test::TemporaryDirectory folder;
+};
+
+}
+
+TEST_F(Opening, ShowsOtherTextsAsOneCellAndSavesThemAsTheyWere)
+{
+    struct File
+    {
+        char const* name;
+        std::string text;
+        Notebook::FileKind kind;
+    };
+    const File files[] = {
+        {"a.txt", "one\n\n\ntwo \"three\" \\[Alpha] \xCE\xB1\n", Notebook::FileKind::Text},
+        {"latin.txt", "na\xEFve\r\ncaf\xE9\r\n", Notebook::FileKind::Text},
+        {"empty", "", Notebook::FileKind::Text},
+        {"TOOLS.Q", "f[x_] := x (* (* nested *) *)\n", Notebook::FileKind::Package},
+        {"plain", "(* ::Package:: *)\n\ng = 1\n", Notebook::FileKind::Package},
+    };
+    for (File const& file : files) {
+        const std::string path = folder.write(file.name, file.text);
+        const LiveOwner<Notebook> notebook = open(path);
+        EXPECT_EQ(notebook->fileKind, file.kind) << file.name;
+        EXPECT_EQ(notebook->cells.size(), 1) << file.name;
+        EXPECT_TRUE(SaveNotebook(*notebook));
+        EXPECT_EQ(test::readFile(path), file.text) << file.name;
+        NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+        test::runNotebookSteps(*notebook, "\"new \"");
+        EXPECT_TRUE(SaveNotebook(*notebook));
+        EXPECT_EQ(test::readFile(path), "new " + file.text) << file.name;
+    }
+}
+
+TEST_F(Opening, RefusesWhatCannotBeRead)
+{
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    EXPECT_FALSE(ReadNoteFile(*notebook, folder / "none.nb"));
+    EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
+    EXPECT_FALSE(std::filesystem::exists(folder / "none.nb"));
+    EXPECT_FALSE(ReadNoteFile(*notebook, folder.path()));
+    EXPECT_FALSE(ReadNoteFile(*notebook, folder.write("no.nb", "no notebook")));
+    EXPECT_EQ(GetLastError().number, int(TextResource::syntaxErrorInFile));
+    EXPECT_TRUE(notebook->filePath.empty());
+}
+
+TEST_F(Opening, GoesBackToTheFileUnlessThatIsGone)
+{
+    const std::string path =
+        folder.write("a.nb", R"(Notebook[{Cell["one", "Text"], Cell["two", "Text"]}, WindowTitle->"mine"])");
+    const LiveOwner<Notebook> notebook = open(path);
+    const std::string before = test::cellsText(*notebook);
+    test::runNotebookSteps(*notebook, "Right \"more\"");
+    const std::string changed = test::cellsText(*notebook);
+    ASSERT_NE(changed, before);
+
+    std::filesystem::rename(path, folder / "b.nb");
+    EXPECT_FALSE(RevertNotebook(*notebook, false));
+    EXPECT_EQ(test::cellsText(*notebook), changed);
+    EXPECT_TRUE(notebook->isModified());
+
+    std::filesystem::rename(folder / "b.nb", path);
+    EXPECT_FALSE(RevertNotebook(*notebook)); // nobody can agree
+    EXPECT_TRUE(RevertNotebook(*notebook, false));
+    NoteSelectStart(*notebook);
+    EXPECT_EQ(test::cellsText(*notebook), before);
+    EXPECT_FALSE(notebook->isModified());
+}
+
+TEST_F(Opening, SavesOnClosingWhenTheNotebookSaysSo)
+{
+    const std::string path =
+        folder.write("a.nb", R"(Notebook[{Cell["one", "Text"]}, ClosingAutoSave->True])");
+    const LiveOwner<Notebook> notebook = open(path);
+    EXPECT_TRUE(AskIfSaveChanges(*notebook));
+    EXPECT_EQ(test::readFile(path).find("FrontEndVersion"), std::string::npos);
+
+    test::runNotebookSteps(*notebook, "Right \"more\"");
+    EXPECT_TRUE(AskIfSaveChanges(*notebook));
+    EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
+
+    // A save that fails keeps the notebook open.
+    test::runNotebookSteps(*notebook, "\"again\"");
+    std::filesystem::remove(path);
+    EXPECT_FALSE(AskIfSaveChanges(*notebook));
+}

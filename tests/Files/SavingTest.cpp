@@ -1,0 +1,264 @@
+#include "Files/SaveNotebook.h"
+
+#include "Cells/EditCell.h"
+#include "Files/FileText.h"
+#include "Files/KilledProcess.h"
+#include "Files/ReadNotebook.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/VersionInformation.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+#include "Support/NotebookScript.h"
+
+#include <sys/resource.h>
+
+namespace {
+
+constexpr char Cells[] = R"(
+Cell[CellGroupData[{Cell["Title", "Section", CellTags->{"a", "b"}],
+  Cell[CellGroupData[{Cell[BoxData[FractionBox["x", "2"]], "Input", CellLabel->"In[1]:="],
+    Cell[BoxData["y"], "Output", CellTags->"b"]}, Closed]]}, Open  ], Name->"first"],
+Cell["Text with \"quotes\" and (* no comment", "Text", FontSize->20])";
+
+LiveOwner<Notebook> openFile(std::string const& path)
+{
+    test::loadDocuments();
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    EXPECT_TRUE(ReadNoteFile(*notebook, path));
+    NoteSelectStart(*notebook);
+    return notebook;
+}
+
+void replaceAll(std::string& text, std::string_view old, std::string_view by)
+{
+    for (std::size_t at = 0; (at = text.find(old, at)) != text.npos; at += by.size())
+        text.replace(at, old.size(), by);
+}
+
+class Saving : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        test::loadDocuments();
+        NoDialogMode = true;
+        ClearErrorDialogState();
+        ResetMessageCounts();
+    }
+
+    // A notebook in its file.
+    LiveOwner<Notebook> saved()
+    {
+        LiveOwner<Notebook> notebook = test::makeNotebook(Cells);
+        EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+        return notebook;
+    }
+    void expectFailure(Notebook& notebook, TextResource message)
+    {
+        const std::string before = test::readFile(path), cells = test::cellsText(notebook);
+        EXPECT_FALSE(SaveNotebookToPath(notebook, path));
+        EXPECT_EQ(GetLastError().number, int(message));
+        EXPECT_EQ(test::readFile(path), before);
+        EXPECT_EQ(test::cellsText(notebook), cells);
+        EXPECT_TRUE(notebook.isModified());
+    }
+
+    test::TemporaryDirectory folder;
+    std::string const path = folder / "a%d.nb";
+};
+
+// Files may become no larger, as on a full disk.
+class FileSizeLimit
+{
+public:
+    explicit FileSizeLimit(std::size_t size) : handler(std::signal(SIGXFSZ, SIG_IGN))
+    {
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit limit = {size, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FileSizeLimit()
+    {
+        setrlimit(RLIMIT_FSIZE, &before);
+        std::signal(SIGXFSZ, handler);
+    }
+
+private:
+    void (*handler)(int);
+    rlimit before;
+};
+
+}
+
+TEST_F(Saving, WritesTheWholeFile)
+{
+    saved();
+    std::string text = test::readFile(path);
+    replaceAll(text, GetLongVersionString(), "VERSION");
+    replaceAll(text, GetProductVersion(), "VERSION");
+    test::expectDump(test::sourcePath("tests/Files/whole-file.nb"), text);
+}
+
+TEST_F(Saving, KeepsWhatStandsAroundAndWhatNobodyChanged)
+{
+    saved();
+    const std::string hand = "Cell[ BoxData[ \"by hand\" ] ,\"Input\" ]";
+    std::string text = "(* mine *)\n" + test::readFile(path) + "(* mine too *) lost";
+    replaceAll(text, "Cell[BoxData[\"y\"], \"Output\",", hand.substr(0, hand.size() - 1) + ",");
+    const std::string other = folder.write("b.nb", text);
+
+    const LiveOwner<Notebook> notebook = openFile(other);
+    test::runNotebookSteps(*notebook, "!SelectAll");
+    CellChanged(*notebook->cells.first(), CellChange::Options);
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, other));
+    EXPECT_FALSE(notebook->isModified());
+    const std::string once = test::readFile(other);
+    EXPECT_TRUE(once.starts_with("(* mine *)\n"));
+    EXPECT_TRUE(once.ends_with("(* mine too *)\n"));
+    EXPECT_NE(once.find(hand.substr(0, hand.size() - 1)), once.npos);
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, other));
+    EXPECT_EQ(test::readFile(other), once);
+}
+
+TEST_F(Saving, TellsHeightsAlsoWhenTextsWereShiftedOrLineEndsChanged)
+{
+    const LiveOwner<Notebook> notebook = saved();
+    int points = 100;
+    for (cellRecord& cell : notebook->cells)
+        cell.measures.height = ++points * FixCoordsPerPoint;
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
+    const std::string text = test::readFile(path);
+    std::string twoBytes = text, rewritten = text;
+    replaceAll(twoBytes, "\n", "\r\n");
+    replaceAll(rewritten, "\n", "\r\r\n");
+
+    const std::string cells = test::cellsText(*notebook);
+    for (std::string const& variant : {text, "From: somebody\n\n" + text, twoBytes, rewritten}) {
+        const LiveOwner<Notebook> read = openFile(folder.write("variant.nb", variant));
+        EXPECT_EQ(test::cellsText(*read), cells);
+        points = 100;
+        for (cellRecord const& cell : read->cells)
+            EXPECT_EQ(cell.measures.height, ++points * FixCoordsPerPoint);
+    }
+    const LiveOwner<Notebook> read = openFile(folder.write("variant.nb", twoBytes));
+    EXPECT_TRUE(SaveNotebookToPath(*read, read->filePath));
+    EXPECT_EQ(test::readFile(read->filePath), twoBytes);
+}
+
+TEST_F(Saving, BelievesTheTextWhereTheOutlineIsWrong)
+{
+    saved();
+    const std::string good = test::readFile(path);
+    const std::string cells = test::cellsText(*openFile(path));
+    const std::size_t outline = good.find("(*NotebookFileOutline");
+    for (const std::string_view number : {"0", "-5", "99999999999", "7"}) {
+        std::string text = good;
+        const std::size_t at = text.find("Cell[", text.find("Cell[CellGroupData", outline) + 20) + 5;
+        text.replace(at, text.find(',', at) - at, number);
+        ClearErrorDialogState();
+        EXPECT_EQ(test::cellsText(*openFile(folder.write("b.nb", text))), cells);
+        EXPECT_EQ(GetLastError().number, int(TextResource::cacheDoesNotMatchFile));
+    }
+}
+
+TEST_F(Saving, LeavesFileAndNotebookAsTheyWereWhenTheDiskIsFull)
+{
+    const LiveOwner<Notebook> notebook = saved();
+    const std::size_t size = test::readFile(path).size();
+    test::runNotebookSteps(*notebook, "Right \"more\"");
+    for (std::size_t room = 0; room < size; room += size / 7) {
+        const FileSizeLimit limit(room);
+        expectFailure(*notebook, TextResource::saveFailed);
+    }
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
+
+    const std::string old(300, 'o'), text(500, 'n');
+    const std::atomic<bool> isGivenUp = false;
+    for (std::size_t room = 0; room < text.size(); ++room) {
+        const std::string small = folder.write("small", old);
+        const FileSizeLimit limit(room);
+        EXPECT_NE(ReplaceFileText(small, text, isGivenUp).error, 0);
+        EXPECT_NE(OverwriteFileText(small, text).error, 0);
+        EXPECT_EQ(test::readFile(small), old);
+    }
+}
+
+TEST_F(Saving, LeavesTheOldFileOrTheNewOneWhenItIsKilled)
+{
+    const std::string old(20'000, 'o'), text(30'000, 'n');
+    const std::atomic<bool> isGivenUp = false;
+    int replaced = 0, kept = 0;
+    for (int call = 1;; ++call) {
+        const std::string file = folder.write("file", old);
+        const test::Killing killing =
+            test::killAtSystemCall(call, [&] { ReplaceFileText(file, text, isGivenUp); });
+        if (killing == test::Killing::Refused)
+            GTEST_SKIP() << "processes cannot be watched here";
+        const std::string now = test::readFile(file);
+        ASSERT_TRUE(now == old || now == text) << "killed at call " << call;
+        ++(now == old ? kept : replaced);
+        if (killing == test::Killing::Ended)
+            break;
+    }
+    EXPECT_GT(kept, 3);
+    EXPECT_GT(replaced, 0);
+}
+
+TEST_F(Saving, AsksBeforeItReplacesWhatOthersWrote)
+{
+    const LiveOwner<Notebook> notebook = saved();
+    const std::string own = test::readFile(path);
+    std::filesystem::last_write_time(path,
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, path)); // touched, but the same text
+
+    // Nobody can answer, so it stays.
+    folder.write("a%d.nb", "other");
+    EXPECT_FALSE(SaveNotebookToPath(*notebook, path));
+    EXPECT_EQ(test::readFile(path), "other");
+    std::filesystem::remove(path);
+    EXPECT_FALSE(SaveNotebookToPath(*notebook, path));
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, folder / "new.nb"));
+    EXPECT_EQ(notebook->filePath, folder / "new.nb");
+}
+
+TEST_F(Saving, ReportsWhatForbidsIt)
+{
+    const LiveOwner<Notebook> notebook = saved();
+    notebook->setModified(true);
+    EXPECT_FALSE(SaveNotebookToPath(*notebook, folder / "none/b.nb"));
+    EXPECT_EQ(GetLastError().number, int(TextResource::cannotCreateFile));
+    EXPECT_FALSE(SaveNotebookToPath(*notebook, path + "/b.nb"));
+    EXPECT_EQ(GetLastError().number, int(TextResource::directoryIsFile));
+    if (geteuid() != 0)
+        return;
+
+    // As somebody who owns nothing here.
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
+    ASSERT_EQ(seteuid(65534), 0);
+    expectFailure(*notebook, TextResource::fileNotWritable);
+    ASSERT_EQ(seteuid(0), 0);
+    std::filesystem::permissions(path, std::filesystem::perms(0666));
+    ASSERT_EQ(seteuid(65534), 0);
+    EXPECT_FALSE(SaveNotebookToPath(*notebook, path)); // it would have to ask
+    notebook->setStyle(
+        SetCellStyleBool(notebook->style(), CellStyleCommand::PrivateNotebookOptionsSafeFileSave, false));
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+    ASSERT_EQ(seteuid(0), 0);
+    EXPECT_EQ(test::cellsText(*openFile(path)), test::cellsText(*notebook));
+}
+
+TEST_F(Saving, KeepsLinksAndPermissions)
+{
+    const LiveOwner<Notebook> notebook = saved();
+    std::filesystem::permissions(path, std::filesystem::perms(0600));
+    std::filesystem::create_symlink("a%d.nb", folder / "link.nb");
+    const LiveOwner<Notebook> linked = openFile(folder / "link.nb");
+    test::runNotebookSteps(*linked, "Right \"new\"");
+    EXPECT_TRUE(SaveNotebookToPath(*linked, folder / "link.nb"));
+    EXPECT_TRUE(std::filesystem::is_symlink(folder / "link.nb"));
+    EXPECT_NE(test::readFile(path).find("new"), std::string::npos);
+    EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
+}
