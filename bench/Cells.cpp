@@ -52,7 +52,8 @@ int main()
     test::loadDocuments();
     const LiveOwner<Notebook> owner = LiveOwner<Notebook>::make();
     Notebook& notebook = *owner;
-    if (!ReadNotebookText(notebook, FERef<StoredText>::make(manyCells())))
+    if (!ReadNotebookText(notebook, FERef<StoredText>::make(manyCells())) ||
+        notebook.cells.size() != CellCount)
         return 1;
     cellRecord& title = *notebook.cells.first();
 

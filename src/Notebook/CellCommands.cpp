@@ -147,7 +147,7 @@ bool DuplicateSelectedCells(Notebook& notebook)
     std::vector<LiveRef<cellRecord>> copies;
     {
         const std::vector<cellRecord*> cells = SelectedCells(notebook);
-        cellRecord* const next = cells.back()->node.next;
+        cellRecord* const next = placeForNewCell(notebook);
         CellListEdit edit(notebook);
         for (cellRecord* const cell : cells)
             copies.emplace_back(edit.insert(DuplicateCell(*cell, notebook), next));

@@ -160,12 +160,14 @@ void ComputeAutomaticCellGroups(Notebook& notebook)
 }
 
 void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind,
-                  std::function<void(cellRecord&)> const& open)
+                  std::function<bool(cellRecord&)> const& open)
 {
     const GroupedCells grouped = GroupCells(notebook, first, behind);
-    for (cellRecord* const cell : grouped.moved)
-        while (cellRecord* const head = cell->isHidden ? nullptr : hidingHead(*cell))
-            open(*head);
+    for (cellRecord* const cell : grouped.moved) {
+        cellRecord* head = cell->isHidden ? nullptr : hidingHead(*cell);
+        while (head && open(*head))
+            head = hidingHead(*cell);
+    }
     updateHidden(first, *grouped.last);
     if (notebook.display)
         notebook.display->layoutChanged();

@@ -34,6 +34,7 @@ bool IsGroupedByHand(Notebook& notebook);
 // Works out all parents, and who is hidden.
 void ComputeAutomaticCellGroups(Notebook& notebook);
 // The same after a change of the cells from the first up to the one behind, null for the end, and no further
-// than it reaches. Nothing vanishes by it: `open` gets each closed group that a shown cell has come into.
+// than it reaches. `open` gets each closed group that a shown cell has come into, and answers whether it has
+// opened it; else the cell is hidden.
 void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind,
-                  std::function<void(cellRecord& head)> const& open);
+                  std::function<bool(cellRecord& head)> const& open);

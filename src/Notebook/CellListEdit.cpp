@@ -67,8 +67,8 @@ public:
         steps.back()->exchange(*this);
     }
     void takeBack();
-    // Groups what has changed, and opens what would hide a cell that showed.
-    void settle();
+    // Groups what has changed. After a new change it opens what would hide a cell that showed.
+    void settle(bool opensGroups);
 
     Notebook& waitingRoom()
     {
@@ -204,7 +204,7 @@ private:
         if (!shown)
             return nullptr;
         cellRecord const* const behind = coming.node.next;
-        return behind && behind->parentCell == shown && !behind->isHidden ? shown : shown->parentCell;
+        return behind && behind->parentCell == shown ? shown : shown->parentCell;
     }
 
     LiveRef<cellRecord> cell, next;
@@ -285,7 +285,7 @@ private:
 
 }
 
-void CellsUndo::settle()
+void CellsUndo::settle(bool opensGroups)
 {
     if (!notebook)
         return;
@@ -298,15 +298,18 @@ void CellsUndo::settle()
     const ChangedCells range = std::exchange(changed, {});
     if (!range.first)
         return;
-    RegroupCells(*notebook, *range.first, range.behind, [this](cellRecord& head) {
+    RegroupCells(*notebook, *range.first, range.behind, [&](cellRecord& head) {
+        if (!opensGroups)
+            return false;
         auto state = std::make_unique<GroupState>(*head.group);
         state->kind = GroupState::Open;
         state->shownPlaces.clear();
         carryOut<GroupStep>(head, std::move(state));
+        return true;
     });
     // The other cells of groups that were opened show as well.
     if (const ChangedCells opened = std::exchange(changed, {}); opened.first)
-        RegroupCells(*notebook, *opened.first, opened.behind, [](cellRecord&) {});
+        RegroupCells(*notebook, *opened.first, opened.behind, [](cellRecord&) { return false; });
 }
 
 // What comes back is selected; where cells only go, the place where they stood. Other changes leave the
@@ -321,7 +324,7 @@ void CellsUndo::takeBack()
         steps[i]->exchange(*this);
     std::ranges::reverse(steps);
     const LiveRef<cellRecord> place = changed.first;
-    settle();
+    settle(false);
     std::erase_if(arrived, [](LiveRef<cellRecord> const& cell) { return !cell || !cell->isLinked(); });
     if (!arrived.empty())
         NoteSelectCells(*notebook, std::exchange(arrived, {}));
@@ -340,7 +343,7 @@ CellListEdit::CellListEdit(Notebook& notebook, Undo record) : steps(std::make_sh
 CellListEdit::~CellListEdit()
 {
     if (!steps->steps.empty())
-        steps->settle();
+        steps->settle(true);
     steps->arrived.clear();
 }
 

@@ -1,6 +1,7 @@
 // Random keys, clicks and commands on random notebooks. Whatever they do, the cells, their groups and totals
 // stay consistent, and the notebook is the same after it was written and read.
-#include "Notebook/CellCounters.h"
+#include "Editing/Undo.h"
+#include "Expressions/MakeExpr.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -66,6 +67,27 @@ public:
             "!FontWeight:\"Bold\"",
         };
         return std::string(steps[below(std::size(steps))]);
+    }
+
+    // One that changes cells as a whole.
+    MenuCommandRecord cellCommand()
+    {
+        static constexpr NMenuCommand commands[] = {
+            NMenuCommand::Clear,
+            NMenuCommand::CellGroup,
+            NMenuCommand::CellUngroup,
+            NMenuCommand::OpenCloseGroup,
+            NMenuCommand::SelectionOpenAllGroups,
+            NMenuCommand::SelectionCloseAllGroups,
+            NMenuCommand::CellMerge,
+            NMenuCommand::CellSplit,
+            NMenuCommand::SelectionDuplicateCell,
+            NMenuCommand::Style,
+        };
+        MenuCommandRecord record{commands[below(std::size(commands))]};
+        if (record.command == NMenuCommand::Style)
+            record.argument = MakeStringExpr(below(2) ? "Section" : "Input");
+        return record;
     }
 
     LiveOwner<Notebook> notebook;
@@ -161,14 +183,29 @@ std::string withoutSelection(Notebook& notebook)
     return test::cellsText(notebook);
 }
 
+std::string cellsAlone(Notebook& notebook)
+{
+    std::string text;
+    PutFileOptions options;
+    options.copiesStored = false;
+    for (cellRecord& cell : notebook.cells)
+        text += std::to_string(CellGroupDepth(cell)) + (cell.isHidden ? " hidden " : " ") +
+                WriteCellText(cell, options) + '\n';
+    return text;
+}
+
+unsigned numberOr(char const* variable, unsigned otherwise)
+{
+    char const* const text = std::getenv(variable);
+    return text ? unsigned(std::atoi(text)) : otherwise;
+}
+
 }
 
 TEST(RandomSteps, KeepNotebooksConsistent)
 {
-    char const* const rounds = std::getenv("ROUNDS");
-    char const* const first = std::getenv("SEED");
-    const unsigned start = first ? unsigned(std::atoi(first)) : 1;
-    for (unsigned seed = start; seed < start + unsigned(rounds ? std::atoi(rounds) : 60); ++seed) {
+    const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 60);
+    for (unsigned seed = start; seed < end; ++seed) {
         RandomNotebook run(seed);
         std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(*run.notebook);
         for (int count = 0; count < 40; ++count) {
@@ -190,5 +227,33 @@ TEST(RandomSteps, KeepNotebooksConsistent)
         const std::string text = WriteNotebookText(*run.notebook, options);
         ASSERT_TRUE(ReadNotebookText(*again, FERef<StoredText>::make(text)));
         ASSERT_EQ(withoutSelection(*run.notebook), withoutSelection(*again)) << text;
+    }
+}
+
+TEST(RandomSteps, AreTakenBackAndBroughtAgain)
+{
+    const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 200);
+    for (unsigned seed = start; seed < end; ++seed) {
+        RandomNotebook run(seed);
+        std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(*run.notebook);
+        for (int count = 0; count < 6; ++count) {
+            const std::string step = run.step();
+            trace += step + "\n";
+            test::runNotebookSteps(*run.notebook, step);
+        }
+        const std::string before = cellsAlone(*run.notebook);
+        const MenuCommandRecord record = run.cellCommand();
+        if (record.command == NMenuCommand::Clear && run.notebook->selection.content)
+            continue; // an edit of one cell's content
+        trace += test::cellsText(*run.notebook) + CommandName(record.command);
+        DoNoteCommand(*run.notebook, record);
+        const std::string after = cellsAlone(*run.notebook);
+        if (after == before)
+            continue;
+        SCOPED_TRACE(trace);
+        DoUndo();
+        ASSERT_EQ(cellsAlone(*run.notebook), before);
+        DoUndo();
+        ASSERT_EQ(cellsAlone(*run.notebook), after);
     }
 }
