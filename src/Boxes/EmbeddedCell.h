@@ -1,17 +1,14 @@
 // A cell inside of boxes or text, as they see it: something that is laid out, drawn, clicked at and written.
-// Who shows it owns it.
+// Who shows it owns it. MakeEmbeddedCell (Cells/InlineCell.h) makes one of a cell.
 #pragma once
 
 #include "Foundation/Geometry.h"
-#include "Foundation/Transform2D.h"
 #include "Options/NotebookEnvironment.h"
 
 #include <memory>
 
-class ExprObject;
-struct BoxToSynaptorInfo;
+class Box;
 class SYLink;
-struct FormatInfo;
 struct sCellStyle;
 struct sNoteStream;
 
@@ -19,16 +16,16 @@ class EmbeddedCell
 {
 public:
     virtual ~EmbeddedCell() = default;
+    // A copy, which nobody shows yet.
     virtual std::unique_ptr<EmbeddedCell> clone() const = 0;
+    // The box that shows it; null when a text does.
+    virtual void setBox(Box* box) = 0;
 
-    // What surrounds it. Whoever shows the cell tells this before each layout.
     struct Surroundings
     {
         NotebookEnvStruct environment; // with the cell around it
         sCellStyle* style = nullptr;   // that it inherits
         FixCoord width = UnboundedWidth;
-        int position = -1;  // of its middle character in the content around it
-        Box* box = nullptr; // that shows it, when boxes do
     };
     struct Extent
     {
@@ -36,8 +33,8 @@ public:
     };
     virtual Extent format(Surroundings const& surroundings, bool isForced) = 0;
     virtual Extent extent() const = 0;
-    // With its baseline's left end there, under the transform in force.
-    virtual void draw(NPoint place, NRect const& area, Transform2D const& transform) = 0;
+    // With the left end of its baseline there. The area that has to be drawn is counted as the place is.
+    virtual void draw(NPoint place, NRect const& area) = 0;
 
     virtual cellRecord& cell() const = 0;
     virtual bool isDeletable() const = 0;
@@ -45,6 +42,11 @@ public:
     virtual std::size_t dataSize() const = 0;
     virtual void markStylesInUse() = 0;
 
-    virtual void writeToLink(SYLink* link, BoxToSynaptorInfo const& info) const = 0;
+    // As Cell[…].
+    virtual void writeToLink(SYLink* link) const = 0;
     virtual void writeToStream(sNoteStream* stream) const = 0;
 };
+
+// Makes a cell of the next expression; null when it is none. Without a reader such expressions are only kept.
+using EmbeddedCellReader = std::unique_ptr<EmbeddedCell> (*)(SYLink* link);
+void SetEmbeddedCellReader(EmbeddedCellReader reader);

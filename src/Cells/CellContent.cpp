@@ -1,5 +1,7 @@
 #include "Cells/CellContent.h"
 
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/Actions/Templates.h"
 #include "Editing/Undo.h"
 #include "Foundation/InternedStrings.h"
 
@@ -17,4 +19,11 @@ char const* CellContent::formatName() const
 std::unique_ptr<UndoStep> CellContent::recordUndo()
 {
     return nullptr;
+}
+
+bool CellContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool)
+{
+    BoxSlot selected = selectedBoxes(selection);
+    return insertBoxes(
+        selection, PutIntoTemplate(std::move(box), selected ? std::move(selected) : MakePlaceholderToken()));
 }

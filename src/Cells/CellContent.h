@@ -6,11 +6,14 @@
 // runs meanwhile, so the cell and the content stay.
 #pragma once
 
+#include "Boxes/BoxSlot.h"
+#include "Cells/CellRecord.h"
 #include "Cells/CellType.h"
 #include "Cells/ContentSelection.h"
 #include "Expressions/ExprObject.h"
 #include "Foundation/Geometry.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/Cursors.h"
 
 #include <functional>
 #include <memory>
@@ -33,6 +36,14 @@ struct ContentQuery
     std::u16string text;
     bool ignoresCase = false;
     bool isForward = true;
+};
+
+// What lies under the pointer, for the cursor, the tooltip and the status line.
+struct PointedContent
+{
+    MouseCursor cursor = MouseCursor::Arrow;
+    ExprRef tooltip; // null without one
+    std::u16string status;
 };
 
 // How a content is laid out.
@@ -62,6 +73,9 @@ public:
     virtual void forEachStyle(std::function<void(char const* name, sCellStyle*)> const&) const {}
     // Cells that stand in it, in their order.
     virtual std::vector<cellRecord*> inlineCells() const { return {}; }
+    virtual cellRecord* inlineCellAt(NPoint) const { return nullptr; }
+    // Its characters in here.
+    virtual ContentSelection::Range rangeOfInlineCell(cellRecord const&) const { return {}; }
 
     // Layout and drawing. The place is that of the top left corner.
     void setPlace(NPoint corner)
@@ -93,6 +107,7 @@ public:
     {
         return {place.x, place.y, place.x + width(), place.y + height()};
     }
+    virtual PointedContent pointAt(NPoint) const { return {}; }
     virtual bool isInSelection(ContentSelection const&, NPoint) const { return false; }
     virtual bool isEditable(ContentSelection const&) const { return false; }
     // Selects the next match; without one the selection stays.
@@ -109,6 +124,19 @@ public:
     {
         return false;
     }
+    // Takes those that the style sets away from what is selected.
+    virtual void removeStyle(ContentSelection&, sCellStyle const* /*options*/) {}
+    // What menus show of the selection: the style of each part of it, that of a caret for what is typed
+    // there.
+    virtual void forEachSelectedStyle(ContentSelection const&, std::function<void(sCellStyle*)> const&) const
+    {}
+    // What is selected as boxes; null for a caret.
+    virtual BoxSlot selectedBoxes(ContentSelection const&) const { return nullptr; }
+    // Boxes, a template with what is selected in it, or a cell in the place of the selection. Text takes
+    // boxes as an inline cell. False and null when that can't be.
+    virtual bool insertBoxes(ContentSelection&, BoxSlot) { return false; }
+    virtual bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll);
+    virtual cellRecord* insertCell(ContentSelection&, CellHandle) { return nullptr; }
     // Takes away what is selected and all behind it, and gives the latter as the content of another cell;
     // null when it can't be divided there.
     virtual std::unique_ptr<CellContent> splitOff(ContentSelection&, cellRecord& /*target*/)

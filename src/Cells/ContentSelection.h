@@ -6,6 +6,8 @@
 
 #include <memory>
 
+struct cellRecord;
+
 class ContentSelection
 {
 public:
@@ -19,6 +21,14 @@ public:
         bool isCaret() const { return start == end; }
     };
     virtual Range range() const = 0;
+    // The cell inside of the content that a motion has come to, and from which side: whoever moved the
+    // selection lets it go on in there (Cells/InlineCell.h).
+    struct Entry
+    {
+        cellRecord* cell = nullptr;
+        bool isAtEnd = false;
+    };
+    virtual Entry enteredCell() const { return {}; }
     virtual void markStylesInUse() const {}
 };
 

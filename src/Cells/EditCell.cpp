@@ -1,10 +1,12 @@
 #include "Cells/EditCell.h"
 
+#include "Boxes/Box.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/Notebook.h"
 
@@ -43,19 +45,35 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
     return true;
 }
 
-void CellChanged(cellRecord& cell, CellChange change)
+namespace {
+
+void noteChange(cellRecord& cell, CellChange change)
 {
-    if (change != CellChange::Layout) {
-        // The text in the file no longer says all: what it says beyond the change is loaded first.
-        if (cell.stored)
-            const CellScope scope(cell);
-        cell.stored = {};
-        cell.notebook().setModified(true);
-        GetEvaluationServices().cellChanged(cell);
-    }
+    // The text in the file no longer says all: what it says beyond the change is loaded first.
+    if (cell.stored)
+        const CellScope scope(cell);
+    cell.stored = {};
+    cell.notebook().setModified(true);
+    GetEvaluationServices().cellChanged(cell);
     if (change == CellChange::Options)
         cell.styleGeneration = 0;
-    if (cell.isInline() && cell.parentCell)
-        CellChanged(*cell.parentCell, change == CellChange::Layout ? change : CellChange::Content);
+}
+
+}
+
+void CellChanged(cellRecord& cell, CellChange change)
+{
+    if (change != CellChange::Layout)
+        noteChange(cell, change);
     InvalidateCellLayout(cell);
+    if (!cell.isInline())
+        return;
+    // For the cells around it the content has changed.
+    for (cellRecord* around = cell.parentCell; around && change != CellChange::Layout;
+         around = around->isInline() ? around->parentCell : nullptr)
+        noteChange(*around, CellChange::Content);
+    if (cell.inlineHost->box)
+        cell.inlineHost->box->invalidateFormat();
+    else if (cell.parentCell)
+        CellChanged(*cell.parentCell, CellChange::Layout);
 }

@@ -11,11 +11,10 @@ class Box;
 struct InlineHost
 {
     sCellStyle* style = nullptr; // that it inherits: of the box or text around it
-    int position = -1;           // of its middle character there; -1 while nobody has linked it
     Box* box = nullptr;          // that shows it, when boxes do
-    NRect margins;               // around it, where a click still counts
-    Transform2D transform;       // under which it was drawn last
+    NPoint place;                // of its top left corner in a text around it, as it was drawn last
     FixCoord formatWidth = UnboundedWidth;
+    bool isDeletable = true;
 };
 
 struct AttachedCells

@@ -5,7 +5,6 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Port.h"
 #include "Editing/Actions/ActionSteps.h"
-#include "Editing/Selecting/Delimiters.h"
 #include "Editing/SelectionDrawing.h"
 #include "Options/CellStyle.h"
 #include "Platform/KeyEventTranslation.h"
@@ -134,32 +133,15 @@ void FormulaEditor::typeText(std::u16string_view text)
     const BoxUndoScope undo(*this, UndoType::Typing);
     endFlash();
     InsertText(selected, text);
-    flashMatchingDelimiter();
-}
-
-void FormulaEditor::flashMatchingDelimiter()
-{
-    const double seconds = GetCellStyleDouble(style, CellStyleCommand::DelimiterFlashTime);
-    const FoundBox partner = selected.isCursor() && seconds > 0
-                                 ? FindMatchingDelimiterBefore(selected, selected.left())
-                                 : FoundBox();
-    if (!partner)
-        return;
-    flashed.emplace(boxes.get(), &selected.environment);
-    flashed->activeHighlight = true;
-    flashed->setRange(partner.left, partner.right);
-    flashed->computeGeometry();
-    SelectionShow(*flashed);
-    flashTimer.emplace(seconds, false, [this](NCallbackTimer&) { endFlash(); });
+    flash.start(selected, style, [this] { endFlash(); });
 }
 
 void FormulaEditor::endFlash()
 {
-    if (!flashed)
+    if (!flash.isShown())
         return;
     const Operation operation(*this);
-    SelectionHide(*flashed);
-    flashed.reset();
+    flash.end();
 }
 
 bool FormulaEditor::handleEvent(MacEvent const& event)
@@ -228,8 +210,7 @@ void FormulaEditor::draw(NGraphics& graphics, NRect const& area)
     const PortScope port(graphics);
     QuorEditBoxRedraw(root(), area, selected.environment);
     SelectionDrawInCell(selected);
-    if (flashed)
-        SelectionDrawInCell(*flashed);
+    flash.draw();
 }
 
 NRect FormulaEditor::takeChangedArea()

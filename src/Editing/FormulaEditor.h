@@ -8,9 +8,9 @@
 #include "Boxes/CellServices.h"
 #include "Editing/BoxUndo.h"
 #include "Editing/EditingActions.h"
+#include "Editing/Selecting/DelimiterFlash.h"
 #include "Editing/Selecting/MouseSelection.h"
 #include "Editing/Selection.h"
-#include "Foundation/System/NTimer.h"
 
 #include <functional>
 #include <optional>
@@ -62,8 +62,6 @@ private:
     bool handleKey(MacEvent const& event);
     bool handleMouse(MacEvent const& event);
     void layOut();
-    // Highlights the partner of a bracket just typed, for a moment or until something else happens.
-    void flashMatchingDelimiter();
     void endFlash();
     void addChangedArea(NRect const& rect) const;
 
@@ -84,7 +82,6 @@ private:
     BoxSlot boxes;
     Selection selected;
     std::optional<MouseSelection> press; // while the button is down
-    std::optional<Selection> flashed;
-    std::optional<NCallbackTimer> flashTimer;
+    DelimiterFlash flash;
     mutable NRect changedArea;
 };

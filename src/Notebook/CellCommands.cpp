@@ -201,7 +201,7 @@ bool SplitCellAtSelection(Notebook& notebook)
         rest = scope.shown().splitOff(*inFront, *back);
     }
     if (!rest) {
-        ReportError(TextResource::cellCannotDoThat);
+        ReportError(TextResource::nothingToSplit);
         return false;
     }
     (back->textForm ? back->textForm : back->content) = std::move(rest);

@@ -1,112 +1,23 @@
-// What boxes, options and styles ask of the document.
-#include "Boxes/CellServices.h"
+// What options and styles ask of the document.
 #include "Boxes/EvaluationServices.h"
-#include "Cells/CellContent.h"
-#include "Cells/CellScope.h"
-#include "Cells/EditCell.h"
-#include "Cells/Layout/CellGeometry.h"
-#include "Expressions/MakeExpr.h"
+#include "Cells/CellAnswers.h"
+#include "Cells/CellRecord.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/FileCommands.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
-#include "Notebook/CellCounters.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
-#include "Text/FormatBackground.h"
-#include "Text/Spelling/Spelling.h"
 
 #include <fstream>
 #include <sstream>
 
 namespace {
-
-class DocumentServices final : public CellServices
-{
-    bool isInline(cellRecord const* cell) const override { return cell && cell->isInline(); }
-    cellRecord* parentCell(cellRecord const* cell) const override
-    {
-        return cell ? cell->parentCell : nullptr;
-    }
-    char const* cellStyleName(NotebookEnvStruct const& env) const override
-    {
-        return env.cell ? env.cell->styleName : nullptr;
-    }
-    sCellStyle* environmentStyle(NotebookEnvStruct const& env) const override
-    {
-        return env.cell       ? env.cell->effectiveStyle
-               : env.notebook ? env.notebook->resolvedStyle()
-                              : GetBaseCellStyle();
-    }
-    sCellStyle* namedStyle(char const* name) const override
-    {
-        NamedStyleRequest request;
-        if (CurrentNotebookEnv) {
-            request.notebook = CurrentNotebookEnv->notebook;
-            request.cell = CurrentNotebookEnv->cell;
-        }
-        request.name = name;
-        return GetNamedCellStyle(request);
-    }
-    TypedColor background(NotebookEnvStruct const& env) const override
-    {
-        return FormatBackgroundColor(env.notebook ? env.notebook->resolvedStyle() : nullptr,
-                                     env.cell ? env.cell->effectiveStyle : nullptr);
-    }
-    bool isMisspelled(std::u16string_view word, sCellStyle const* style) const override
-    {
-        return IsWordMisspelled(word, style);
-    }
-    int spellingGeneration(sCellStyle const* style) const override { return SpellingListsGeneration(style); }
-    FixCoord formatWidth(NotebookEnvStruct const& env) const override
-    {
-        return env.cell ? ComputeCellFormatWidth(*env.cell) : UnboundedWidth;
-    }
-    void markForLayout(cellRecord* cell) const override
-    {
-        if (cell)
-            CellChanged(*cell, CellChange::Layout);
-    }
-    void requestFormat(cellRecord* cell) const override { markForLayout(cell); }
-    void invalidateCellLayout(NotebookEnvStruct const& env) const override { markForLayout(env.cell); }
-    void flagChangedHeight(NotebookEnvStruct const& env) const override { markForLayout(env.cell); }
-    void invalidateRect(NotebookEnvStruct const& env, NRect const& rect) const override
-    {
-        if (env.cell)
-            env.cell->notebook().invalidate(*env.cell, rect);
-    }
-    NRect visibleContentRect(NotebookEnvStruct const& env) const override
-    {
-        return env.cell && env.notebook && env.notebook->display
-                   ? env.notebook->display->visibleRect(*env.cell)
-                   : LargeNRect;
-    }
-    NotebookEnvStruct referencedCell(NotebookEnvStruct const& from,
-                                     CellReference const& reference) const override
-    {
-        constexpr std::string_view ownFile = "~~none";
-        NotebookEnvStruct place = from;
-        const bool isOwn = !reference.file || reference.file == ownFile;
-        place.cell = isOwn && from.notebook && reference.tag
-                         ? FindTaggedCell(*from.notebook, reference.tag, reference.index)
-                         : nullptr;
-        return place;
-    }
-    ExprRef counterValue(EvaluationContext const& context, ExprObject const* name) const override
-    {
-        cellRecord* const cell = context.cell();
-        if (!cell || !name->text())
-            return nullptr;
-        if (CurrentNotebookEnv && CurrentNotebookEnv->cell)
-            CurrentNotebookEnv->notebook->rememberCounterReader(*CurrentNotebookEnv->cell);
-        return MakeIntegerExpr(CellCounterValue(*cell, name->text()));
-    }
-};
 
 class DocumentContexts final : public ContextOwner
 {
@@ -197,7 +108,7 @@ void DocumentProperties::setCellProperty(MacWindow*, Notebook*, cellRecord* cell
 
 void InitDocuments()
 {
-    SetCellServices(&Everlasting<DocumentServices>());
+    ConnectBoxesToCells();
     SetContextOwner(&Everlasting<DocumentContexts>());
     SetNamedStyles(&Everlasting<DocumentStyles>().named);
     SetStyleSheetLoader(&Everlasting<SheetFiles>());

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <iterator>
 #include <string_view>
 
 namespace {
@@ -61,10 +62,8 @@ bool mayMatch(cellRecord const& cell, ContentQuery const& query)
     });
 }
 
-bool findInCell(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
+bool findInContent(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
 {
-    if (!mayMatch(cell, query))
-        return false;
     LayoutCell(cell);
     std::unique_ptr<ContentSelection> selection;
     {
@@ -81,6 +80,39 @@ bool findInCell(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
     OpenGroupsHidingCell(cell);
     NoteSelectContent(notebook, cell, std::move(selection));
     return true;
+}
+
+// In those that stand in the content, or only in those beyond one of them.
+bool findInInlineCells(Notebook& notebook, cellRecord& cell, ContentQuery const& query,
+                       cellRecord const* beyond = nullptr)
+{
+    std::vector<cellRecord*> cells = CellScope(cell).shown().inlineCells();
+    if (!query.isForward)
+        std::ranges::reverse(cells);
+    if (beyond)
+        cells.erase(cells.begin(), std::next(std::ranges::find(cells, beyond)));
+    return std::ranges::any_of(cells, [&](cellRecord* inside) {
+        return findInContent(notebook, *inside, query) || findInInlineCells(notebook, *inside, query);
+    });
+}
+
+bool findInCell(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
+{
+    return mayMatch(cell, query) &&
+           (findInContent(notebook, cell, query) || findInInlineCells(notebook, cell, query));
+}
+
+bool findInsideOfSelected(Notebook& notebook, ContentQuery const& query)
+{
+    if (!notebook.selection.content)
+        return false;
+    cellRecord* cell = notebook.selection.theCell;
+    if (findInInlineCells(notebook, *cell, query))
+        return true;
+    for (; cell->isInline() && cell->parentCell; cell = cell->parentCell)
+        if (findInInlineCells(notebook, *cell->parentCell, query, cell))
+            return true;
+    return false;
 }
 
 bool findInSelection(Notebook& notebook, ContentQuery const& query)
@@ -130,7 +162,7 @@ bool FindInNotebook(Notebook& notebook, ContentQuery const& query)
     constexpr int cellsBetweenLooks = 50;
     if (query.text.empty())
         return false;
-    if (findInSelection(notebook, query))
+    if (findInSelection(notebook, query) || findInsideOfSelected(notebook, query))
         return true;
     cellRecord* cell = firstToSearch(notebook, query.isForward);
     for (int left = notebook.cells.size(); cell && left > 0; --left) {

@@ -2,6 +2,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Editing/Undo.h"
@@ -39,10 +40,5 @@ std::unique_ptr<ContentPress> NoteClick(Notebook& notebook, cellRecord& cell, NP
         return nullptr;
     }
     LayoutCell(cell);
-    const CellScope scope(cell);
-    NoteSelection& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content || selection.theCell != &cell)
-        NoteSelectContent(notebook, cell, 0, 0);
-    return selection.content ? scope.shown().press(*selection.content, point, clickCount, isExtending)
-                             : nullptr;
+    return PressInContent(notebook, cell, point, clickCount, isExtending);
 }

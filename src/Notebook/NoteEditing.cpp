@@ -3,7 +3,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
-#include "Cells/InlineHost.h"
+#include "Cells/InlineCell.h"
 #include "Editing/EditingActions.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -13,6 +13,7 @@
 #include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -227,17 +228,6 @@ bool makePlaceForTyping(Notebook& notebook)
     return false;
 }
 
-// Where the caret would leave an inline cell it stands beside it, in the content around.
-void leaveCell(Notebook& notebook, bool isForward)
-{
-    cellRecord& cell = *notebook.selection.theCell;
-    if (cell.isInline() && cell.parentCell) {
-        const int place = cell.inlineHost->position + isForward;
-        return NoteSelectContent(notebook, *cell.parentCell, place, place);
-    }
-    NoteSelectGap(notebook, cell, isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
-}
-
 // Placeholders are found from the content's other end too.
 bool wrapToPlaceholder(Notebook& notebook, NMenuCommand command)
 {
@@ -253,12 +243,16 @@ bool wrapToPlaceholder(Notebook& notebook, NMenuCommand command)
 
 bool commandAtEndOfContent(Notebook& notebook, NMenuCommand command)
 {
+    if (LeaveInlineCell(notebook, command))
+        return true;
+    const bool isForward = leadsForward(command);
     switch (command) {
     case NMenuCommand::MovePrevious:
     case NMenuCommand::MoveNext:
     case NMenuCommand::MovePreviousLine:
     case NMenuCommand::MoveNextLine:
-        leaveCell(notebook, leadsForward(command));
+        NoteSelectGap(notebook, *notebook.selection.theCell,
+                      isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
         return true;
     case NMenuCommand::Tab:
     case NMenuCommand::MovePreviousPlaceHolder:
@@ -293,6 +287,8 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
     EndUndoRun();
     const ContentSelection::Range before = notebook.selection.content->range();
     const int left = moveSelection(notebook, command, count);
+    if (EnterInlineCell(notebook))
+        return std::min(left, count - 1);
     const ContentSelection::Range after = notebook.selection.content->range();
     return before.start == after.start && before.end == after.end ? count : left;
 }
@@ -307,7 +303,7 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
                  left = content.doCommand(selection, command, count);
                  return left < count;
              });
-    return left;
+    return EnterInlineCell(notebook) ? std::min(left, count - 1) : left;
 }
 
 bool isMotion(NMenuCommand command)

@@ -2,6 +2,7 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
+#include "Cells/InlineCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
@@ -137,7 +138,7 @@ FixCoord Notebook::cellAreaWidth() const
 void Notebook::invalidate(cellRecord& cell, NRect const& rect)
 {
     if (display)
-        display->invalidate(cell, rect);
+        display->invalidate(OutermostCell(cell), RectInOutermostCell(cell, rect));
 }
 
 void Notebook::setModified(bool isModified)

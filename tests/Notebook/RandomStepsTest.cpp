@@ -106,6 +106,8 @@ private:
             "Cell[BoxData[\"2\"], \"Output\"]",
             "Cell[BoxData[SuperscriptBox[\"x\", \"2\"]], \"Output\"]",
             "Cell[\"\", \"Text\"]",
+            "Cell[BoxData[RowBox[{\"a\", Cell[BoxData[FractionBox[\"x\", \"y\"]]], \"b\"}]], \"Input\"]",
+            "Cell[BoxData[GridBox[{{\"a\", Cell[BoxData[\"\"]]}, {\"c\", \"d\"}}]], \"Input\"]",
             "Cell[CellGroupData[{Cell[\"Shut\", \"Section\"], Cell[\"in\", \"Text\"]}, Closed]]",
         };
         return std::string(cells[below(std::size(cells))]);

@@ -13,6 +13,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/InlineCell.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WriteCell.h"
@@ -51,6 +52,7 @@ inline std::string cellsText(Notebook& notebook)
     for (cellRecord& cell : notebook.cells) {
         NoteSelection const& selection = notebook.selection;
         const bool isPlace = selection.theCell == &cell;
+        const bool isInside = !isPlace && selection.content && &OutermostCell(*selection.theCell) == &cell;
         if (isPlace && selection.type == NoteSelection::Cell &&
             selection.cellPart == NoteSelection::AboveCell)
             dump += "    ----\n";
@@ -58,9 +60,10 @@ inline std::string cellsText(Notebook& notebook)
         dump += cell.selectionLevel >= 0 ? "# " : "  ";
         dump += std::string(2 * std::size_t(CellGroupDepth(cell) - CellIsGroupHead(cell)), ' ');
         dump += WriteCellText(cell, options);
-        if (isPlace && selection.content) {
+        if ((isPlace || isInside) && selection.content) {
             const ContentSelection::Range range = selection.content->range();
-            dump += "   <" + std::to_string(range.start) + "," + std::to_string(range.end) + ">";
+            dump += isInside ? "   <inside " : "   <";
+            dump += std::to_string(range.start) + "," + std::to_string(range.end) + ">";
         }
         dump += '\n';
         if (isPlace && selection.type == NoteSelection::Cell &&

@@ -1,5 +1,6 @@
 #include "Cells/Layout/CellGeometry.h"
 
+#include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -21,6 +22,12 @@ bool showsBracket(cellRecord const& cell)
     return !cell.isInline() && GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowCellBracket);
 }
 
+// The cells among boxes and texts have none.
+NRect cellMargins(cellRecord const& cell)
+{
+    return cell.isInline() ? EmptyRect : ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins);
+}
+
 // Frame and frame margin of each side that has a frame.
 NRect frameInsets(cellRecord const& cell)
 {
@@ -34,6 +41,8 @@ NRect frameInsets(cellRecord const& cell)
 
 FixCoord pageWidth(cellRecord const& cell)
 {
+    if (cell.isInline())
+        return cell.inlineHost->formatWidth;
     constexpr FixCoord windowWidth = -9998, infinity = -10000, paperWidth = -9999;
     constexpr FixCoord usualPaper = 504 * FixCoordsPerPoint;
     const FixCoord width = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PageWidth);
@@ -61,16 +70,18 @@ NRect ScaledSides(sCellStyle const* style, CellStyleCommand option)
 
 FixCoord CellTopInset(cellRecord const& cell)
 {
-    return cell.isInline() ? 0 : ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins).top;
+    return cellMargins(cell).top;
 }
 
 FixCoord CellBottomInset(cellRecord const& cell)
 {
-    return cell.isInline() ? 0 : ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins).bottom;
+    return cellMargins(cell).bottom;
 }
 
 FixCoord CellLeftIndent(cellRecord const& cell)
 {
+    if (cell.isInline())
+        return 0;
     const FixCoord margin = bracketPair(cell, CellStyleCommand::CellBracketOptionsMargins).x;
     const FixCoord width = bracketPair(cell, CellStyleCommand::CellBracketOptionsWidths).x;
     return width == 0 ? margin : margin + (CellGroupDepth(cell) - CellIsGroupHead(cell)) * width;
@@ -94,7 +105,7 @@ FixCoord ComputeCellFormatWidth(cellRecord const& cell)
     const FixCoord page = pageWidth(cell);
     if (page == UnboundedWidth)
         return page;
-    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins);
+    const NRect margins = cellMargins(cell);
     const NRect frame = frameInsets(cell);
     const FixCoord taken = margins.left + margins.right + frame.left + frame.right + CellLeftIndent(cell) +
                            (showsBracket(cell) ? CellBracketAreaWidth(cell) : 0);
@@ -103,12 +114,14 @@ FixCoord ComputeCellFormatWidth(cellRecord const& cell)
 
 NRect CellContentBounds(cellRecord const& cell)
 {
-    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins);
+    const NRect margins = cellMargins(cell);
     const NRect frame = frameInsets(cell);
     const FixCoord left = margins.left + CellLeftIndent(cell) + frame.left;
     const FixCoord top = CellTopInset(cell) + cell.measures.headerHeight + frame.top;
-    const FixCoord width = std::min(ComputeCellFormatWidth(cell),
-                                    std::max(cell.measures.contentWidth, cell.notebook().cellAreaWidth()));
+    const FixCoord shown = cell.isInline()
+                               ? cell.measures.contentWidth
+                               : std::max(cell.measures.contentWidth, cell.notebook().cellAreaWidth());
+    const FixCoord width = std::min(ComputeCellFormatWidth(cell), shown);
     return {left, top, left + width, top + cell.measures.contentHeight};
 }
 

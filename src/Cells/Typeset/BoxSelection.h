@@ -11,6 +11,7 @@ public:
 
     std::unique_ptr<ContentSelection> clone() const override { return std::make_unique<BoxSelection>(boxes); }
     Range range() const override { return {boxes.left(), boxes.last()}; }
+    Entry enteredCell() const override;
     void markStylesInUse() const override { boxes.markStylesInUse(); }
 
     Selection boxes;

@@ -1,23 +1,39 @@
 #include "Cells/Typeset/TypesetContent.h"
 
 #include "Boxes/BoxTree.h"
+#include "Boxes/CellBox.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Reading/BoxDataReader.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
+#include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/PointedBoxes.h"
+#include "Cells/Typeset/Restyling.h"
+#include "Editing/Actions/Templates.h"
+#include "Editing/Actions/Units.h"
 #include "Editing/EditingActions.h"
+#include "Editing/Selecting/FindReplace.h"
 #include "Editing/Selecting/MouseSelection.h"
 #include "Editing/SelectionDrawing.h"
+#include "Editing/SelectionQueries.h"
+#include "Expressions/LexicalInfo.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Layout/Lines/LineWrapBox.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -31,6 +47,36 @@ Selection const& boxesOf(ContentSelection const& selection)
     return static_cast<BoxSelection const&>(selection).boxes;
 }
 
+class CellBoxes final : public BasicTraverseData
+{
+public:
+    bool visit(Box& box, int position) override
+    {
+        if (CellBox* const cell = AsCellBox(&box))
+            found.push_back(cell);
+        return box.has(BoxMark::HoldsInlineCell) && box.traverseChildPositions(position, *this);
+    }
+
+    std::vector<CellBox*> found;
+};
+
+// What style boxes set, by name or by options.
+class StyleBoxes final : public BasicTraverseData
+{
+public:
+    using Visit = std::function<void(char const* name, sCellStyle*)>;
+    explicit StyleBoxes(Visit const& found) : found(found) {}
+    bool visit(Box& box, int position) override
+    {
+        if (box.is(BoxTypeNumber::StyleBox))
+            found(static_cast<StyleBox const&>(box).styleName(), box.ownOptions());
+        return box.traverseChildPositions(position, *this);
+    }
+
+private:
+    Visit const& found;
+};
+
 class BoxPress final : public ContentPress
 {
 public:
@@ -43,6 +89,17 @@ private:
     MouseSelection press;
 };
 
+}
+
+ContentSelection::Entry BoxSelection::enteredCell() const
+{
+    CellBox* const box = boxes.type == InlineCell ? AsCellBox(boxes.box) : nullptr;
+    if (!box)
+        return {};
+    const bool isAtEnd = boxes.limit == Selection::Limit::None
+                             ? boxes.motionSide == Selection::BehindBox
+                             : boxes.limit == Selection::Limit::InlineCellBehind;
+    return {&box->getCell(), isAtEnd};
 }
 
 TypesetContent::TypesetContent(cellRecord& cell, BoxSlot content) : CellContent(cell)
@@ -72,7 +129,9 @@ std::unique_ptr<CellContent> TypesetContent::duplicate(cellRecord& target) const
 
 std::size_t TypesetContent::dataSize() const
 {
-    return boxes->bytes();
+    LexicalInfo const* const only = root().nChars == 1 ? StripWrapperBoxes(&root())->getLexInfo() : nullptr;
+    const bool isEmpty = only && (only->implicit || only->placeholder);
+    return isEmpty ? 0 : boxes->bytes();
 }
 
 char const* TypesetContent::formatName() const
@@ -85,6 +144,41 @@ void TypesetContent::markStylesInUse()
     MarkBoxStylesInUse(*boxes);
 }
 
+void TypesetContent::forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const
+{
+    StyleBoxes styled(visit);
+    styled.visit(*boxes, 0);
+}
+
+std::vector<cellRecord*> TypesetContent::inlineCells() const
+{
+    std::vector<cellRecord*> cells;
+    CellBoxes boxesWithCells;
+    boxesWithCells.visit(*boxes, 0);
+    for (CellBox const* const box : boxesWithCells.found)
+        cells.push_back(&box->getCell());
+    return cells;
+}
+
+cellRecord* TypesetContent::inlineCellAt(NPoint point) const
+{
+    if (!boxes->has(BoxMark::HoldsInlineCell))
+        return nullptr;
+    Selection hit(boxes.get(), CurrentNotebookEnv);
+    hit.setCursor(0);
+    hit.type = SelectNone;
+    PointToSelectionInfo info(point, boxes.get());
+    boxes->pointToSelection(point, 0, hit, info);
+    return BoxSelection(hit).enteredCell().cell;
+}
+
+ContentSelection::Range TypesetContent::rangeOfInlineCell(cellRecord const& inside) const
+{
+    Box const* const box = inside.inlineHost->box;
+    const int start = box->ncharOffsetInAncestor(boxes.get());
+    return {start, start + box->nChars};
+}
+
 void TypesetContent::placeChanged()
 {
     if (BoxSelection* const selection = ownSelection())
@@ -95,13 +189,32 @@ void TypesetContent::placeChanged()
 void TypesetContent::format(ContentFormat const& format)
 {
     FormatInfo info;
-    info.forceAll = format.isForced;
+    info.forceAll = isSheetChanged() || format.isForced;
     info.setFormatWidth(format.width);
     BoxSelection* const selection = ownSelection();
     info.selection = selection && selection->boxes.type > SelectNone ? &selection->boxes : nullptr;
+    markInvalidCells();
     boxes->format(boxes, format.style, 0, &info);
     if (info.selection)
         selection->boxes.restructureAndCompute(eRetryNearest);
+}
+
+// Named styles in here look different then, whatever style is around them.
+bool TypesetContent::isSheetChanged()
+{
+    StyleSheet* const sheet = cell.notebook().styleSheet();
+    const std::uint64_t stamp = sheet->stampFor(cell.notebook().styleEnvironment());
+    const std::uint64_t before = std::exchange(sheetStamp, stamp);
+    return before != 0 && before != stamp;
+}
+
+// Something that concerns all cells may have changed those in here, and not the boxes around them.
+void TypesetContent::markInvalidCells()
+{
+    for (cellRecord const* const inside : inlineCells())
+        if (!IsCellValid(*inside))
+            for (Box* box = inside->inlineHost->box; box; box = box->parent)
+                box->set(BoxMark::NeedsFormat);
 }
 
 FixCoord TypesetContent::width() const
@@ -120,11 +233,35 @@ FixCoord TypesetContent::baseline() const
     return boxes->ascent;
 }
 
+std::vector<FixCoord> TypesetContent::pageBreaks() const
+{
+    std::vector<FixCoord> places;
+    if (Box const* const wrapped = root().child(); wrapped->is(BoxTypeNumber::LineWrapBox))
+        for (LineBreak const& line : static_cast<LineWrapBox const*>(wrapped)->lines())
+            places.push_back(boxes->ascent + line.top);
+    places.push_back(height());
+    return places;
+}
+
 void TypesetContent::draw(NRect const& area, ContentSelection const* selection) const
 {
-    QuorEditBoxRedraw(root(), area, *CurrentNotebookEnv);
+    if (cell.isInline())
+        drawInline(area);
+    else
+        QuorEditBoxRedraw(root(), area, *CurrentNotebookEnv);
     if (selection)
         SelectionDrawInCell(boxesOf(*selection));
+    flash.draw();
+}
+
+// What is around it has drawn its own background there.
+void TypesetContent::drawInline(NRect const& area) const
+{
+    TypedColor const& background = cell.formattedStyle->font->background;
+    sCellStyle const* const around = cell.inlineHost->style;
+    if (!around || around->font->background != background)
+        FillBackgroundRect(*CurrentNotebookEnv, area, background);
+    DrawBox(root(), 0, 0, *CurrentNotebookEnv, area);
 }
 
 std::unique_ptr<ContentSelection> TypesetContent::makeSelection()
@@ -166,15 +303,134 @@ bool TypesetContent::isEditable(ContentSelection const& selection) const
     return !around || !around->cstyle || GetCellStyleBool(around->cstyle, CellStyleCommand::Editable);
 }
 
+PointedContent TypesetContent::pointAt(NPoint point) const
+{
+    return PointAtBoxes(*boxes, point);
+}
+
+bool TypesetContent::isInSelection(ContentSelection const& selection, NPoint point) const
+{
+    Selection const& selected = boxesOf(selection);
+    return selected.type >= Rectangle && selected.type <= Rectangle3 &&
+           std::ranges::any_of(selected.screenRects, [=](NRect const& rect) { return rect.contains(point); });
+}
+
+bool TypesetContent::findNext(ContentSelection& selection, ContentQuery const& query)
+{
+    FindDataRepresentations find(nullptr);
+    find.text = query.text;
+    find.ignoresCase = query.ignoresCase;
+    find.isForward = query.isForward;
+    return !query.text.empty() && FindNextMatch(boxesOf(selection), find);
+}
+
+bool TypesetContent::applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName)
+{
+    RestyleSelection(boxesOf(selection), options, styleName);
+    return true;
+}
+
+void TypesetContent::removeStyle(ContentSelection& selection, sCellStyle const* options)
+{
+    RemoveStylesFromSelection(boxesOf(selection), options);
+}
+
+void TypesetContent::forEachSelectedStyle(ContentSelection const& selection,
+                                          std::function<void(sCellStyle*)> const& visit) const
+{
+    ForEachSelectedStyle(boxesOf(selection), visit);
+}
+
+BoxSlot TypesetContent::selectedBoxes(ContentSelection const& selection) const
+{
+    return SelectionToBoxCopy(boxesOf(selection));
+}
+
+bool TypesetContent::insertBoxes(ContentSelection& selection, BoxSlot inserted)
+{
+    PlaceAfterInsert(boxesOf(selection), std::move(inserted), PostSelectionType::After);
+    return true;
+}
+
+bool TypesetContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll)
+{
+    SubstituteIntoTemplate(boxesOf(selection), std::move(box), true, selectsAll);
+    return true;
+}
+
+cellRecord* TypesetContent::insertCell(ContentSelection& selection, CellHandle inside)
+{
+    cellRecord* const inserted = inside.get();
+    insertBoxes(selection, std::make_unique<CellBox>(MakeEmbeddedCell(std::move(inside))));
+    return inserted;
+}
+
+std::unique_ptr<CellContent> TypesetContent::splitOff(ContentSelection& selection, cellRecord& target)
+{
+    DividedBoxes parts = DivideAtSelection(boxesOf(selection));
+    if (!parts.before && !parts.after && !parts.selected)
+        return nullptr;
+    const auto partOrEmpty = [&](BoxSlot& part) {
+        return part ? std::move(part) : MakeBoxDataBox(MakeEmptyOperand(), formatName());
+    };
+    flash.end();
+    boxes = partOrEmpty(parts.before);
+    root().cell = &cell;
+    boxesOf(selection).reset(boxes.get(), CurrentNotebookEnv);
+    return std::make_unique<TypesetContent>(target, partOrEmpty(parts.after));
+}
+
 void TypesetContent::typeText(ContentSelection& selection, std::u16string_view text)
 {
+    if (text.empty())
+        return;
+    flash.end();
     InsertText(boxesOf(selection), text);
+    flash.start(boxesOf(selection), boxes->cstyle, [this] { endFlash(); });
+}
+
+void TypesetContent::endFlash()
+{
+    const CellScope scope(cell);
+    flash.end();
+}
+
+// Formulas that were once too wide get their own form back.
+void TypesetContent::wrapLinesAnew()
+{
+    for (Box* box = boxes.get(); box; box = BoxNextInTree(box))
+        DiscardLineBreaks(*box);
+    boxes->setNeedsFormatRecursive();
+}
+
+// Deleting at a cell begins with what is in it.
+bool TypesetContent::entersCellBeside(ContentSelection& selection, bool isForward) const
+{
+    Selection& caret = boxesOf(selection);
+    if (!boxes->has(BoxMark::HoldsInlineCell) || !caret.isCursor())
+        return false;
+    Selection deleted = caret;
+    const FoundBox beside =
+        SelectOnLeftOrRightCore(deleted, MotionUnit::Character, isForward, UnitUse::Delete);
+    if (!beside || !beside.box->is(BoxTypeNumber::CellBox))
+        return false;
+    caret.type = InlineCell;
+    caret.box = const_cast<Box*>(beside.box);
+    caret.limit = isForward ? Selection::Limit::InlineCellAhead : Selection::Limit::InlineCellBehind;
+    return true;
 }
 
 int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command, int count)
 {
+    flash.end();
+    if (command == NMenuCommand::ExpressionLinewrap) {
+        wrapLinesAnew();
+        return 0;
+    }
     const ActionProc action = FindEditingAction(command);
-    return action ? count - action(boxesOf(selection), count) : count;
+    const bool entersCell = (command == NMenuCommand::DeletePrevious && entersCellBeside(selection, false)) ||
+                            (command == NMenuCommand::DeleteNext && entersCellBeside(selection, true));
+    return action && !entersCell ? count - action(boxesOf(selection), count) : count;
 }
 
 // A motion that leads out of the content leaves the selection as it was.
@@ -183,7 +439,7 @@ int TypesetContent::moveSelection(ContentSelection& selection, NMenuCommand comm
     Selection& selected = boxesOf(selection);
     const Selection before = selected;
     const int left = doCommand(selection, command, count);
-    if (selected.type <= SelectNone && before.type > SelectNone)
+    if (selected.type <= SelectNone && before.type > SelectNone && !selection.enteredCell().cell)
         selected = before;
     return left;
 }
@@ -212,6 +468,7 @@ std::unique_ptr<UndoStep> TypesetContent::recordUndo()
 void TypesetContent::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
 {
     const CellScope scope(cell);
+    flash.end();
     std::swap(boxes, others);
     root().cell = &cell;
     CellChanged(cell);

@@ -4,6 +4,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Editing/BoxUndo.h"
+#include "Editing/Selecting/DelimiterFlash.h"
 
 class BoxSelection;
 
@@ -24,11 +25,16 @@ public:
     std::size_t dataSize() const override;
     char const* formatName() const override;
     void markStylesInUse() override;
+    void forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const override;
+    std::vector<cellRecord*> inlineCells() const override;
+    cellRecord* inlineCellAt(NPoint point) const override;
+    ContentSelection::Range rangeOfInlineCell(cellRecord const& inside) const override;
 
     void format(ContentFormat const& format) override;
     FixCoord width() const override;
     FixCoord height() const override;
     FixCoord baseline() const override;
+    std::vector<FixCoord> pageBreaks() const override;
     void draw(NRect const& area, ContentSelection const* selection) const override;
 
     std::unique_ptr<ContentSelection> makeSelection() override;
@@ -37,11 +43,23 @@ public:
     int length() const override;
     void select(ContentSelection& selection, int start, int end) override;
     NRect selectionRect(ContentSelection const& selection) const override;
+    PointedContent pointAt(NPoint point) const override;
+    bool isInSelection(ContentSelection const& selection, NPoint point) const override;
     bool isEditable(ContentSelection const& selection) const override;
+    bool findNext(ContentSelection& selection, ContentQuery const& query) override;
 
     void typeText(ContentSelection& selection, std::u16string_view text) override;
     int doCommand(ContentSelection& selection, NMenuCommand command, int count) override;
     int moveSelection(ContentSelection& selection, NMenuCommand command, int count) override;
+    bool applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName) override;
+    void removeStyle(ContentSelection& selection, sCellStyle const* options) override;
+    void forEachSelectedStyle(ContentSelection const& selection,
+                              std::function<void(sCellStyle*)> const& visit) const override;
+    BoxSlot selectedBoxes(ContentSelection const& selection) const override;
+    bool insertBoxes(ContentSelection& selection, BoxSlot boxes) override;
+    bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll) override;
+    cellRecord* insertCell(ContentSelection& selection, CellHandle inside) override;
+    std::unique_ptr<CellContent> splitOff(ContentSelection& selection, cellRecord& target) override;
     std::unique_ptr<UndoStep> recordUndo() override;
 
     void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
@@ -52,8 +70,18 @@ private:
     Box const& undoableBoxes() const override { return *boxes; }
     CharacterRange undoableSelection() const override;
     void exchangeBoxes(BoxSlot& others, CharacterRange const& range) override;
+    void markInvalidCells();
+    void drawInline(NRect const& area) const;
+    void wrapLinesAnew();
+    bool entersCellBeside(ContentSelection& selection, bool isForward) const;
     // The notebook's selection, when it lies in here.
     BoxSelection* ownSelection() const;
 
+    bool isSheetChanged();
+
+    void endFlash();
+
     BoxSlot boxes;
+    DelimiterFlash flash;
+    std::uint64_t sheetStamp = 0; // of the style sheet that it was laid out with
 };

@@ -1,0 +1,255 @@
+#include "Boxes/CellBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/ExpressionBox.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Editing/Selection.h"
+#include "Editing/UpdateInfo.h"
+#include "Expressions/LexicalInfo.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/Handles.h"
+
+namespace {
+
+constexpr int Characters = 3;
+
+// It binds as tightly as a symbol.
+constexpr LexicalInfo CellLexInfo = {
+    .lexicalType = eOperand, .precedence = 820, .breakBefore = true, .breakAfter = true};
+
+EmbeddedCellReader readEmbeddedCell = nullptr;
+
+// The item of a grid has no room beside the cell for a caret.
+bool fillsGridItem(Box const& box)
+{
+    Box const* around = box.parent;
+    while (around && around->is(BoxFlag::Admin))
+        around = around->parent;
+    return around && around->is(BoxTypeNumber::GridBox);
+}
+
+}
+
+void SetEmbeddedCellReader(EmbeddedCellReader reader)
+{
+    readEmbeddedCell = reader;
+}
+
+CellBox::CellBox(std::unique_ptr<EmbeddedCell> cell)
+    : ConcreteBox(BoxTypeNumber::CellBox, BoxMetaclassRef(DefaultMetaclass(BoxTypeNumber::CellBox))),
+      content(std::move(cell))
+{
+    content->setBox(this);
+    recomputeFlags();
+}
+
+CellBox::CellBox(CellBox const& other) : ConcreteBox(other), content(other.content->clone())
+{
+    content->setBox(this);
+}
+
+CellBox::~CellBox()
+{
+    content->setBox(nullptr);
+}
+
+CellBox* AsCellBox(Box* box)
+{
+    return box && box->is(BoxTypeNumber::CellBox) ? dynamic_cast<CellBox*>(box) : nullptr;
+}
+
+BoxSlot CellBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
+{
+    auto kept = std::make_unique<ExpressionBox>(BoxTypeNumber::CellBox, std::move(metaclass));
+    kept->takeChildren(children);
+    return kept;
+}
+
+BoxSlot CellBox::read(BoxArguments& arguments)
+{
+    const ExprRef expression = arguments.readAll();
+    const SYLinkHandle link(readEmbeddedCell ? SYLoopbackOpen(ExprLinkEnvironment()) : nullptr);
+    if (link && expression) {
+        expression->putToLink(link.get());
+        if (std::unique_ptr<EmbeddedCell> cell = readEmbeddedCell(link.get()))
+            return std::make_unique<CellBox>(std::move(cell));
+    }
+    return MakeExpressionBox(BoxTypeNumber::CellBox, expression);
+}
+
+std::size_t CellBox::ownBytes() const
+{
+    return sizeof *this + content->dataSize();
+}
+
+void CellBox::recomputeFlags()
+{
+    LeafBox::recomputeFlags();
+    nChars = Characters;
+    set(BoxMark::HoldsInlineCell);
+}
+
+void CellBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    const EmbeddedCell::Surroundings around = {info->env, frame.style(), frame.extent().width};
+    const EmbeddedCell::Extent extent = content->format(around, info->forceAll);
+    setMetrics(extent.width, extent.ascent, extent.descent);
+}
+
+bool CellBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    if (!cstyle || !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
+        return false;
+    drawUnderlay(x, y, position, data);
+    content->draw({x, y}, data.knownClip() ? *data.knownClip() : LargeNRect);
+    drawOverlay(x, y, position, data);
+    return false;
+}
+
+bool CellBox::find(int position, bool isForward, FindPredicate const& predicate) const
+{
+    return predicate(StructureToken(), position, isForward);
+}
+
+bool CellBox::flattenTreeFunc(int position, FlattenTreeData& data)
+{
+    data.padTo(position);
+    data.append(u" \uFFFF ");
+    return false;
+}
+
+bool CellBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
+{
+    data.hasPlaceholder = true;
+    data.padTo(position + Characters);
+    return false;
+}
+
+std::u16string_view CellBox::characters() const
+{
+    return u" \uFFFF ";
+}
+
+LexicalInfo const* CellBox::getLexInfo() const
+{
+    return &CellLexInfo;
+}
+
+bool CellBox::equal(Box const& other, bool, bool) const
+{
+    CellBox const* const cell = AsCellBox(const_cast<Box*>(&other));
+    return cell && content->equals(*cell->content);
+}
+
+Box const* CellBox::pointToSelection(NPoint point, int position, Selection& selection,
+                                     PointToSelectionInfo& info) const
+{
+    info.boxPath.push_back(this);
+    if ((point.x >= 0 && point.x < width) || (info.isAbsolute && fillsGridItem(*this))) {
+        selection.segments.set(position + 1, position + 1);
+        selection.type = InlineCell;
+        selection.box = const_cast<CellBox*>(this);
+        return this;
+    }
+    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    if (selection.highlightSuppressed)
+        info.cursor = PointerCursor::BoxSelection;
+    const bool isBehind = point.x >= width / 2;
+    const int place = position + (isBehind ? nChars : 0);
+    selection.type = CursorRight;
+    selection.segments.set(place, place);
+    selection.motionSide = isBehind ? Selection::BehindBox : Selection::BeforeBox;
+    return this;
+}
+
+bool CellBox::adjustSelection(Selection& selection, int position) const
+{
+    const int first = selection.segments.first(), last = selection.segments.last();
+    const int end = position + nChars;
+    const bool isCaretBeside = first == last && (first == position || first == end);
+    if (!isCaretBeside || !fillsGridItem(*this))
+        return LeafBox::adjustSelection(selection, position);
+    int place = first == position ? position + 1 : end - 1;
+    if (selection.retryAction == eRetryCursorBack && first == position)
+        place = position - 1;
+    else if (selection.retryAction == eRetryCursorForward && first == end)
+        place = end + 1;
+    selection.segments.set(place, place);
+    selection.isChanged = true;
+    return true;
+}
+
+void CellBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
+{
+    constexpr FixCoord distance = FixCoordsPerPoint / 2;
+    const int place = selection.left();
+    if (selection.addBoxToVirRectIfSelected(*this, position, x, y) || selection.last() != place)
+        return;
+    if (place == position || place == position + nChars) {
+        selection.setSelectionParametersForCursor(
+            *this, place == position ? x - distance : x + width + distance, y, ascent, descent);
+        return;
+    }
+    selection.setSelectionParametersForCursor(*this, x, y, ascent, descent);
+    selection.type = InlineCell;
+    selection.box = const_cast<CellBox*>(this);
+    selection.motionSide = place == position + 1 ? Selection::BeforeBox : Selection::BehindBox;
+}
+
+// What is in the cell is edited there.
+bool CellBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange& selected, UpdateInfo* update)
+{
+    if (left == right && (left == 0 || left == nChars))
+        return false;
+    if (left == 0 && right == nChars)
+        return !BoxCheckEditableRange(nullptr, *this, left, right, selected, update);
+    selected = {left, 0};
+    if (update)
+        update->valid = eRectContentsUnchanged;
+    return true;
+}
+
+void CellBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    const bool isLeftOut = info.isInput && cstyle && !GetCellStyleBool(cstyle, CellStyleCommand::Evaluatable);
+    if (isLeftOut)
+        SYPutString(link, " ");
+    else
+        content->writeToLink(link);
+}
+
+void CellBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int, int, BoxToSynaptorInfo const&) const
+{
+    content->writeToLink(link);
+}
+
+bool CellBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    if (info.isExpression()) {
+        content->writeToStream(stream);
+        return false;
+    }
+    if (info.isPlainText())
+        WriteEscapedChar(stream, RawInterpret);
+    const LinearGroup group(stream, info, info.isPlainText() || info.precedence > RawBoxLexInfo->precedence);
+    WriteEscapedChar(stream, RawBox);
+    content->writeToStream(stream);
+    return false;
+}
+
+void CellBox::markStylesInUse() const
+{
+    LeafBox::markStylesInUse();
+    content->markStylesInUse();
+}

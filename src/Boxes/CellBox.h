@@ -1,0 +1,56 @@
+// A whole cell among boxes: three characters, one before the cell, the cell, and one behind it. The tree ends
+// here; what is in the cell is a content of its own, and a selection in it is that of the cell.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+#include "Boxes/EmbeddedCell.h"
+
+class BoxArguments;
+
+class CellBox final : public ConcreteBox<CellBox, LeafBox>
+{
+public:
+    explicit CellBox(std::unique_ptr<EmbeddedCell> cell);
+    CellBox(CellBox const& other);
+    ~CellBox() override;
+
+    // Only cells make these boxes; expressions made of other boxes are kept.
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot read(BoxArguments& arguments);
+
+    EmbeddedCell& embedded() const { return *content; }
+    cellRecord& getCell() const { return content->cell(); }
+
+    std::size_t ownBytes() const override;
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void recomputeFlags() override;
+
+    bool find(int position, bool isForward, FindPredicate const& predicate) const override;
+    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
+    bool fastFlattenTreeFunc(int position, FastFlattenTreeData& data) override;
+    std::u16string_view characters() const override;
+    LexicalInfo const* getLexInfo() const override;
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+
+    Box const* pointToSelection(NPoint point, int position, Selection& selection,
+                                PointToSelectionInfo& info) const override;
+    bool adjustSelection(Selection& selection, int position) const override;
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
+    Box* computeSelectedBox(Selection const&, int) override { return this; }
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
+                                         BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void markStylesInUse() const override;
+
+private:
+    std::unique_ptr<EmbeddedCell> content;
+};
+
+// Null for any other box, and for a cell's expression that nobody could read.
+CellBox* AsCellBox(Box* box);

@@ -1,0 +1,149 @@
+#include "Cells/CellAnswers.h"
+
+#include "Boxes/CellBox.h"
+#include "Boxes/CellServices.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Expressions/MakeExpr.h"
+#include "Files/ReadCell.h"
+#include "Foundation/Everlasting.h"
+#include "Notebook/CellCounters.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/NotebookStyles.h"
+#include "Text/FormatBackground.h"
+#include "Text/Spelling/Spelling.h"
+
+namespace {
+
+class CellAnswers final : public CellServices
+{
+    // Cells.
+    bool isInline(cellRecord const* cell) const override { return cell && cell->isInline(); }
+    cellRecord* parentCell(cellRecord const* cell) const override
+    {
+        return cell ? cell->parentCell : nullptr;
+    }
+    Box* boxOfInlineCell(cellRecord const* cell) const override
+    {
+        return cell && cell->isInline() ? cell->inlineHost->box : nullptr;
+    }
+    bool mayDeleteInlineCell(Box const& box) const override
+    {
+        CellBox const* const shown = AsCellBox(const_cast<Box*>(&box));
+        return !shown || shown->embedded().isDeletable();
+    }
+
+    // Styles.
+    char const* cellStyleName(NotebookEnvStruct const& env) const override
+    {
+        return env.cell ? env.cell->styleName : nullptr;
+    }
+    sCellStyle* environmentStyle(NotebookEnvStruct const& env) const override
+    {
+        return env.cell       ? env.cell->effectiveStyle
+               : env.notebook ? env.notebook->resolvedStyle()
+                              : GetBaseCellStyle();
+    }
+    sCellStyle* namedStyle(char const* name) const override
+    {
+        NamedStyleRequest request;
+        if (CurrentNotebookEnv) {
+            request.notebook = CurrentNotebookEnv->notebook;
+            request.cell = CurrentNotebookEnv->cell;
+        }
+        request.name = name;
+        return GetNamedCellStyle(request);
+    }
+    TypedColor background(NotebookEnvStruct const& env) const override
+    {
+        return FormatBackgroundColor(env.notebook ? env.notebook->resolvedStyle() : nullptr,
+                                     env.cell ? env.cell->effectiveStyle : nullptr);
+    }
+    bool isMisspelled(std::u16string_view word, sCellStyle const* style) const override
+    {
+        return IsWordMisspelled(word, style);
+    }
+    int spellingGeneration(sCellStyle const* style) const override { return SpellingListsGeneration(style); }
+
+    // Layout.
+    FixCoord formatWidth(NotebookEnvStruct const& env) const override
+    {
+        return env.cell ? ComputeCellFormatWidth(*env.cell) : UnboundedWidth;
+    }
+    void markForLayout(cellRecord* cell) const override
+    {
+        if (cell)
+            InvalidateCellLayout(*cell);
+    }
+    void requestFormat(cellRecord* cell) const override { markForLayout(cell); }
+    void invalidateCellLayout(NotebookEnvStruct const& env) const override
+    {
+        if (env.cell)
+            CellChanged(*env.cell, CellChange::Layout);
+    }
+    void flagChangedHeight(NotebookEnvStruct const& env) const override { invalidateCellLayout(env); }
+
+    // The window.
+    void invalidateRect(NotebookEnvStruct const& env, NRect const& rect) const override
+    {
+        if (env.cell)
+            env.cell->notebook().invalidate(*env.cell, rect);
+    }
+    NRect visibleContentRect(NotebookEnvStruct const& env) const override
+    {
+        return env.cell && !env.cell->isInline() && env.notebook && env.notebook->display
+                   ? env.notebook->display->visibleRect(*env.cell)
+                   : LargeNRect;
+    }
+
+    // Values.
+    NotebookEnvStruct referencedCell(NotebookEnvStruct const& from,
+                                     CellReference const& reference) const override
+    {
+        constexpr std::string_view ownFile = "~~none";
+        NotebookEnvStruct place = from;
+        const bool isOwn = !reference.file || reference.file == ownFile;
+        place.cell = isOwn && from.notebook && reference.tag
+                         ? FindTaggedCell(*from.notebook, reference.tag, reference.index)
+                         : nullptr;
+        return place;
+    }
+    ExprRef counterValue(EvaluationContext const& context, ExprObject const* name) const override
+    {
+        cellRecord* const cell = context.cell();
+        if (!cell || !name->text())
+            return nullptr;
+        if (CurrentNotebookEnv && CurrentNotebookEnv->cell)
+            CurrentNotebookEnv->notebook->rememberCounterReader(*CurrentNotebookEnv->cell);
+        return MakeIntegerExpr(CellCounterValue(*cell, name->text()));
+    }
+};
+
+// Boxes that are read outside of any notebook wait in one of their own.
+Notebook& notebookToReadFor()
+{
+    Notebook* const current = CurrentNotebookEnv ? CurrentNotebookEnv->notebook : nullptr;
+    static LiveOwner<Notebook>& waiting = Everlasting<LiveOwner<Notebook>>();
+    if (!current && !waiting)
+        waiting = LiveOwner<Notebook>::make();
+    return current ? *current : *waiting;
+}
+
+std::unique_ptr<EmbeddedCell> readInlineCell(SYLink* link)
+{
+    CellHandle cell = ReadCellFromExpression(link, notebookToReadFor());
+    return cell ? MakeEmbeddedCell(std::move(cell)) : nullptr;
+}
+
+}
+
+void ConnectBoxesToCells()
+{
+    SetCellServices(&Everlasting<CellAnswers>());
+    SetEmbeddedCellReader(readInlineCell);
+}

@@ -1,0 +1,21 @@
+// What goes from a cell to a kernel, and to whoever reads its content as text.
+#pragma once
+
+#include "Boxes/BoxSlot.h"
+
+#include <string>
+
+class SYLink;
+struct cellRecord;
+
+// The boxes that the selection in the cell means: all of them, copies of what is selected in their form, or
+// empty content without a selection. Null for a cell without boxes.
+BoxSlot CellEvaluationInput(cellRecord& cell);
+// The boxes as an expression for evaluation, then the name of their form. Null is an empty input.
+void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers = false);
+void CellSendToKernel(cellRecord& cell, SYLink* link);
+
+// What is selected as text in linear syntax; a string without its quotes.
+std::string CellContentText(cellRecord& cell);
+// All characters, for tests of spelling.
+std::u16string CellSpellCheckText(cellRecord& cell);

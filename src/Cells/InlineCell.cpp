@@ -1,0 +1,320 @@
+#include "Cells/InlineCell.h"
+
+#include "Boxes/Box.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Synaptor/Handles.h"
+
+#include <utility>
+
+namespace {
+
+// Without what only tells how a cell is written, so that two can be compared.
+std::string textOf(cellRecord& cell)
+{
+    PutFileOptions options;
+    options.copiesStored = false;
+    options.lineWidth = -1;
+    return WriteCellText(cell, options);
+}
+
+class InlineCell final : public EmbeddedCell
+{
+public:
+    explicit InlineCell(CellHandle cell) : inside(std::move(cell)), notebook(inside->notebook())
+    {
+        if (!inside->inlineHost)
+            inside->inlineHost = std::make_unique<InlineHost>();
+    }
+    ~InlineCell() override;
+
+    std::unique_ptr<EmbeddedCell> clone() const override
+    {
+        return std::make_unique<InlineCell>(DuplicateCell(*inside, inside->notebook()));
+    }
+    void setBox(Box* box) override { inside->inlineHost->box = box; }
+
+    Extent format(Surroundings const& around, bool isForced) override;
+    Extent extent() const override;
+    void draw(NPoint place, NRect const& area) override;
+
+    cellRecord& cell() const override { return *inside; }
+    bool isDeletable() const override
+    {
+        return GetCellStyleBool(inside->effectiveStyle, CellStyleCommand::Deletable);
+    }
+    bool equals(EmbeddedCell const& other) const override { return textOf(*inside) == textOf(other.cell()); }
+    std::size_t dataSize() const override { return sizeof *inside + CellScope(*inside).shown().dataSize(); }
+    void markStylesInUse() override { inside->markStylesInUse(); }
+
+    void writeToLink(SYLink* link) const override;
+    void writeToStream(sNoteStream* stream) const override;
+
+private:
+    CellHandle inside;
+    LiveRef<Notebook> notebook; // may be closed before the last copy of what was in it goes
+};
+
+// The content around it is being changed, and shows and selects anew.
+InlineCell::~InlineCell()
+{
+    if (!notebook)
+        return;
+    cellRecord const* selected = notebook->selection.theCell;
+    while (selected && selected != inside.get() && selected->isInline())
+        selected = selected->parentCell;
+    if (selected == inside.get())
+        notebook->selection = {};
+}
+
+EmbeddedCell::Extent InlineCell::format(Surroundings const& around, bool isForced)
+{
+    Notebook* const outer = around.environment.notebook;
+    if (outer && outer != &inside->notebook()) {
+        MoveCellToNotebook(*inside, *outer);
+        notebook = *outer;
+    }
+    inside->parentCell = around.environment.cell;
+    InlineHost& host = *inside->inlineHost;
+    sCellStyle* const style = CellStyleWithoutValues(around.style);
+    if (std::exchange(host.style, style) != style || isForced)
+        inside->styleGeneration = inside->laidOutGeneration = 0;
+    if (std::exchange(host.formatWidth, around.width) != around.width)
+        inside->laidOutGeneration = 0;
+    LayoutCell(*inside);
+    return extent();
+}
+
+EmbeddedCell::Extent InlineCell::extent() const
+{
+    CellMeasures const& measures = inside->measures;
+    const FixCoord ascent = CellContentBounds(*inside).top + measures.baseline;
+    return {measures.width, ascent, measures.height - ascent};
+}
+
+void InlineCell::draw(NPoint place, NRect const& area)
+{
+    const NPoint corner = {place.x, place.y - extent().ascent};
+    inside->inlineHost->place = corner;
+    NRect visible = area;
+    OffsetNRect(visible, -corner.x, -corner.y);
+    if (!SectNRect(visible, CellBounds(*inside), visible))
+        return;
+    NGraphics* const graphics = GetCurrentGraphics();
+    GFXGSave(graphics);
+    GFXConcatTransform(graphics,
+                       Transform2D(1, 0, 0, 1, FixCoordToPoints(corner.x), FixCoordToPoints(corner.y)));
+    CellDraw(*inside, visible);
+    GFXGRestore(graphics);
+}
+
+void InlineCell::writeToLink(SYLink* link) const
+{
+    SYLink* written = nullptr;
+    ParseTextToLink(textOf(*inside), ParseMode::All, nullptr, &written);
+    const SYLinkHandle source(written);
+    if (source)
+        SYTransferExpression(link, source.get());
+    else
+        SYPutSymbol(link, "Null");
+}
+
+void InlineCell::writeToStream(sNoteStream* stream) const
+{
+    sNoteStreamOrSYLink target{stream, nullptr};
+    WriteCell(*inside, target, {});
+}
+
+// The selection comes to the place in the cell around the inline one.
+void selectInParent(cellRecord& inside, int start, int end)
+{
+    NoteSelectContent(inside.notebook(), *inside.parentCell, start, end);
+}
+
+ContentSelection::Range rangeInParent(cellRecord& inside)
+{
+    const CellScope scope(*inside.parentCell);
+    return scope.shown().rangeOfInlineCell(inside);
+}
+
+void removeInlineCell(cellRecord& inside)
+{
+    const ContentSelection::Range range = rangeInParent(inside);
+    cellRecord& around = *inside.parentCell;
+    selectInParent(inside, range.start, range.end);
+    EditCell(around, UndoType::Single, [](CellContent& content, ContentSelection& selection) {
+        return content.doCommand(selection, NMenuCommand::DeletePrevious, 1) == 0;
+    });
+}
+
+// A click elsewhere leaves no empty inline cell behind.
+void removeWhenEmpty(cellRecord& inside)
+{
+    if (inside.isInline() && inside.parentCell && CellScope(inside).shown().dataSize() == 0)
+        removeInlineCell(inside);
+}
+
+// While the button is down in an inline cell. Whoever moves the mouse knows only the cell around it.
+class InlinePress final : public ContentPress
+{
+public:
+    InlinePress(cellRecord& cell, std::unique_ptr<ContentPress> press) : cell(cell), press(std::move(press))
+    {}
+    void dragTo(NPoint point) override
+    {
+        if (!cell)
+            return;
+        const CellScope scope(*cell);
+        press->dragTo(PointFromOutermostCell(*cell, point));
+    }
+
+private:
+    LiveRef<cellRecord> cell;
+    std::unique_ptr<ContentPress> press;
+};
+
+}
+
+std::unique_ptr<EmbeddedCell> MakeEmbeddedCell(CellHandle cell)
+{
+    return std::make_unique<InlineCell>(std::move(cell));
+}
+
+Transform2D PlaceInParentCell(cellRecord const& cell)
+{
+    InlineHost const& host = *cell.inlineHost;
+    NPoint corner = host.place;
+    DrawingWorld world;
+    if (host.box) {
+        corner = BoxComputeRootOffset(host.box, world);
+        corner.y -= host.box->ascent;
+    }
+    Transform2D place = world.frame().device;
+    place.translate(FixCoordToPoints(corner.x), FixCoordToPoints(corner.y));
+    return place;
+}
+
+NRect RectInOutermostCell(cellRecord const& cell, NRect rect)
+{
+    for (cellRecord const* each = &cell; each->isInline() && each->parentCell; each = each->parentCell)
+        Transform2D::mapRect(rect, PlaceInParentCell(*each), rect);
+    return rect;
+}
+
+NPoint PointFromOutermostCell(cellRecord const& cell, NPoint point)
+{
+    if (!cell.isInline() || !cell.parentCell)
+        return point;
+    return PlaceInParentCell(cell).inverseMapFixPoint(PointFromOutermostCell(*cell.parentCell, point));
+}
+
+cellRecord& InnermostCellAt(cellRecord& cell, NPoint point)
+{
+    const CellScope scope(cell);
+    cellRecord* const inside = scope.shown().inlineCellAt(point);
+    return inside ? InnermostCellAt(*inside, PlaceInParentCell(*inside).inverseMapFixPoint(point)) : cell;
+}
+
+std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cell, NPoint point,
+                                             int clickCount, bool isExtending)
+{
+    NoteSelection const& selection = notebook.selection;
+    const auto isSelected = [&](cellRecord const& each) {
+        return selection.type == NoteSelection::Content && selection.theCell == &each;
+    };
+    cellRecord* target = &InnermostCellAt(cell, point);
+    const bool isWithin =
+        selection.type == NoteSelection::Content && &OutermostCell(*selection.theCell) == &cell;
+    if (isWithin && isExtending) {
+        target = selection.theCell;
+    } else if (isWithin && !isSelected(*target)) {
+        removeWhenEmpty(*selection.theCell);
+        LayoutCell(cell);
+        target = &InnermostCellAt(cell, point);
+    }
+    if (!isSelected(*target))
+        NoteSelectContent(notebook, *target, 0, 0);
+    if (!selection.content)
+        return nullptr;
+    const CellScope scope(*target);
+    std::unique_ptr<ContentPress> press = scope.shown().press(
+        *selection.content, PointFromOutermostCell(*target, point), clickCount, isExtending);
+    return press && target->isInline() ? std::make_unique<InlinePress>(*target, std::move(press))
+                                       : std::move(press);
+}
+
+bool EnterInlineCell(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type != NoteSelection::Content)
+        return false;
+    const ContentSelection::Entry entry = selection.content->enteredCell();
+    if (!entry.cell)
+        return false;
+    const CellScope scope(*entry.cell);
+    const int place = entry.isAtEnd ? scope.shown().length() : 0;
+    NoteSelectContent(notebook, *entry.cell, place, place);
+    return true;
+}
+
+bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
+{
+    using enum NMenuCommand;
+    cellRecord* const inside = notebook.selection.theCell;
+    if (!inside || !inside->isInline() || !inside->parentCell)
+        return false;
+    const ContentSelection::Range around = rangeInParent(*inside);
+    const bool isPicture = inside->type != CellType::Typeset && inside->type != CellType::Text;
+    switch (command) {
+    case MovePrevious:
+    case MovePreviousWord:
+    case MovePreviousLine:
+    case MovePreviousCell:
+        selectInParent(*inside, around.start, around.start);
+        return true;
+    case MoveNext:
+    case MoveNextWord:
+    case MoveNextLine:
+    case MoveNextCell:
+    case MoveExpressionEnd:
+        selectInParent(*inside, around.end, around.end);
+        return true;
+    case DeletePrevious:
+    case DeleteNext:
+        if (isPicture)
+            removeInlineCell(*inside);
+        else if (command == DeletePrevious)
+            selectInParent(*inside, around.start, around.start);
+        else
+            selectInParent(*inside, around.end, around.end);
+        return true;
+    case ExpandSelection:
+        selectInParent(*inside, around.start, around.end);
+        return true;
+    case NewColumn:
+    case NewRow: {
+        cellRecord& parent = *inside->parentCell;
+        selectInParent(*inside, around.end, around.end);
+        return EditCell(parent, UndoType::Typing, [&](CellContent& content, ContentSelection& selection) {
+            return content.doCommand(selection, command, 1) == 0;
+        });
+    }
+    default:
+        return false;
+    }
+}

@@ -1,0 +1,31 @@
+// Cells inside of the content of others: how boxes and texts hold them, and how the selection gets into them
+// and out again.
+#pragma once
+
+#include "Boxes/EmbeddedCell.h"
+#include "Cells/CellRecord.h"
+#include "Foundation/Transform2D.h"
+#include "Options/CommandNumbers.h"
+
+class ContentPress;
+
+// For a CellBox or an object of a text, which owns the cell from now on.
+std::unique_ptr<EmbeddedCell> MakeEmbeddedCell(CellHandle cell);
+
+// From the coordinates of an inline cell to those of the cell around it.
+Transform2D PlaceInParentCell(cellRecord const& cell);
+NRect RectInOutermostCell(cellRecord const& cell, NRect rect);
+NPoint PointFromOutermostCell(cellRecord const& cell, NPoint point);
+// The innermost cell at a point of this one, which may be the cell itself.
+cellRecord& InnermostCellAt(cellRecord& cell, NPoint point);
+
+// The button went down at that point of a cell's content: the selection goes there, into the innermost cell.
+// What is dragged later is counted in the same cell.
+std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cell, NPoint point,
+                                             int clickCount, bool isExtending);
+
+// When the content's selection has come to an inline cell, it goes on inside. False when it has not.
+bool EnterInlineCell(Notebook& notebook);
+// What a command means that leads out of the selected inline cell: the selection comes to stand beside it or
+// around it, or the cell is deleted. False for a command that does not.
+bool LeaveInlineCell(Notebook& notebook, NMenuCommand command);

@@ -1,0 +1,69 @@
+#include "Cells/Typeset/PointedBoxes.h"
+
+#include "Boxes/BoxErrors.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Editing/Selection.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
+#include "Options/CellStyle.h"
+
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <string_view>
+
+namespace {
+
+using namespace std::string_view_literals;
+
+// Text may run in any direction, the cursor in one of four.
+MouseCursor textCursor(Box const& box)
+{
+    using enum MouseCursor;
+    constexpr std::array cursors = {Text, TextUp45, TextUp90, TextUp135};
+    const Transform2D place = BoxRootTransform(&box);
+    const double eighths = -std::atan2(place.b, place.a) / (std::numbers::pi / 4);
+    return cursors[std::size_t(std::lround(eighths) + 8) % cursors.size()];
+}
+
+MouseCursor cursorFor(PointToSelectionInfo const& info, Box const& box)
+{
+    if (info.cursor == PointerCursor::BoxSelection)
+        return MouseCursor::BoxSelection;
+    return IsFreelySelectable(box.cstyle) ? textCursor(box) : MouseCursor::Arrow;
+}
+
+// Which value is shown there, or what it is tagged as.
+std::u16string nameOf(Box const& box)
+{
+    if (!box.is(BoxFlag::Value) && !box.is(BoxTypeNumber::TagBox))
+        return {};
+    const std::vector<ExprRef> arguments = box.writtenArguments();
+    char const* const name = arguments.empty() ? nullptr : arguments.front()->text();
+    const bool isNamed = !arguments.empty() && !(name && name == "None"sv);
+    return isNamed ? std::u16string(ExprToNoteString(arguments.front().get()).view()) : std::u16string();
+}
+
+}
+
+PointedContent PointAtBoxes(Box& root, NPoint point)
+{
+    Selection hit(&root, CurrentNotebookEnv);
+    hit.setCursor(0);
+    hit.type = SelectNone;
+    PointToSelectionInfo info(point, &root);
+    info.selectsUnits = true;
+    root.pointToSelection(point, 0, hit, info);
+
+    PointedContent pointed;
+    for (Box const* const box : info.boxPath) {
+        if (ExprRef tooltip = BoxErrorTooltip(*box))
+            pointed.tooltip = std::move(tooltip);
+        if (pointed.status.empty())
+            pointed.status = nameOf(*box);
+    }
+    pointed.cursor = cursorFor(info, info.boxPath.empty() ? root : *info.boxPath.back());
+    return pointed;
+}
