@@ -57,21 +57,21 @@ int main()
         return 1;
     cellRecord& title = *notebook.cells.first();
 
-    measure("10,000 cells: a text comes and goes in the middle", 0.2,
-            [&] { insertAndRemove(notebook, CellCount / 2, "Text"); });
-    measure("10,000 cells: a section comes and goes in the middle", 0.5,
-            [&] { insertAndRemove(notebook, CellCount / 2, "Section"); });
-    measure("10,000 cells: the group of all closes and opens", 2 * frame, [&] {
+    measure("10,000 cells: a text comes and goes in the middle", 0.05,
+            [&] { insertAndRemove(notebook, CellCount / 2 + 2, "Text"); });
+    measure("10,000 cells: a section comes and goes in the middle", 0.1,
+            [&] { insertAndRemove(notebook, CellCount / 2 + 2, "Section"); });
+    measure("10,000 cells: the group of all closes and opens", frame, [&] {
         SetGroupOpen(notebook, title, false);
         SetGroupOpen(notebook, title, true);
     });
-    measure("10,000 cells: all are selected", frame, [&] { NoteSelectAllCells(notebook); });
+    measure("10,000 cells: all are selected", frame / 4, [&] { NoteSelectAllCells(notebook); });
     NoteSelectStart(notebook);
-    measure("10,000 cells: a counter behind the last, after a change", 0.5, [&] {
+    measure("10,000 cells: a counter behind the last, after a change", 0.05, [&] {
         notebook.cells.contributionChanged(*notebook.cells.at(CellCount / 2));
         bench::keep(CellCounterValue(*notebook.cells.last(), "Section"));
     });
-    measure("10,000 cells: all are cleared and come back", 10 * frame, [&] {
+    measure("10,000 cells: all are cleared and come back", 5 * frame, [&] {
         NoteSelectAllCells(notebook);
         ClearSelectedCells(notebook);
         DoUndo();

@@ -167,6 +167,22 @@ double steppedFontSize(double size, bool isLarger)
     return next == sizes.begin() ? size : *(next - 1);
 }
 
+// The set of keywords with that one in it, or without it when it was there.
+ExprRef withKeywordTurned(ExprObject const* present, ExprRef const& word)
+{
+    std::vector<ExprRef> words;
+    bool wasThere = false;
+    for (int i = 1; present && present->isList() && i <= present->length(); ++i) {
+        const bool isSame = word == present->part(i);
+        wasThere |= isSame;
+        if (!isSame)
+            words.emplace_back(present->part(i));
+    }
+    if (!wasThere)
+        words.push_back(word);
+    return MakeListExpr(std::span<ExprRef>(words));
+}
+
 // What the command stands for: an option that holds already is turned back, a Boolean without a value is
 // turned over. Null takes the option away.
 ExprRef valueFor(Notebook& notebook, Record& record)
@@ -178,6 +194,8 @@ ExprRef valueFor(Notebook& notebook, Record& record)
         return MakeSymbolExpr(isTrue(present) ? "False" : "True");
     if (word == "Inherited" || !record.argument)
         return nullptr;
+    if (CommandValueClass(record.command) == OptionClass::BitSet && record.argument->isString())
+        return withKeywordTurned(present, record.argument);
     if (record.command == NMenuCommand::FontSize && (word == "Larger" || word == "Smaller"))
         return MakeRealExpr(steppedFontSize(present ? present->realValue() : 12, word == "Larger"));
     const bool isFace =
@@ -190,6 +208,14 @@ ExprRef valueFor(Notebook& notebook, Record& record)
 bool setOption(Notebook& notebook, Record& record)
 {
     return SetOptionInScope(notebook, record.scope, record.command, valueFor(notebook, record).get());
+}
+
+bool showPageBreaks(Notebook& notebook, Record& record)
+{
+    MenuCommandRecord option = record;
+    option.command = NMenuCommand::ShowPageBreaks;
+    option.scope = OptionScope::NotebookDefault;
+    return setOption(notebook, option);
 }
 
 bool setPlainFace(Notebook& notebook, Record& record)
@@ -239,6 +265,7 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::OpenCloseGroup, openCloseGroup),
     one(NMenuCommand::Style, setStyle),
     one(NMenuCommand::PlainFace, setPlainFace),
+    one(NMenuCommand::ShowPageBreaksCommand, showPageBreaks),
     {firstPublicCellStyleCom, lastPublicCellStyleCom, setOption},
     one(NMenuCommand::SelectionCreateCell, createCell),
     one(NMenuCommand::SelectionCellCreateCell, createCell),

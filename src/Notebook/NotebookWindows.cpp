@@ -1,6 +1,7 @@
 #include "Notebook/NotebookWindows.h"
 
 #include "Notebook/Notebook.h"
+#include "Options/GlobalStyles.h"
 #include "Platform/MacWindow.h"
 
 #include <algorithm>
@@ -33,6 +34,21 @@ bool IsPaletteWindow(MacWindow& window)
 {
     Notebook* const notebook = window.notebook();
     return notebook && !GetCellStyleBool(notebook->resolvedStyle(), CellStyleCommand::WindowClickSelect);
+}
+
+void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects)
+{
+    constexpr CellStyleCommand option = CellStyleCommand::Visible;
+    sCellStyle* const style = notebook.style();
+    notebook.setStyle(GetCellStyleBool(GetGlobalCellStyle(), option) == isVisible
+                          ? SetCellStyleFlag(style, option, false)
+                          : SetCellStyleBool(style, option, isVisible));
+    MacWindow* const window = notebook.window();
+    if (!window)
+        return;
+    window->setVisible(isVisible);
+    if (isVisible && selects)
+        window->select();
 }
 
 MacWindow* GetFrontDocumentWindow()

@@ -13,6 +13,9 @@ MacWindow* FindWindowByNotebookNumber(int number);
 // A click leaves the document in front that the user works in.
 bool IsPaletteWindow(MacWindow& window);
 
+// Shows or hides it, and has it remembered as the notebook's own option where all others are different.
+void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects = false);
+
 // The document that commands are for: in the window with the focus, or in the first one behind it.
 MacWindow* GetFrontDocumentWindow();
 

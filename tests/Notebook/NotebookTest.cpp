@@ -155,6 +155,13 @@ TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
     NoteSelectGap(*notebook, *notebook->cells.at(2), NoteSelection::OnCell);
     EXPECT_EQ(mark(NMenuCommand::Style, "Text"), ItemMark::On);
     EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::On);
+    MenuCommandRecord toolbar{.command = NMenuCommand::WindowToolbars,
+                              .scope = OptionScope::NotebookDefault,
+                              .argument = MakeStringExpr("RulerBar")};
+    for (const std::string_view expected : {"{RulerBar}", "{}"}) {
+        EXPECT_TRUE(DoNoteCommand(*notebook, toolbar));
+        EXPECT_EQ(textOf(CellStyleOptionValue(notebook->style(), toolbar.command)->written()), expected);
+    }
     // What holds already is turned back.
     MenuCommandRecord bold{.command = NMenuCommand::FontWeight, .argument = MakeStringExpr("Bold")};
     EXPECT_TRUE(DoNoteCommand(*notebook, bold));

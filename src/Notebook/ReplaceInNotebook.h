@@ -1,0 +1,23 @@
+// All places of a notebook where something stands, and something else in their place.
+#pragma once
+
+#include "Cells/CellContent.h"
+
+class Notebook;
+
+// What of a cell is searched.
+enum CellElements : unsigned
+{
+    InContents = 1,
+    InStyle = 2,
+    InLabel = 4,
+    InTags = 16,
+    InID = 32
+};
+// Selects the cells. False, with the selection as it was, when there are none.
+bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements = InContents);
+
+// Only when what is selected is a match.
+bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_view replacement);
+// From the beginning; answers how many there were. Undo takes back what was changed in a single cell.
+int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_view replacement);
