@@ -9,8 +9,10 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/FindInNotebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/PageHistory.h"
+#include "Notebook/ReplaceInNotebook.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleCommands.h"
 #include "Support/Fixtures.h"
@@ -158,7 +160,7 @@ TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
     MenuCommandRecord toolbar{.command = NMenuCommand::WindowToolbars,
                               .scope = OptionScope::NotebookDefault,
                               .argument = MakeStringExpr("RulerBar")};
-    for (const std::string_view expected : {"{RulerBar}", "{}"}) {
+    for (const std::string_view expected : {"List[\"RulerBar\"]", "List[]"}) {
         EXPECT_TRUE(DoNoteCommand(*notebook, toolbar));
         EXPECT_EQ(textOf(CellStyleOptionValue(notebook->style(), toolbar.command)->written()), expected);
     }
@@ -226,6 +228,57 @@ TEST(CellCounters, ShowWhatTheyAreAfterACellHasGone)
     NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);
     ASSERT_TRUE(ClearSelectedCells(*notebook));
     EXPECT_EQ(shownNumber(), u"1");
+}
+
+TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(
+        Cell[BoxData[RowBox[{"a", "+", "b"}]], "Input"],
+        Cell[CellGroupData[{Cell["One", "Section"], Cell[BoxData[RowBox[{"b", "+", "A"}]], "Input"]}, Closed]],
+        Cell[BoxData["c"], "Input"])");
+    ContentQuery& query = CurrentQuery();
+    query.text = u"a";
+    const auto place = [&] {
+        NoteSelection const& selection = notebook->selection;
+        return std::to_string(notebook->cells.indexOf(*selection.theCell)) + ":" +
+               std::to_string(selection.content ? selection.content->range().start : -1);
+    };
+    EXPECT_TRUE(FindNextInNotebook(*notebook));
+    EXPECT_EQ(place(), "0:0");
+    EXPECT_TRUE(notebook->cells.at(2)->isHidden);
+    query.ignoresCase = true;
+    EXPECT_TRUE(FindNextInNotebook(*notebook));
+    EXPECT_EQ(place(), "2:2");
+    EXPECT_FALSE(notebook->cells.at(2)->isHidden);
+    EXPECT_TRUE(FindNextInNotebook(*notebook));
+    EXPECT_EQ(place(), "0:0");
+    EXPECT_TRUE(FindPreviousInNotebook(*notebook));
+    EXPECT_EQ(place(), "2:2");
+
+    EXPECT_TRUE(FindAllInNotebook(*notebook, query));
+    EXPECT_EQ(selected(*notebook), "02");
+    EXPECT_FALSE(FindAllInNotebook(*notebook, {.text = u"section"}, InStyle));
+    EXPECT_TRUE(FindAllInNotebook(*notebook, {.text = u"section", .ignoresCase = true}, InStyle));
+    EXPECT_EQ(selected(*notebook), "1");
+    EXPECT_FALSE(FindAllInNotebook(*notebook, {.text = u"nowhere"}));
+    query = {};
+}
+
+TEST(ReplaceInNotebook, ReplacesEachMatchOnce)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(
+        Cell[BoxData[RowBox[{"a", "+", "a"}]], "Input"], Cell[BoxData["b"], "Input"], Cell[BoxData["a"], "Input"])");
+    const ContentQuery query{.text = u"a"};
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 1);
+    EXPECT_FALSE(ReplaceMatch(*notebook, {.text = u"b"}, u"x"));
+    EXPECT_TRUE(ReplaceMatch(*notebook, query, u"x"));
+    EXPECT_EQ(WriteCellText(*notebook->cells.first()),
+              "Cell[BoxData[\n RowBox[{\"x\", \"+\", \"a\"}]], \"Input\"]");
+    EXPECT_EQ(ReplaceAllInNotebook(*notebook, query, u"aa"), 2);
+    EXPECT_EQ(WriteCellText(*notebook->cells.first()),
+              "Cell[BoxData[\n RowBox[{\"x\", \"+\", \"aa\"}]], \"Input\"]");
+    EXPECT_EQ(WriteCellText(*notebook->cells.last()), "Cell[BoxData[\"aa\"], \"Input\"]");
+    EXPECT_FALSE(CanUndo());
 }
 
 TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
