@@ -52,6 +52,7 @@ void CellDraw(cellRecord& cell, NRect const& area)
 {
     const CellScope scope(cell);
     NoteSelection const& selection = cell.notebook().selection;
-    const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell;
+    const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell &&
+                        (selection.isCaretShown || !selection.content->range().isCaret());
     scope.shown().draw(area, isHere ? selection.content.get() : nullptr);
 }

@@ -6,7 +6,9 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Editing/Undo.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/View/CellBrackets.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 
@@ -29,8 +31,12 @@ std::unique_ptr<ContentPress> NoteClick(Notebook& notebook, cellRecord& cell, NP
                                         bool isExtending)
 {
     EndUndoRun();
-    if (point.x >= CellBounds(cell).right - CellBracketAreaWidth(cell)) {
-        NoteSelectBracket(notebook, cell);
+    if (const int level = NoteBracketLevelAt(cell, point.x); level >= 0) {
+        // A double click opens and closes the group.
+        if (cellRecord* const head = level > 0 && clickCount == 2 ? CellNthParent(cell, level) : nullptr)
+            SetCellGroupOpen(*head, CellGroupState(*head) != GroupState::Open);
+        else
+            NoteSelectBracket(notebook, cell, level);
         return nullptr;
     }
     const NRect content = CellContentBounds(cell);

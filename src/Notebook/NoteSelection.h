@@ -37,6 +37,7 @@ struct NoteSelection
     cellRecord* theCell = nullptr; // where the selection began; null for None and EmptyNotebook
     std::unique_ptr<ContentSelection> content;
     int clickCount = 0;
+    bool isCaretShown = true; // it blinks
     // The cell that typing would make at a gap, from when somebody asks for its style or changes it; it
     // stands in no list.
     CellHandle prospectiveCell;

@@ -105,6 +105,14 @@ void Notebook::setStyle(sCellStyle* style)
     stylesChanged();
 }
 
+void Notebook::recordWindowOptions(sCellStyle* style)
+{
+    if (std::exchange(ownStyle, style) == style)
+        return;
+    allOptions = nullptr;
+    markOptionsChanged();
+}
+
 void Notebook::raiseGeneration()
 {
     allOptions = nullptr;

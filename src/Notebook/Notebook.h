@@ -31,6 +31,9 @@ public:
     virtual FixCoord width() const = 0;
     virtual NRect visibleRect(cellRecord const& cell) const = 0;
     virtual MacWindow* window() = 0;
+    // Lays out what shows, and has the rest drawn anew. It runs by itself, once in a turn of the loop; for
+    // whoever needs it now.
+    virtual void update() = 0;
 
 protected:
     ~NotebookDisplay() = default;
@@ -53,6 +56,8 @@ public:
     sCellStyle* style() const { return ownStyle; }
     sCellStyle* resolvedStyle();
     void setStyle(sCellStyle* style);
+    // The same where only options of the window differ: no cell is laid out anew.
+    void recordWindowOptions(sCellStyle* style);
     StyleSheet* styleSheet();
     // The name of a sheet, or a whole one as Notebook[…]; null for the default sheet.
     void setStyleDefinitions(ExprObject const* definitions);

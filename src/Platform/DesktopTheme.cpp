@@ -12,6 +12,7 @@
 #include <QPalette>
 #include <QScreen>
 #include <QStyle>
+#include <QStyleHints>
 #include <vector>
 
 namespace {
@@ -85,6 +86,11 @@ std::string FEGetSystemFontFamily(SystemFontType type)
 double FEGetSystemTooltipDelay()
 {
     return QApplication::style()->styleHint(QStyle::SH_ToolTip_WakeUpDelay) / 1000.0;
+}
+
+double FEGetSystemCaretTime()
+{
+    return QGuiApplication::styleHints()->cursorFlashTime() / 2000.0;
 }
 
 bool FEUserInputPending()

@@ -22,8 +22,10 @@ enum class SystemFontSize
 int FEGetSystemFontSize(SystemFontType type, SystemFontSize size = SystemFontSize::Regular);
 std::string FEGetSystemFontFamily(SystemFontType type);
 
-// Seconds.
+// In seconds.
 double FEGetSystemTooltipDelay();
+// For how long a caret shows, and then does not; 0 when it shall not blink.
+double FEGetSystemCaretTime();
 
 // Whether keys or mouse buttons wait to be handled.
 bool FEUserInputPending();

@@ -10,7 +10,7 @@
 #include "Files/SaveNotebook.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/NoteCommands.h"
-#include "Notebook/View/NotebookView.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
 #include "Platform/DesktopTheme.h"
@@ -33,9 +33,6 @@ Each step is text to type in quotes, a key such as Shift-Left, or a command behi
 With --to nothing opens: the file shows the first page, or is the notebook, after the steps.
 )";
 
-constexpr NRect WindowBounds = {120 * FixCoordsPerPoint, 60 * FixCoordsPerPoint, 880 * FixCoordsPerPoint,
-                                880 * FixCoordsPerPoint};
-
 void carryOut(Notebook& notebook, std::string_view step)
 {
     if (step.starts_with('"')) {
@@ -48,26 +45,11 @@ void carryOut(Notebook& notebook, std::string_view step)
     }
 }
 
-class NotebookWindow final : public MacWindow
+class OnlyWindow final : public NotebookWindow
 {
 public:
-    explicit NotebookWindow(Notebook& notebook)
-        : MacWindow(WindowClass::Document, StandardWindowAttributes, WindowBounds),
-          view(FERef<NotebookView>::make(this, contentBounds(), notebook))
-    {
-        setTitle(FromUTF8(std::filesystem::path(notebook.filePath).filename().string()));
-        setFocus(view.get());
-    }
-
-    bool handleEvent(MacEvent& event) override
-    {
-        if (event.kind == EventKind::WindowBoundsChanged)
-            view->setFrame(contentBounds());
-        return MacWindow::handleEvent(event);
-    }
+    using NotebookWindow::NotebookWindow;
     void closeRequested() override { MacQuorvelline::shared().quit(); }
-
-    FERef<NotebookView> const view;
 };
 
 bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& target)
@@ -75,9 +57,9 @@ bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& 
     if (target.ends_with(".nb"))
         return SaveNotebookToPath(notebook, target);
     window.setVisible(true);
-    window.view->update();
-    return DrawPageToFile(target, window.contentBounds(),
-                          [&](NGraphics& graphics) { window.view->drawTo(graphics); });
+    window.view().update();
+    return DrawPageToFile(target, window.view().bounds(),
+                          [&](NGraphics& graphics) { window.view().drawTo(graphics); });
 }
 
 }
@@ -107,7 +89,7 @@ int main(int argumentCount, char** arguments)
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (!ReadNoteFile(*notebook, words.front()))
         return 1;
-    NotebookWindow window(*notebook);
+    OnlyWindow window(*notebook);
     NoteSelectStart(*notebook);
     for (std::size_t i = 1; i < words.size(); ++i)
         carryOut(*notebook, words[i]);

@@ -7,6 +7,7 @@
 #include "Cells/Styled/TextExpressions.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
+#include "Editing/SelectionPainting.h"
 #include "Editing/Undo.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -181,7 +182,7 @@ void TextContent::draw(NRect const& area, ContentSelection const* selection) con
         return;
     TextSelection const& selected = placeOf(*selection);
     if (selected.isCaret())
-        return GFXHighlightRect(GetCurrentGraphics(), inCell(characters.caretRect(selected.start)));
+        return PaintCaret(inCell(characters.caretRect(selected.start)), 1);
     for (NRect const& rect : characters.highlightRects(selected.start, selected.end))
         if (!rect.isEmpty())
             GFXHighlightRect(GetCurrentGraphics(), inCell(rect));

@@ -136,6 +136,14 @@ void NoteDrawGroupBrackets(cellRecord const& cell)
     }
 }
 
+int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
+{
+    const FixCoord width = levelWidth(cell), left = CellBracketRect(cell).left - Pixel;
+    if (!showsBracket(cell) || x < left || width <= 0)
+        return -1;
+    return std::min((x - left) / width, CellGroupDepth(cell));
+}
+
 void NoteDrawCellSelection(cellRecord const& cell)
 {
     NGraphics* const graphics = GetCurrentGraphics();

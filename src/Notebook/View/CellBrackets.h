@@ -2,9 +2,13 @@
 // for each group around it, further out. Coordinates begin at the cell's top left corner.
 #pragma once
 
+#include "Foundation/Geometry.h"
+
 struct cellRecord;
 
 void NoteDrawCellBracket(cellRecord const& cell);
 void NoteDrawGroupBrackets(cellRecord const& cell);
+// Which one a click means: 0 for the cell's own, else that of the group so many levels out; -1 beside them.
+int NoteBracketLevelAt(cellRecord const& cell, FixCoord x);
 // The highlight of what is selected: brackets, and the bar between cells.
 void NoteDrawCellSelection(cellRecord const& cell);

@@ -1,19 +1,20 @@
 #include "Notebook/View/NotebookView.h"
 
 #include "Cells/CellContent.h"
-#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
+#include "Drawing/WindowArea.h"
 #include "Foundation/System/MainLoop.h"
-#include "Foundation/Transform2D.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/NoteCommands.h"
-#include "Notebook/View/CellBrackets.h"
+#include "Notebook/View/CellDrawing.h"
 #include "Notebook/View/CellLabels.h"
 #include "Options/NoteFont.h"
+#include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 
@@ -30,7 +31,7 @@ NRect moved(NRect rect, NPoint by)
 }
 
 NotebookView::NotebookView(MacWindow* window, NRect const& frame, Notebook& notebook)
-    : MacCustomView(window, frame), notebook(notebook)
+    : MacCustomView(window, frame), notebook(notebook), caret([this](bool isShown) { showCaret(isShown); })
 {
     notebook.display = this;
     notebook.raiseGeneration();
@@ -42,137 +43,114 @@ NotebookView::~NotebookView()
     notebook.display = nullptr;
 }
 
-void NotebookView::keepTopCell()
+NRect NotebookView::area() const
 {
-    if (topCell && topCell->isLinked() && !topCell->isHidden)
-        return;
-    topCell = notebook.cells.atHeight(0);
-    topOffset = 0;
+    return MacView::window() ? FromWindowArea(*MacView::window(), bounds()) : bounds();
 }
 
-void NotebookView::update()
+void NotebookView::invalidateArea(NRect const& rect)
 {
-    isUpdateDue = false;
-    keepTopCell();
-    if (!topCell)
+    NRect visible;
+    if (MacView::window() && SectNRect(rect, area(), visible))
+        MacView::invalidate(ToWindowArea(*MacView::window(), visible));
+}
+
+NPoint NotebookView::placeOf(cellRecord const& cell) const
+{
+    return {0, BoundedFixCoord(notebook.cells.topOf(cell) - scrollTop())};
+}
+
+cellRecord* NotebookView::cellAt(NPoint point) const
+{
+    return notebook.cells.atHeight(scrollTop() + point.y);
+}
+
+NPoint NotebookView::inCell(cellRecord const& cell, NPoint point) const
+{
+    const NPoint place = placeOf(cell);
+    const bool isInContent = point.x < CellBounds(cell).right - CellBracketAreaWidth(cell);
+    return {point.x - place.x + (isInContent ? sidewaysOf(cell) : 0), point.y - place.y};
+}
+
+FixCoord NotebookView::sidewaysOf(cellRecord const& cell) const
+{
+    return std::min(left, CellOverflow(cell));
+}
+
+NRect NotebookView::visibleRect(cellRecord const& cell) const
+{
+    if (cell.isDocked)
+        return CellBounds(cell);
+    return moved(area(), {sidewaysOf(cell), -placeOf(cell).y});
+}
+
+void NotebookView::invalidate(cellRecord& cell, NRect const& rect)
+{
+    if (cell.isDocked) {
+        if (dockedView)
+            dockedView->invalidate();
         return;
-    const FixCoord height = bounds().height();
-    FixCoord top = -topOffset;
-    bool hasMoved = false;
-    for (cellRecord* cell = topCell.get(); cell && top < height; cell = cell->node.next) {
-        if (cell->isHidden)
-            continue;
-        if (!IsCellValid(*cell)) {
-            const FixCoord before = cell->measures.height;
-            ValidateCell(*cell);
-            invalidate(*cell, CellBounds(*cell));
-            hasMoved |= cell->measures.height != before;
-        }
-        top += cell->measures.height;
     }
-    if (hasMoved)
-        MacView::invalidate();
+    NRect changed = moved(rect, placeOf(cell));
+    if (sidewaysOf(cell) > 0) {
+        changed.left = 0;
+        changed.right = area().right;
+    }
+    invalidateArea(changed);
 }
 
 void NotebookView::layoutChanged()
 {
     if (std::exchange(isUpdateDue, true))
         return;
-    MacView::invalidate();
+    if (GetMainLoop())
+        GetMainLoop()->call([notebook = LiveRef<Notebook>(notebook)] {
+            if (notebook && notebook->display)
+                notebook->display->update();
+        });
 }
 
-NPoint NotebookView::placeOf(cellRecord const& cell) const
+void NotebookView::selectionChanged()
 {
-    if (!topCell)
-        return {};
-    const std::int64_t distance = notebook.cells.topOf(cell) - notebook.cells.topOf(*topCell) - topOffset;
-    return {0, BoundedFixCoord(distance)};
+    caret.restart();
 }
 
-cellRecord* NotebookView::cellAt(NPoint point) const
+void NotebookView::showCaret(bool isShown)
 {
-    return topCell ? notebook.cells.atHeight(notebook.cells.topOf(*topCell) + topOffset + point.y) : nullptr;
-}
-
-NRect NotebookView::visibleRect(cellRecord const& cell) const
-{
-    const NPoint place = placeOf(cell);
-    return moved(bounds(), {-place.x, -place.y});
-}
-
-void NotebookView::invalidate(cellRecord& cell, NRect const& rect)
-{
-    NRect area = moved(rect, placeOf(cell));
-    if (SectNRect(area, bounds(), area))
-        MacView::invalidate(area);
-}
-
-void NotebookView::scrollBy(FixCoord distance)
-{
-    if (!topCell)
+    NoteSelection& selection = notebook.selection;
+    selection.isCaretShown = isShown;
+    if (selection.type != NoteSelection::Content || !selection.content || !selection.theCell)
         return;
-    const std::int64_t last =
-        std::max<std::int64_t>(notebook.cells.totals().height - bounds().height() / 8, 0);
-    const std::int64_t top =
-        std::clamp<std::int64_t>(notebook.cells.topOf(*topCell) + topOffset + distance, 0, last);
-    topCell = notebook.cells.atHeight(top);
-    topOffset = FixCoord(top - notebook.cells.topOf(*topCell));
-    update();
-    MacView::invalidate();
-}
-
-void NotebookView::scrollToSelection()
-{
-    NoteSelection const& selection = notebook.selection;
-    if (!selection.theCell)
-        return;
-    update();
-    NRect rect = CellBounds(*selection.theCell);
-    if (selection.content) {
+    NRect rect;
+    {
         const CellScope scope(*selection.theCell);
+        if (!selection.content->range().isCaret())
+            return;
         rect = scope.shown().selectionRect(*selection.content);
     }
-    rect = moved(rect, placeOf(*selection.theCell));
-    const NRect view = bounds();
-    if (rect.bottom > view.bottom)
-        scrollBy(std::min(rect.bottom - view.bottom, rect.top));
-    else if (rect.top < view.top)
-        scrollBy(rect.top - view.top);
+    InsetNRect(rect, -2 * FixCoordsPerPoint, -2 * FixCoordsPerPoint);
+    invalidate(OutermostCell(*selection.theCell), rect);
 }
 
 void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
 {
     if (isUpdateDue)
-        update();
+        layOutWhatShows(Patience::None);
     const PortScope port(*graphics);
     GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background, 1);
-    for (cellRecord* cell = cellAt({0, dirty.top}); cell; cell = cell->node.next) {
-        if (placeOf(*cell).y >= dirty.bottom)
-            break;
-        if (!cell->isHidden)
-            drawCell(*graphics, *cell, dirty);
+    if (notebook.cells.isEmpty()) {
+        if (notebook.selection.type == NoteSelection::EmptyNotebook)
+            GFXInvertRect(graphics, {0, 3 * FixCoordsPerPoint, area().right, 4 * FixCoordsPerPoint});
+        return;
     }
-}
-
-void NotebookView::drawCell(NGraphics& graphics, cellRecord& cell, NRect const& dirty)
-{
-    const NPoint place = placeOf(cell);
-    if (!IsCellValid(cell))
-        LayoutCell(cell);
-    graphics.gsave();
-    Transform2D placement;
-    placement.translate(FixCoordToPoints(place.x), FixCoordToPoints(place.y));
-    graphics.concatTransform(placement);
-    GFXPenNormal(&graphics);
-    NoteDrawCellBackgroundAndFrame(cell);
-    NRect area = moved(dirty, {-place.x, -place.y});
-    if (SectNRect(area, CellContentBounds(cell), area))
-        CellDraw(cell, area);
-    NoteDrawCellLabel(cell);
-    NoteDrawCellBracket(cell);
-    NoteDrawGroupBrackets(cell);
-    NoteDrawCellSelection(cell);
-    graphics.grestore();
+    for (cellRecord* cell = cellAt({0, dirty.top}); cell; cell = notebook.cells.nextShown(*cell)) {
+        const NPoint place = placeOf(*cell);
+        if (place.y >= dirty.bottom)
+            break;
+        if (!IsCellValid(*cell))
+            LayoutCell(*cell);
+        NoteDrawCell(*graphics, *cell, {place, sidewaysOf(*cell)}, dirty);
+    }
 }
 
 bool NotebookView::handleEvent(MacEvent& event)
@@ -180,10 +158,16 @@ bool NotebookView::handleEvent(MacEvent& event)
     switch (event.kind) {
     case EventKind::ViewBoundsChanged:
         notebook.raiseGeneration();
+        update();
         return true;
+    case EventKind::ViewFocusChanged: {
+        bool hasFocus = false;
+        event.getParameter(EventParameter::Focused, hasFocus);
+        hasFocus ? caret.restart() : caret.stop();
+        return true;
+    }
     case EventKind::MouseWheel:
-        if (NPoint delta; event.getParameter(EventParameter::ScrollDelta, delta))
-            scrollBy(-delta.y);
+        handleWheel(event);
         return true;
     case EventKind::MouseDown:
     case EventKind::MouseDragged:
@@ -198,14 +182,19 @@ bool NotebookView::handleEvent(MacEvent& event)
     }
 }
 
+NPoint NotebookView::pointOf(MacEvent const& event) const
+{
+    return GetFEEventMouse(this, MacView::window() ? MacView::window()->magnification() : 1, &event);
+}
+
 bool NotebookView::handleMouse(MacEvent const& event)
 {
-    const NPoint point = convertFromDesktop(event.location);
+    const NPoint point = pointOf(event);
     if (event.kind != EventKind::MouseDown) {
         cellRecord* const cell = notebook.selection.theCell;
         if (press && cell) {
             const CellScope scope(*cell);
-            press->dragTo({point.x - placeOf(*cell).x, point.y - placeOf(*cell).y});
+            press->dragTo(inCell(*cell, point));
         }
         if (event.kind == EventKind::MouseUp)
             press.reset();
@@ -214,15 +203,27 @@ bool NotebookView::handleMouse(MacEvent const& event)
     cellRecord* const cell = cellAt(point);
     if (!cell)
         return true;
-    const NPoint inCell = {point.x - placeOf(*cell).x, point.y - placeOf(*cell).y};
-    press = NoteClick(notebook, *cell, inCell, event.clickCount, event.modifiers & ShiftKey);
+    if (const NRect opener = NoteGroupOpenerRect(*cell);
+        opener.contains(inCell(*cell, point)) && !opener.isEmpty())
+        SetCellGroupOpen(*cell, CellGroupState(*cell) != GroupState::Open);
+    else
+        press =
+            NoteClick(notebook, *cell, inCell(*cell, point), event.clickCount, event.modifiers & ShiftKey);
+    caret.restart();
     return true;
 }
 
 bool NotebookView::handleKey(MacEvent const& event)
 {
+    static const int pageUp = KeyPress("PageUp").keyCode, pageDown = KeyPress("PageDown").keyCode;
+    if (event.keyCode && !(event.modifiers & AllModifierKeys) &&
+        (event.keyCode == pageUp || event.keyCode == pageDown)) {
+        scroll(event.keyCode == pageUp ? PageUp : PageDown);
+        return true;
+    }
     if (!NoteKey(notebook, event))
         return false;
     scrollToSelection();
+    caret.restart();
     return true;
 }

@@ -1,9 +1,13 @@
 // Shows a notebook: cells one below the other, with their brackets, selection and caret. The view stands at a
-// cell and a distance from it, so what becomes known of the heights above moves nothing that shows.
+// cell, the first one that begins in it, and a distance from it: what becomes known of the heights above
+// moves nothing that shows.
 #pragma once
 
 #include "Notebook/Notebook.h"
+#include "Notebook/View/CaretBlink.h"
 #include "Platform/MacView.h"
+
+#include <functional>
 
 class NotebookView final : public MacCustomView, private NotebookDisplay
 {
@@ -12,37 +16,88 @@ public:
     ~NotebookView() override;
 
     bool handleEvent(MacEvent& event) override;
+    void update() override;
 
-    // Lays out what shows, and invalidates what has moved. Runs once in each turn of the loop, and whenever
-    // somebody needs it now.
-    void update();
-    void scrollBy(FixCoord distance);
+    // How far down the view stands in the notebook, and how far it can go.
+    std::int64_t scrollTop() const;
+    std::int64_t lastScrollTop() const;
+    void scrollTo(std::int64_t top);
+    void scrollBy(FixCoord distance) { scrollTo(scrollTop() + distance); }
+    // The same for what is wider than the window.
+    FixCoord scrollLeft() const { return left; }
+    FixCoord lastScrollLeft() const;
+    void scrollSidewaysTo(FixCoord left);
+    // By an arrow or a page, as scroll bars and keys ask for it.
+    void scroll(Part part);
+    void scrollSideways(Part part);
     // Brings the selection into view.
     void scrollToSelection() override;
 
-    void drawTo(NGraphics& graphics) { draw(&graphics, bounds()); }
+    // Called when any of these has changed.
+    void setScrollListener(std::function<void()> listener) { tellScrolled = std::move(listener); }
+    // Shows the cells that stay at the top of the window.
+    void setDockedView(MacView* view) { dockedView = view; }
 
-    // Where the cell's top left corner is in the view.
+    void drawTo(NGraphics& graphics) { draw(&graphics, area()); }
+
+    // Where the cell's top left corner is in the view, and the other way round.
     NPoint placeOf(cellRecord const& cell) const;
     cellRecord* cellAt(NPoint point) const;
 
 private:
     void invalidate(cellRecord& cell, NRect const& rect) override;
     void layoutChanged() override;
-    void selectionChanged() override {}
-    FixCoord width() const override { return bounds().width(); }
+    void selectionChanged() override;
+    FixCoord width() const override { return area().width(); }
     NRect visibleRect(cellRecord const& cell) const override;
     MacWindow* window() override { return MacView::window(); }
 
     void draw(NGraphics* graphics, NRect const& dirty) override;
-    void drawCell(NGraphics& graphics, cellRecord& cell, NRect const& dirty);
-    void keepTopCell();
     bool handleMouse(MacEvent const& event);
     bool handleKey(MacEvent const& event);
+    void handleWheel(MacEvent const& event);
+
+    // In the notebook's points, which the window may show larger.
+    NRect area() const;
+    void invalidateArea(NRect const& rect);
+    NPoint pointOf(MacEvent const& event) const;
+    NPoint inCell(cellRecord const& cell, NPoint point) const;
+
+    FixCoord pageStep() const;
+    void standAt(std::int64_t top);
+    // What lies in view gets its height; answers whether nothing was lost meanwhile.
+    enum class Patience
+    {
+        MayWait,
+        None
+    };
+    bool layOutWhatShows(Patience patience);
+    void noteWhatShows();
+    void showMoved(FixCoord distance);
+    FixCoord sidewaysOf(cellRecord const& cell) const;
+    void showCaret(bool isShown);
+    struct Extent
+    {
+        std::int64_t top, bottom;
+    };
+    Extent selectionExtent() const;
 
     Notebook& notebook;
     LiveRef<cellRecord> topCell;
-    FixCoord topOffset = 0; // of the view's top from the cell's
+    FixCoord topOffset = 0; // of the view's top from the cell's; negative where the cell begins in the view
+    FixCoord left = 0;
+    // What was there at the last update, to tell what looks different.
+    struct Shown
+    {
+        int cell;
+        FixCoord top, height;
+        friend bool operator==(Shown const&, Shown const&) = default;
+    };
+    std::vector<Shown> shown;
+
     std::unique_ptr<ContentPress> press;
+    CaretBlink caret;
+    std::function<void()> tellScrolled;
+    MacView* dockedView = nullptr;
     bool isUpdateDue = false;
 };

@@ -1,0 +1,62 @@
+#include "Notebook/View/CellDrawing.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Drawing/GFX.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
+#include "Foundation/Transform2D.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/View/CellBrackets.h"
+#include "Notebook/View/CellLabels.h"
+
+#include <algorithm>
+
+namespace {
+
+void drawContent(NGraphics& graphics, cellRecord& cell, NRect area, FixCoord sideways)
+{
+    NRect content = CellContentBounds(cell);
+    if (sideways == 0) {
+        if (SectNRect(area, content, area))
+            CellDraw(cell, area);
+        return;
+    }
+    content.right = CellBounds(cell).right - CellBracketAreaWidth(cell);
+    if (!SectNRect(area, content, area))
+        return;
+    const ClipScope clip(area);
+    Transform2D aside;
+    aside.translate(-FixCoordToPoints(sideways), 0);
+    graphics.concatTransform(aside);
+    OffsetNRect(area, sideways, 0);
+    CellDraw(cell, area);
+}
+
+}
+
+FixCoord CellOverflow(cellRecord const& cell)
+{
+    const FixCoord room = CellBounds(cell).right - CellBracketAreaWidth(cell);
+    return std::max(CellContentBounds(cell).left + cell.measures.contentWidth - room, 0);
+}
+
+void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, NRect const& area)
+{
+    graphics.gsave();
+    Transform2D placement;
+    placement.translate(FixCoordToPoints(place.corner.x), FixCoordToPoints(place.corner.y));
+    graphics.concatTransform(placement);
+    GFXPenNormal(&graphics);
+    NRect inCell = area;
+    OffsetNRect(inCell, -place.corner.x, -place.corner.y);
+    NoteDrawCellBackgroundAndFrame(cell);
+    drawContent(graphics, cell, inCell, place.sideways);
+    NoteDrawCellLabel(cell);
+    NoteDrawAttachedCells(cell, inCell);
+    NoteDrawGroupOpener(cell);
+    NoteDrawCellBracket(cell);
+    NoteDrawGroupBrackets(cell);
+    NoteDrawCellSelection(cell);
+    graphics.grestore();
+}

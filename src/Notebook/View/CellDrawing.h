@@ -1,0 +1,18 @@
+// One cell with everything around it: brackets, frame, label, selection, openers.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+class NGraphics;
+struct cellRecord;
+
+struct CellView
+{
+    NPoint corner;         // of the cell, in the view
+    FixCoord sideways = 0; // how far its content is scrolled
+};
+// What of it lies in the area, which counts in the view. The cell is laid out.
+void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, NRect const& area);
+
+// How far the content reaches beyond the room that it has in the window.
+FixCoord CellOverflow(cellRecord const& cell);

@@ -1,0 +1,95 @@
+#include "Notebook/View/DockedCells.h"
+
+#include "Cells/CellStyles.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Drawing/GFX.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/ReadCell.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/View/CellDrawing.h"
+#include "Options/NoteFont.h"
+#include "Synaptor/Handles.h"
+#include "Synaptor/Synaptor.h"
+
+#include <vector>
+
+namespace {
+
+// Other windows have them only when they ask for them.
+bool wantsDockedCells(Notebook& notebook)
+{
+    constexpr int normalFrame = 1;
+    sCellStyle const* const style = notebook.resolvedStyle();
+    return CellStyleSetsOption(notebook.style(), CellStyleCommand::DockedCells) ||
+           (GetCellStyleInt(style, CellStyleCommand::WindowFrame) == normalFrame &&
+            GetCellStyleBool(style, CellStyleCommand::WindowClickSelect));
+}
+
+CellHandle dockedCell(Notebook& notebook, ExprObject const* expression)
+{
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    CellHandle cell =
+        expression->putToLink(link.get()) ? ReadCellFromExpression(link.get(), notebook) : CellHandle();
+    if (!cell)
+        return cell;
+    sCellStyle* style = cell->cellStyle;
+    style = SetCellStyleBool(style, CellStyleCommand::Deployed, true);
+    for (const CellStyleCommand option :
+         {CellStyleCommand::ShowCellBracket, CellStyleCommand::CellHorizontalScrolling,
+          CellStyleCommand::Evaluatable})
+        style = SetCellStyleBool(style, option, false);
+    cell->cellStyle = style;
+    cell->isDocked = true;
+    return cell;
+}
+
+}
+
+void NoteSetDockedCells(Notebook& notebook)
+{
+    while (cellRecord* const cell = notebook.dockedCells.first())
+        notebook.dockedCells.remove(*cell);
+    if (!wantsDockedCells(notebook))
+        return;
+    const ExprRef value(GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::DockedCells));
+    const int count = value->isList() ? value->length() : 1;
+    for (int i = 1; i <= count; ++i) {
+        CellHandle cell = dockedCell(notebook, value->isList() ? value->part(i) : value.get());
+        if (!cell)
+            return;
+        notebook.dockedCells.insertBehind(std::move(cell));
+    }
+}
+
+DockedCellsView::DockedCellsView(MacWindow* window, Notebook& notebook)
+    : MacCustomView(window, {}), notebook(notebook)
+{}
+
+FixCoord DockedCellsView::wantedHeight()
+{
+    std::vector<LiveRef<cellRecord>> cells;
+    for (cellRecord& cell : notebook.dockedCells)
+        cells.emplace_back(cell);
+    FixCoord height = 0;
+    for (LiveRef<cellRecord> const& cell : cells) {
+        if (cell)
+            ValidateCell(cell);
+        if (cell)
+            height += cell->measures.height;
+    }
+    return height;
+}
+
+void DockedCellsView::draw(NGraphics* graphics, NRect const& dirty)
+{
+    const PortScope port(*graphics);
+    GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background, 1);
+    FixCoord top = 0;
+    for (cellRecord& cell : notebook.dockedCells) {
+        LayoutCell(cell);
+        NoteDrawCell(*graphics, cell, {{0, top}}, dirty);
+        top += cell.measures.height;
+    }
+}

@@ -1,0 +1,245 @@
+// Where a notebook's view stands, and what moves it.
+#include "Notebook/View/NotebookView.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Options/CellStyle.h"
+#include "Platform/MacEvent.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr FixCoord LeastPage = 32, LeastStep = 24 * FixCoordsPerPoint, SidewaysStep = 16 * FixCoordsPerPoint;
+
+}
+
+FixCoord NotebookView::pageStep() const
+{
+    return std::max(area().height() * 7 / 8, LeastPage);
+}
+
+std::int64_t NotebookView::scrollTop() const
+{
+    return topCell && topCell->isLinked() ? notebook.cells.topOf(*topCell) + topOffset : 0;
+}
+
+// The last lines can be brought up to the upper part of the window.
+std::int64_t NotebookView::lastScrollTop() const
+{
+    const int range =
+        GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::ScrollingOptionsVerticalScrollRange);
+    const std::int64_t height = notebook.cells.totals().height;
+    const bool endsWithContent = range == OptionCode::FitSize || range == OptionCode::AllSize;
+    const std::int64_t last = range == OptionCode::AutomaticSize ? height + pageStep() - area().height()
+                              : endsWithContent                  ? height - area().height()
+                                                                 : range;
+    return std::max<std::int64_t>(last, 0);
+}
+
+FixCoord NotebookView::lastScrollLeft() const
+{
+    const FixCoord room = area().width() - (topCell ? CellBracketAreaWidth(*topCell) : 0);
+    return std::max(notebook.cells.totals().width - room, 0);
+}
+
+void NotebookView::standAt(std::int64_t top)
+{
+    CellList const& cells = notebook.cells;
+    cellRecord* cell = cells.atHeight(top);
+    if (cell && cells.topOf(*cell) < top)
+        if (cellRecord* const next = cells.nextShown(*cell);
+            next && cells.topOf(*next) < top + area().height())
+            cell = next;
+    topCell = cell;
+    topOffset = cell ? FixCoord(top - cells.topOf(*cell)) : 0;
+}
+
+// Heights may change by it, so the cells around the one that the view stands at come first.
+bool NotebookView::layOutWhatShows(Patience patience)
+{
+    CellList const& cells = notebook.cells;
+    const auto layOut = [&](cellRecord& cell) {
+        if (IsCellValid(cell))
+            return true;
+        const LiveRef<cellRecord> held(cell);
+        const FixCoord height = cell.measures.height;
+        patience == Patience::MayWait ? ValidateCell(held) : LayoutCell(cell);
+        if (!held || !held->isLinked())
+            return false;
+        if (held->measures.height == height)
+            invalidate(*held, CellBounds(*held));
+        return true;
+    };
+    if (!topCell || !topCell->isLinked() || topCell->isHidden)
+        standAt(std::min(scrollTop(), lastScrollTop()));
+    if (!topCell)
+        return true;
+    for (cellRecord* cell = topCell.get(); cell; cell = cells.previousShown(*cell)) {
+        if (!layOut(*cell))
+            return false;
+        if (cells.topOf(*cell) <= scrollTop())
+            break;
+    }
+    for (cellRecord* cell = cells.nextShown(*topCell); cell; cell = cells.nextShown(*cell))
+        if (cells.topOf(*cell) - scrollTop() >= area().height())
+            break;
+        else if (!layOut(*cell))
+            return false;
+    return true;
+}
+
+// Invalidates each cell that is new in view or stands elsewhere now.
+void NotebookView::noteWhatShows()
+{
+    const FixCoord height = area().height();
+    std::vector<Shown> now;
+    for (cellRecord* cell = cellAt({}); cell; cell = notebook.cells.nextShown(*cell)) {
+        const FixCoord top = placeOf(*cell).y;
+        if (top >= height)
+            break;
+        now.push_back({cell->number, top, cell->measures.height});
+    }
+    if (now == shown)
+        return;
+    const bool areSameCells = std::ranges::equal(now, shown, {}, &Shown::cell, &Shown::cell);
+    // Brackets depend on the cells around, so others than before concern all.
+    if (!areSameCells)
+        invalidateArea(area());
+    for (std::size_t i = 0; areSameCells && i < now.size(); ++i)
+        if (now[i] != shown[i])
+            invalidateArea({0, std::min(now[i].top, shown[i].top), area().right,
+                            i + 1 < now.size()
+                                ? std::max(now[i].top + now[i].height, shown[i].top + shown[i].height)
+                                : height});
+    shown = std::move(now);
+}
+
+void NotebookView::update()
+{
+    constexpr int mostPasses = 4; // values may take cells away, and bring others
+    isUpdateDue = false;
+    for (int pass = 0; pass < mostPasses && !layOutWhatShows(Patience::MayWait); ++pass)
+        ;
+    if (const std::int64_t top = scrollTop(); top < 0 || top > lastScrollTop()) {
+        standAt(std::clamp<std::int64_t>(top, 0, lastScrollTop()));
+        layOutWhatShows(Patience::MayWait);
+    }
+    left = std::clamp(left, 0, lastScrollLeft());
+    noteWhatShows();
+    if (tellScrolled)
+        tellScrolled();
+}
+
+void NotebookView::scrollTo(std::int64_t top)
+{
+    constexpr std::int64_t belowPoint = FixCoordsPerPoint - 1;
+    const std::int64_t last = lastScrollTop();
+    top = std::clamp<std::int64_t>(top >= last ? last : top & ~belowPoint, 0, last);
+    if (top == scrollTop())
+        return;
+    standAt(top);
+    update();
+}
+
+void NotebookView::scrollSidewaysTo(FixCoord position)
+{
+    position = std::clamp(FloorToPoint(position), 0, lastScrollLeft());
+    if (std::exchange(left, position) == position)
+        return;
+    invalidateArea(area());
+    if (tellScrolled)
+        tellScrolled();
+}
+
+void NotebookView::scroll(Part part)
+{
+    switch (part) {
+    case UpArrow:
+        return scrollBy(-LeastStep);
+    case DownArrow:
+        return scrollBy(LeastStep);
+    case PageUp:
+        return scrollBy(-pageStep());
+    case PageDown:
+        return scrollBy(pageStep());
+    default:
+        return;
+    }
+}
+
+void NotebookView::scrollSideways(Part part)
+{
+    const FixCoord page = std::max(area().width() / 2, LeastPage);
+    const FixCoord step = part == UpArrow || part == DownArrow ? SidewaysStep : page;
+    scrollSidewaysTo(left + (part == UpArrow || part == PageUp ? -step : step));
+}
+
+void NotebookView::handleWheel(MacEvent const& event)
+{
+    constexpr int stepsPerNotch = 3;
+    NPoint delta;
+    FloatPoint notches = {};
+    event.getParameter(EventParameter::ScrollDelta, delta);
+    event.getParameter(EventParameter::ScrollNotches, notches);
+    if (notches.x != 0 || notches.y != 0)
+        delta = {FixCoord(notches.x * stepsPerNotch * SidewaysStep),
+                 FixCoord(notches.y * stepsPerNotch * LeastStep)};
+    if (event.modifiers & ShiftKey && delta.x == 0)
+        std::swap(delta.x, delta.y);
+    if (delta.x)
+        scrollSidewaysTo(left - delta.x);
+    if (delta.y)
+        scrollBy(-delta.y);
+}
+
+NotebookView::Extent NotebookView::selectionExtent() const
+{
+    NoteSelection const& selection = notebook.selection;
+    CellList const& cells = notebook.cells;
+    if (selection.type == NoteSelection::Range)
+        if (cellRecord* const first = cells.nextSelected(), * const last = cells.previousSelected();
+            first && last)
+            return {cells.topOf(*first), cells.topOf(*last) + last->measures.height};
+    cellRecord& cell = *selection.theCell;
+    const std::int64_t top = cells.topOf(cell), bottom = top + cell.measures.height;
+    if (selection.type == NoteSelection::Content && selection.content) {
+        const CellScope scope(cell);
+        const NRect rect = scope.shown().selectionRect(*selection.content);
+        return {top + rect.top, top + rect.bottom};
+    }
+    if (selection.cellPart == NoteSelection::AboveCell)
+        return {top, top};
+    return {selection.cellPart == NoteSelection::BelowCell ? bottom : top, bottom};
+}
+
+void NotebookView::scrollToSelection()
+{
+    constexpr FixCoord margin = 3 * FixCoordsPerPoint;
+    constexpr int mostPasses = 3; // cells on the way may turn out to be higher or lower
+    update();
+    cellRecord* const cell = notebook.selection.theCell;
+    if (!cell || !cell->isLinked())
+        return;
+    ValidateCell(*cell);
+    for (int pass = 0; pass < mostPasses; ++pass) {
+        const Extent extent = selectionExtent();
+        const std::int64_t height = area().height(), top = scrollTop(), bottom = top + height;
+        const bool fits = extent.bottom - extent.top < height;
+        const bool isSeen = fits ? extent.top >= top && extent.bottom <= bottom
+                                 : extent.bottom >= top + margin && extent.top <= bottom - margin;
+        if (isSeen)
+            break;
+        std::int64_t wanted = top;
+        if (wanted + pageStep() < extent.bottom)
+            wanted = extent.bottom - pageStep();
+        if (extent.top < wanted + height - pageStep())
+            wanted = extent.top - (height - pageStep());
+        scrollTo(std::max<std::int64_t>(wanted, 0));
+        if (scrollTop() == top)
+            break;
+    }
+}

@@ -1,0 +1,239 @@
+#include "Notebook/View/NotebookWindow.h"
+
+#include "Expressions/MakeExpr.h"
+#include "Notebook/StyleCommands.h"
+#include "Notebook/View/DockedCells.h"
+#include "Notebook/View/WindowTitle.h"
+#include "Options/NoteFont.h"
+#include "Platform/Controls/MacControl.h"
+#include "Platform/MacEvent.h"
+#include "Platform/MenuRefresh.h"
+#include "Platform/WindowGeometry.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <string>
+
+namespace {
+
+constexpr NRect DefaultPlace = {120 * FixCoordsPerPoint, 60 * FixCoordsPerPoint, 880 * FixCoordsPerPoint,
+                                880 * FixCoordsPerPoint};
+constexpr WindowGeometryOptions PlaceOptions = {CellStyleCommand::WindowMargins,
+                                                CellStyleCommand::WindowSize};
+constexpr int Magnifications[] = {50, 75, 100, 125, 150, 200, 300};
+
+// By the values of WindowFrame, from 1.
+constexpr struct
+{
+    WindowClass windowClass;
+    unsigned attributes;
+} Frames[] = {{WindowClass::Document, 0},       {WindowClass::Floating, HideInBackground | NoActivation},
+              {WindowClass::Document, 0},       {WindowClass::Modal, NoTitleBar},
+              {WindowClass::MovableModal, 0},   {WindowClass::Plain, NoTitleBar},
+              {WindowClass::Sheet, 0},          {WindowClass::Drawer, 0},
+              {WindowClass::Plain, NoTitleBar}, {WindowClass::Plain, NoTitleBar},
+              {WindowClass::Document, 0}};
+
+auto const& frameOf(sCellStyle const* style)
+{
+    const int frame = GetCellStyleInt(style, CellStyleCommand::WindowFrame);
+    return Frames[std::clamp(frame, 1, int(std::size(Frames))) - 1];
+}
+
+unsigned attributesOf(sCellStyle const* style)
+{
+    constexpr struct
+    {
+        int element;
+        unsigned attribute;
+    } elements[] = {{1, CloseBox}, {2, ZoomBox}, {4, CollapseBox}, {8, ToolbarButton}, {32, Resizable}};
+    const int wanted = GetCellStyleInt(style, CellStyleCommand::WindowFrameElements);
+    unsigned attributes = frameOf(style).attributes;
+    for (auto const& row : elements)
+        if (wanted & row.element)
+            attributes |= row.attribute;
+    return attributes;
+}
+
+NRect placeOf(Notebook& notebook)
+{
+    return ComputeWindowRects(DefaultPlace, notebook.resolvedStyle(), PlaceOptions, {DefaultPlace, {}});
+}
+
+int inPoints(std::int64_t length)
+{
+    return int(std::min<std::int64_t>(length / FixCoordsPerPoint, 1 << 30));
+}
+
+// A part that has no place in the window hides.
+void placeView(MacView& view, NRect const& frame)
+{
+    view.setVisible(!frame.isEmpty());
+    if (!frame.isEmpty() && view.frame() != frame)
+        view.setFrame(frame);
+}
+
+}
+
+NotebookWindow::NotebookWindow(Notebook& notebook)
+    : MacWindow(frameOf(notebook.resolvedStyle()).windowClass, attributesOf(notebook.resolvedStyle()),
+                placeOf(notebook)),
+      shown(notebook)
+{
+    const auto control = [this](ControlKind kind) { return FERef<MacControl>::make(this, NRect{}, kind); };
+    verticalBar = control(ControlKind::VerticalScrollBar);
+    horizontalBar = control(ControlKind::HorizontalScrollBar);
+    status = control(ControlKind::Text);
+    magnificationPopUp = control(ControlKind::PopUp);
+    std::vector<ControlItem> items;
+    for (const int percent : Magnifications)
+        items.push_back({NString(percent, 10).append(u"%")});
+    magnificationPopUp->setItems(items);
+
+    docked = FERef<DockedCellsView>::make(this, notebook);
+    cells = FERef<NotebookView>::make(this, contentBounds(), notebook);
+    cells->setDockedView(docked.get());
+    cells->setScrollListener([this] { followScrolling(); });
+    verticalBar->setScrollAction([this](MacView::Part part) {
+        const int value = verticalBar->value();
+        const std::int64_t last = cells->lastScrollTop();
+        if (part != MacView::Thumb)
+            cells->scroll(part);
+        else
+            cells->scrollTo(value == inPoints(last) ? last : std::int64_t(value) * FixCoordsPerPoint);
+    });
+    horizontalBar->setScrollAction([this](MacView::Part part) {
+        if (part == MacView::Thumb)
+            cells->scrollSidewaysTo(horizontalBar->value() * FixCoordsPerPoint);
+        else
+            cells->scrollSideways(part);
+    });
+    updateParts();
+    updateTitle();
+    setFocus(cells.get());
+}
+
+NotebookWindow::~NotebookWindow()
+{
+    cells->setScrollListener({});
+}
+
+double NotebookWindow::magnification() const
+{
+    return GetNoteFontExactMagnification(shown.resolvedStyle()->font);
+}
+
+void NotebookWindow::updateTitle()
+{
+    setTitle(NoteWindowTitle(shown, TitleUse::Window));
+    isModifiedShown = ShowsModifiedMark(shown);
+    setModified(isModifiedShown);
+    setProxyFile(shown.filePath);
+    InvalidateMenus(MenuRefresh::Windows);
+}
+
+void NotebookWindow::updateParts()
+{
+    partsStyle = shown.resolvedStyle();
+    const ExprRef cellsOnTop(GetCellStyleExpr(partsStyle, CellStyleCommand::DockedCells));
+    if (std::exchange(dockedCellsMadeOf, cellsOnTop).get() != cellsOnTop.get())
+        NoteSetDockedCells(shown);
+    placeParts();
+    showMagnification();
+    setStatusText(statusText);
+}
+
+void NotebookWindow::placeParts()
+{
+    if (std::exchange(isPlacing, true))
+        return;
+    WindowContents contents;
+    contents.dockedHeight = docked->wantedHeight();
+    contents.scrollsSideways = cells->lastScrollLeft() > 0;
+    const WindowParts parts = ComputeWindowParts(contentBounds(), shown.resolvedStyle(), contents);
+    beginViewLayout();
+    placeView(*docked, parts.dockedCells);
+    placeView(*cells, parts.cells);
+    placeView(*verticalBar, parts.verticalBar);
+    placeView(*horizontalBar, parts.horizontalBar);
+    placeView(*status, parts.status);
+    placeView(*magnificationPopUp, parts.magnification);
+    endViewLayout();
+    isPlacing = false;
+}
+
+void NotebookWindow::followScrolling()
+{
+    verticalBar->setRange(0, inPoints(cells->lastScrollTop()));
+    verticalBar->setSteps(inPoints(cells->bounds().height()) * 7 / 8, 24);
+    verticalBar->setValue(inPoints(cells->scrollTop()));
+    horizontalBar->setRange(0, inPoints(cells->lastScrollLeft()));
+    horizontalBar->setSteps(inPoints(cells->bounds().width()) / 2, 16);
+    horizontalBar->setValue(inPoints(cells->scrollLeft()));
+    const bool hasBar = horizontalBar->isVisible();
+    if (partsStyle != shown.resolvedStyle())
+        updateParts();
+    else if (hasBar != (cells->lastScrollLeft() > 0) &&
+             HasWindowElement(partsStyle, WindowElement::HorizontalScrollBar))
+        placeParts();
+    if (isModifiedShown != ShowsModifiedMark(shown))
+        updateTitle();
+}
+
+void NotebookWindow::setStatusText(std::u16string_view text)
+{
+    statusText = text;
+    char const* const asked = GetCellStyleString(shown.resolvedStyle(), CellStyleCommand::WindowStatusArea);
+    const bool isAutomatic = asked && std::string_view(asked) == "Automatic";
+    status->setText(isAutomatic ? NString(text) : NString(asked ? asked : ""));
+}
+
+void NotebookWindow::showMagnification()
+{
+    const int percent = int(std::lround(100 * GetNoteFontMagnificationRatio(shown.resolvedStyle()->font)));
+    if (!magnificationPopUp->chooseValue(NString(percent, 10).append(u"%")))
+        magnificationPopUp->setValue(0);
+}
+
+void NotebookWindow::chooseMagnification()
+{
+    const int chosen = magnificationPopUp->value();
+    if (chosen < 1 || chosen > int(std::size(Magnifications)))
+        return;
+    SetOptionInScope(shown, OptionScope::NotebookDefault, NMenuCommand::Magnification,
+                     MakeRealExpr(Magnifications[chosen - 1] / 100.0).get());
+    setFocus(cells.get());
+}
+
+// The user has moved or sized the window: the notebook opens there next time.
+void NotebookWindow::recordPlace(MacEvent const& change)
+{
+    bool isByUser = false, isSized = false;
+    change.getParameter(EventParameter::UserResize, isByUser);
+    change.getParameter(EventParameter::SizeChanged, isSized);
+    if (isByUser && isVisible())
+        shown.recordWindowOptions(
+            SetWindowGeometryOptions(globalContentBounds(), shown.style(), PlaceOptions, {isSized, true}));
+    partsStyle = shown.resolvedStyle();
+}
+
+bool NotebookWindow::handleEvent(MacEvent& event)
+{
+    switch (event.kind) {
+    case EventKind::WindowBoundsChanged:
+        recordPlace(event);
+        placeParts();
+        return true;
+    case EventKind::CommandProcess: {
+        MacView* control = nullptr;
+        event.getParameter(EventParameter::Control, control);
+        if (control != magnificationPopUp.get())
+            return MacWindow::handleEvent(event);
+        chooseMagnification();
+        return true;
+    }
+    default:
+        return MacWindow::handleEvent(event);
+    }
+}

@@ -1,0 +1,46 @@
+// A window that shows a notebook: the cells with scroll bars around them, docked cells above, and below a
+// line that tells what goes on and how large everything is shown.
+#pragma once
+
+#include "Notebook/View/NotebookView.h"
+#include "Notebook/View/WindowParts.h"
+#include "Platform/MacWindow.h"
+
+class DockedCellsView;
+class MacControl;
+
+class NotebookWindow : public MacWindow
+{
+public:
+    // Hidden at first, where the notebook's options put it.
+    explicit NotebookWindow(Notebook& notebook);
+    ~NotebookWindow() override;
+
+    NotebookView& view() const { return *cells; }
+    // After the notebook's name or its options have changed.
+    void updateTitle();
+    void updateParts();
+    // What goes on at the moment; empty for what WindowStatusArea says.
+    void setStatusText(std::u16string_view text);
+
+    Notebook* notebook() const override { return &shown; }
+    bool isDocumentLike() const override { return true; }
+    double magnification() const override;
+    bool handleEvent(MacEvent& event) override;
+
+private:
+    void placeParts();
+    void recordPlace(MacEvent const& change);
+    void followScrolling();
+    void chooseMagnification();
+    void showMagnification();
+
+    Notebook& shown;
+    FERef<NotebookView> cells;
+    FERef<DockedCellsView> docked;
+    FERef<MacControl> verticalBar, horizontalBar, status, magnificationPopUp;
+    std::u16string statusText;
+    ExprRef dockedCellsMadeOf;
+    sCellStyle* partsStyle = nullptr; // for which the parts stand
+    bool isPlacing = false, isModifiedShown = false;
+};

@@ -1,0 +1,61 @@
+#include "Notebook/View/WindowParts.h"
+
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr FixCoord points(int count)
+{
+    return count * FixCoordsPerPoint;
+}
+
+constexpr FixCoord BarWidth = points(15), BottomHeight = points(24), StatusWidth = points(220),
+                   MagnificationWidth = points(76);
+
+NRect takeLeft(NRect& from, FixCoord width)
+{
+    NRect part = from;
+    part.right = from.left = std::min(from.left + width, from.right);
+    return part;
+}
+
+}
+
+bool HasWindowElement(sCellStyle const* style, WindowElement element)
+{
+    return GetCellStyleInt(style, CellStyleCommand::WindowElements) & int(element);
+}
+
+WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, WindowContents const& contents)
+{
+    const auto has = [&](WindowElement element) { return HasWindowElement(style, element); };
+    const bool hasSidewaysBar = has(WindowElement::HorizontalScrollBar) && contents.scrollsSideways;
+    const bool hasStatus = has(WindowElement::StatusArea), hasPopUp = has(WindowElement::MagnificationPopUp);
+
+    WindowParts parts;
+    parts.cells = window;
+    if (hasStatus || hasPopUp || hasSidewaysBar) {
+        NRect bottom = window;
+        bottom.top = parts.cells.bottom =
+            std::max(window.bottom - (hasStatus || hasPopUp ? BottomHeight : BarWidth), window.top);
+        if (hasStatus)
+            parts.status = takeLeft(
+                bottom, hasSidewaysBar ? StatusWidth : bottom.width() - (hasPopUp ? MagnificationWidth : 0));
+        if (hasPopUp)
+            parts.magnification = takeLeft(bottom, MagnificationWidth);
+        if (hasSidewaysBar)
+            parts.horizontalBar = bottom;
+    }
+    if (contents.dockedHeight > 0) {
+        parts.dockedCells = parts.cells;
+        parts.dockedCells.bottom = parts.cells.top =
+            std::min(parts.cells.top + CeilToPoint(contents.dockedHeight), parts.cells.bottom);
+    }
+    if (has(WindowElement::VerticalScrollBar)) {
+        parts.verticalBar = parts.cells;
+        parts.verticalBar.left = parts.cells.right = std::max(parts.cells.right - BarWidth, parts.cells.left);
+    }
+    return parts;
+}

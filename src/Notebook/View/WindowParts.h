@@ -1,0 +1,29 @@
+// Where the parts of a notebook's window stand, as its options name them.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+struct sCellStyle;
+
+// The bits of the option WindowElements.
+enum class WindowElement
+{
+    StatusArea = 1,
+    MagnificationPopUp = 4,
+    HorizontalScrollBar = 8,
+    VerticalScrollBar = 16
+};
+bool HasWindowElement(sCellStyle const* style, WindowElement element);
+
+// What is not there is empty.
+struct WindowParts
+{
+    NRect dockedCells, cells, verticalBar, horizontalBar, status, magnification;
+};
+
+struct WindowContents
+{
+    FixCoord dockedHeight = 0;
+    bool scrollsSideways = false; // else the status area gets the room of that scroll bar
+};
+WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, WindowContents const& contents);

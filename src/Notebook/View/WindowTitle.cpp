@@ -1,0 +1,73 @@
+#include "Notebook/View/WindowTitle.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandTable.h"
+#include "Resources/TextResources.h"
+
+#include <filesystem>
+#include <string_view>
+
+namespace {
+
+NString textOf(TextResource resource)
+{
+    return NString(GetTextResourceString(resource));
+}
+
+NString nameOf(Notebook const& notebook, std::string_view kind)
+{
+    if (notebook.filePath.empty())
+        return NString(FromUTF8(notebook.name));
+    const bool isWhole =
+        kind == "PathName" || kind == "Pathname" || kind == "FullFilename" || kind == "FullFileName";
+    return NString(
+        FromUTF8(isWhole ? notebook.filePath : std::filesystem::path(notebook.filePath).filename().string()));
+}
+
+// Titles that follow the file; any other text is the title itself.
+bool followsFile(std::string_view title)
+{
+    constexpr std::string_view names[] = {"Automatic",     "Filename",      "FileName",
+                                          "ShortFilename", "ShortFileName", "PathName",
+                                          "Pathname",      "FullFilename",  "FullFileName"};
+    return std::ranges::find(names, title) != std::end(names);
+}
+
+}
+
+NString NoteWindowTitle(Notebook& notebook, TitleUse use)
+{
+    sCellStyle const* const style = notebook.resolvedStyle();
+    char const* const asked = GetCellStyleString(style, CellStyleCommand::WindowTitle);
+    const std::string_view title = asked ? asked : "None";
+    if (title == "None" && use == TitleUse::Window)
+        return {};
+
+    const bool isText = title != "None" && !followsFile(title);
+    NString text = isText ? NString(title) : nameOf(notebook, title);
+    if (use == TitleUse::Name)
+        return text;
+    if (GetEvaluationServices().hasRunningEvaluation(notebook))
+        text.append(textOf(TextResource::titleEvaluatingMark));
+    if (notebook.isTemplate)
+        text.append(textOf(TextResource::titleTemplateMark));
+    if (isText)
+        return text;
+    if (CellStyleSetsOption(notebook.style(), CellStyleCommand::Evaluator))
+        if (char const* const evaluator = GetCellStyleString(style, CellStyleCommand::Evaluator))
+            text.append(u" (").append(NString(evaluator)).append(u")");
+    if (GetCellStyleBool(style, CellStyleCommand::DebuggerSettingsDebuggerEnabled))
+        text.append(textOf(TextResource::titleDebuggerMark));
+    return text;
+}
+
+bool ShowsModifiedMark(Notebook& notebook)
+{
+    sCellStyle const* const style = notebook.resolvedStyle();
+    return notebook.isModified() && GetCellStyleBool(style, CellStyleCommand::Saveable) &&
+           GetCellStyleBool(style, CellStyleCommand::ClosingSaveDialog);
+}

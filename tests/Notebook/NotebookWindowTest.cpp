@@ -1,0 +1,144 @@
+// Notebooks in their windows: where the view stands, and what the window tells.
+#include "Notebook/View/NotebookWindow.h"
+
+#include "Cells/Layout/CellLayout.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/StyleCommands.h"
+#include "Notebook/View/WindowTitle.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr FixCoord Point = FixCoordsPerPoint;
+
+std::string manyCells(int count)
+{
+    std::string text = R"(Cell["Head", "Section"])";
+    for (int i = 1; i < count; ++i)
+        text += R"(, Cell["Some text that takes a line or two in a window", "Text"])";
+    return text;
+}
+
+void setOption(Notebook& notebook, NMenuCommand option, char const* value)
+{
+    SetOptionInScope(notebook, OptionScope::NotebookDefault, option, ParseStringToExpr(value).get());
+    if (notebook.display)
+        notebook.display->update();
+}
+
+}
+
+TEST(NotebookWindow, StandsStillWhenHeightsAboveChange)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(400));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    view.scrollTo(10'000 * Point);
+    cellRecord& inView = *view.cellAt({0, 200 * Point});
+    const NPoint place = view.placeOf(inView);
+    const std::int64_t top = view.scrollTop();
+
+    cellRecord& above = *notebook->cells.at(3);
+    InvalidateCellLayout(above);
+    ValidateCell(above);
+    view.update();
+    EXPECT_NE(view.scrollTop(), top) << "nobody knew this height before";
+    EXPECT_EQ(view.placeOf(inView), place);
+}
+
+TEST(NotebookWindow, ScrollsByWholePointsToBothEnds)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(100));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    view.scrollTo(100 * Point + 5);
+    EXPECT_EQ(view.scrollTop(), 100 * Point);
+    view.scrollBy(-1000 * Point);
+    EXPECT_EQ(view.scrollTop(), 0);
+
+    MacEvent pageDown = KeyPress("PageDown");
+    view.handleEvent(pageDown);
+    EXPECT_EQ(view.scrollTop(), FloorToPoint(view.bounds().height() * 7 / 8));
+    for (int i = 0; i < 100; ++i)
+        view.handleEvent(pageDown);
+    EXPECT_EQ(view.scrollTop(), view.lastScrollTop());
+    EXPECT_GT(view.placeOf(*notebook->cells.last()).y, -notebook->cells.last()->measures.height)
+        << "the end stays in view";
+
+    setOption(*notebook, NMenuCommand::ScrollingOptionsVerticalScrollRange, "Fit");
+    EXPECT_EQ(view.scrollTop(), notebook->cells.totals().height - view.bounds().height());
+}
+
+TEST(NotebookWindow, BringsTheSelectionIntoView)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(300));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    for (const int index : {250, 20, 299, 0}) {
+        cellRecord& cell = *notebook->cells.at(index);
+        NoteSelectContent(*notebook, cell, 3, 3);
+        view.scrollToSelection();
+        const FixCoord top = view.placeOf(cell).y;
+        EXPECT_GE(top, 0) << index;
+        EXPECT_LE(top + cell.measures.height, view.bounds().height()) << index;
+    }
+}
+
+TEST(NotebookWindow, KeepsItsPlaceWhereCellsVanish)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(200));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    view.scrollTo(3000 * Point);
+    SetCellGroupOpen(*notebook->cells.first(), false);
+    view.update();
+    EXPECT_EQ(view.scrollTop(), view.lastScrollTop());
+    EXPECT_EQ(view.cellAt({}), notebook->cells.first());
+}
+
+TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["One", "Text"])");
+    notebook->filePath = "/somewhere/Prime numbers.nb";
+    const struct
+    {
+        char const* option;
+        char16_t const *inWindow, *inList;
+    } cases[] = {{"Automatic", u"Prime numbers.nb", u"Prime numbers.nb"},
+                 {"None", u"", u"Prime numbers.nb"},
+                 {"\"FullFileName\"", u"/somewhere/Prime numbers.nb", u"/somewhere/Prime numbers.nb"},
+                 {"\"Palette\"", u"Palette", u"Palette"}};
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    for (auto const& row : cases) {
+        setOption(*notebook, NMenuCommand::WindowTitle, row.option);
+        EXPECT_EQ(NoteWindowTitle(*notebook, TitleUse::Window).view(), row.inWindow) << row.option;
+        EXPECT_EQ(NoteWindowTitle(*notebook, TitleUse::Name).view(), row.inList) << row.option;
+    }
+    notebook->setModified(true);
+    EXPECT_TRUE(ShowsModifiedMark(*notebook));
+    setOption(*notebook, NMenuCommand::ClosingSaveDialog, "False");
+    EXPECT_FALSE(ShowsModifiedMark(*notebook)) << "closing asks nothing";
+}
+
+TEST(NotebookWindow, ShowsDockedCellsAboveTheOthers)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(100));
+    setOption(*notebook, NMenuCommand::DockedCells, R"({Cell["Above", "Text"], Cell["all", "Text"]})");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    ASSERT_EQ(notebook->dockedCells.size(), 2);
+    FixCoord height = 0;
+    for (cellRecord const& cell : notebook->dockedCells)
+        height += cell.measures.height;
+    EXPECT_EQ(window->view().frame().top, CeilToPoint(height));
+    window->view().scrollTo(500 * Point);
+    EXPECT_EQ(window->view().frame().top, CeilToPoint(height));
+
+    setOption(*notebook, NMenuCommand::DockedCells, "{}");
+    EXPECT_EQ(window->view().frame().top, 0);
+}
