@@ -9,6 +9,8 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Notebook/View/CellLabels.h"
+#include "Notebook/View/GroupOpeners.h"
+#include "Notebook/View/PageBreaks.h"
 
 #include <algorithm>
 
@@ -53,10 +55,10 @@ void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, 
     NoteDrawCellBackgroundAndFrame(cell);
     drawContent(graphics, cell, inCell, place.sideways);
     NoteDrawCellLabel(cell);
-    NoteDrawAttachedCells(cell, inCell);
     NoteDrawGroupOpener(cell);
     NoteDrawCellBracket(cell);
     NoteDrawGroupBrackets(cell);
+    NoteDrawPageBreaks(cell, place.pageBreaks);
     NoteDrawCellSelection(cell);
     graphics.grestore();
 }

@@ -3,6 +3,8 @@
 
 #include "Foundation/Geometry.h"
 
+#include <span>
+
 class NGraphics;
 struct cellRecord;
 
@@ -10,6 +12,7 @@ struct CellView
 {
     NPoint corner;         // of the cell, in the view
     FixCoord sideways = 0; // how far its content is scrolled
+    std::span<FixCoord const> pageBreaks = {};
 };
 // What of it lies in the area, which counts in the view. The cell is laid out.
 void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, NRect const& area);

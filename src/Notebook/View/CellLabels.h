@@ -1,14 +1,7 @@
-// What stands around a cell's content: its label, such as In[1]:=, the small cells at its sides, the triangle
-// that opens and closes its group, its background and its frame.
+// The label of a cell in its left margin, such as In[1]:=, and the cell's background and frame.
 #pragma once
-
-#include "Foundation/Geometry.h"
 
 struct cellRecord;
 
 void NoteDrawCellLabel(cellRecord const& cell);
 void NoteDrawCellBackgroundAndFrame(cellRecord const& cell);
-void NoteDrawAttachedCells(cellRecord const& cell, NRect const& area);
-// Empty without one.
-NRect NoteGroupOpenerRect(cellRecord const& cell);
-void NoteDrawGroupOpener(cellRecord const& cell);

@@ -118,6 +118,23 @@ void NotebookView::noteWhatShows()
     shown = std::move(now);
 }
 
+// Pages follow from all heights above.
+void NotebookView::findPages()
+{
+    const bool showsPages = GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::ShowPageBreaks);
+    cellRecord* const last = showsPages ? cellAt({0, area().height()}) : nullptr;
+    if (!last) {
+        page = 0;
+        pages = {};
+        return;
+    }
+    for (cellRecord* cell = last; cell; cell = notebook.cells.previousShown(*cell))
+        LayoutCell(*cell);
+    pages = PageBreaks(notebook, *last);
+    if (std::exchange(page, pages.pageOf(*last)) != page)
+        invalidateArea(area());
+}
+
 void NotebookView::update()
 {
     constexpr int mostPasses = 4; // values may take cells away, and bring others
@@ -129,6 +146,7 @@ void NotebookView::update()
         layOutWhatShows(Patience::MayWait);
     }
     left = std::clamp(left, 0, lastScrollLeft());
+    findPages();
     noteWhatShows();
     if (tellScrolled)
         tellScrolled();

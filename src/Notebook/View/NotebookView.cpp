@@ -12,7 +12,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/CellDrawing.h"
-#include "Notebook/View/CellLabels.h"
+#include "Notebook/View/GroupOpeners.h"
 #include "Options/NoteFont.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"
@@ -149,7 +149,7 @@ void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
             break;
         if (!IsCellValid(*cell))
             LayoutCell(*cell);
-        NoteDrawCell(*graphics, *cell, {place, sidewaysOf(*cell)}, dirty);
+        NoteDrawCell(*graphics, *cell, {place, sidewaysOf(*cell), pages.in(*cell)}, dirty);
     }
 }
 

@@ -5,6 +5,7 @@
 
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CaretBlink.h"
+#include "Notebook/View/PageBreaks.h"
 #include "Platform/MacView.h"
 
 #include <functional>
@@ -33,6 +34,9 @@ public:
     // Brings the selection into view.
     void scrollToSelection() override;
 
+    // On which the view ends, where page breaks show; else 0.
+    int lastPage() const { return page; }
+
     // Called when any of these has changed.
     void setScrollListener(std::function<void()> listener) { tellScrolled = std::move(listener); }
     // Shows the cells that stay at the top of the window.
@@ -48,6 +52,7 @@ private:
     void invalidate(cellRecord& cell, NRect const& rect) override;
     void layoutChanged() override;
     void selectionChanged() override;
+    void modifiedChanged() override { layoutChanged(); }
     FixCoord width() const override { return area().width(); }
     NRect visibleRect(cellRecord const& cell) const override;
     MacWindow* window() override { return MacView::window(); }
@@ -73,6 +78,7 @@ private:
     };
     bool layOutWhatShows(Patience patience);
     void noteWhatShows();
+    void findPages();
     void showMoved(FixCoord distance);
     FixCoord sidewaysOf(cellRecord const& cell) const;
     void showCaret(bool isShown);
@@ -95,9 +101,12 @@ private:
     };
     std::vector<Shown> shown;
 
+    PageBreaks pages; // none unless they show
+
     std::unique_ptr<ContentPress> press;
     CaretBlink caret;
     std::function<void()> tellScrolled;
     MacView* dockedView = nullptr;
+    int page = 0;
     bool isUpdateDue = false;
 };

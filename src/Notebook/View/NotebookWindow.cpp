@@ -1,6 +1,8 @@
 #include "Notebook/View/NotebookWindow.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/DockedCells.h"
 #include "Notebook/View/WindowTitle.h"
@@ -9,6 +11,7 @@
 #include "Platform/MacEvent.h"
 #include "Platform/MenuRefresh.h"
 #include "Platform/WindowGeometry.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <cmath>
@@ -64,6 +67,12 @@ NRect placeOf(Notebook& notebook)
 int inPoints(std::int64_t length)
 {
     return int(std::min<std::int64_t>(length / FixCoordsPerPoint, 1 << 30));
+}
+
+NString pageText(int page)
+{
+    const MessageArgument number(page);
+    return NString(FormatMessageText(GetTextResourceString(TextResource::printingPageStatus), {&number, 1}));
 }
 
 // A part that has no place in the window hides.
@@ -141,7 +150,7 @@ void NotebookWindow::updateParts()
         NoteSetDockedCells(shown);
     placeParts();
     showMagnification();
-    setStatusText(statusText);
+    showStatus();
 }
 
 void NotebookWindow::placeParts()
@@ -177,6 +186,7 @@ void NotebookWindow::followScrolling()
     else if (hasBar != (cells->lastScrollLeft() > 0) &&
              HasWindowElement(partsStyle, WindowElement::HorizontalScrollBar))
         placeParts();
+    showStatus();
     if (isModifiedShown != ShowsModifiedMark(shown))
         updateTitle();
 }
@@ -184,9 +194,22 @@ void NotebookWindow::followScrolling()
 void NotebookWindow::setStatusText(std::u16string_view text)
 {
     statusText = text;
+    showStatus();
+}
+
+// The notebook may have a text of its own, or none.
+void NotebookWindow::showStatus()
+{
     char const* const asked = GetCellStyleString(shown.resolvedStyle(), CellStyleCommand::WindowStatusArea);
-    const bool isAutomatic = asked && std::string_view(asked) == "Automatic";
-    status->setText(isAutomatic ? NString(text) : NString(asked ? asked : ""));
+    NString text;
+    if (!asked || std::string_view(asked) != "Automatic")
+        text = NString(asked ? asked : "");
+    else if (!statusText.empty() || cells->lastPage() == 0)
+        text = NString(statusText);
+    else
+        text = pageText(cells->lastPage());
+    if (status->text().view() != text.view())
+        status->setText(text);
 }
 
 void NotebookWindow::showMagnification()

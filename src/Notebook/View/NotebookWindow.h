@@ -20,7 +20,7 @@ public:
     // After the notebook's name or its options have changed.
     void updateTitle();
     void updateParts();
-    // What goes on at the moment; empty for what WindowStatusArea says.
+    // What goes on at the moment, until the next one or an empty text.
     void setStatusText(std::u16string_view text);
 
     Notebook* notebook() const override { return &shown; }
@@ -34,6 +34,7 @@ private:
     void followScrolling();
     void chooseMagnification();
     void showMagnification();
+    void showStatus();
 
     Notebook& shown;
     FERef<NotebookView> cells;

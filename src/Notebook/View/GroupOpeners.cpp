@@ -1,0 +1,28 @@
+#include "Notebook/View/GroupOpeners.h"
+
+#include "Cells/Layout/CellGeometry.h"
+#include "Drawing/ControlInfo.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Notebook/CellGroups.h"
+
+// On the line of the cell's first text.
+NRect NoteGroupOpenerRect(cellRecord const& cell)
+{
+    constexpr FixCoord side = 11 * FixCoordsPerPoint, gap = 3 * FixCoordsPerPoint;
+    if (!CellIsGroupHead(cell) || !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowGroupOpener))
+        return EmptyRect;
+    const FixCoord right = CellFrameRect(cell).left - gap;
+    const FixCoord bottom = CellContentBounds(cell).top + cell.measures.baseline + FixCoordsPerPoint;
+    return right < side ? EmptyRect : NRect{right - side, bottom - side, right, bottom};
+}
+
+void NoteDrawGroupOpener(cellRecord const& cell)
+{
+    OpenerInfo info;
+    info.bounds = NoteGroupOpenerRect(cell);
+    if (info.bounds.isEmpty())
+        return;
+    info.open = CellGroupState(cell) == GroupState::Open;
+    GFXDrawOpener(GetCurrentGraphics(), info);
+}

@@ -1,0 +1,10 @@
+// The triangle beside a group's first cell that opens and closes it, where ShowGroupOpener asks for one.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+struct cellRecord;
+
+// Empty without one.
+NRect NoteGroupOpenerRect(cellRecord const& cell);
+void NoteDrawGroupOpener(cellRecord const& cell);

@@ -1,0 +1,169 @@
+#include "Notebook/View/PageBreaks.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr FixCoord OnePoint = FixCoordsPerPoint;
+
+bool says(cellRecord const* cell, CellStyleCommand option, int value)
+{
+    return cell && GetCellStyleInt(cell->cellStyle, option) == value;
+}
+
+bool isForced(cellRecord const* before, cellRecord const& cell)
+{
+    return says(&cell, CellStyleCommand::PageBreakAbove, OptionCode::True) ||
+           says(before, CellStyleCommand::PageBreakBelow, OptionCode::True);
+}
+
+bool isForbidden(cellRecord const* before, cellRecord const& cell)
+{
+    return says(&cell, CellStyleCommand::PageBreakAbove, OptionCode::False) ||
+           says(before, CellStyleCommand::PageBreakBelow, OptionCode::False);
+}
+
+// An input stays with its output.
+bool isKeptTogether(cellRecord const* before, cellRecord const& cell)
+{
+    return before && cell.parentCell && CellIsInGroupOf(*cell.parentCell, *before) &&
+           says(cell.parentCell, CellStyleCommand::GroupPageBreakWithin, OptionCode::False);
+}
+
+FixCoord pageHeight(Notebook& notebook)
+{
+    constexpr FixCoord usualPaper = 648 * OnePoint;
+    return FixCoord(usualPaper * GetNoteFontMagnificationRatio(notebook.resolvedStyle()->font));
+}
+
+// Between lines, where the content has some; neither the first line nor the last one stands alone.
+std::vector<FixCoord> breaksWithin(cellRecord& cell, FixCoord offset, FixCoord page)
+{
+    std::vector<FixCoord> lines;
+    {
+        const CellScope scope(cell);
+        lines = scope.shown().pageBreaks();
+    }
+    for (FixCoord& line : lines)
+        line += CellContentBounds(cell).top;
+    std::vector<FixCoord> breaks;
+    FixCoord pageTop = -offset;
+    while (cell.measures.height - pageTop > page) {
+        const auto next = std::ranges::upper_bound(lines, pageTop + page);
+        std::ptrdiff_t line = next - lines.begin() - 1;
+        const auto isUseful = [&](std::ptrdiff_t index) {
+            return index > 0 &&
+                   lines[std::size_t(index)] > std::max(pageTop, breaks.empty() ? 0 : breaks.back());
+        };
+        if (line + 2 == std::ssize(lines) && isUseful(line - 1))
+            --line;
+        FixCoord place = isUseful(line) ? lines[std::size_t(line)] : pageTop + page;
+        const bool isMovedWhole = breaks.empty() && offset > 0 && (line <= 1 || place <= 0);
+        if (isMovedWhole)
+            place = 0;
+        breaks.push_back(place);
+        pageTop = place;
+    }
+    return breaks;
+}
+
+}
+
+PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last)
+{
+    const FixCoord height = pageHeight(notebook);
+    std::vector<cellRecord*> onPage;
+    FixCoord offset = 0;
+    int page = 1;
+    const auto beginPage = [&](cellRecord& cell) {
+        pages[cell.number].breaks = {0};
+        pages[cell.number].last = ++page;
+    };
+    // The nearest place above at which the page may end; the cell itself where there is none.
+    const auto placeToBreak = [&](cellRecord& cell) {
+        cellRecord const* below = &cell;
+        for (std::size_t i = onPage.size(); i-- > 0; below = onPage[i])
+            if (!isForbidden(onPage[i], *below) && !isKeptTogether(onPage[i], *below))
+                return i + 1;
+        return onPage.size();
+    };
+    for (cellRecord* cell = notebook.cells.first(); cell; cell = notebook.cells.nextShown(*cell)) {
+        if (cell->isHidden)
+            continue;
+        if (offset > 0 && isForced(onPage.empty() ? nullptr : onPage.back(), *cell)) {
+            beginPage(*cell);
+            onPage.clear();
+            offset = 0;
+        }
+        pages[cell->number].last = page;
+        if (offset > 0 && offset + cell->measures.height > height) {
+            const std::size_t first = placeToBreak(*cell);
+            const bool takesOthersAlong = first < onPage.size();
+            if (takesOthersAlong || says(cell, CellStyleCommand::PageBreakWithin, OptionCode::False)) {
+                beginPage(takesOthersAlong ? *onPage[first] : *cell);
+                onPage.erase(onPage.begin(), onPage.begin() + std::ptrdiff_t(first));
+                offset = 0;
+                for (cellRecord const* const moved : onPage) {
+                    pages[moved->number].last = page;
+                    offset += moved->measures.height;
+                }
+                pages[cell->number].last = page;
+            }
+        }
+        offset += cell->measures.height;
+        onPage.push_back(cell);
+        if (offset > height) {
+            CellPages& split = pages[cell->number];
+            const FixCoord top = offset - cell->measures.height;
+            for (const FixCoord place : breaksWithin(*cell, top, height)) {
+                split.breaks.push_back(place);
+                split.last = ++page;
+                offset = cell->measures.height - place;
+            }
+            onPage = {cell};
+        }
+        if (cell == &last)
+            return;
+    }
+}
+
+std::span<FixCoord const> PageBreaks::in(cellRecord const& cell) const
+{
+    auto const found = pages.find(cell.number);
+    return found == pages.end() ? std::span<FixCoord const>() : found->second.breaks;
+}
+
+int PageBreaks::pageOf(cellRecord const& cell) const
+{
+    auto const found = pages.find(cell.number);
+    return found == pages.end() ? 0 : found->second.last;
+}
+
+void NoteDrawPageBreaks(cellRecord const& cell, std::span<FixCoord const> breaks)
+{
+    constexpr FixCoord shortMark = 8 * OnePoint;
+    constexpr std::uint16_t greys[] = {0, 0x5555, 0x7FFF, 0};
+    NGraphics* const graphics = GetCurrentGraphics();
+    const NRect bounds = CellBounds(cell);
+    for (const FixCoord place : breaks) {
+        FixCoord y = place - OnePoint;
+        for (const std::uint16_t grey : greys) {
+            const NPoint ends[] = {{place == 0 ? bounds.left : bounds.right - shortMark, y},
+                                   {bounds.right, y}};
+            GFXSetForeground(graphics, {grey, grey, grey});
+            GFXPolyLine(graphics, ends, false);
+            y += OnePoint;
+        }
+    }
+    GFXPenNormal(graphics);
+}

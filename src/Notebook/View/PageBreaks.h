@@ -1,0 +1,34 @@
+// Where pages end, for a notebook that shows its page breaks.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+class Notebook;
+struct cellRecord;
+
+class PageBreaks
+{
+public:
+    // From the top down to the last cell. Their heights are right.
+    PageBreaks() = default;
+    PageBreaks(Notebook& notebook, cellRecord const& last);
+
+    // From the cell's top; 0 where a page begins with it.
+    std::span<FixCoord const> in(cellRecord const& cell) const;
+    // The one on which the cell ends, counted from 1; 0 when it was not asked for.
+    int pageOf(cellRecord const& cell) const;
+
+private:
+    struct CellPages
+    {
+        int last = 1;
+        std::vector<FixCoord> breaks;
+    };
+    std::unordered_map<int, CellPages> pages; // by the cell's number
+};
+
+void NoteDrawPageBreaks(cellRecord const& cell, std::span<FixCoord const> breaks);
