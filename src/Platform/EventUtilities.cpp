@@ -7,6 +7,7 @@
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 
+#include <QApplication>
 #include <QGuiApplication>
 #include <QStyleHints>
 
@@ -180,4 +181,9 @@ bool FEIsBackgroundProcess()
 int GetDblTime()
 {
     return QGuiApplication::styleHints()->mouseDoubleClickInterval() * TicksPerSecond / 1000;
+}
+
+void Beep()
+{
+    QApplication::beep();
 }

@@ -71,3 +71,6 @@ public:
 };
 // Null for none.
 void SetInputSimulation(InputSimulation* simulation);
+
+// The desktop's sound for what can't be done.
+void Beep();

@@ -1,0 +1,32 @@
+#include "Application/DeskMessages.h"
+
+#include "Foundation/Everlasting.h"
+#include "Foundation/NString.h"
+#include "Foundation/Text/UTF8.h"
+#include "Platform/Dialogs/ErrorsDialog.h"
+#include "Platform/EventLoop.h"
+#include "Platform/EventUtilities.h"
+#include "Resources/ResourceMessageServices.h"
+
+#include <cstdio>
+
+namespace {
+
+class DeskMessages final : public ResourceMessageServices
+{
+    bool isNestedModalLoop() const override { return IsNestedModalLoop(); }
+    void writeToConsole(NString const& text) const override
+    {
+        std::fprintf(stderr, "%s\n", ToUTF8(text.view()).c_str());
+    }
+    void beep() const override { Beep(); }
+    void runErrorsDialog(bool isModal) const override { ErrorsDialogRun(isModal); }
+    void refreshErrorsDialog() const override { RefreshErrorsDialog(); }
+};
+
+}
+
+void ConnectMessages()
+{
+    SetMessageServices(&Everlasting<DeskMessages>());
+}

@@ -1,0 +1,4 @@
+// Where messages are shown: in the errors dialog, on the console, by a beep.
+#pragma once
+
+void ConnectMessages();

@@ -1,0 +1,139 @@
+#include "Application/Startup.h"
+
+#include "Application/DeskMessages.h"
+#include "Application/Documents.h"
+#include "Boxes/BoxMakers.h"
+#include "Drawing/Fonts/FontTables.h"
+#include "Expressions/Text/CompressedData.h"
+#include "Files/Opening/FileCommands.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/System/Signals.h"
+#include "Menus/MenuBar.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
+#include "Options/CommandLine.h"
+#include "Options/FrontEndValues.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/DesktopTheme.h"
+#include "Platform/EventLoop.h"
+#include "Platform/MacQuorvelline.h"
+#include "Resources/InitFiles.h"
+#include "Resources/Preferences.h"
+#include "Resources/ResourceStartup.h"
+#include "Resources/UserDirectories.h"
+
+#include <cstdlib>
+#include <string>
+#include <sys/resource.h>
+#include <vector>
+
+namespace {
+
+// Expressions nest 4,096 deep, and a notebook of any program may.
+constexpr rlim_t StackSize = rlim_t(64) << 20;
+constexpr rlim_t OpenFiles = 4096;
+
+void raiseLimit(decltype(RLIMIT_STACK) resource, rlim_t wanted)
+{
+    rlimit limit;
+    if (getrlimit(resource, &limit) != 0 || limit.rlim_cur >= wanted)
+        return;
+    limit.rlim_cur = std::min(wanted, limit.rlim_max);
+    setrlimit(resource, &limit);
+}
+
+// To connect is to hand objects and tables down: no work, in any order.
+bool connectFloors()
+{
+    InitCompressedByteStreams();
+    ConnectMessages();
+    InitDocuments();
+    InitNotebookCommands();
+    InitFileCommands();
+    InitDocumentCommands();
+    return true;
+}
+
+bool readSettings()
+{
+    InitErrorReporting();
+    CommandLineChoices const& choices = GetCommandLineChoices();
+    if (!InitStartupDirectories({choices.topDirectory, choices.preferencesDirectory}))
+        return false;
+    InitCellStyles();
+    RegisterFrontEndValueSymbols();
+    RegisterResourceValues();
+    LoadPreferences(InitPass::Early);
+    if (!InitTextResources())
+        return false;
+    LoadSystemInitFiles(InitPass::Early);
+    return true;
+}
+
+bool prepareLooks()
+{
+    FollowDesktopTheme();
+    if (!InitFontTables())
+        return false;
+    InitBoxModule();
+    LoadSystemInitFiles(InitPass::Full);
+    LoadPreferences(InitPass::Full);
+    MarkStartupComplete();
+    return true;
+}
+
+bool showDocuments()
+{
+    SetUpMenus();
+    OpenFirstDocuments(GetCommandLineChoices().notebooks);
+    return true;
+}
+
+// Each later step may use what the earlier ones have set up.
+constexpr bool (*Steps[])() = {connectFloors, readSettings, prepareLooks, showDocuments};
+
+bool start()
+{
+    for (auto const step : Steps)
+        if (!step() || IsErrorDialogPending())
+            return false;
+    return true;
+}
+
+constexpr IdleTask IdleTasks[] = {
+    {HandleQuitRequest},
+    {[] { SavePreferences(false); }},
+    {ReportDamagedInitFiles},
+};
+
+}
+
+int RunProgram(int argumentCount, char** arguments)
+{
+    raiseLimit(RLIMIT_STACK, StackSize);
+    raiseLimit(RLIMIT_NOFILE, OpenFiles);
+    std::vector<std::string> words(arguments + 1, arguments + argumentCount);
+    if (char const* const more = std::getenv("QUORINIT"))
+        for (std::string& word : SplitCommandWords(more))
+            words.push_back(std::move(word));
+    if (!ParseCommandLine(words, CommandLinePhase::BeforeSetUp))
+        return GetCommandLineChoices().exitStatus;
+    if (NoDialogMode)
+        setenv("QT_QPA_PLATFORM", "offscreen", true);
+
+    MacQuorvelline& application = MacQuorvelline::shared();
+    application.initialize(argumentCount, arguments);
+    InstallSignalHandlers("quorvelline", RequestQuit);
+    int status = 1;
+    if (start()) {
+        SetIdleTasks(IdleTasks);
+        PostTickleEvent();
+        status = application.run();
+    } else {
+        FlushErrorDialog(true);
+    }
+    CloseAllDocuments();
+    SavePreferences(true);
+    return status;
+}

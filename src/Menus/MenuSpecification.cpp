@@ -1,0 +1,119 @@
+#include "Menus/MenuSpecification.h"
+
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Options/CommandTable.h"
+#include "Resources/ResourceExpressions.h"
+
+namespace {
+
+constexpr int DeepestMenu = 16;
+
+// As people see it.
+NString shownTitle(ExprObject const& title)
+{
+    std::string const* const display = title.text() ? GetResourceMapString(title.text()) : nullptr;
+    return display ? NString(display->c_str()) : ExprToNoteString(&title);
+}
+
+// "Name", "Name"[argument], or an expression to be carried out.
+bool readCommand(ExprObject const& expression, MenuCommandRecord& record)
+{
+    if (expression.hasHead("FrontEndExecute") || expression.hasHead("KernelExecute")) {
+        record.command = CommandNumberFromName(expression.head()->text());
+        record.argument = expression.part(1);
+        return record.command != NMenuCommand::None;
+    }
+    ExprObject const* const name = expression.isAtom() ? &expression : expression.head();
+    record.command = name->text() ? CommandNumberFromName(name->text()) : NMenuCommand::None;
+    if (!expression.isAtom())
+        record.argument = expression.part(1);
+    return record.command != NMenuCommand::None;
+}
+
+OptionScope scopeOf(std::string_view name)
+{
+    constexpr std::string_view names[] = {
+        "Selection",       "SelectionCell", "SelectionCellParentStyle", "SelectionCellDefaultStyle",
+        "NotebookDefault", "GlobalSession", "GlobalPreferences"};
+    for (std::size_t i = 0; i < std::size(names); ++i)
+        if (names[i] == name)
+            return OptionScope(i + 1);
+    return OptionScope::Selection;
+}
+
+void readOption(ExprObject const& rule, MenuSpecification& item)
+{
+    char const* const name = rule.isRule() ? rule.text(1) : nullptr;
+    char const* const value = rule.isRule() ? rule.text(2) : nullptr;
+    if (!name || !value)
+        return;
+    if (std::string_view(name) == "Key")
+        item.key = NString(value);
+    else if (std::string_view(name) == "MenuEvaluator")
+        item.record.evaluator = NString(value);
+    else if (std::string_view(name) == "Scope")
+        item.record.scope = scopeOf(value);
+}
+
+bool readItem(ExprObject const& expression, MenuSpecification& item, int depth);
+
+bool readMenu(ExprObject const& expression, MenuSpecification& menu, int depth)
+{
+    ExprObject const* const title = expression.part(1);
+    ExprObject const* const items = expression.part(2);
+    if (!expression.hasHead("Menu") || expression.length() != 2) {
+        ReportErrorToKernel(TextResource::badMenuSpecification);
+        return false;
+    }
+    if (!title->isString()) {
+        ReportErrorToKernel(TextResource::menuTitleNotString);
+        return false;
+    }
+    if (!items->isList() || depth > DeepestMenu) {
+        ReportErrorToKernel(TextResource::menuItemsNotList);
+        return false;
+    }
+    menu.title = shownTitle(*title);
+    for (int i = 1; i <= items->length(); ++i) {
+        MenuSpecification item;
+        if (readItem(*items->part(i), item, depth + 1))
+            menu.items.push_back(std::move(item));
+    }
+    return true;
+}
+
+bool readItem(ExprObject const& expression, MenuSpecification& item, int depth)
+{
+    using Kind = MenuSpecification::Kind;
+    if (expression.hasHead("Menu"))
+        return readMenu(expression, item, depth);
+    if (expression.isSymbol() && std::string_view(expression.text()) == "Delimiter") {
+        item.kind = Kind::Delimiter;
+        return true;
+    }
+    const bool isList = expression.hasHead("MenuList") && expression.length() == 1;
+    item.kind = isList ? Kind::List : Kind::Item;
+    ExprObject const* const command = expression.part(isList ? 1 : 2);
+    if ((!isList && !expression.hasHead("Item")) || !command || !readCommand(*command, item.record)) {
+        RecordErrorQuietly(kUntranslatedMessage, "The menu item %s cannot be read.",
+                           ExprToString(&expression));
+        return false;
+    }
+    if (!isList)
+        item.title = shownTitle(*expression.part(1));
+    for (int i = 3; i <= expression.length(); ++i)
+        readOption(*expression.part(i), item);
+    return true;
+}
+
+}
+
+std::optional<MenuSpecification> ReadMenuSpecification(ExprObject const* expression)
+{
+    MenuSpecification menu;
+    if (!expression || !readMenu(*expression, menu, 0))
+        return std::nullopt;
+    return menu;
+}

@@ -1,0 +1,29 @@
+// Menus as text people can edit:
+//
+//     Menu["File", {Item["New", "New", "Key" -> "Command-N"], Delimiter, MenuList["NotebooksMenu"], Menu[…]}]
+//
+// An item's command is a name, perhaps with an argument, or an expression that is carried out.
+#pragma once
+
+#include "Platform/Commands.h"
+
+#include <optional>
+
+struct MenuSpecification
+{
+    NString title;
+    std::vector<MenuSpecification> items; // of a menu
+    enum class Kind
+    {
+        Menu,
+        Item,
+        Delimiter,
+        List // its items are asked for when the menu opens
+    };
+    Kind kind = Kind::Menu;
+    MenuCommandRecord record{};
+    NString key{};
+};
+
+// None, after a message, for what is no Menu. An item that can't be read is reported and left out.
+std::optional<MenuSpecification> ReadMenuSpecification(ExprObject const* expression);

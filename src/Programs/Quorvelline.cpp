@@ -1,0 +1,7 @@
+// program quorvelline on desk
+#include "Application/Startup.h"
+
+int main(int argumentCount, char** arguments)
+{
+    return RunProgram(argumentCount, arguments);
+}
