@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr FixCoord Point = FixCoordsPerPoint;
+constexpr FixCoord OnePoint = FixCoordsPerPoint;
 
 std::string manyCells(int count)
 {
@@ -39,13 +39,12 @@ TEST(NotebookWindow, StandsStillWhenHeightsAboveChange)
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(400));
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
-    view.scrollTo(10'000 * Point);
-    cellRecord& inView = *view.cellAt({0, 200 * Point});
+    view.scrollTo(10'000 * OnePoint);
+    cellRecord& inView = *view.cellAt({0, 200 * OnePoint});
     const NPoint place = view.placeOf(inView);
     const std::int64_t top = view.scrollTop();
 
-    cellRecord& above = *notebook->cells.at(3);
-    InvalidateCellLayout(above);
+    cellRecord& above = *notebook->cells.at(60);
     ValidateCell(above);
     view.update();
     EXPECT_NE(view.scrollTop(), top) << "nobody knew this height before";
@@ -57,9 +56,9 @@ TEST(NotebookWindow, ScrollsByWholePointsToBothEnds)
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(100));
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
-    view.scrollTo(100 * Point + 5);
-    EXPECT_EQ(view.scrollTop(), 100 * Point);
-    view.scrollBy(-1000 * Point);
+    view.scrollTo(100 * OnePoint + 5);
+    EXPECT_EQ(view.scrollTop(), 100 * OnePoint);
+    view.scrollBy(-1000 * OnePoint);
     EXPECT_EQ(view.scrollTop(), 0);
 
     MacEvent pageDown = KeyPress("PageDown");
@@ -95,7 +94,7 @@ TEST(NotebookWindow, KeepsItsPlaceWhereCellsVanish)
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(200));
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
-    view.scrollTo(3000 * Point);
+    view.scrollTo(3000 * OnePoint);
     SetCellGroupOpen(*notebook->cells.first(), false);
     view.update();
     EXPECT_EQ(view.scrollTop(), view.lastScrollTop());
@@ -136,7 +135,7 @@ TEST(NotebookWindow, ShowsDockedCellsAboveTheOthers)
     for (cellRecord const& cell : notebook->dockedCells)
         height += cell.measures.height;
     EXPECT_EQ(window->view().frame().top, CeilToPoint(height));
-    window->view().scrollTo(500 * Point);
+    window->view().scrollTo(500 * OnePoint);
     EXPECT_EQ(window->view().frame().top, CeilToPoint(height));
 
     setOption(*notebook, NMenuCommand::DockedCells, "{}");

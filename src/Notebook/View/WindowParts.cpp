@@ -12,7 +12,7 @@ constexpr FixCoord points(int count)
 }
 
 constexpr FixCoord BarWidth = points(15), BottomHeight = points(24), StatusWidth = points(220),
-                   MagnificationWidth = points(76);
+                   StatusInset = points(8), MagnificationWidth = points(76);
 
 NRect takeLeft(NRect& from, FixCoord width)
 {
@@ -43,6 +43,7 @@ WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, Win
         if (hasStatus)
             parts.status = takeLeft(
                 bottom, hasSidewaysBar ? StatusWidth : bottom.width() - (hasPopUp ? MagnificationWidth : 0));
+        parts.status.left = std::min(parts.status.left + StatusInset, parts.status.right);
         if (hasPopUp)
             parts.magnification = takeLeft(bottom, MagnificationWidth);
         if (hasSidewaysBar)
