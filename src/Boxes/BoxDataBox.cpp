@@ -8,19 +8,19 @@
 #include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/FormBox.h"
-#include "Boxes/Writing/BoxText.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Port.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Selection.h"
-#include "Editing/Syntax/TextToBoxes.h"
+#include "Editing/Syntax/Parse.h"
 #include "Editing/UpdateInfo.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/BoxOrnaments.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 namespace {
@@ -46,6 +46,7 @@ private:
     FormatInfo const& info;
 };
 
+// Whether f(x) is a call there, or a product.
 bool hasTraditionalCalls(sCellStyle const* style)
 {
     return GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
@@ -70,7 +71,7 @@ BoxSlot BoxDataBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclas
 {
     auto root = std::make_unique<BoxDataBox>(BoxTypeNumber::BoxDataBox, std::move(metaclass));
     BoxSlot content = std::move(children[0]);
-    if (content->is(BoxTypeNumber::FormBox) && content->child(0)) {
+    if (IsPlainFormBox(*content)) {
         if (char const* const form = FormBoxForm(*content))
             root->setFormatType(form);
         content = TakeOnlyChild(std::move(content));
@@ -159,11 +160,11 @@ void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
         FormatFrame frame(slot, style, offset, info);
         if (frame.needsFormat()) {
             if (styleBefore && hasTraditionalCalls(styleBefore) != hasTraditionalCalls(cstyle))
-                readAgain(offset, info->selection);
+                MarkCallsForParsing(*this);
             frame.formatChildren();
             // How rows are parsed depends on the styles that they have by now.
             if (has(BoxMark::NeedsReparse)) {
-                reparse(slot);
+                parseAgain(slot, offset, info->selection);
                 set(BoxMark::NeedsFormat, false);
                 frame.formatChildren();
             }
@@ -176,18 +177,29 @@ void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
         services.requestFormat(passCell);
 }
 
-// f(x) is a call, or a product: the content is read again from its text. A selection keeps its place.
-void BoxDataBox::readAgain(int offset, Selection* selection)
+// What a parser puts in comes and goes; a selection keeps its place among all other characters.
+void BoxDataBox::parseAgain(BoxSlot& slot, int offset, Selection* selection)
 {
-    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-    WriteBoxAsLinearSyntax(content(), BoxTextMode::LinearSyntax, stream.get(), true);
-    const int before = nChars;
-    setContent(CreateBoxFromCString(GetNoteStreamText(stream.get()), cstyle, true));
-    if (selection)
-        selection->segments.mapEnds([&](int place) {
-            const bool isBehind = place >= offset + before;
-            return isBehind ? place + nChars - before : std::min(place, offset + nChars);
-        });
+    const std::u16string before = selection ? FlattenTree(this) : u"";
+    reparse(slot);
+    if (!selection)
+        return;
+    const std::u16string after = FlattenTree(this);
+    const auto isWritten = [](Unicode c) { return c != EmptyOperandCharacter; };
+    selection->segments.mapEnds([&](int end) {
+        const int place = end - offset, length = int(before.size()) - 1;
+        if (place <= 0 || place > length)
+            return place <= 0 ? end : end + int(after.size()) - int(before.size());
+        auto written = std::count_if(before.begin(), before.begin() + place, isWritten);
+        int moved = 0;
+        for (; written > 0 && moved + 1 < int(after.size()); ++moved)
+            written -= isWritten(after[std::size_t(moved)]);
+        // Behind what was put in before it.
+        for (bool isBehind = !isWritten(before[std::size_t(place) - 1]);
+             isBehind && !isWritten(after[std::size_t(moved)]);)
+            ++moved;
+        return offset + moved;
+    });
 }
 
 // A line is at least as high as its font. What reaches further gets a point of room.
@@ -286,7 +298,8 @@ bool BoxDataBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Ch
                          UpdateInfo* update)
 {
     const bool isWhole = left == 0 && right == nChars;
-    if (char const* const form = replacement ? FormBoxForm(*replacement) : nullptr) {
+    if (char const* const form =
+            replacement && IsPlainFormBox(*replacement) ? FormBoxForm(*replacement) : nullptr) {
         if (isWhole && !BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
             return true;
         if (isWhole)
@@ -313,7 +326,7 @@ bool BoxDataBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Ch
 void BoxDataBox::takeContent(BoxSlot content, CharacterRange& selected)
 {
     setContent(std::move(content));
-    char const* const form = FormBoxForm(*this->content());
+    char const* const form = IsPlainFormBox(*this->content()) ? FormBoxForm(*this->content()) : nullptr;
     if (!form)
         return;
     setFormatType(form);

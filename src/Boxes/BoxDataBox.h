@@ -70,7 +70,7 @@ private:
     NPoint toChild(NPoint point) const { return {point.x - position.x, point.y - position.y - ascent}; }
     void setContent(BoxSlot content);
     void takeContent(BoxSlot content, CharacterRange& selected);
-    void readAgain(int offset, Selection* selection);
+    void parseAgain(BoxSlot& slot, int offset, Selection* selection);
     void takeContentExtent();
     void reportChange(UpdateInfo& update);
 

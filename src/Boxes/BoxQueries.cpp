@@ -70,8 +70,8 @@ bool BoxIsEmptyPlaceholderToken(Box const* box)
 
 bool BoxIsInsertedToken(Box const* box)
 {
-    Box const* const token = StripWrapperBoxes(box);
-    return token && token->is(BoxTypeNumber::BasicBox) && token->getLexInfo()->implicit;
+    Box const* const token = StripAdminBoxes(box);
+    return token && token->is(BoxTypeNumber::BasicBox) && LexInfoOf(*token)->implicit;
 }
 
 bool BoxHoldsComma(Box const& box)

@@ -14,7 +14,8 @@ bool BoxIsSingleOperatorChar(Box const* box);
 bool BoxHasSignificantToken(Box const* box);
 // The empty operand U+F3AE, which stands wherever a box is required and none exists.
 bool BoxIsEmptyPlaceholderToken(Box const* box);
-// A token that the parser put in; nobody means to select a part of it.
+// A token that the parser put in, whatever its style. Nobody means to select a part of it, and nobody writes
+// it.
 bool BoxIsInsertedToken(Box const* box);
 // One of its own children is a comma.
 bool BoxHoldsComma(Box const& box);

@@ -3,9 +3,10 @@
 #include "Boxes/BoxErrors.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
-#include "Boxes/Writing/BoxWriters.h"
+#include "Boxes/Writing/BoxText.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
@@ -102,9 +103,12 @@ LexicalInfo const* ErrorBox::getLexInfo() const
     return &ErrorLexInfo;
 }
 
-bool ErrorBox::equal(Box const& other, bool, bool) const
+bool ErrorBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
 {
-    return other.is(BoxTypeNumber::ErrorBox) && static_cast<ErrorBox const&>(other).expr == expr;
+    if (!other.is(BoxTypeNumber::ErrorBox))
+        return false;
+    auto const& error = static_cast<ErrorBox const&>(other);
+    return error.expr == expr && BoxesEqual(keptBox(), error.keptBox(), isStrict, ignoresCase);
 }
 
 void ErrorBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
@@ -119,7 +123,7 @@ bool ErrorBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const&
 {
     WriteStringToNoteStream(stream, "\n");
     if (expr)
-        FullFormToNoteStream(expr.get(), stream, info.precedence);
+        WriteKeptExpression(expr.get(), stream, info);
     else
         WriteStringToNoteStream(stream, "ErrorBox[]");
     return false;
@@ -178,6 +182,13 @@ void TooDeepBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info)
 bool TooDeepBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
     return content ? content->writeToNoteStream(stream, info) : ErrorBox::writeToNoteStream(stream, info);
+}
+
+void TooDeepBox::markStylesInUse() const
+{
+    ErrorBox::markStylesInUse();
+    if (content)
+        MarkBoxStylesInUse(*content);
 }
 
 void ReplaceWithMaxFormatDepthErrorBox(BoxSlot& slot, sCellStyle* style)

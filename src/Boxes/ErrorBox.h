@@ -30,6 +30,10 @@ public:
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
+protected:
+    // The box that it stands for, if there is one.
+    virtual Box const* keptBox() const { return nullptr; }
+
 private:
     ExprRef expr;
 };
@@ -50,8 +54,11 @@ public:
     bool drawFunc(int x, int y, int position, DrawData& data) override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    void markStylesInUse() const override;
 
 private:
+    Box const* keptBox() const override { return content.get(); }
+
     BoxSlot content; // null when it was never read
 };
 

@@ -4,7 +4,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
-#include "Boxes/Writing/BoxWriters.h"
+#include "Boxes/Writing/BoxText.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
@@ -72,10 +72,16 @@ bool ExpressionBox::equal(Box const& other, bool, bool) const
     return typeNumber() == other.typeNumber() && static_cast<ExpressionBox const&>(other).expr == expr;
 }
 
+bool ExpressionBox::flattenTreeFunc(int position, FlattenTreeData& data)
+{
+    data.padTo(position + nChars);
+    return false;
+}
+
 void ExpressionBox::recomputeFlags()
 {
     LeafBox::recomputeFlags();
-    nChars = int(text.size());
+    nChars = 1;
 }
 
 void ExpressionBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) const
@@ -85,7 +91,7 @@ void ExpressionBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const&) c
 
 bool ExpressionBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
-    FullFormToNoteStream(expr.get(), stream, info.precedence);
+    WriteKeptExpression(expr.get(), stream, info);
     return false;
 }
 

@@ -1,5 +1,5 @@
-// Stands for an expression that no class of boxes reads. It shows the expression as text and is written back
-// as it came, so nothing is lost.
+// Stands for an expression that no class of boxes reads. It shows the expression as text, is one character to
+// whoever edits beside it, and is written back as it came, so nothing is lost.
 #pragma once
 
 #include "Boxes/BoxKinds.h"
@@ -22,7 +22,8 @@ public:
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
-    std::u16string_view characters() const override { return text; }
+    bool find(int, bool, FindPredicate const&) const override { return false; }
+    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     void recomputeFlags() override;
 

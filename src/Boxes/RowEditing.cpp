@@ -3,6 +3,7 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/UpdateInfo.h"
@@ -49,34 +50,54 @@ bool mayEdit(RowBox const& row, int left, int right, CharacterRange& selected, U
     return true;
 }
 
-// Parses the rows again after an edit inside one of their structures. The selection stays in that.
-void regroup(BoxSlot& slot, int character, CharacterRange& selected, UpdateInfo* update)
+// Puts a box in front of the right part as tokens and whole structures: rows that the parser made are opened,
+// and what it put into them goes. The cursor counts characters from the start of the line.
+class LineFlattening
 {
-    Box const* structure = slot.get();
-    while (IsParsedRow(*structure)) {
-        const RowPlace place = childHolding(static_cast<RowBox const&>(*structure), character);
-        structure = StripAdminBoxes(structure->child(place.index));
-        character -= place.start;
+public:
+    LineFlattening(LineDEQueue& line, int& cursor) : line(line), cursor(cursor) {}
+
+    // Which begins at that character.
+    void add(BoxSlot box, int start)
+    {
+        if (IsParsedRow(*box)) {
+            const std::span<BoxSlot> parts = box->children();
+            int place = start + box->nChars;
+            for (std::size_t i = parts.size(); i-- > 0;) {
+                place -= parts[i]->nChars;
+                add(std::move(parts[i]), place);
+            }
+        } else if (BoxIsInsertedToken(box.get())) {
+            if (cursor > start)
+                cursor = std::max(cursor - box->nChars, start);
+        } else {
+            box->reparse(box);
+            line.pushRight(std::move(box));
+        }
     }
-    selected.start -= structure->ncharOffsetInAncestor(slot.get());
-    slot->reparse(slot);
-    selected.start += structure->ncharOffsetInAncestor(slot.get());
-    if (update)
-        update->setChange(0, slot->nChars);
+
+private:
+    LineDEQueue& line;
+    int& cursor;
+};
+
+// Divides everything in the row anew; the cursor stays with its character.
+void parseAgain(BoxSlot& slot, int& cursor)
+{
+    Box* const outer = slot->parent;
+    ParseSettings settings(slot->cstyle);
+    settings.linearSyntax = LinearSyntax::Inert;
+    LineDEQueue line;
+    LineFlattening(line, cursor).add(std::move(slot), 0);
+    slot = Parse(line, settings, &cursor);
+    slot->parent = outer;
+    slot->set(BoxMark::NeedsFormat);
 }
 
-// Puts the box in front of the right part as tokens and whole structures: rows that the parser made are
-// opened, and what it put into them goes.
-void flattenOntoLine(BoxSlot box, LineDEQueue& line)
+// A row, perhaps in styles, that the parser could divide in another way.
+bool holdsParsedRow(Box const& box)
 {
-    if (IsParsedRow(*box)) {
-        const std::span<BoxSlot> parts = box->children();
-        for (std::size_t i = parts.size(); i-- > 0;)
-            flattenOntoLine(std::move(parts[i]), line);
-    } else if (!box->getLexInfo()->implicit) {
-        box->reparse(box);
-        line.pushRight(std::move(box));
-    }
+    return IsParsedRow(*ThroughSpreadableWrappers(&box));
 }
 
 }
@@ -87,14 +108,8 @@ void RowBox::reparse(BoxSlot& slot)
         return;
     if (kind > RowKind::Plain)
         return NaryBox::reparse(slot);
-    Box* const outer = parent;
-    ParseSettings settings(cstyle);
-    settings.linearSyntax = LinearSyntax::Inert;
-    LineDEQueue line;
-    flattenOntoLine(std::move(slot), line);
-    slot = Parse(line, settings);
-    slot->parent = outer;
-    slot->set(BoxMark::NeedsFormat);
+    int cursor = 0;
+    parseAgain(slot, cursor);
 }
 
 bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
@@ -111,18 +126,28 @@ bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement
     if (right > place.start + slot->nChars)
         return !mayEdit(*this, left, right, selected, update);
     LexicalInfo const* const classBefore = slot->getLexInfo();
+    const bool heldRow = holdsParsedRow(*slot);
     if (!slot->replace(slot, left - place.start, right - place.start, replacement, selected, update)) {
-        const bool isInsertion = left == right && left == place.start;
-        return isInsertion && !BoxCheckEditableRange(nullptr, *this, right, right, selected, update);
+        if (left < right || left > place.start)
+            return false;
+        // What is typed behind a styled box would get into it.
+        Box const* const before = child(place.index - 1);
+        return !BoxCheckEditableRange(nullptr, *this, right, right, selected, update) ||
+               (before && before->is(BoxTypeNumber::StyleBox) &&
+                !BoxCheckEditableRange(nullptr, *before, right, right, selected, update));
     }
     slot->parent = this;
     selected.start += place.start;
     if (update)
         update->replacedStart += place.start;
+    // Without the wrapper around them, the tokens of a formula belong to this one.
+    const bool isUnwrapped = !heldRow && holdsParsedRow(*slot);
+    if (isUnwrapped && !IsParsedRow(*slot))
+        ExpandStyleBox(slot);
     // A sign that gets into the base of limits makes an operator of them.
     const bool isRegrouped =
-        IsParsedRow(*this) &&
-        (slot->has(BoxMark::NeedsReparse) || (!IsParsedRow(*slot) && slot->getLexInfo() != classBefore));
+        IsParsedRow(*this) && (slot->has(BoxMark::NeedsReparse) || isUnwrapped ||
+                               (!IsParsedRow(*slot) && slot->getLexInfo() != classBefore));
     if (isRegrouped)
         set(BoxMark::NeedsReparse);
     // A child that says what has changed of it saves laying out the whole row, but in a scope it
@@ -144,8 +169,11 @@ bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement
             update->valid = eRectInvalid;
     }
     recomputeFlags();
-    if (isRegrouped && !(parent && IsParsedRow(*parent)))
-        regroup(ownSlot, left, selected, update);
+    if (isRegrouped && !(parent && IsParsedRow(*parent))) {
+        parseAgain(ownSlot, selected.start);
+        if (update)
+            update->setChange(0, ownSlot->nChars);
+    }
     return true;
 }
 

@@ -2,16 +2,14 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/RowBox.h"
+#include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CodeStructure.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Expressions/LexicalInfo.h"
-#include "Foundation/InternedStrings.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
-#include "Options/EvaluationContext.h"
-#include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
 #include <optional>
@@ -21,17 +19,6 @@ namespace {
 bool isOn(sCellStyle const* style, CellStyleCommand option)
 {
     return GetCellStyleBool(style, option);
-}
-
-bool showsSyntax(sCellStyle const* style)
-{
-    return isOn(style, CellStyleCommand::ShowSyntaxStyles) && isOn(style, CellStyleCommand::ShowAutoStyles);
-}
-
-bool isCode(sCellStyle const* style)
-{
-    static char const* const language = InternCString("Quorvelline");
-    return GetCellStyleString(style, CellStyleCommand::LanguageCategory) == language;
 }
 
 sCellStyle* withoutAutoStyles(sCellStyle* style)
@@ -46,8 +33,8 @@ class ChildStyles
 {
 public:
     ChildStyles(RowBox const& row, sCellStyle* style, FormatInfo& info)
-        : row(row), info(info), context(const_cast<RowBox*>(&row), &info.env), outer(style),
-          isString(row.is(BoxTypeNumber::TextBox)), isCodeRow(isCode(style))
+        : row(row), info(info), outer(style), isString(row.is(BoxTypeNumber::TextBox)),
+          isCodeRow(IsCodeStyle(style))
     {
         Box const* const first = StripWrapperBoxes(row.child(0));
         const std::u16string_view opening =
@@ -86,19 +73,15 @@ private:
     sCellStyle* highlighted(sCellStyle* style, CellStyleCommand isHighlighted, CellStyleCommand highlight,
                             TextResource reason)
     {
-        return showsSyntax(style) && isOn(style, isHighlighted) ? layOver(style, highlight, reason)
-                                                                : withoutAutoStyles(style);
+        return ShowsSyntaxStyles(style) && isOn(style, isHighlighted) ? layOver(style, highlight, reason)
+                                                                      : withoutAutoStyles(style);
     }
 
     sCellStyle* layOver(sCellStyle* style, CellStyleCommand highlight, TextResource reason)
     {
-        sCellStyle* const overlay = StyleFromOptionCache(OptionValueRead(style, highlight));
-        if (overlay)
-            style = CombineCellStyles(&context, style, overlay, nullptr, StyleCombination::BothValues, true);
-        if (info.handed.code.recordsReasons)
-            style =
-                SetCellStyleInt(style, CellStyleCommand::AutoStyleReason, int(reason) * FixCoordsPerPoint);
-        return style;
+        AutoStyle automatic(row, style, info);
+        automatic.layOver(highlight, reason);
+        return automatic.style();
     }
 
     // Quotes are no part of the text, and boxes in a string keep the style around it.
@@ -120,7 +103,7 @@ private:
     // f::usage, f::usage::language: what follows the marks is text, and there are two marks at most.
     sCellStyle* ofMessageName(bool isMark)
     {
-        const bool isExcess = messageMarks > 2 && showsSyntax(body) &&
+        const bool isExcess = messageMarks > 2 && ShowsSyntaxStyles(body) &&
                               isOn(body, CellStyleCommand::AutoStyleOptionsHighlightExcessArguments);
         if (isExcess)
             return layOver(SetCellStyleBool(body, CellStyleCommand::ShowSyntaxStyles, false),
@@ -133,7 +116,6 @@ private:
 
     RowBox const& row;
     FormatInfo& info;
-    EvaluationContext context;
     sCellStyle* const outer;
     bool const isString, isCodeRow;
     sCellStyle* body = nullptr;
@@ -281,7 +263,7 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
     ProductSigns signs(*this, style);
     const bool isString = is(BoxTypeNumber::TextBox);
     std::optional<RowCodeStructure> structure;
-    if (isCode(style) && showsSyntax(style))
+    if (IsCodeStyle(style) && ShowsSyntaxStyles(style))
         structure.emplace(*this, style, info);
 
     FormatInfo::StretchReport inside;

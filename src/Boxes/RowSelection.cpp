@@ -3,6 +3,8 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/TokenDisplay.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Editing/Selection.h"
@@ -169,7 +171,8 @@ bool FindCharacterX(Box const& box, Unicode character, FixCoord& x)
     const std::size_t place = text.find(character);
     if (!content->is(BoxTypeNumber::BasicBox) || place == text.npos)
         return false;
-    sNoteFont* const font = content->cstyle ? content->cstyle->font : GetDefaultNoteFont();
-    x = GetWidthOfString(font, text.substr(0, place));
+    // As it is shown: blocks of digits take more room than they are written with.
+    x = content->cstyle ? TokenDisplay(static_cast<BasicBox const&>(*content)).extent(0, int(place)).width()
+                        : GetWidthOfString(GetDefaultNoteFont(), text.substr(0, place));
     return true;
 }

@@ -41,6 +41,25 @@ ExprRef withoutPoint(ExprRef value)
     return isWhole ? MakeIntegerExpr(whole) : value;
 }
 
+// A tag, or a file, a tag and a number.
+bool isReference(ExprObject const& argument)
+{
+    return argument.isSymbolOrString() || (argument.isList() && argument.length() <= 3);
+}
+
+// Written again before the rules.
+BoxMetaclassRef withRefused(BoxMetaclass const& options, ExprRef const& argument)
+{
+    std::vector<ExprRef> refused = {argument};
+    ExprObject const* const extra = options.extraOptions();
+    for (int i = 1; extra && i <= extra->part(1)->length(); ++i)
+        refused.push_back(extra->part(1)->part(i));
+    const ExprRef rules = MakeListExpr(std::span(refused));
+    const bool hasErrors = extra && extra->length() == 2;
+    return options.withExtraOptions(
+        (hasErrors ? MakeListExpr(rules, ExprRef(extra->part(2))) : MakeListExpr(rules)).get());
+}
+
 ExprRef counterText(EvaluationContext const& context, ExprObject const* name)
 {
     const ExprRef counter = GetCellServices().counterValue(context, name);
@@ -63,13 +82,18 @@ BoxSlot ValueBox::read(BoxArguments& arguments)
     arguments.require(1);
     const ExprRef name = arguments.readExpr();
     const ExprRef reference = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
-    std::unique_ptr<BoxMetaclass> options = arguments.readOptions()->clone();
+    BoxMetaclassRef given = arguments.readOptions();
+    if (reference && !isReference(*reference)) {
+        given = withRefused(*given, reference);
+        return CreateBox(arguments.type().number, {}, given->withArgument(name.get()));
+    }
+    std::unique_ptr<BoxMetaclass> options = given->clone();
     const auto set = [&](Option which, ExprObject const* value) {
         options->setOptionFromExpr(options->shared()->firstCommand + which, value);
     };
     set(Name, name.get());
     if (reference && reference->isList())
-        for (int i = 1; i <= std::min(reference->length(), 3); ++i)
+        for (int i = 1; i <= reference->length(); ++i)
             set(Option(Name + i), reference->part(i));
     else if (reference)
         set(ReferenceTag, reference.get());

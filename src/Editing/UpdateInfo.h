@@ -60,7 +60,6 @@ struct UpdateInfo
     bool editAnyway = false;
     bool moreSegments = false;
     bool autoReplace = true;
-    bool retryWithSplit = false; // a text asks the caller to split it
     int layoutHint = 0;
     bool forceAll = false;
     bool honoursMarks = true;

@@ -1,27 +1,18 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/FormatInfo.h"
-#include "Boxes/Reading/BoxDataReader.h"
+#include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/Selection.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/UpdateInfo.h"
-#include "Expressions/ParseExpr.h"
+#include "Expressions/LinkExpr.h"
 #include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
 #include "Synaptor/Handles.h"
-#include "Synaptor/Synaptor.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-BoxSlot contentOf(std::string_view text)
-{
-    SYLink* link = nullptr;
-    ParseTextToLink(text, {}, nullptr, &link);
-    BoxSlot box = SynaptorReadBoxData(link, BoxFormatVersion());
-    SYClose(link);
-    return box;
-}
 
 class BoxDataTest : public testing::Test
 {
@@ -38,20 +29,81 @@ TEST_F(BoxDataTest, WritesWhatItRead)
         R"(BoxData[{"a", "\n", "b"}])",
         R"(BoxData[{RowBox[{"a", "+", "b"}], "\n", "\n", RowBox[{"c", "-", "d"}]}])",
         R"(BoxData[FormBox[FractionBox["a", "b"], TraditionalForm]])",
+        R"(BoxData[{FormBox["x", "My Form"], "\n", FormBox["y", "My Form"]}])",
+        R"(BoxData[FormBox["x", "TraditionalForm", BaseStyle->{FontSize->20}]])",
     };
     for (char const* const text : cases) {
-        const BoxSlot box = contentOf(text);
+        const BoxSlot box = test::cellFromText(text);
         const std::string written = test::expressionText(*box);
         EXPECT_EQ(written, text);
-        EXPECT_EQ(test::expressionText(*contentOf(test::boxText(*box))), written);
+        EXPECT_EQ(test::expressionText(*test::cellFromText(test::boxText(*box))), written);
     }
+}
+
+// As it is typed, what the kernel gets, and how it is stored.
+TEST_F(BoxDataTest, DividesStatements)
+{
+    constexpr struct
+    {
+        char const *typed, *input, *stored;
+    } cases[] = {
+        {"a=\nb", R"(BoxData[RowBox[{"a", "=", "b"}]])", R"(BoxData[RowBox[{"a", "=", "\n", "b"}]])"},
+        {"f[\nx]", R"(BoxData[RowBox[{"f", "[", "x", "]"}]])",
+         R"(BoxData[RowBox[{"f", "[", "\n", "x", "]"}]])"},
+        {"(* c *)\na=1\nb", R"(BoxData[{RowBox[{"a", "=", "1"}], "b"}])",
+         R"-(BoxData[{RowBox[{"(*", " ", "c", " ", "*)"}], "\n", RowBox[{"a", "=", "1"}], "\n", "b"}])-"},
+        {"  a\nb", R"(BoxData[{"a", "b"}])", R"(BoxData[{RowBox[{"  ", "a"}], "\n", "b"}])"},
+        {"\na\nb\n", R"(BoxData[{"a", "b"}])", R"(BoxData[{"\n", "a", "\n", "b", "\n"}])"},
+        {"a (* c *)\n\nb", R"(BoxData[{"a", "b"}])",
+         R"-(BoxData[{RowBox[{"a", " ", RowBox[{"(*", " ", "c", " ", "*)"}]}], "\n", "\n", "b"}])-"},
+    };
+    sCellStyle* const style = DefaultSheetStyle("Input");
+    for (auto const& [typed, input, stored] : cases) {
+        const std::string_view text(typed);
+        const BoxSlot box = MakeBoxDataBox(TokenizeAndCreate(std::u16string(text.begin(), text.end()), style),
+                                           nullptr, style);
+        EXPECT_EQ(test::inputText(*box), input) << typed;
+        EXPECT_EQ(test::expressionText(*box), stored) << typed;
+        BoxSlot again = test::cellFromText(test::boxText(*box));
+        FormatBox(again, style);
+        EXPECT_EQ(test::expressionText(*again), stored) << typed;
+        EXPECT_EQ(FlattenTree(again.get()), FlattenTree(box.get())) << typed;
+    }
+}
+
+TEST_F(BoxDataTest, KeepsStylesThatGoToTheKernelAroundEachStatement)
+{
+    constexpr char const* cases[][2] = {
+        {R"(BoxData[StyleBox["x", StripOnInput->False]])", R"(BoxData[StyleBox["x", StripOnInput->False]])"},
+        {R"(BoxData[StyleBox[RowBox[{"x", "+", "y"}], FontSize->20]])",
+         R"(BoxData[RowBox[{"x", "+", "y"}]])"},
+        {R"(BoxData[StyleBox[RowBox[{"x", "\n", "y"}], StripOnInput->False]])",
+         R"(BoxData[{StyleBox["x", StripOnInput->False], StyleBox["y", StripOnInput->False]}])"},
+    };
+    for (auto const& [stored, input] : cases) {
+        BoxSlot box = test::cellFromText(stored);
+        FormatBox(box, DefaultSheetStyle("Input"));
+        EXPECT_EQ(test::inputText(*box), input);
+    }
+}
+
+TEST_F(BoxDataTest, TellsTheKernelItsLines)
+{
+    BoxSlot box = test::cellFromText(R"(BoxData[{RowBox[{"a", "+", "b"}], "\n", "c"}])");
+    FormatBox(box, DefaultSheetStyle());
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    PutLineBreakInfoToSynaptor(*box, LineBreakAmount::Content, BoxContext::Typeset, link.get());
+    const ExprRef lines = ReadExprFromLink(link.get());
+    ASSERT_TRUE(lines && lines->isCallOf("BoxData", 1) && lines->part(1)->isList());
+    ASSERT_EQ(lines->part(1)->length(), 2);
+    EXPECT_TRUE(lines->part(1)->part(1)->isCallOf("Conversion`LineWrapBox"));
+    EXPECT_EQ(ExprToString(lines->part(1)->part(1)->part(1)), R"({RowBox[{"a", "+", "b"}]})");
 }
 
 TEST_F(BoxDataTest, EvaluatesLineByLine)
 {
-    const BoxSlot box = contentOf(R"(BoxData[{RowBox[{"a", "+", "b"}], "\n", "\n", "c"}])");
-    EXPECT_EQ(ExprToString(ReadExprThroughLoopback(*box, {.isInput = true}).get()),
-              R"(BoxData[{RowBox[{"a", "+", "b"}], "c"}])");
+    const BoxSlot box = test::cellFromText(R"(BoxData[{RowBox[{"a", "+", "b"}], "\n", "\n", "c"}])");
+    EXPECT_EQ(test::inputText(*box), R"(BoxData[{RowBox[{"a", "+", "b"}], "c"}])");
 }
 
 TEST_F(BoxDataTest, CountsStatements)
@@ -67,7 +119,7 @@ TEST_F(BoxDataTest, CountsStatements)
         {R"-(BoxData[{"a", "\n", RowBox[{"(*", "c", "*)"}]}])-", 1, 1},
     };
     for (auto const& each : cases) {
-        const BoxSlot box = contentOf(each.text);
+        const BoxSlot box = test::cellFromText(each.text);
         auto const& data = static_cast<BoxDataBox const&>(*box);
         EXPECT_EQ(BoxDataCountStatements(data, false), each.stored) << each.text;
         EXPECT_EQ(BoxDataCountStatements(data, true), each.input) << each.text;
@@ -78,7 +130,8 @@ TEST_F(BoxDataTest, IsReadAgainForOtherCalls)
 {
     sCellStyle* const standard = DefaultSheetStyle();
     sCellStyle* const traditional = DefaultSheetStyle("Output", "TraditionalForm");
-    BoxSlot box = contentOf(R"-(BoxData[RowBox[{"2", "f", RowBox[{"(", SqrtBox["\[Alpha]"], ")"}]}]])-");
+    BoxSlot box =
+        test::cellFromText(R"-(BoxData[RowBox[{"2", "f", RowBox[{"(", SqrtBox["\[Alpha]"], ")"}]}]])-");
     FormatBox(box, standard);
     Selection caret(box.get(), nullptr);
     caret.setCursor(2);
@@ -92,7 +145,7 @@ TEST_F(BoxDataTest, IsReadAgainForOtherCalls)
 
 TEST_F(BoxDataTest, TakesTheFormOfWhatReplacesIt)
 {
-    BoxSlot box = contentOf(R"(BoxData["x"])");
+    BoxSlot box = test::cellFromText(R"(BoxData["x"])");
     FormatBox(box, DefaultSheetStyle());
     BoxSlot form = test::boxFromText(R"(FormBox["y", TraditionalForm])");
     CharacterRange selected;
@@ -105,7 +158,8 @@ TEST_F(BoxDataTest, TakesTheFormOfWhatReplacesIt)
 TEST_F(BoxDataTest, IsAtLeastAsHighAsALine)
 {
     sCellStyle* const style = GetBaseCellStyle();
-    BoxSlot low = contentOf(R"(BoxData["."])"), high = contentOf(R"(BoxData[FractionBox["a", "b"]])");
+    BoxSlot low = test::cellFromText(R"(BoxData["."])"),
+            high = test::cellFromText(R"(BoxData[FractionBox["a", "b"]])");
     FormatBox(low, style);
     EXPECT_EQ(low->ascent, GetNoteFontAscent(low->cstyle->font));
     EXPECT_EQ(low->descent, GetNoteFontDescent(low->cstyle->font));

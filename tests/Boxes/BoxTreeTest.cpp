@@ -2,8 +2,8 @@
 #include "Boxes/BoxErrors.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/ErrorBox.h"
-#include "Boxes/ExpressionBox.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Traversal.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/GlobalStyles.h"
@@ -43,9 +43,9 @@ public:
     int layouts = 0;
 };
 
-BoxSlot word(char const* text)
+BoxSlot word(std::string_view text)
 {
-    return MakeExpressionBox(BoxTypeNumber::CharBox, MakeSymbolExpr(text));
+    return BasicBox::createPlain(std::u16string(text.begin(), text.end()), SymbolLexInfo);
 }
 
 BoxSlot pile(BoxSlot a, BoxSlot b, BoxSlot c)
@@ -145,7 +145,7 @@ TEST_F(BoxTreeTest, KeepsWhatIsNestedTooDeeply)
 TEST_F(BoxTreeTest, KeepsErrorsWithTheirBoxes)
 {
     const ErrorMessage message = {MakeStringExpr("wrong"), 7};
-    BoxSlot box = pile(word("a"), word("b"), word("c"));
+    BoxSlot box = pile(word("a"), nested(1), word("c"));
     AddBoxError(*box->child(1), BoxErrorKind::Reading, message);
     AddBoxError(*box->child(1), BoxErrorKind::Layout, message);
     const BoxSlot copy = box->clone();

@@ -4,9 +4,11 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Inspection/BoxDump.h"
+#include "Editing/Selection.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/UpdateInfo.h"
 #include "Support/BoxText.h"
+#include "Support/FailedAssertions.h"
 #include "Synaptor/LinkText.h"
 
 #include <gtest/gtest.h>
@@ -25,7 +27,12 @@ void layOut(BoxSlot& root, sCellStyle* style)
 class TypingTest : public testing::TestWithParam<char const*>
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
+    static void SetUpTestSuite()
+    {
+        test::loadBoxes();
+        test::gatherFailedAssertions();
+    }
+    static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
 };
 
 TEST_P(TypingTest, LeavesWhatAFreshLayoutGives)
@@ -36,8 +43,13 @@ TEST_P(TypingTest, LeavesWhatAFreshLayoutGives)
     layOut(root, style);
     for (int edit = 0; edit < 200; ++edit) {
         const std::string before = test::expressionText(*root);
-        const int left = int(random() % unsigned(root->nChars + 1));
-        const int right = std::min(left + (random() % 3 == 0 ? int(random() % 4) : 0), root->nChars);
+        const int start = int(random() % unsigned(root->nChars + 1));
+        const int end = std::min(start + (random() % 3 == 0 ? int(random() % 4) : 0), root->nChars);
+        // A selection takes in whole structures.
+        Selection selection(root.get(), nullptr);
+        selection.setRange(start, end);
+        selection.restructureAndCompute(eRetryNearest);
+        const int left = selection.left(), right = selection.right();
         constexpr char16_t typed[] = u"ax2+-()[]{},; =/^\"\n";
         const std::u16string_view text(typed + random() % 19, left < right ? 0 : 1);
         BoxSlot replacement = text.empty() ? nullptr : TokenizeAndCreate(text, style);
@@ -46,7 +58,7 @@ TEST_P(TypingTest, LeavesWhatAFreshLayoutGives)
         UpdateInfo update({}, nullptr);
         CharacterRange selected;
         ASSERT_TRUE(root->replace(root, left, right, replacement, selected, &update)) << action;
-        ASSERT_EQ(CheckBoxTree(*root), "") << action;
+        ASSERT_EQ(test::takeFailedAssertions() + CheckBoxTree(*root), "") << action;
         ASSERT_TRUE(selected.start >= 0 && selected.end() <= root->nChars)
             << selected.start << ' ' << selected.length << " after " << action;
         const std::string incremental = DumpBoxTree(*root);

@@ -148,6 +148,17 @@ bool isWellFormed(Box& content)
     return true;
 }
 
+// What is stored, what is seen but for spaces, and what is evaluated.
+std::string everythingOf(Box const& root)
+{
+    const std::string stored = test::expressionText(root);
+    std::u16string seen = test::typedText(root);
+    std::erase_if(seen, [](Unicode c) { return c == u' ' || IsSpaceVariant(c); });
+    // A string with line breaks gets marks for them when it is stored.
+    const bool hasMarks = stored.find("\\\\<") != stored.npos;
+    return stored + '\n' + (hasMarks ? "" : ToUTF8(seen)) + '\n' + test::inputText(root) + '\n';
+}
+
 std::string faultsOf(FormulaEditor& editor)
 {
     std::string faults = test::takeFailedAssertions() + CheckBoxTree(editor.root(), BoxState::LaidOut);
@@ -160,8 +171,12 @@ std::string faultsOf(FormulaEditor& editor)
     const std::string readBack = test::expressionText(*test::boxFromText(test::boxText(content)));
     if (readBack != boxes)
         faults += boxes + "\n    reads back as " + readBack + '\n';
-    BoxSlot written = MakeBoxDataBox(test::boxFromText(test::boxText(content)));
+    const std::string stored = everythingOf(editor.root());
+    BoxSlot written = test::cellFromText(test::boxText(editor.root()));
     layOutAnew(written, editor);
+    if (const std::string again = everythingOf(*written);
+        again != stored && !holdsLinearForm(editor.root()) && isWellFormed(editor.root()))
+        faults += stored + "    reads back as\n" + again;
     if (const StyledText shown(editor.root()), read(*written);
         shown.text == read.text && shown.styles != read.styles && !holdsPartlyStyledString(editor.root()))
         faults += "shown as\n" + shown.styles + "\n    and when read back as\n" + read.styles + '\n';

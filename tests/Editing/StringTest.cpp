@@ -9,7 +9,7 @@
 #include "Editing/TreeText.h"
 #include "Expressions/ExprObject.h"
 #include "Options/GlobalStyles.h"
-#include "Support/Boxes.h"
+#include "Support/BoxText.h"
 #include "Synaptor/LinkText.h"
 
 #include <gtest/gtest.h>
@@ -89,6 +89,53 @@ TEST(TextBox, HoldsTypedSpacesAsPlainOnes)
     quotedLater.doCommand(NMenuCommand::MoveLineEnd);
     quotedLater.typeText(u"\"");
     EXPECT_EQ(written(quotedLater), "\"2 3 x\"");
+}
+
+// On the screen and in the file.
+TEST(TextBox, KeepsItsBoxesUnderEdits)
+{
+    test::loadBoxes();
+    constexpr char const* boxes[] = {
+        R"(FractionBox["b", "2"])",
+        R"(SuperscriptBox["x", "2"])",
+        R"(StyleBox["b", FontWeight -> "Bold"])",
+        R"(StyleBox[RowBox[{"b", "+", "d"}], FontSize -> 20])",
+        R"(AdjustmentBox["b", BoxBaselineShift -> 1])",
+        R"(TagBox["b", t])",
+        R"(InterpretationBox["b", t])",
+        R"(FormBox["b", TraditionalForm])",
+        R"(TemplateBox[{"b"}, "t", Wrapper -> (FrameBox[#]&)])",
+        R"(CounterBox["Page"])",
+        R"(ButtonBox["b"])",
+    };
+    const auto replaced = [](std::string text, std::string_view old, std::string_view now) {
+        return text.replace(text.find(old), old.size(), now);
+    };
+    for (char const* const cell : {"Input", "Output"})
+        for (char const* const box : boxes) {
+            std::u16string source = u"\"a\uF7C1\uF7C9\uF7C8";
+            for (const char c : std::string_view(box))
+                source += c == '"' ? std::u16string(u"\\\"") : std::u16string(1, Unicode(c));
+            sCellStyle* const style = DefaultSheetStyle(cell);
+            FormulaEditor editor(TextBox::createFromSource(source + u"\uF7C0c\""), style);
+            const std::string before = test::treeText(*editor.root().content());
+            const int end = editor.root().nChars;
+            struct
+            {
+                int place;
+                char const *old, *now;
+            } const edits[] = {{2, " a ", " aX "}, {end - 1, " c ", " cX "}};
+            for (auto const& [place, old, now] : edits) {
+                editor.selection().setCursor(place);
+                editor.typeText(u"X");
+                EXPECT_EQ(test::treeText(*editor.root().content()), replaced(before, old, now)) << cell;
+                BoxSlot stored = test::cellFromText(test::boxText(editor.root()));
+                FormatBox(stored, style);
+                EXPECT_EQ(test::treeText(*BoxShownContent(stored.get())), replaced(before, old, now)) << cell;
+                editor.doCommand(NMenuCommand::DeletePrevious);
+                EXPECT_EQ(test::treeText(*editor.root().content()), before) << cell;
+            }
+        }
 }
 
 TEST(TextBox, KeepsTheSelectionWithItsCharacters)

@@ -4,8 +4,16 @@
 //     INSTANTIATE_TEST_SUITE_P(Layout, BoxFixture, test::boxFixtures("Layout"), test::fixtureName);
 #pragma once
 
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Inspection/FormulaSheet.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Foundation/Text/UTF8.h"
 #include "Support/BoxText.h"
 #include "Support/Fixtures.h"
 
@@ -32,6 +40,57 @@ TEST_P(BoxFixture, IsLaidOutAsBefore)
     for (SheetFormula const& formula : sheet.formulas()) {
         const std::string faults = formula.box ? CheckBoxTree(*formula.box, BoxState::LaidOut) : "";
         EXPECT_EQ(faults, "") << formula.source;
+    }
+}
+
+namespace test {
+
+// In an input cell, with the rows that the parser makes there.
+inline BoxSlot parsedCell(Box const& formula)
+{
+    BoxSlot cell = MakeBoxDataBox(formula.clone());
+    BoxSetNeedsReparseRecursive(*cell);
+    FormatBox(cell, DefaultSheetStyle("Input"));
+    return cell;
+}
+
+// Every character and every part of a structure, but for what the parser puts in.
+inline std::string writtenText(Box const& cell)
+{
+    std::u16string text = FlattenTree(&cell);
+    std::erase(text, EmptyOperandCharacter);
+    return ToUTF8(text);
+}
+
+}
+
+// f(x) is a call in the one form and a product in the other.
+TEST_P(BoxFixture, IsTheSameAfterItHadAnotherForm)
+{
+    for (SheetFormula const& formula : sheet.formulas()) {
+        if (!formula.box)
+            continue;
+        BoxSlot cell = test::parsedCell(*formula.box);
+        const std::string before = test::expressionText(*cell);
+        FormatBox(cell, DefaultSheetStyle("Input", "TraditionalForm"));
+        FormatBox(cell, DefaultSheetStyle("Input"));
+        EXPECT_EQ(test::expressionText(*cell), before) << formula.source;
+    }
+}
+
+TEST_P(BoxFixture, ReadsBackFromLinearSyntax)
+{
+    for (SheetFormula const& formula : sheet.formulas()) {
+        if (!formula.box)
+            continue;
+        const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+        WriteBoxAsLinearSyntax(formula.box.get(), BoxTextMode::LinearSyntax, stream.get(), true);
+        const std::string_view text = GetNoteStreamText(stream.get());
+        BoxSlot again = CreateBoxFromCString(text, DefaultSheetStyle("Input"), true);
+        FormatBox(again, DefaultSheetStyle("Input"));
+        EXPECT_EQ(test::writtenText(*test::parsedCell(*again)),
+                  test::writtenText(*test::parsedCell(*formula.box)))
+            << formula.source << "\nwritten as " << text;
     }
 }
 

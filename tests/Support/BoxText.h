@@ -2,10 +2,14 @@
 #pragma once
 
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/Reading/BoxDataReader.h"
+#include "Boxes/Writing/BoxWriters.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Support/Boxes.h"
+#include "Synaptor/Synaptor.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +33,20 @@ inline BoxSlot boxFromText(std::string_view text)
 inline std::string expressionText(Box const& box)
 {
     return ExprToString(ReadExprThroughLoopback(box).get());
+}
+// What the kernel gets to evaluate.
+inline std::string inputText(Box const& box)
+{
+    return ExprToString(ReadExprThroughLoopback(box, {.isInput = true}).get());
+}
+// The content of a cell, BoxData[…], as it comes from a file.
+inline BoxSlot cellFromText(std::string_view text)
+{
+    SYLink* link = nullptr;
+    EXPECT_EQ(ParseTextToLink(text, {}, nullptr, &link), ParserStatus::Read) << text;
+    BoxSlot box = SynaptorReadBoxData(link, BoxFormatVersion());
+    SYClose(link);
+    return box;
 }
 
 }

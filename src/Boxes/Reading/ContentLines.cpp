@@ -26,7 +26,7 @@ void TokenizeOpaqueToken(BoxSlot& slot, sCellStyle* style)
 
 void ContentForm::unwrap(BoxSlot& line)
 {
-    char const* const lineForm = FormBoxForm(*line);
+    char const* const lineForm = IsPlainFormBox(*line) ? FormBoxForm(*line) : nullptr;
     if (!isKnown && lineForm) {
         form = lineForm;
         formStyle = SetCellStyleString(GetBaseCellStyle(), CellStyleCommand::FormatType, form);

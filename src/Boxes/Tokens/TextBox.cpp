@@ -30,10 +30,19 @@ bool showsSource(sCellStyle const* style)
     return GetCellStyleBool(style, CellStyleCommand::ShowStringCharacters);
 }
 
-// A box in the string, and no characters of it.
-bool isEmbedded(Box const& child)
+// The marks of linear syntax as single characters: as backslashes they would be text that somebody typed.
+std::u16string withRawMarks(std::u16string_view source)
 {
-    return child.characters().empty();
+    std::u16string text;
+    for (std::size_t at = 0; at < source.size(); ++at) {
+        const bool isEscape = source[at] == u'\\' && at + 1 < source.size();
+        const Unicode mark = isEscape ? LinearSyntaxCharacterOf(source[at + 1]) : 0;
+        text += mark ? mark : source[at];
+        at += std::size_t(mark != 0);
+        if (isEscape && !mark)
+            text += source[++at];
+    }
+    return text;
 }
 
 // A box in a string, as it is typed there.
@@ -43,7 +52,7 @@ std::u16string linearText(Box const& box)
     SetNoteStreamIndent(stream.get(), false, 1);
     WriteBoxAsLinearSyntax(&box, BoxTextMode::LinearSyntax, stream.get(), true);
     const std::unique_ptr<NData> text = CloseNoteStream(stream.release());
-    return FromUTF8(text->text());
+    return withRawMarks(FromUTF8(text->text()));
 }
 
 }
@@ -102,9 +111,9 @@ std::u16string TextBox::writtenText() const
     std::u16string text;
     for (BoxSlot const& child : children()) {
         const std::u16string_view characters = child->characters();
-        text += isEmbedded(*child) ? linearText(*child)
-                : isSource         ? std::u16string(characters)
-                                   : StringSourceOf(characters, !text.empty());
+        text += !IsStringText(*child) ? linearText(*child)
+                : isSource            ? std::u16string(characters)
+                                      : StringSourceOf(characters, !text.empty());
     }
     if (!isSource)
         return text;
@@ -165,19 +174,6 @@ void TextBox::reparse(BoxSlot&)
 {
     // What is in quotes is no code.
     BoxSetNeedsReparseRecursive(*this, false);
-}
-
-bool TextBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                      UpdateInfo* update)
-{
-    if (isCollapsed())
-        return false;
-    const bool isDone = RowBox::replace(slot, left, right, replacement, selected, update);
-    if (isDone)
-        forgetSource();
-    else if (update && cstyle && !showsSource(cstyle))
-        update->retryWithSplit = true;
-    return isDone;
 }
 
 // Content.
@@ -250,7 +246,7 @@ void TextBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
         const std::u16string_view text = child->characters();
         if (childStart >= childEnd || text == std::u16string_view(&InvisibleQuoteCharacter, 1))
             continue;
-        if (isEmbedded(*child)) {
+        if (!IsStringText(*child)) {
             pieces.push_back({{}, child.get(), childStart, childEnd});
             continue;
         }
@@ -307,6 +303,12 @@ bool TextBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
         WriteQuotedUnicodeToNoteStream(stream, text);
     }
     return false;
+}
+
+bool IsStringText(Box const& child)
+{
+    // A quote belongs to the string, however it looks.
+    return child.is(BoxFlag::StringLeaf) || child.getLexInfo() == LexInfoDoubleQuote;
 }
 
 // The style of strings.

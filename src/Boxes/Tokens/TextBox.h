@@ -57,12 +57,21 @@ private:
         Malformed // it stands for nothing, so it is shown as it is typed
     };
     Form formOfChildren() const;
+    bool staysString(int left, int right, Box const* replacement) const;
+    bool replaceInBox(int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                      UpdateInfo* update);
+    BoxSlot cutOut(int left, int right, LineDEQueue& line, SplitInfo const& info);
+    void editText(BoxSlot& slot, int left, int right, BoxSlot replacement, CharacterRange& selected,
+                  UpdateInfo* update);
     // The tokens that show the string in another form; null when the source is malformed.
     BoxSlot converted(Form wanted, int position, FormatInfo& info) const;
 
     std::unique_ptr<std::u16string const> source;
     Form triedForm = Form::Unknown;
 };
+
+// Characters of a string itself. Everything else among its children is a box in it.
+bool IsStringText(Box const& child);
 
 // The style in which the contents of a string are laid out; `isText` for text that is no code at all.
 sCellStyle* TextBoxStyle(sCellStyle* style, bool isText);

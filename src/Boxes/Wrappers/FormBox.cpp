@@ -78,6 +78,11 @@ char const* FormBoxForm(Box const& box)
     return form && form != "Automatic"sv ? form : nullptr;
 }
 
+bool IsPlainFormBox(Box const& box)
+{
+    return box.is(BoxTypeNumber::FormBox) && box.child(0) && CountOptionsToWrite(box) == 0;
+}
+
 sCellStyle* FormBox::ownStyle(sCellStyle* style, FormatInfo* info)
 {
     char const* const name = FormBoxForm(*this);
@@ -87,10 +92,14 @@ sCellStyle* FormBox::ownStyle(sCellStyle* style, FormatInfo* info)
     return SetCellStyleString(CombineNamedStyle(context, style, name), CellStyleCommand::FormatType, name);
 }
 
+ExprRef FormNameExpression(char const* name)
+{
+    return isSymbolName(name) ? MakeSymbolExpr(name) : MakeStringExpr(name);
+}
+
 std::vector<ExprRef> FormBox::writtenArguments() const
 {
-    char const* const name = form() ? form() : "None";
-    return {isSymbolName(name) ? MakeSymbolExpr(name) : MakeStringExpr(name)};
+    return {FormNameExpression(form() ? form() : "None")};
 }
 
 void FormBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
@@ -115,7 +124,7 @@ bool FormBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
     BoxToNoteStreamInfo inside = info;
     if (isTyped) {
         inside.mode = BoxTextMode::LinearSyntax;
-        inside.precedence = 1000;
+        inside.precedence = NeedsGroup;
         WriteEscapedChar(stream, RawInterpret);
     }
     const bool isGroup = NeedsPrecedenceParentheses(*this, inside);
@@ -123,6 +132,7 @@ bool FormBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
     WriteStringToNoteStream(stream, name);
     WriteEscapedChar(stream, RawForm);
     inside.precedence = std::int16_t(BoxTypePrecedence(typeNumber()));
+    inside.isArgument = false;
     inside.followsOperand = false;
     const bool endsInOperand = child()->writeToNoteStream(stream, inside);
     return endsInOperand && !isGroup;

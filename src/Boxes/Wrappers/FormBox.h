@@ -27,5 +27,9 @@ public:
 
 // Null is StandardForm.
 BoxSlot MakeFormBox(BoxSlot content, char const* form, sCellStyle* style = nullptr);
+// How the name of a form is written: as a symbol, when it is one's name.
+ExprRef FormNameExpression(char const* name);
 // The form that a form box names; null for Automatic and for every other box.
 char const* FormBoxForm(Box const& box);
+// Whether it is a form box without options, so that the cell around it can say all that it says.
+bool IsPlainFormBox(Box const& box);

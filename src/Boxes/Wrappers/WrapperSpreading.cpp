@@ -201,13 +201,13 @@ BoxSlot splitRow(BoxSlot wrapper, int left, int right, LineDEQueue& line, BoxSlo
                                     info);
 }
 
-Box const* throughSpreadableWrappers(Box const* box)
+}
+
+Box const* ThroughSpreadableWrappers(Box const* box)
 {
     while (box->is(BoxFlag::Spreadable) && box->child(0))
         box = box->child(0);
     return box;
-}
-
 }
 
 BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, sCellStyle* style)
@@ -296,7 +296,7 @@ BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue
     const bool isCut = left < length && right > 0 && (left > 0 || right < length);
     Box const& innermost = *StripAdminBoxes(wrapper.get());
     const bool isToken = innermost.is(BoxFlag::Leaf) && !innermost.is(BoxFlag::Value);
-    if (isCut && innermost.is(BoxFlag::Row) && throughSpreadableWrappers(wrapper.get())->is(BoxFlag::Row))
+    if (isCut && innermost.is(BoxFlag::Row) && ThroughSpreadableWrappers(wrapper.get())->is(BoxFlag::Row))
         return splitRow(std::move(wrapper), left, right, line, std::move(replacement), shift, info);
     if (isCut && !isToken && !innermost.is(BoxFlag::Row))
         return splitStructure(*wrapper, left, right, line, std::move(replacement), shift, info);

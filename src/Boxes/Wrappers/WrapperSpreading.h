@@ -11,6 +11,8 @@ struct SplitInfo;
 void ExpandStyleBox(BoxSlot& slot);
 // The way back, as far as the parts have something in common. For whoever makes a row.
 void ExpandedStyleBoxUnthread(BoxSlot& row);
+// What such wrappers hold, through all of them.
+Box const* ThroughSpreadableWrappers(Box const* box);
 // Takes away the style boxes that carry nothing, through other administrative wrappers.
 void StripEmptyStyleBoxes(BoxSlot& slot);
 // Puts the box into a wrapper like the model, or leaves it without a model. With a style it is laid out.

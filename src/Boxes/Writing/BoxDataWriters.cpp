@@ -1,11 +1,11 @@
 // A cell's content as statements, one for each line that the kernel evaluates by itself.
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/BoxQueries.h"
-#include "Boxes/BoxTree.h"
+#include "Boxes/Wrappers/FormBox.h"
 #include "Boxes/Writing/BoxWriters.h"
+#include "Boxes/Writing/Statements.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Expressions/LexicalInfo.h"
 #include "Expressions/Links/LinkStrings.h"
+#include "Expressions/WriteExpr.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Options/CellStyle.h"
@@ -13,146 +13,126 @@
 
 #include <algorithm>
 #include <string_view>
-#include <vector>
 
 namespace {
 
 using namespace std::string_view_literals;
-using Statements = std::vector<Box const*>;
 
-bool isNewline(Box const& box)
+bool hasForm(BoxDataBox const& root)
 {
-    LexicalInfo const* const lexInfo = box.getLexInfo();
-    return lexInfo == NewlineLexInfo || lexInfo == InvisibleStatementLexInfo;
+    return root.formatType() != "StandardForm"sv;
 }
 
-// Through styles, adjustments and items.
-Box const* withoutSpreadableWrappers(Box const* box)
+// BoxData[…] around the statements, each in the form of the content.
+template <class PutStatement>
+void putStatements(BoxDataBox const& root, std::span<Statement const> statements, int options, SYLink* link,
+                   PutStatement putStatement)
 {
-    while (box->is(BoxFlag::Spreadable) && box->child(0))
-        box = box->child(0);
-    return box;
-}
-
-// What is stored: every line, and the newlines between them.
-Statements storedStatements(Box const* content)
-{
-    if (!content)
-        return {};
-    if (content->is(BoxTypeNumber::RowBox)) {
-        Statements all;
-        for (BoxSlot const& child : content->children())
-            if (child)
-                all.push_back(child.get());
-        if (std::ranges::any_of(all, [](Box const* each) { return isNewline(*each); }))
-            return all;
-        return {content};
+    SYPutFunction(link, root.type().name, 1 + options);
+    if (statements.empty())
+        SYPutString(link, "");
+    else if (statements.size() > 1)
+        SYPutFunction(link, "List", int(statements.size()));
+    for (Statement const& statement : statements) {
+        const bool isWrapped = hasForm(root) && !statement.isLineBreak;
+        if (isWrapped)
+            SYPutFunction(link, "FormBox", 2);
+        putStatement(statement);
+        if (isWrapped)
+            FormNameExpression(root.formatType())->putToLink(link);
     }
-    Box const* const inner = StripAdminBoxes(withoutSpreadableWrappers(content));
-    if (inner->is(BoxTypeNumber::BasicBox) && inner->nChars == 1 && inner->getLexInfo()->implicit)
-        return {};
-    return {content};
 }
 
-// What is evaluated: the lines without newlines, comments and space.
-Statements inputStatements(Box const* content)
+void putBoxes(Statement const& statement, SYLink* link, BoxToSynaptorInfo const& info)
 {
-    if (!content)
-        return {};
-    content = withoutSpreadableWrappers(content);
-    if (BoxIsLexicalOperand(content))
-        return {};
-    if (!content->is(BoxTypeNumber::RowBox))
-        return {content};
-    Statements lines;
-    bool hasNewline = false;
-    for (BoxSlot const& child : content->children()) {
-        if (!child)
-            continue;
-        const bool isBreak = isNewline(*child);
-        hasNewline = hasNewline || isBreak;
-        if (!isBreak && !BoxIsLexicalOperand(child.get()))
-            lines.push_back(child.get());
+    if (statement.boxes.size() > 1) {
+        SYPutFunction(link, "RowBox", 1);
+        SYPutFunction(link, "List", int(statement.boxes.size()));
     }
-    if (!hasNewline)
-        return {content};
-    return lines;
+    for (Box const* const box : statement.boxes)
+        box->writeToSynaptor(link, info);
 }
 
-Statements statementsOf(BoxDataBox const& box, bool isInput)
+void putWithin(std::span<Box const* const> wrappers, Statement const& statement, SYLink* link,
+               BoxToSynaptorInfo const& info)
 {
-    return isInput ? inputStatements(box.content()) : storedStatements(box.content());
+    if (wrappers.empty()) {
+        putBoxes(statement, link, info);
+        return;
+    }
+    Box const& wrapper = *wrappers.front();
+    const std::vector<ExprRef> arguments = wrapper.writtenArguments();
+    SYPutFunction(link, wrapper.type().name, 1 + int(arguments.size()) + CountOptionsToWrite(wrapper));
+    putWithin(wrappers.subspan(1), statement, link, info);
+    for (ExprRef const& argument : arguments)
+        argument->putToLink(link);
+    PutBoxOptions(wrapper, link);
 }
 
-void putStatement(Box const& statement, char const* form, SYLink* link, BoxToSynaptorInfo const& info)
+void writeBoxes(Statement const& statement, sNoteStream* stream, BoxToNoteStreamInfo const& info)
 {
-    const bool isWrapped = form != "StandardForm"sv && !isNewline(statement);
-    if (isWrapped)
-        SYPutFunction(link, "FormBox", 2);
-    statement.writeToSynaptor(link, info);
-    if (isWrapped)
-        SYPutSymbol(link, form);
+    if (statement.boxes.size() == 1) {
+        statement.boxes.front()->writeToNoteStream(stream, info);
+        return;
+    }
+    WriteStringToNoteStream(stream, "\nRowBox[{");
+    AdvanceNoteStreamPosition(stream, 1);
+    for (Box const* const box : statement.boxes) {
+        if (box != statement.boxes.front())
+            WriteStringToNoteStream(stream, ", ");
+        box->writeToNoteStream(stream, info);
+    }
+    AdvanceNoteStreamPosition(stream, -1);
+    WriteStringToNoteStream(stream, "}]");
 }
 
 }
 
 int BoxDataCountStatements(BoxDataBox const& box, bool isInput)
 {
-    return int(std::ranges::count_if(statementsOf(box, isInput), [](Box const* each) {
-        return !isNewline(*each) && each->getLexInfo()->type() != eWhitespace;
-    }));
+    const Statements statements = isInput ? InputStatements(box) : StoredStatements(box);
+    return int(std::ranges::count_if(statements.all, &Statement::isSignificant));
 }
 
 void BoxDataBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
-    const Statements statements = statementsOf(*this, info.isInput);
+    const Statements statements = info.isInput ? InputStatements(*this) : StoredStatements(*this);
     const int options = info.isInput ? 0 : CountOptionsToWrite(*this);
-    SYPutFunction(link, type().name, 1 + options);
-    if (statements.empty())
-        SYPutString(link, "");
-    else if (statements.size() > 1)
-        SYPutFunction(link, "List", int(statements.size()));
-    for (Box const* const statement : statements)
-        putStatement(*statement, formatType(), link, info);
+    putStatements(*this, statements.all, options, link,
+                  [&](Statement const& statement) { putWithin(statements.wrappers, statement, link, info); });
     if (options > 0)
         PutBoxOptions(*this, link);
 }
 
+// The line-wrap box knows the lines.
 void BoxDataBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int, int, BoxToSynaptorInfo const& info) const
 {
-    const Statements statements = storedStatements(content());
-    SYPutFunction(link, type().name, 1);
-    if (statements.size() != 1)
-        SYPutFunction(link, "List", int(statements.size()));
-    for (Box const* const statement : statements) {
-        const bool isWrapped = formatType() != "StandardForm"sv && !isNewline(*statement);
-        if (isWrapped)
-            SYPutFunction(link, "FormBox", 2);
-        statement->writeMarkedUpFragmentToSynaptor(link, 0, statement->nChars, info);
-        if (isWrapped)
-            SYPutSymbol(link, formatType());
-    }
+    std::vector<Statement> statements = StoredStatements(*this).all;
+    std::erase_if(statements, &Statement::isLineBreak);
+    putStatements(*this, statements, 0, link, [&](Statement const& statement) {
+        child()->writeMarkedUpFragmentToSynaptor(link, statement.start, statement.end, info);
+    });
 }
 
 bool BoxDataBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
-    const Statements statements = storedStatements(content());
+    const std::vector<Statement> statements = StoredStatements(*this).all;
     WriteStringToNoteStream(stream, "BoxData[");
     if (statements.empty())
         WriteStringToNoteStream(stream, "\"\"");
     if (statements.size() > 1)
         WriteStringToNoteStream(stream, "{");
     AdvanceNoteStreamPosition(stream, 1);
-    for (Box const* const statement : statements) {
-        if (statement != statements.front())
+    for (Statement const& statement : statements) {
+        if (&statement != &statements.front())
             WriteStringToNoteStream(stream, ", ");
-        const bool isWrapped = formatType() != "StandardForm"sv && !isNewline(*statement);
+        const bool isWrapped = hasForm(*this) && !statement.isLineBreak;
         if (isWrapped)
             WriteStringToNoteStream(stream, "\nFormBox[");
-        statement->writeToNoteStream(stream, info);
+        writeBoxes(statement, stream, info);
         if (isWrapped) {
             WriteStringToNoteStream(stream, ", ");
-            WriteStringToNoteStream(stream, formatType());
+            FullFormToNoteStream(FormNameExpression(formatType()).get(), stream, 0);
             WriteStringToNoteStream(stream, "]");
         }
     }

@@ -133,16 +133,9 @@ bool NeedsPrecedenceParentheses(Box const& box, BoxToNoteStreamInfo const& info)
            (children.back()->is(BoxFlag::Leaf) && !isOperandToken(children.back().get()));
 }
 
-bool NeedsRowParentheses(Box const& box, BoxToNoteStreamInfo const& info)
+bool NeedsRowParentheses(BoxToNoteStreamInfo const& info)
 {
-    if (info.mode != BoxTextMode::InputText || info.keepsStructure || !box.parent ||
-        !box.parent->is(BoxTypeNumber::RowBox))
-        return false;
-    const int index = box.parent->childIndex(&box);
-    if (index <= 0)
-        return false;
-    LexicalInfo const* const before = box.parent->child(index - 1)->getLexInfo();
-    return before->type() == eInfix && before->precedence == TimesLexInfo->precedence;
+    return info.mode == BoxTextMode::InputText && !info.keepsStructure && info.followsTimes;
 }
 
 namespace {

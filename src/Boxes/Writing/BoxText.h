@@ -9,6 +9,9 @@
 #include "Boxes/Writing/BoxWriters.h"
 #include "Foundation/Text/PrivateCharacters.h"
 
+// Binds more tightly than anything: what stands there is written as a group.
+constexpr std::int16_t NeedsGroup = 1000;
+
 // A mark of linear syntax. In a string within a string it has as many backslashes as a line end has there.
 void WriteEscapedChar(sNoteStream* stream, Unicode mark);
 
@@ -35,12 +38,15 @@ void WriteClosingText(sNoteStream* stream, BoxToNoteStreamInfo const& info, char
 // Whether something in the tree would be lost in linear syntax.
 bool BoxNeedsFullForm(Box const& box);
 
+// A box that keeps its expression: in linear syntax that stands behind a mark, or it would be code.
+void WriteKeptExpression(ExprObject const* expression, sNoteStream* stream, BoxToNoteStreamInfo const& info);
+
 // How tightly a type holds its parts together, as an operator would.
 int BoxTypePrecedence(BoxTypeNumber type);
 // Whether the box needs the marks of a group where it stands.
 bool NeedsPrecedenceParentheses(Box const& box, BoxToNoteStreamInfo const& info);
 // In input text: a fragment behind a multiplication stands in parentheses.
-bool NeedsRowParentheses(Box const& box, BoxToNoteStreamInfo const& info);
+bool NeedsRowParentheses(BoxToNoteStreamInfo const& info);
 
 // What decides how tightly a box binds: in a row its operator, the child with that index.
 struct RowOperator

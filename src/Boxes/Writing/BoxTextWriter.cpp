@@ -2,6 +2,7 @@
 // in the place of a box.
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/Wrappers/FormBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LexicalInfo.h"
@@ -15,8 +16,6 @@
 namespace {
 
 using namespace std::string_view_literals;
-
-constexpr std::int16_t InBrackets = 1000;
 
 // name[child, …, argument, …, option -> value, …]
 void writeExpression(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& childInfo,
@@ -34,7 +33,8 @@ BoxToNoteStreamInfo expressionInfo(BoxToNoteStreamInfo info)
 {
     info.mode = BoxTextMode::Expression;
     info.precedence = 0;
-    info.followsOperand = false;
+    info.isArgument = false;
+    info.followsOperand = info.followsTimes = false;
     return info;
 }
 
@@ -43,11 +43,12 @@ void writeInLinearSyntax(Box const& box, sNoteStream* stream, BoxToNoteStreamInf
     const bool isFull = BoxNeedsFullForm(box);
     BoxToNoteStreamInfo inner = isFull ? expressionInfo(info) : info;
     inner.keepsStructure = true;
-    if (!isFull)
-        inner.precedence = InBrackets;
+    if (!isFull) {
+        inner.precedence = NeedsGroup;
+        inner.isArgument = true;
+    }
     inner.followsOperand = false;
-    // Between brackets an expression is expected anyway.
-    if (info.precedence >= InBrackets) {
+    if (info.isArgument) {
         writeExpression(box, stream, inner, info);
         return;
     }
@@ -61,7 +62,7 @@ void writeFragment(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo cons
 {
     BoxToNoteStreamInfo inner = expressionInfo(info);
     inner.keepsStructure = true;
-    const bool hasParentheses = NeedsRowParentheses(box, info);
+    const bool hasParentheses = NeedsRowParentheses(info);
     if (hasParentheses)
         WriteStringToNoteStream(stream, "(");
     WriteEscapedChar(stream, RawInterpret);
@@ -107,7 +108,7 @@ Box const* textOf(Box const& box, BoxToNoteStreamInfo const& info)
 }
 
 // The root of a cell and its line breaks do not belong to the fragment; its form does.
-Box const* fragmentContent(Box const* box, std::string_view& form)
+Box const* fragmentContent(Box const* box, char const*& form)
 {
     while (box->is(BoxTypeNumber::BoxDataBox) || box->is(BoxTypeNumber::LineWrapBox)) {
         if (box->is(BoxTypeNumber::BoxDataBox))
@@ -119,13 +120,15 @@ Box const* fragmentContent(Box const* box, std::string_view& form)
     return box;
 }
 
-void writeWholeFragment(Box const& box, std::string_view form, sNoteStream* stream, BoxToNoteStreamInfo info)
+void writeWholeFragment(Box const& box, char const* form, sNoteStream* stream, BoxToNoteStreamInfo info)
 {
     if (info.mode != BoxTextMode::GroupedLinearSyntax)
         WriteEscapedChar(stream, RawInterpret);
     const LinearGroup group(stream, info, true);
     const bool hasForm = form != "StandardForm"sv;
-    const bool isExpression = info.isExpression() && BoxNeedsFullForm(box);
+    const ExprRef name = FormNameExpression(form);
+    const bool isExpression =
+        (info.isExpression() && BoxNeedsFullForm(box)) || (hasForm && !name->isSymbol());
     if (info.isExpression())
         info.mode = BoxTextMode::LinearSyntax;
     if (isExpression) {
@@ -142,7 +145,7 @@ void writeWholeFragment(Box const& box, std::string_view form, sNoteStream* stre
     box.writeToNoteStream(stream, info);
     if (isExpression && hasForm) {
         WriteStringToNoteStream(stream, ", ");
-        WriteStringToNoteStream(stream, form);
+        FullFormToNoteStream(name.get(), stream, 0);
         WriteClosingText(stream, info, "]");
     }
 }
@@ -187,6 +190,17 @@ void Box::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo co
     }
 }
 
+void WriteKeptExpression(ExprObject const* expression, sNoteStream* stream, BoxToNoteStreamInfo const& info)
+{
+    if (!info.isLinearSyntax() || info.isArgument) {
+        FullFormToNoteStream(expression, stream, 0);
+        return;
+    }
+    const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
+    WriteEscapedChar(stream, RawBox);
+    FullFormToNoteStream(expression, stream, 0);
+}
+
 bool WriteBoxExpressionToNoteStream(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const& info)
 {
     if (info.isPlainText()) {
@@ -216,7 +230,7 @@ void WriteBoxAsLinearSyntax(Box const* box, BoxTextMode mode, sNoteStream* strea
     BoxToNoteStreamInfo info;
     info.mode = mode;
     info.unlimitedWidth = unlimitedWidth;
-    std::string_view form = "StandardForm";
+    char const* form = "StandardForm";
     box = fragmentContent(box, form);
     if (info.isLinearSyntax() || mode == BoxTextMode::ExpressionOrFragment) {
         const UnlimitedLines lines(stream, unlimitedWidth);

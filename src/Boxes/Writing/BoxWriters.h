@@ -27,8 +27,10 @@ enum class BoxTextMode : std::uint8_t
 struct BoxToNoteStreamInfo
 {
     BoxTextMode mode = BoxTextMode::Expression;
-    std::int16_t precedence = 0; // of the text around; 1000 inside brackets
+    std::int16_t precedence = 0; // of the text around; 1000 where everything needs to be a group
+    bool isArgument = false;     // of a box expression in linear syntax, where its like needs no mark
     bool followsOperand = false; // from which an operand must be kept apart
+    bool followsTimes = false;
     bool unlimitedWidth = false; // brackets switch line breaks off, not their escapes
     // Expressions go on in the line, and spaced and input text keep all structure as fragments.
     bool keepsStructure = false;

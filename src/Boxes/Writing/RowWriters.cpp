@@ -15,24 +15,18 @@
 
 namespace {
 
-constexpr std::int16_t InBrackets = 1000;
 // Around a row that is one token, so that it is one when it is read again.
 constexpr char const* TokenWrapper = "StyleBox";
-
-bool isImplicitToken(Box const& box)
-{
-    return box.getLexInfo()->implicit && StripWrapperBoxes(&box)->is(BoxFlag::AlmostBasic);
-}
 
 bool isType(Box const& box, std::initializer_list<BoxTypeNumber> types)
 {
     return std::ranges::find(types, StripWrapperBoxes(&box)->typeNumber()) != types.end();
 }
 
-bool isNumber(Box const& box)
+bool isTimes(Box const& box)
 {
     LexicalInfo const* const lexInfo = box.getLexInfo();
-    return lexInfo == NumberLexInfo || lexInfo == MarkedNumberLexInfo;
+    return lexInfo->type() == eInfix && lexInfo->precedence == TimesLexInfo->precedence;
 }
 
 using Children = std::vector<Box const*>;
@@ -43,11 +37,22 @@ Children childrenToWrite(RowBox const& row, bool isInput)
 {
     Children children;
     for (BoxSlot const& child : row.children())
-        if (!(isInput ? BoxIsLexicalOperand(child.get()) : isImplicitToken(*child)))
+        if (!(isInput ? BoxIsLexicalOperand(child.get()) : BoxIsInsertedToken(child.get())))
             children.push_back(child.get());
     if (children.empty() && row.childCount() > 0)
         children.push_back(row.child(0));
     return children;
+}
+
+// Text that nobody has divided into tokens yet, in pieces.
+bool isUntokenized(RowBox const& row)
+{
+    const auto isText = [](BoxSlot const& child) {
+        return !child->characters().empty() && !BoxIsInsertedToken(child.get());
+    };
+    return row.childCount() > 1 &&
+           (row.child(0)->getLexInfo() == DefaultLexInfo || row.child(1)->getLexInfo() == DefaultLexInfo) &&
+           std::ranges::all_of(row.children(), isText);
 }
 
 // The characters of all children, when they are one token to the kernel.
@@ -69,18 +74,19 @@ bool needsBoxSyntax(RowBox const& row)
            });
 }
 
-// Whether input text runs two operands together that a space must keep apart.
+// 2x, (a+b)(c+d): input text needs a space between any other operands, to keep their tokens apart.
 bool needsSpaceBetween(Box const& left, Box const& right)
 {
-    using enum BoxTypeNumber;
-    if (isType(right, {FractionBox}))
+    if (isType(right, {BoxTypeNumber::FractionBox}))
         return true;
-    if (left.is(BoxFlag::Leaf))
-        return !isNumber(left) && !left.characters().ends_with(u':');
-    if (isType(right, {RadicalBox, SqrtBox}) || StripWrapperBoxes(&right)->is(BoxFlag::Scripts))
-        return true;
-    const bool areOperands = left.getLexInfo()->type() == eOperand && right.getLexInfo()->type() == eOperand;
-    return !areOperands && isType(left, {SuperscriptBox, FractionBox});
+    Box const& end = *StripWrapperBoxes(&left);
+    const bool isPlainNumber =
+        end.is(BoxFlag::Leaf) && end.getLexInfo() == NumberLexInfo &&
+        end.characters().find_first_not_of(u"0123456789.") == std::u16string_view::npos;
+    const bool isBracketed =
+        end.is(BoxTypeNumber::RowBox) && end.children().back()->getLexInfo()->type() == eCloseQE;
+    LexicalInfo const* const begin = BoxFirstLeaf(const_cast<Box*>(&right))->getLexInfo();
+    return !(isPlainNumber || isBracketed) || !(begin == SymbolLexInfo || begin->opens());
 }
 
 void writeExpression(RowBox const& row, sNoteStream* stream, BoxToNoteStreamInfo const& info)
@@ -135,13 +141,13 @@ private:
 bool RowTextWriter::write()
 {
     const bool isFragment = info.isPlainText() && info.mode != BoxTextMode::PlainText && needsBoxSyntax(row);
-    const bool hasParentheses = isFragment && NeedsRowParentheses(row, info);
+    const bool hasParentheses = isFragment && NeedsRowParentheses(info);
     if (hasParentheses)
         WriteStringToNoteStream(stream, "(");
     if (isFragment) {
         WriteEscapedChar(stream, RawInterpret);
         info.mode = BoxTextMode::LinearSyntax;
-        info.precedence = InBrackets;
+        info.precedence = NeedsGroup;
     }
     const RowOperator rowOperator = GetBoxPrecedence(row);
     operandPrecedence = std::int16_t(rowOperator.operands);
@@ -165,7 +171,7 @@ bool RowTextWriter::writeChildren()
     endsInOperand = info.followsOperand;
     for (int i = 0; i < row.childCount(); ++i) {
         Box const& child = *row.child(i);
-        if (isImplicitToken(child)) {
+        if (BoxIsInsertedToken(&child)) {
             writeBetween(i);
             continue;
         }
@@ -196,7 +202,9 @@ BoxToNoteStreamInfo RowTextWriter::childInfo(int index) const
 {
     BoxToNoteStreamInfo inner = info;
     inner.followsOperand = endsInOperand;
-    inner.precedence = needsGroup(index) ? InBrackets : operandPrecedence;
+    inner.followsTimes = index > 0 && isTimes(*row.child(index - 1));
+    inner.isArgument = false;
+    inner.precedence = needsGroup(index) ? NeedsGroup : operandPrecedence;
     if (info.mode == BoxTextMode::GroupedLinearSyntax)
         inner.precedence = 0;
     if (Box const* const next = row.child(index + 1)) {
@@ -216,7 +224,7 @@ bool RowTextWriter::needsGroup(int index) const
         child.is(BoxFlag::Scripts) ||
         isType(child, {BoxTypeNumber::RadicalBox, BoxTypeNumber::SqrtBox, BoxTypeNumber::FractionBox});
     return next && isOpenEnded && info.isLinearSyntax() &&
-           (isImplicitToken(*next) || next->getLexInfo() == ColonLexInfo ||
+           (BoxIsInsertedToken(next) || next->getLexInfo() == ColonLexInfo ||
             next->getLexInfo()->type() == eInfixOpen);
 }
 
@@ -233,9 +241,7 @@ bool RowTextWriter::isSpacedApart(Box const& child, Box const* next) const
 void RowBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
     const bool isToken = kind == RowKind::OneToken;
-    const bool isUntokenized = childCount() > 1 && (child(0)->getLexInfo() == DefaultLexInfo ||
-                                                    child(1)->getLexInfo() == DefaultLexInfo);
-    if ((isToken && info.isInput) || isUntokenized) {
+    if ((isToken && info.isInput) || isUntokenized(*this)) {
         const std::u16string text = joinedCharacters(*this);
         SYPutUnicodeString(link, text.data(), int(text.size()));
         return;
@@ -271,7 +277,7 @@ void RowBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
             each->writeMarkedUpFragmentToSynaptor(link, start - place, end - place, info);
             return;
         }
-        if (isInside && !isImplicitToken(*each))
+        if (isInside && !BoxIsInsertedToken(each.get()))
             pieces.push_back({each.get(), std::max(start - place, 0), std::min(end, childEnd) - place});
         place = childEnd;
     }

@@ -83,7 +83,7 @@ bool writeInLinearSyntax(std::u16string_view characters, LexicalInfo const* lexI
         return false;
     }
     const std::u16string text = inLinearSyntax(characters);
-    if (info.precedence >= 1000) {
+    if (info.precedence >= NeedsGroup) {
         const LinearGroup group(stream, info, true);
         writeUnit(text, lexInfo, stream, info);
         return false;

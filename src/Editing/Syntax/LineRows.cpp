@@ -52,6 +52,39 @@ bool BeginsWithParenthesis(Box const* box)
     return box && (box->getLexInfo() == OpenParenLexInfo || box->getLexInfo() == CallParenLexInfo);
 }
 
+namespace {
+
+bool holdsCall(Box const& row)
+{
+    const std::span<BoxSlot const> all = row.children();
+    Box const* function = nullptr; // the symbol or string before
+    for (BoxSlot const& child : all) {
+        LexicalInfo const* const info = LexInfoOf(*child);
+        if (info == CallParenLexInfo || (function && BeginsWithParenthesis(child.get())))
+            return true;
+        if (info != ImplicitTimesLexInfo)
+            function = info == SymbolLexInfo || info == TextBoxLexInfo ? child.get() : nullptr;
+    }
+    return false;
+}
+
+}
+
+void MarkCallsForParsing(Box& box)
+{
+    if (box.is(BoxTypeNumber::TextBox))
+        return;
+    bool isMarked = IsParsedRow(box) && holdsCall(box);
+    for (BoxSlot const& child : box.children()) {
+        if (!child)
+            continue;
+        MarkCallsForParsing(*child);
+        isMarked = isMarked || child->has(BoxMark::NeedsReparse);
+    }
+    if (isMarked)
+        box.set(BoxMark::NeedsReparse);
+}
+
 void OpenFirstRow(LineDEQueue& line)
 {
     while (line.rightBox() && isOpenable(*line.rightBox()))

@@ -6,8 +6,6 @@
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr bool isLineEnd(Unicode c)
@@ -127,7 +125,8 @@ private:
     bool keepsLines = false; // in a string, between \< and \>
 };
 
-// How far the first bracketed expression goes; 0 when a bracket, a group or a string does not end in it.
+// How far the first string or bracketed expression goes; 0 when a bracket, a group or a string does not end
+// in it. What groups hold is another matter.
 std::size_t expressionLength(std::u16string_view text)
 {
     int brackets = 0, groups = 0;
@@ -139,10 +138,13 @@ std::size_t expressionLength(std::u16string_view text)
             groups += int(c == '(' && !isInString) - int(c == ')' && !isInString);
         } else if (c == '"') {
             isInString = !isInString;
-        } else if (!isInString) {
+            if (!isInString && groups == 0 && brackets == 0)
+                return at + 1;
+        } else if (!isInString && (groups > 0 || c == RawOpen || c == RawClose)) {
             groups += int(c == RawOpen) - int(c == RawClose);
+        } else if (!isInString) {
             brackets += int(c == '[' || c == '{') - int(c == ']' || c == '}');
-            if (groups == 0 && brackets == 0 && (c == ']' || c == '}'))
+            if (brackets == 0 && (c == ']' || c == '}'))
                 return at + 1;
         }
         if (groups < 0 || brackets < 0)
@@ -206,8 +208,16 @@ BoxSlot ParseBoxExpressionText(std::u16string_view text, int& consumed)
     const std::size_t length = expressionLength(text);
     if (length == 0)
         return nullptr;
-    std::u16string expression(text.substr(0, length));
-    std::ranges::replace(expression, RawBlank, u' ');
+    // In groups blanks keep tokens apart, and a space or line break is one that somebody typed.
+    std::u16string expression;
+    int groups = 0;
+    for (const Unicode c : text.substr(0, length)) {
+        groups += int(c == RawOpen) - int(c == RawClose);
+        if (c == '\n' && groups > 0)
+            expression += u"\\n";
+        else
+            expression += c == RawBlank && groups == 0 ? u' ' : c;
+    }
     consumed = int(length);
     return ParseBoxText(expression);
 }

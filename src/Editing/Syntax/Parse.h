@@ -41,6 +41,9 @@ void RemoveImplicitTokens(LineDEQueue& line);
 // Rows of the right part that begin with a comma, a sign or "^" become their children.
 void FlattenOperatorRows(LineDEQueue& line);
 
+// Marks the rows in which f(x) would be another thing in another form, a call or a product.
+void MarkCallsForParsing(Box& box);
+
 // Gives the token that the box is, holds or begins with another class. The box may be replaced.
 void SetLexicalClass(BoxSlot& slot, LexicalInfo const* info);
 // The same with the other form of its class, when that one has the type.

@@ -194,7 +194,7 @@ private:
         StringReading inside = reading;
         inside.levels = 1;
         inside.position = reading.position + int(at) + 2;
-        inside.groups = isInString() ? 0 : 1;
+        inside.groups = 1;
         inside.isInString = false;
         inside.isGroup = true;
         BoxSlot box = ScanAndTokenizeString(text.substr(at + 2, std::size_t(length) - 3), inside);

@@ -92,7 +92,8 @@ bool TextReader::readGroup()
     const std::u16string_view inside = rest.substr(2, std::size_t(length) - 3);
     BoxSlot box;
     if (isInString()) {
-        box = TokenizeString(inside, {.isInString = true, .isGroup = true, .style = style});
+        box =
+            ScanAndTokenizeString(rest.substr(0, std::size_t(length)), {.isInString = true, .style = style});
     } else {
         const LinearSyntaxDepth depth;
         TextReading group = reading;

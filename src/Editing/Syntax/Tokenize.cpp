@@ -29,11 +29,6 @@ bool isSpace(LexicalInfo const* info)
     return SpaceClassOf(info)->type() == eWhitespace;
 }
 
-bool isImplicit(Box const& box)
-{
-    return TokenWindow::isToken(box) && LexInfoOf(box)->implicit;
-}
-
 bool expectsSpecial(LexicalInfo const* previous)
 {
     return previous->scanMode == LexicalScan::FileName || previous->scanMode == LexicalScan::RestOfLine;
@@ -96,6 +91,11 @@ private:
         bool isInComment = false;
     };
 
+    bool isToken(Box const& box) const
+    {
+        return !(work.isText && box.is(BoxFlag::Admin)) && TokenWindow::isToken(box);
+    }
+    bool isImplicit(Box const& box) const { return isToken(box) && LexInfoOf(box)->implicit; }
     void takeFromLeft();
     void readLeft();
     void takeFromRight();
@@ -116,6 +116,7 @@ private:
     void push(BoxSlot box, LexicalInfo const* info);
     // A token that has come to the end of the left part, or stands there.
     void note(Box const& box, LexicalInfo const* info, int index);
+    void joinScripts(int& end);
     void closeString(int end);
     bool isInString() const { return string.start >= 0; }
     void dropCharacters(int position, int count)
@@ -172,14 +173,14 @@ void SeamScanner::takeFromLeft()
     int count = 0;
     int characters = 0;
     for (int tokens = 0; Box const* const box = left.leftBox(count); ++count) {
-        if (tokens == TokensOnLeft || !TokenWindow::isToken(*box))
+        if (tokens == TokensOnLeft || !isToken(*box))
             break;
         tokens += int(!isSpace(LexInfoOf(*box)));
         characters += box->nChars;
     }
     for (int i = count; characters <= AliasMaxLength(); ++i) {
         Box const* const box = left.leftBox(i);
-        if (!box || !TokenWindow::isToken(*box))
+        if (!box || !isToken(*box))
             break;
         characters += box->nChars;
         if (LexInfoOf(*box) == AliasDelimiterLexInfo)
@@ -236,7 +237,7 @@ void SeamScanner::resolveEscapes()
 LexicalInfo const* SeamScanner::pull()
 {
     while (Box const* const box = right.rightBox()) {
-        if (!TokenWindow::isToken(*box))
+        if (!isToken(*box))
             return nullptr;
         LexicalInfo const* const info = LexInfoOf(*box);
         BoxSlot token = right.popRight();
@@ -254,7 +255,7 @@ LexicalInfo const* SeamScanner::pullOpening()
 {
     if (LexicalInfo const* const info = pull())
         return info;
-    if (right.rightCount() == 0)
+    if (right.rightCount() == 0 || work.isText)
         return nullptr;
     const bool opensTexts = isInString() || comments > 0 || expectsSpecial(previous);
     Box const& first = *right.rightBox();
@@ -428,9 +429,37 @@ void SeamScanner::note(Box const& box, LexicalInfo const* info, int index)
     previous = PreviousClassBehind(previous, scannedClass(info));
 }
 
+// Scripts that have lost their base take what stands before them, as they do in formulas.
+void SeamScanner::joinScripts(int& end)
+{
+    int place = placed;
+    for (int i = left.leftCount(); --i > string.start;) {
+        BoxSlot& box = left.leftBoxes()[std::size_t(i)];
+        place -= box->nChars;
+        Box* const scripts = StripAdminBoxes(box.get());
+        if (i >= end || !scripts->is(BoxFlag::SubSuperscript) || !scripts->child(0) ||
+            scripts->child(0)->getLexInfo() != ScriptBaseLexInfo)
+            continue;
+        const int length = scripts->child(0)->nChars;
+        BoxSlot& before = left.leftBoxes()[std::size_t(i) - 1];
+        const bool hasBase = i - 1 > string.start && !isSpace(LexInfoOf(*before));
+        scripts->setChild(0, hasBase ? std::move(before) : MakePlaceholderToken());
+        BoxChildrenChanged(scripts);
+        if (!hasBase)
+            continue;
+        dropCharacters(place, length);
+        placed -= length;
+        place -= scripts->child(0)->nChars;
+        left.foldLeft(i - 1, i + 1, std::move(box));
+        --i;
+        --end;
+    }
+}
+
 // The boxes from the opening quote on become one.
 void SeamScanner::closeString(int end)
 {
+    joinScripts(end);
     const auto start = std::size_t(string.start);
     BoxSlot box = TextBox::create(left.leftBoxes().subspan(start, std::size_t(end) - start), {});
     ExpandedStyleBoxUnthread(box); // the style around the string, which was taken apart with it

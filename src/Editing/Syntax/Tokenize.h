@@ -11,6 +11,7 @@ struct Retokenizing
     sCellStyle* style = nullptr;
     bool goesOn = false;       // there is more of the line behind the right part: a string may end there
     bool autoReplaces = false; // a token that ends at the cursor may stand for something else
+    bool isText = false;       // within a string: styled words are boxes of their own
     // Counted in characters; both go on pointing at the same ones.
     int leftCount = 0; // those of the left part
     int cursor = 0;    // from there

@@ -36,7 +36,7 @@ bool beginsWithSign(Box const* part)
 void writePart(Box const* part, sNoteStream* stream, BoxToNoteStreamInfo info, bool needsParentheses)
 {
     info.precedence = 0;
-    info.followsOperand = false;
+    info.followsOperand = info.followsTimes = false;
     WriteStringToNoteStream(stream, needsParentheses ? "(" : "");
     part->writeToNoteStream(stream, info);
     WriteStringToNoteStream(stream, needsParentheses ? ")" : "");

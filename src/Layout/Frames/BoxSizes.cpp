@@ -33,6 +33,9 @@ bool resolveLength(double size, FixCoord available, double scale, NamedSizes con
     return true;
 }
 
+// What is no length is stored as a code below this.
+constexpr FixCoord LeastLength = -31000;
+
 FixCoord resolveMargin(FixCoord margin, FixCoord automatic)
 {
     switch (margin) {
@@ -49,7 +52,7 @@ FixCoord resolveMargin(FixCoord margin, FixCoord automatic)
     case OptionCode::LargeMargin:
         return 7 * FixCoordsPerPoint;
     default:
-        return RoundedLength(margin);
+        return margin < LeastLength ? 0 : RoundedLength(margin);
     }
 }
 

@@ -61,7 +61,7 @@ public:
 
 private:
     void addNamed(ExprObject const* rule, NMenuCommand group, int depth);
-    void addDirective(ExprObject const* directive);
+    void addDirective(ExprObject const* directive, NMenuCommand group);
     void setValue(NoteCommandData const& rule);
     void setFontValue(NMenuCommand option, FullFormPlusCache const* value);
     void setBoxValue(NMenuCommand option, FullFormPlusCache const* value);
@@ -94,7 +94,7 @@ void StyleReader::add(ExprObject const* expression, NMenuCommand group, int dept
     } else if (expression->isString()) {
         setValue({NMenuCommand::StyleNames, false, MakeListExpr(ExprRef(expression))});
     } else {
-        addDirective(expression);
+        addDirective(expression, group);
     }
 }
 
@@ -145,12 +145,16 @@ void StyleReader::keepRefused(NoteCommandData const& rule)
     unknownRules.push_back(inGroup(group, ruleExpr(std::move(name), rule.value, rule.isDelayed)));
 }
 
-void StyleReader::addDirective(ExprObject const* directive)
+// What is none is kept, as unknown rules are.
+void StyleReader::addDirective(ExprObject const* directive, NMenuCommand group)
 {
     sCellStyle* const values = CellStyleWithoutValues(GetBaseCellStyle());
     sCellStyle* style = values;
-    if (!AddDirectiveToStyle(directive, style) || style == values)
+    if (!AddDirectiveToStyle(directive, style) || style == values) {
+        if (!reading.remove)
+            unknownRules.push_back(inGroup(group, directive));
         return;
+    }
     for (int level = 0; level < StyleLevelCount; ++level)
         ForStyleOptions(level, style->groups[std::size_t(level)]->setBits, [&](CellStyleCommand option) {
             FullFormPlusCache const* const value = OptionValueRead(style, option);
@@ -408,12 +412,23 @@ private:
     bool const maintainDynamicCaches;
 };
 
-// Whether the style has a value of its own for what a kept rule wanted to set.
+bool isNamedRule(ExprObject const* expression)
+{
+    return expression->isRule() && expression->part(1)->isSymbolOrString();
+}
+
+// Whether the style has a value of its own for what a kept rule wanted to set. Not all that is kept is a
+// rule.
 bool isReplaced(ExprObject const* rule, sCellStyle const* style)
 {
+    if (!isNamedRule(rule))
+        return false;
     NMenuCommand option = OptionNumberFromName(rule->text(1));
-    if (option != NMenuCommand::None && CommandValueClass(option) == OptionClass::Group)
+    if (option != NMenuCommand::None && CommandValueClass(option) == OptionClass::Group) {
+        if (!isNamedRule(rule->part(2, 1)))
+            return false;
         option = OptionNumberFromName(rule->part(2, 1)->text(1), option);
+    }
     return option != NMenuCommand::None && CellStyleSetsOption(style, option);
 }
 

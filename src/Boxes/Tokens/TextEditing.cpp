@@ -1,0 +1,213 @@
+// Edits between the quotes of a string. What is no text stays the box that it is, with an edit before, behind
+// or in it; the text beside the edit is scanned again.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/TextBox.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Wrappers/WrapperSpreading.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/Syntax/LineRows.h"
+#include "Editing/Syntax/Tokenize.h"
+#include "Editing/UpdateInfo.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Layout/Formulas/FormulaParts.h"
+
+#include <algorithm>
+#include <ranges>
+#include <string>
+#include <vector>
+
+namespace {
+
+// Stands for a structure where only quotes and backslashes matter.
+constexpr Unicode AnyCharacter = u'x';
+
+// With as many characters as the box counts.
+std::u16string sourceOf(Box const& box)
+{
+    const std::u16string_view characters = box.characters();
+    return IsStringText(box) && int(characters.size()) == box.nChars
+               ? std::u16string(characters)
+               : std::u16string(std::size_t(box.nChars), AnyCharacter);
+}
+
+// Whether the text is a string from its first quote to its last, or to its end when it is open.
+bool isOneString(std::u16string_view source, bool isClosed)
+{
+    for (std::size_t at = 1; at < source.size(); ++at) {
+        if (source[at] == u'\\')
+            ++at;
+        else if (source[at] == u'"')
+            return isClosed && at + 1 == source.size();
+    }
+    return !isClosed;
+}
+
+bool isQuote(Box const& box)
+{
+    return LexInfoOf(box) == LexInfoDoubleQuote;
+}
+
+std::vector<BoxSlot> tokensOf(BoxSlot replacement)
+{
+    std::vector<BoxSlot> tokens;
+    if (replacement)
+        AppendOpened(std::move(replacement), tokens,
+                     [](Box const& box) { return box.is(BoxTypeNumber::RowBox); });
+    std::erase_if(tokens, [](BoxSlot const& token) { return BoxIsInsertedToken(token.get()); });
+    return tokens;
+}
+
+// The part of a wrapper, or the base of scripts, that holds the whole range; null when another box has to do
+// with it.
+Box* ownerOfRange(Box& child, int left, int right)
+{
+    Box* owner = &child;
+    while (owner->is(BoxFlag::Admin) && owner->child(0)->is(BoxFlag::Admin))
+        owner = owner->child(0);
+    const bool holdsPart = owner->is(BoxFlag::Admin) || owner->is(BoxFlag::SubSuperscript);
+    const bool isInside = left < right ? right <= owner->child(0)->nChars : left > 0;
+    return holdsPart && isInside && right <= owner->child(0)->nChars ? owner : nullptr;
+}
+
+// What is typed comes in the styles of its place. Those around the string are there already.
+void dropStylesAround(Box const& text, BoxSlot& replacement)
+{
+    const auto isSameAsAround = [&text](Box const& style) {
+        for (Box const* outer = text.parent; outer && (outer->is(BoxFlag::Admin) || outer->is(BoxFlag::Row));
+             outer = outer->parent)
+            if (outer->is(BoxTypeNumber::StyleBox) && outer->metaclass() == style.metaclass() &&
+                outer->ownOptions() == style.ownOptions())
+                return true;
+        return false;
+    };
+    while (replacement && replacement->is(BoxTypeNumber::StyleBox) && isSameAsAround(*replacement))
+        replacement = TakeOnlyChild(std::move(replacement));
+}
+
+}
+
+// Whether it is one string afterwards. Otherwise the line around it has to be divided anew.
+bool TextBox::staysString(int left, int right, Box const* replacement) const
+{
+    const std::span<BoxSlot const> all = children();
+    const bool isClosed =
+        all.size() > 1 && isQuote(*all.back()) && all.front()->characters() == all.back()->characters();
+    if (!isQuote(*all.front()) || left < 1 || right >= nChars)
+        return false;
+    std::u16string source;
+    for (BoxSlot const& child : all)
+        source += sourceOf(*child);
+    const std::u16string added =
+        replacement ? FlattenTree(replacement).substr(0, std::size_t(replacement->nChars)) : u"";
+    if (formOfChildren() == Form::Meaning)
+        return isClosed && added.find(InvisibleQuoteCharacter) == added.npos;
+    return isOneString(source.replace(std::size_t(left), std::size_t(right - left), added), isClosed);
+}
+
+// In a styled word, or in the base of a script, where a formula would be divided anew.
+bool TextBox::replaceInBox(int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                           UpdateInfo* update)
+{
+    int start = 0;
+    for (BoxSlot& child : children()) {
+        const int end = start + child->nChars;
+        Box* const owner = left >= start && right <= end && !IsStringText(*child)
+                               ? ownerOfRange(*child, left - start, right - start)
+                               : nullptr;
+        if (!owner) {
+            start = end;
+            continue;
+        }
+        ReplaceInPart(*owner, 0, left - start, right - start, replacement, selected, update);
+        selected.start += start;
+        if (update) {
+            update->replacedStart += start;
+            update->valid = eRectInvalid;
+        }
+        BoxChildrenChanged(owner);
+        return true;
+    }
+    return false;
+}
+
+// Takes the children apart around the range. Answers what a structure leaves in its place.
+BoxSlot TextBox::cutOut(int left, int right, LineDEQueue& line, SplitInfo const& info)
+{
+    struct Cut
+    {
+        BoxSlot box;
+        int left, right;
+    };
+    std::vector<Cut> cuts;
+    std::vector<BoxSlot> behind;
+    int start = 0;
+    for (BoxSlot& child : children()) {
+        const int length = child->nChars, end = start + length;
+        const bool isWhole = left <= start && end <= right;
+        if (end <= left)
+            line.pushLeft(std::move(child));
+        else if (start >= right)
+            behind.push_back(std::move(child));
+        else if (!isWhole)
+            cuts.push_back({std::move(child), std::max(left - start, 0), std::min(right - start, length)});
+        start = end;
+    }
+    line.pushRight(behind);
+    BoxSlot remaining;
+    int shift = 0;
+    for (Cut& cut : cuts) {
+        Box& box = *cut.box;
+        box.parent = nullptr;
+        remaining = box.boxSplitLeftAndRight(std::move(cut.box), cut.left, cut.right, line,
+                                             std::move(remaining), shift, info);
+    }
+    return remaining;
+}
+
+void TextBox::editText(BoxSlot& slot, int left, int right, BoxSlot replacement, CharacterRange& selected,
+                       UpdateInfo* update)
+{
+    const BoxSlot self = std::move(slot);
+    dropStylesAround(*this, replacement);
+    std::vector<BoxSlot> tokens = tokensOf(std::move(replacement));
+    LineDEQueue line;
+    if (BoxSlot remaining = cutOut(left, right, line, SplitInfo(update)))
+        tokens.insert(tokens.begin(), std::move(remaining));
+    Retokenizing work = {.style = cstyle, .autoReplaces = !update || update->autoReplace, .isText = true};
+    for (Box const* const box : line.leftBoxes() | std::views::transform(&BoxSlot::get))
+        work.leftCount += box->nChars;
+    for (BoxSlot const& token : tokens)
+        work.cursor += token->nChars;
+    line.pushRight(tokens);
+    Tokenize(line, line, work);
+
+    selected = {work.leftCount + work.cursor, work.selected};
+    while (line.rightCount() > 0)
+        line.moveToLeft();
+    slot = FEAssert(line.leftCount() == 1) ? line.popLeft() : RowBox::create(line.leftBoxes(), {});
+    slot->parent = parent;
+    if (update) {
+        update->setChange(left, selected.end());
+        update->valid = eRectInvalid;
+    }
+}
+
+bool TextBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                      UpdateInfo* update)
+{
+    if (isCollapsed())
+        return false;
+    if (RowBox::replace(slot, left, right, replacement, selected, update) ||
+        replaceInBox(left, right, replacement, selected, update)) {
+        forgetSource();
+        return true;
+    }
+    if (!staysString(left, right, replacement.get()))
+        return false;
+    if (BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
+        editText(slot, left, right, std::move(replacement), selected, update);
+    return true;
+}
