@@ -50,6 +50,12 @@ TEST_F(BoxTextTest, BecomesTextAsPeopleTypeIt)
         {R"~(RowBox[{"a", "+", FractionBox["b", "c"]}])~", "a+b/c"},
         {R"~(SuperscriptBox[RowBox[{"a", "+", "b"}], "2"])~", "(a+b)^2"},
         {R"~(SqrtBox["x"])~", "Sqrt[x]"},
+        {R"~(RowBox[{"2", "x"}])~", "2x"},
+        {R"~(RowBox[{"2", "3"}])~", "2 3"},
+        {R"~(RowBox[{SuperscriptBox["x", "a"], "y"}])~", "x^a y"},
+        {R"~(RowBox[{SuperscriptBox["x", "2"], "3"}])~", "x^2 3"},
+        {R"~(RowBox[{FractionBox["a", "b"], "c"}])~", "a/b c"},
+        {R"~(RowBox[{StyleBox["x", FontSize -> 20], "y"}])~", "x y"},
         {R"~(StyleBox["a", FontSize -> 20])~", "a"},
     };
     for (auto const& [boxes, text] : cases)

@@ -75,6 +75,7 @@ INSTANTIATE_TEST_SUITE_P(
                                              SuperscriptBox["x", RowBox[{"n", "-", "1"}]]}])-",
                     R"(StyleBox[RowBox[{"a", "+", SuperscriptBox["b", "2"]}], FontSize -> 20])",
                     R"(RowBox[{FrameBox["ab"], "+", RotationBox["c", BoxRotation -> 1]}])",
+                    R"(RowBox[{FrameBox[""], "+", ItemBox["b"], "+", ButtonBox["b"]}])",
                     R"(RowBox[{PaneBox["ab", ImageSize -> {50, 20}], "-",
                                              PaneBox["abc", ImageSize -> {20, 20}, ImageSizeAction -> "ShrinkToFit"]}])",
                     R"(RowBox[{TagBox[RowBox[{"a", "b"}], t, AutoDelete -> True], "+", TagBox["c", u]}])",
