@@ -341,8 +341,9 @@ int stringsLosing(bool isOpeningQuote, Box const& root, int character, Character
         return token->characters() == std::u16string_view(&InvisibleQuoteCharacter, 1);
     };
     const auto takes = [&](int place) { return range.start <= place && place < range.end(); };
+    const auto isAny = [](Box const&) { return true; };
     int count = 0;
-    for (Box const* box = FindSpanningBox(root, character, character + 1).box; box; box = box->parent) {
+    for (Box const* box = FindBoxAround(root, character, character + 1, isAny).box; box; box = box->parent) {
         const int last = box->childCount() - 1;
         if (!box->is(BoxTypeNumber::TextBox) || last < 1 || !isHidden(box->child(0)) ||
             !isHidden(box->child(last)))

@@ -138,6 +138,17 @@ TEST(TextBox, KeepsItsBoxesUnderEdits)
         }
 }
 
+TEST(TextBox, ReadsItsBoxesBackWithoutAClosingQuote)
+{
+    constexpr char const* strings[] = {
+        R"-("\"\!\(\*FractionBox[\(\(;\)\(a\)\), \(\\[Placeholder]\)]\)3")-",
+        R"-("\"\!\(\*SuperscriptBox[\(\\\\\\\\+\), \(x\\\\ y\)]\)")-",
+        R"-("\"\!\(\*SqrtBox[\(\*\\\"\\\\\\\"\!\(\*SqrtBox[\(\\\\\\\\[Placeholder]\)]\)\\\"\)]\)")-",
+    };
+    for (char const* const text : strings)
+        EXPECT_EQ(test::expressionText(*test::boxFromText(text)), text);
+}
+
 TEST(TextBox, KeepsTheSelectionWithItsCharacters)
 {
     BoxSlot box = TextBox::createFromSource(u"\"a\\[Alpha]bc\"");

@@ -40,7 +40,8 @@ void BoxChecker::check(Box const& box)
             checkChild(box, i, end);
         else
             report(box, "child " + std::to_string(i) + " is missing");
-    if (end + box.type().charactersAfter > box.nChars)
+    // A box that only keeps its expression has no parts, whatever its type.
+    if (box.childCount() > 0 && end + box.type().charactersAfter > box.nChars)
         report(box, "counts " + std::to_string(box.nChars) + " characters, its parts " + std::to_string(end));
     if (state == BoxState::LaidOut)
         checkLayout(box);

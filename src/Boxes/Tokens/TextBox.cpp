@@ -30,6 +30,12 @@ bool showsSource(sCellStyle const* style)
     return GetCellStyleBool(style, CellStyleCommand::ShowStringCharacters);
 }
 
+// For a string that stands for nothing.
+sCellStyle* asTyped(sCellStyle* style)
+{
+    return SetCellStyleBool(style, CellStyleCommand::ShowStringCharacters, true);
+}
+
 // The marks of linear syntax as single characters: as backslashes they would be text that somebody typed.
 std::u16string withRawMarks(std::u16string_view source)
 {
@@ -136,14 +142,15 @@ TextBox::Form TextBox::formOfChildren() const
 void TextBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     const Form wanted = showsSource(style) ? Form::Source : Form::Meaning;
-    if (formOfChildren() == wanted || triedForm == wanted) {
-        RowBox::format(slot, style, offset, info);
+    const bool isAsWanted = formOfChildren() == wanted;
+    if (isAsWanted || triedForm == wanted) {
+        RowBox::format(slot, isAsWanted ? style : asTyped(style), offset, info);
         return;
     }
     BoxSlot other = converted(wanted, offset, *info);
     if (!other) {
         ReportErrorToKernel(TextResource::linearSyntaxError, 0, EncodeLinkText(writtenText()));
-        style = SetCellStyleBool(style, CellStyleCommand::ShowStringCharacters, true);
+        style = asTyped(style);
         other = converted(Form::Source, offset, *info);
     }
     if (other->is(BoxTypeNumber::TextBox))

@@ -56,6 +56,37 @@ bool needsQuotes(LexicalInfo const* lexInfo)
     return lexInfo == DefaultLexInfo || lexInfo == FileNameLexInfo || lexInfo == RestOfLineLexInfo;
 }
 
+// Linear syntax that becomes boxes when it is laid out.
+bool isUnreadGroup(std::u16string_view characters, LexicalInfo const* lexInfo)
+{
+    return lexInfo == DefaultLexInfo && characters.size() > 1 && characters.front() == RawOpen &&
+           characters.back() == RawClose;
+}
+
+// As it came. Strings in it have escapes of their own.
+void writeUnreadGroup(std::u16string_view group, sNoteStream* stream)
+{
+    const auto endsText = [](Unicode c) { return c == '"' || c == RawBlank || IsLinearSyntaxCharacter(c); };
+    while (!group.empty()) {
+        const Unicode first = group.front();
+        std::size_t length = 1;
+        if (first == '"') {
+            while (length < group.size() && group[length] != '"')
+                length += group[length] == '\\' ? 2 : 1;
+            length = std::min(length + 1, group.size());
+            WriteUnicodeToNoteStream(stream, group.substr(0, length));
+        } else if (first == RawBlank) {
+            WriteStringToNoteStream(stream, " ");
+        } else if (IsLinearSyntaxCharacter(first)) {
+            WriteEscapedChar(stream, first);
+        } else {
+            length = std::size_t(std::ranges::find_if(group, endsText) - group.begin());
+            WriteUnicodeToNoteStream(stream, inLinearSyntax(group.substr(0, length)));
+        }
+        group.remove_prefix(length);
+    }
+}
+
 // No line ends inside the token; behind it one may, unless it holds on to what follows.
 void writeUnit(std::u16string_view text, LexicalInfo const* lexInfo, sNoteStream* stream,
                BoxToNoteStreamInfo const& info)
@@ -76,6 +107,10 @@ void writeUnit(std::u16string_view text, LexicalInfo const* lexInfo, sNoteStream
 bool writeInLinearSyntax(std::u16string_view characters, LexicalInfo const* lexInfo, sNoteStream* stream,
                          BoxToNoteStreamInfo const& info)
 {
+    if (isUnreadGroup(characters, lexInfo)) {
+        writeUnreadGroup(characters, stream);
+        return false;
+    }
     if (needsQuotes(lexInfo)) {
         const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
         WriteEscapedChar(stream, RawBox);

@@ -132,10 +132,9 @@ std::size_t expressionLength(std::u16string_view text)
     int brackets = 0, groups = 0;
     bool isInString = false;
     for (std::size_t at = 0; at < text.size(); ++at) {
-        Unicode c = text[at];
-        if (c == '\\' && at + 1 < text.size()) {
-            c = text[++at];
-            groups += int(c == '(' && !isInString) - int(c == ')' && !isInString);
+        const Unicode c = text[at];
+        if (c == '\\' && isInString) {
+            ++at;
         } else if (c == '"') {
             isInString = !isInString;
             if (!isInString && groups == 0 && brackets == 0)
@@ -166,13 +165,13 @@ bool LinearSyntaxToRaw(std::u16string& text, bool isBoxText)
     return true;
 }
 
-int LinearSyntaxLength(std::u16string_view text)
+int LinearSyntaxLength(std::u16string_view text, bool isSource)
 {
     int groups = 0;
     Unicode quote = 0;
     for (std::size_t at = 0; at < text.size(); ++at) {
         const Unicode c = text[at];
-        if (c == '\\') {
+        if (c == '\\' && (isSource || quote != 0)) {
             ++at;
         } else if (quote != 0) {
             if (c == quote)
@@ -208,13 +207,18 @@ BoxSlot ParseBoxExpressionText(std::u16string_view text, int& consumed)
     const std::size_t length = expressionLength(text);
     if (length == 0)
         return nullptr;
-    // In groups blanks keep tokens apart, and a space or line break is one that somebody typed.
+    // In groups blanks keep tokens apart, and a space, line break or backslash is one that somebody typed.
     std::u16string expression;
     int groups = 0;
+    bool isInString = false, isEscaped = false;
     for (const Unicode c : text.substr(0, length)) {
         groups += int(c == RawOpen) - int(c == RawClose);
+        isInString ^= c == '"' && !isEscaped;
+        isEscaped = isInString && c == '\\' && !isEscaped;
         if (c == '\n' && groups > 0)
             expression += u"\\n";
+        else if (c == '\\' && groups > 0 && !isInString)
+            expression += u"\\\\";
         else
             expression += c == RawBlank && groups == 0 ? u' ' : c;
     }

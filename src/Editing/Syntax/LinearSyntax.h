@@ -10,8 +10,9 @@
 // Linear syntax with its escapes as single characters. False when it is malformed: the text stays.
 // `isBoxText` says that it is linear syntax; otherwise it is when it is written as \!\( … \) as a whole.
 bool LinearSyntaxToRaw(std::u16string& text, bool isBoxText);
-// From a raw "\!\(" up to its "\)"; longer than the text when there is none.
-int LinearSyntaxLength(std::u16string_view text);
+// From a raw "\!\(" up to its "\)"; longer than the text when there is none. `isSource` says that the text
+// stands in a string with all of its escapes.
+int LinearSyntaxLength(std::u16string_view text, bool isSource = false);
 void RemoveLineContinuations(std::u16string& text);
 
 // The box that the expression behind "\*" stands for, which is `consumed` characters long. Null when there is

@@ -84,9 +84,9 @@ bool TextReader::readGroup()
 {
     const std::u16string_view rest = text.substr(at);
     if (rest.front() != RawInterpret || rest.size() < 3 || rest[1] != RawOpen ||
-        previous->scanMode != LexicalScan::Token || LinearSyntaxDepth::isExceeded())
+        (!isInString() && previous->scanMode != LexicalScan::Token) || LinearSyntaxDepth::isExceeded())
         return false;
-    const int length = LinearSyntaxLength(rest);
+    const int length = LinearSyntaxLength(rest, isInString());
     if (length > int(rest.size()))
         return false;
     const std::u16string_view inside = rest.substr(2, std::size_t(length) - 3);

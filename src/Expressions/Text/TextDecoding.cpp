@@ -166,8 +166,14 @@ char const* DecodeLinearSyntax(char const* at, char const* end, std::u16string& 
     bool isInString = false;
     while (at < end) {
         if (isInString) {
+            const bool isEscape = *at == '\\' && at + 1 < end;
+            if (const char16_t mark = isEscape ? LinearSyntaxCharacterOf(std::uint8_t(at[1])) : u'\0') {
+                value += mark;
+                at += 2;
+                continue;
+            }
             // A quote that a backslash escapes does not end the string.
-            if (*at == '\\' && at + 1 < end)
+            if (isEscape)
                 value += char16_t(std::uint8_t(*at++));
             else if (*at == '"')
                 isInString = false;
