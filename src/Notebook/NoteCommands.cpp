@@ -1,5 +1,6 @@
 #include "Notebook/NoteCommands.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
@@ -8,22 +9,30 @@
 #include "Editing/Undo.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
 #include "Notebook/View/CellBrackets.h"
+#include "Platform/Commands.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 
+// The notebook's own commands need no window.
+static bool doKeyCommand(Notebook& notebook, MenuCommandRecord const& record)
+{
+    if (IsNoteCommand(record.command))
+        return DoNoteCommand(notebook, record);
+    return notebook.window() && DoMenuCommand(notebook.window(), record);
+}
+
+// What event functions and commands run may close the notebook.
 bool NoteKey(Notebook& notebook, MacEvent const& event)
 {
     constexpr int anyCellType = 0;
-    bool isDone = false;
-    for (MenuCommandRecord const& record : TranslateKeyEvent(anyCellType, KeyContext::Plain, event)) {
-        if (record.command == NMenuCommand::InsertChar) {
-            NoteTypeText(notebook, record.text);
-            isDone = true;
-        } else {
-            isDone = DoNoteCommand(notebook, record) || isDone;
-        }
-    }
+    const LiveRef<Notebook> open = notebook;
+    bool isDone = GetEvaluationServices().offerEvent(notebook, notebook.selection.theCell, event);
+    if (isDone)
+        return true;
+    for (MenuCommandRecord const& record : TranslateKeyEvent(anyCellType, KeyContext::Plain, event))
+        isDone = (open && doKeyCommand(*open, record)) || isDone;
     return isDone;
 }
 

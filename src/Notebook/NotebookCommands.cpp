@@ -364,12 +364,22 @@ class DocumentRules final : public CommandRules
 
 }
 
+static NoteCommandHandler const* handlerOf(NMenuCommand command)
+{
+    auto const handler = std::ranges::find_if(
+        Handlers, [&](NoteCommandHandler const& row) { return row.first <= command && command <= row.last; });
+    return handler == std::end(Handlers) ? nullptr : handler;
+}
+
+bool IsNoteCommand(NMenuCommand command)
+{
+    return handlerOf(command) != nullptr;
+}
+
 bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record)
 {
-    auto const handler = std::ranges::find_if(Handlers, [&](NoteCommandHandler const& row) {
-        return row.first <= record.command && record.command <= row.last;
-    });
-    return handler != std::end(Handlers) && handler->run(notebook, record);
+    NoteCommandHandler const* const handler = handlerOf(record.command);
+    return handler && handler->run(notebook, record);
 }
 
 // Named styles count for whole cells.

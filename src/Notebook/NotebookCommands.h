@@ -2,10 +2,14 @@
 // says what menus show of them.
 #pragma once
 
+#include "Options/CommandNumbers.h"
+
 class Notebook;
 struct MenuCommandRecord;
 
 void InitNotebookCommands();
+// Whether DoNoteCommand knows it; other commands are for the window or the whole program.
+bool IsNoteCommand(NMenuCommand command);
 
 enum class ItemMark
 {

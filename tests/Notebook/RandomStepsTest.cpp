@@ -245,8 +245,10 @@ TEST(RandomSteps, AreTakenBackAndBroughtAgain)
         }
         const std::string before = cellsAlone(*run.notebook);
         const MenuCommandRecord record = run.cellCommand();
-        if (record.command == NMenuCommand::Clear && run.notebook->selection.content)
-            continue; // an edit of one cell's content
+        const bool isForContent =
+            record.command == NMenuCommand::Clear || record.command == NMenuCommand::Style;
+        if (isForContent && run.notebook->selection.content)
+            continue; // an edit in one cell
         trace += test::cellsText(*run.notebook) + CommandName(record.command);
         DoNoteCommand(*run.notebook, record);
         const std::string after = cellsAlone(*run.notebook);
