@@ -5,13 +5,11 @@
 #include "Boxes/BoxMakers.h"
 #include "Drawing/Fonts/FontTables.h"
 #include "Expressions/Text/CompressedData.h"
-#include "Files/Opening/FileCommands.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NotebookCommands.h"
 #include "Options/CommandLine.h"
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
@@ -49,8 +47,6 @@ bool connectFloors()
     InitCompressedByteStreams();
     ConnectMessages();
     InitDocuments();
-    InitNotebookCommands();
-    InitFileCommands();
     InitDocumentCommands();
     return true;
 }
