@@ -77,9 +77,11 @@ void Notebook::setStyleDefinitions(ExprObject const* definitions)
 
 char const* Notebook::styleEnvironment()
 {
-    return GetCellStyleString(ownStyle, GetCellStyleBool(ownStyle, CellStyleCommand::ShowPageBreaks)
-                                            ? CellStyleCommand::PrintingStyleEnvironment
-                                            : CellStyleCommand::ScreenStyleEnvironment);
+    ExprObject const* const name =
+        GetCellStyleExpr(ownStyle, GetCellStyleBool(ownStyle, CellStyleCommand::ShowPageBreaks)
+                                       ? CellStyleCommand::PrintingStyleEnvironment
+                                       : CellStyleCommand::ScreenStyleEnvironment);
+    return name ? name->text() : nullptr;
 }
 
 sCellStyle* Notebook::resolvedStyle()

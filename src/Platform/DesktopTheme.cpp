@@ -1,6 +1,7 @@
 #include "Platform/DesktopTheme.h"
 
 #include "Drawing/Screens.h"
+#include "Expressions/MakeExpr.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/EventUtilities.h"
 #include "Resources/SystemAppearance.h"
@@ -44,6 +45,15 @@ void takeHighlightColor()
     SetSystemHighlightColor({color.red(), color.green(), color.blue()});
 }
 
+// Sheets say what notebooks look like on dark screens. On paper they look as ever.
+void takeBrightness()
+{
+    const QPalette palette = QGuiApplication::palette();
+    const bool isDark = palette.color(QPalette::Base).lightness() < palette.color(QPalette::Text).lightness();
+    SetSessionCellStyle(SetCellStyleExpr(GetSessionCellStyle(), CellStyleCommand::ScreenStyleEnvironment,
+                                         MakeStringExpr(isDark ? "Dark" : "Working").get(), true));
+}
+
 void takeScreens()
 {
     std::vector<ScreenDescription> screens;
@@ -59,8 +69,10 @@ public:
 
     bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() == QEvent::ApplicationPaletteChange)
+        if (event->type() == QEvent::ApplicationPaletteChange) {
             takeHighlightColor();
+            takeBrightness();
+        }
         return false;
     }
 };
@@ -103,6 +115,7 @@ void FollowDesktopTheme()
 {
     SetSystemColorFunction([](char const* name) { return FEGetSystemColor(name ? name : ""); });
     takeHighlightColor();
+    takeBrightness();
     takeScreens();
     qApp->installEventFilter(new PaletteWatcher(qApp));
     QObject::connect(qApp, &QGuiApplication::screenRemoved, qApp, takeScreens);

@@ -1,12 +1,14 @@
 // Notebooks in their windows: where the view stands, and what the window tells.
 #include "Notebook/View/NotebookWindow.h"
 
+#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/WindowTitle.h"
+#include "Options/NoteFont.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Support/NotebookScript.h"
@@ -140,4 +142,20 @@ TEST(NotebookWindow, ShowsDockedCellsAboveTheOthers)
 
     setOption(*notebook, NMenuCommand::DockedCells, "{}");
     EXPECT_EQ(window->view().frame().top, 0);
+}
+
+TEST(NotebookWindow, LooksAsItsEnvironmentSays)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Words", "Text"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const auto textColor = [&] {
+        CellFullFormQuery(*notebook->cells.at(0));
+        return GetNoteFontColor(notebook->cells.at(0)->effectiveStyle->font).red;
+    };
+    setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, "\"Working\"");
+    EXPECT_EQ(textColor(), 0);
+    setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, "\"Dark\"");
+    EXPECT_GT(textColor(), 0xC000) << "light on dark";
+    setOption(*notebook, NMenuCommand::ShowPageBreaks, "True");
+    EXPECT_EQ(textColor(), 0) << "pages are shown as they are printed";
 }
