@@ -13,6 +13,7 @@
 #include "Notebook/CellTags.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookMenus.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/PageHistory.h"
@@ -426,4 +427,5 @@ void InitNotebookCommands()
     rows.push_back({NMenuCommand::SelectNotebookWindow, NMenuCommand::SelectNotebookWindow, selectWindow});
     AddCommandHandlers(rows);
     SetCommandRules(&Everlasting<DocumentRules>());
+    InitNotebookMenus();
 }

@@ -1,0 +1,97 @@
+#include "Notebook/NotebookMenus.h"
+
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/AttachedWindows.h"
+#include "Notebook/CellTags.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/Styles/NotebookStyles.h"
+#include "Platform/Commands.h"
+#include "Platform/MacWindow.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+using Items = std::vector<MenuListItem>;
+
+MenuListItem item(std::string_view title, NMenuCommand command, ExprRef argument)
+{
+    MenuListItem item;
+    item.title = NString(FromUTF8(title));
+    item.record.command = command;
+    item.record.argument = std::move(argument);
+    return item;
+}
+
+// In groups by their positions.
+Items styles(MacWindow* window)
+{
+    constexpr int groupSize = 1000;
+    Notebook* const notebook = WindowNotebook(window);
+    if (!notebook)
+        return {};
+    Items items;
+    int group = -1;
+    for (StyleMenuEntry const& style :
+         ListSheetStyles(*notebook->styleSheet(), notebook->styleEnvironment(), StyleMenu::Styles)) {
+        if (!items.empty() && style.position / groupSize != group)
+            items.emplace_back();
+        group = style.position / groupSize;
+        items.push_back(item(style.title, NMenuCommand::Style, MakeStringExpr(style.name)));
+        if (style.key && *style.key)
+            items.back().key = NString(FromUTF8("Option-" + std::string(style.key)));
+        items.back().isMarked = MarkOfCommand(*notebook, items.back().record) == ItemMark::On;
+    }
+    return items;
+}
+
+Items tags(MacWindow* window)
+{
+    Items items;
+    if (Notebook* const notebook = WindowNotebook(window))
+        for (std::string const& tag : CollectCellTags(*notebook))
+            items.push_back(item(tag, NMenuCommand::SelectCellsWithTag, MakeStringExpr(tag)));
+    return items;
+}
+
+template <Notebook::FileKind kind>
+Items windows(MacWindow* front)
+{
+    Items items;
+    const auto add = [&](NString const& title, int number) {
+        items.push_back(item("", NMenuCommand::SelectNotebookWindow, MakeIntegerExpr(number)));
+        items.back().title = title;
+    };
+    for (MacWindow* const window : MatchingWindows(NotebookWindows)) {
+        if (window->notebook()->fileKind != kind)
+            continue;
+        add(window->getTitle(), window->notebook()->number);
+        items.back().isMarked = window == front;
+    }
+    if (kind == Notebook::FileKind::Notebook)
+        for (AttachedWindow const& window : AttachedWindows())
+            add(NString(FromUTF8(window.title)), window.serial);
+    std::ranges::stable_sort(items, {}, [](MenuListItem const& item) { return item.title.view(); });
+    return items;
+}
+
+constexpr MenuListHandler Lists[] = {
+    {NMenuCommand::Style, styles},
+    {NMenuCommand::SelectCellsWithTag, tags},
+    {NMenuCommand::SelectNotebookWindow, windows<Notebook::FileKind::Notebook>},
+    {NMenuCommand::MenuListLumidexWindows, windows<Notebook::FileKind::ViewerNotebook>},
+    {NMenuCommand::MenuListPackageWindows, windows<Notebook::FileKind::Package>},
+    {NMenuCommand::MenuListTextWindows, windows<Notebook::FileKind::Text>},
+    {NMenuCommand::MenuListHelpWindows, windows<Notebook::FileKind::Help>},
+};
+
+}
+
+void InitNotebookMenus()
+{
+    AddMenuListHandlers(Lists);
+}

@@ -1,0 +1,4 @@
+// Menus whose items are styles, tags and windows.
+#pragma once
+
+void InitNotebookMenus();

@@ -1,0 +1,46 @@
+#include "Notebook/AttachedWindows.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/Commands.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The titles, with a sign before those that are marked.
+std::string shown(NMenuCommand list, MacWindow* window)
+{
+    std::string text;
+    for (MenuListItem const& item : GetMenuListItems(list, window))
+        text += (item.isMarked ? "*" : "") + ToUTF8(item.title.view()) + "|";
+    return text;
+}
+
+}
+
+TEST(NotebookMenus, OfferStylesTagsAndWindows)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(
+        Cell["a", "Section", CellTags -> "first"], Cell["b", "Text", CellTags -> {"second", "first"}])");
+    notebook->name = "Mine";
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);
+
+    const std::string styles = shown(NMenuCommand::Style, window.get());
+    EXPECT_NE(styles.find("|*Section|"), styles.npos) << styles;
+    EXPECT_NE(styles.find("|Text|"), styles.npos) << styles;
+    EXPECT_NE(styles.find("||"), styles.npos) << "separators";
+    for (MenuListItem const& item : GetMenuListItems(NMenuCommand::Style, window.get()))
+        if (item.title.view() == u"Text")
+            DoMenuCommand(window.get(), item.record);
+    EXPECT_STREQ(notebook->cells.first()->styleName, "Text");
+
+    EXPECT_EQ(shown(NMenuCommand::SelectCellsWithTag, window.get()), "first|second|");
+
+    AddAttachedWindow(nullptr, "A plot", "Java", "w", false);
+    const std::string windows = shown(NMenuCommand::SelectNotebookWindow, window.get());
+    EXPECT_EQ(windows, "A plot|*" + ToUTF8(window->getTitle().view()) + "|");
+    EXPECT_EQ(shown(NMenuCommand::MenuListPackageWindows, window.get()), "");
+    RemoveAttachedWindowsOfKernel(nullptr);
+}
