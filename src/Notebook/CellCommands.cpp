@@ -33,17 +33,6 @@ cellRecord* sectionCell(Notebook const& notebook)
     return nullptr;
 }
 
-// In front of which cell a new one stands; null for the end.
-cellRecord* placeForNewCell(Notebook const& notebook)
-{
-    NoteSelection const& selection = notebook.selection;
-    if (!selection.theCell)
-        return nullptr;
-    if (selection.isGap() && selection.cellPart == NoteSelection::AboveCell)
-        return selection.theCell;
-    return notebook.cells.nextShown(OutermostCell(*LastSelectedCell(notebook)));
-}
-
 cellRecord* firstBehindSelection(Notebook const& notebook)
 {
     cellRecord* cell = FirstSelectedCell(notebook);
@@ -118,10 +107,20 @@ cellRecord* NoteNewCellAtSelection(Notebook& notebook)
     return &cell;
 }
 
+cellRecord* PlaceForNewCell(Notebook const& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.theCell)
+        return nullptr;
+    if (selection.isGap() && selection.cellPart == NoteSelection::AboveCell)
+        return selection.theCell;
+    return notebook.cells.nextShown(OutermostCell(*LastSelectedCell(notebook)));
+}
+
 cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell)
 {
     CellListEdit edit(notebook);
-    return edit.insert(std::move(cell), placeForNewCell(notebook));
+    return edit.insert(std::move(cell), PlaceForNewCell(notebook));
 }
 
 bool ClearSelectedCells(Notebook& notebook)

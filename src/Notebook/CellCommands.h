@@ -11,7 +11,8 @@ char const* DefaultNewCellStyleName(Notebook& notebook);
 cellRecord& NoteMakeProspectiveCell(Notebook& notebook);
 // A new cell at the selection, with the caret in it; null when the notebook may not be changed.
 cellRecord* NoteNewCellAtSelection(Notebook& notebook);
-// Behind the selection, or at the gap.
+// In front of which cell new ones stand, behind the selection or at the gap; null for the end.
+cellRecord* PlaceForNewCell(Notebook const& notebook);
 cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell);
 
 // Their places are empty afterwards; the caret stands there.

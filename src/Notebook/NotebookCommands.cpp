@@ -11,6 +11,8 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookMenus.h"
@@ -43,13 +45,6 @@ bool undo(Notebook&, Record&)
 {
     DoUndo();
     return true;
-}
-
-bool clear(Notebook& notebook, Record&)
-{
-    if (ContentSelection const* const inside = notebook.selection.content.get())
-        return !inside->range().isCaret() && NoteEditingCommand(notebook, NMenuCommand::DeletePrevious) == 0;
-    return ClearSelectedCells(notebook);
 }
 
 bool editing(Notebook& notebook, Record& record)
@@ -258,7 +253,7 @@ constexpr NoteCommandHandler one(NMenuCommand command, bool (*run)(Notebook&, Re
 
 constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::Undo, undo),
-    one(NMenuCommand::Clear, clear),
+    {NMenuCommand::Cut, NMenuCommand::PasteSpecial, DoClipboardCommand},
     one(NMenuCommand::CellGroup, simply<GroupSelectedCells>),
     one(NMenuCommand::CellUngroup, simply<UngroupSelectedCells>),
     one(NMenuCommand::SelectionOpenAllGroups, setGroupsOpen<true>),
@@ -282,12 +277,18 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::HelpViewerMoveInHistory, moveInHistory),
 };
 
+bool keepsScrolling(NMenuCommand command)
+{
+    return command == NMenuCommand::SelectAll || command == NMenuCommand::PasteApplyNoAutoScroll ||
+           command == NMenuCommand::PasteDiscardNoAutoScroll;
+}
+
 bool runOnNotebook(CommandCall& call)
 {
     const LiveRef<Notebook> notebook = call.notebook();
     if (!notebook || !DoNoteCommand(*notebook, call.record))
         return false;
-    if (notebook && notebook->display && call.record.command != NMenuCommand::SelectAll)
+    if (notebook && notebook->display && !keepsScrolling(call.record.command))
         notebook->display->scrollToSelection();
     return true;
 }
@@ -338,6 +339,7 @@ constexpr Need Needs[] = {
     {CommandFlag::NeedsCells, [](Notebook& n) { return SelectionIsCellRange(n); }},
     {CommandFlag::NeedsTypeset,
      [](Notebook& n) { return n.selection.content && n.selection.theCell->type == CellType::Typeset; }},
+    {CommandFlag::NeedsClipboard, [](Notebook&) { return CanPasteSomething(); }},
     {CommandFlag::NeedsGraphics, isGraphicsSelected},
     {CommandFlag::NeedsUndo, [](Notebook&) { return CanUndo(); }},
     {CommandFlag::NeedsEvaluating,

@@ -206,6 +206,11 @@ void PutSystemScrap(MacDrag drag)
     QGuiApplication::clipboard()->setMimeData(scrap);
 }
 
+bool OwnsSystemScrap()
+{
+    return scrap && QGuiApplication::clipboard()->mimeData() == scrap;
+}
+
 int GetSystemScrapChangeCount()
 {
     return changeCount();

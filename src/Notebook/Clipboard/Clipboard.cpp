@@ -1,0 +1,118 @@
+#include "Notebook/Clipboard/Clipboard.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/NotebookScanner.h"
+#include "Files/ReadCell.h"
+#include "Files/ReadNotebook.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Notebook/CellGroups.h"
+#include "Synaptor/Handles.h"
+
+#include <unordered_map>
+#include <utility>
+
+namespace {
+
+using Copies = std::unordered_map<cellRecord const*, cellRecord*>;
+
+cellRecord* copyOfNearestHead(cellRecord const& original, Copies const& copies)
+{
+    for (cellRecord const* head = original.parentCell; head; head = head->parentCell)
+        if (auto const copy = copies.find(head); copy != copies.end())
+            return copy->second;
+    return nullptr;
+}
+
+bool isWholeGroupCopied(cellRecord& head, Copies const& copies)
+{
+    cellRecord const* const behind = LastCellOfGroup(head).node.next;
+    for (cellRecord const* member = &head; member != behind; member = member->node.next)
+        if (!copies.contains(member))
+            return false;
+    return true;
+}
+
+bool isNotebookText(std::string_view text)
+{
+    const std::size_t start = text.find_first_not_of(" \t\r\n{");
+    const std::string_view head = text.substr(std::min(start, text.size()));
+    return head.starts_with("Cell[") || head.starts_with("Notebook[");
+}
+
+PutFileOptions cellsAlone()
+{
+    PutFileOptions options;
+    options.writesFileCache = false;
+    return options;
+}
+
+}
+
+void Clipboard::clear()
+{
+    while (cellRecord* const cell = room->cells.last())
+        room->cells.remove(*cell);
+    isPiece = false;
+}
+
+void Clipboard::setCells(std::vector<cellRecord*> const& originals)
+{
+    clear();
+    Copies copies;
+    for (cellRecord* const original : originals) {
+        cellRecord& copy = room->cells.insertBehind(DuplicateCell(*original, *room));
+        copy.parentCell = copyOfNearestHead(*original, copies);
+        copies[original] = &copy;
+    }
+    // What is left of a group must not hide what it comes to stand before.
+    for (cellRecord* const original : originals)
+        if (original->group && !isWholeGroupCopied(*original, copies))
+            copies[original]->group.reset();
+}
+
+void Clipboard::setPiece(CellHandle piece)
+{
+    clear();
+    room->cells.insertBehind(std::move(piece));
+    isPiece = true;
+}
+
+bool Clipboard::setExpression(std::string text)
+{
+    clear();
+    if (isNotebookText(text))
+        return ReadNotebookText(*room, FERef<StoredText>::make(std::move(text))) && !isEmpty();
+    SYLink* parsed = nullptr;
+    ParseTextToLink(text, ParseMode::All, nullptr, &parsed);
+    const SYLinkHandle link(parsed);
+    CellHandle piece = link ? ReadCellFromExpression(link.get(), *room) : nullptr;
+    if (!piece)
+        return false;
+    setPiece(std::move(piece));
+    return true;
+}
+
+std::string Clipboard::expression() const
+{
+    if (isEmpty())
+        return {};
+    if (isPiece)
+        return WriteToText({}, [this](sNoteStream* stream) {
+            const CellScope scope(*cells().first());
+            sNoteStreamOrSYLink target{stream, nullptr};
+            scope.shown().write(target, {});
+        });
+    if (cells().size() == 1)
+        return WriteCellText(*cells().first());
+    const std::string text = WriteNotebookText(*room, cellsAlone());
+    const std::size_t start = text.find("Notebook[");
+    if (start == text.npos)
+        return text;
+    const ScannedCall call = ScanCall(text, std::uint32_t(start));
+    return call.arguments.empty() ? text
+                                  : text.substr(call.arguments.front().start, call.arguments.front().length);
+}

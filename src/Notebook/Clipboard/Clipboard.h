@@ -1,0 +1,32 @@
+// Content on its way from one place to another: copied, dragged, or handed from one command to the next. What
+// it holds are copies that stand in a notebook without a window: whole cells with their groups, or one piece
+// of a formula or a text, which is the content of a single cell there.
+#pragma once
+
+#include "Notebook/Notebook.h"
+
+#include <vector>
+
+class Clipboard
+{
+public:
+    bool isEmpty() const { return room->cells.isEmpty(); }
+    // A piece has no style or options of its own: it takes those of the place that it goes to.
+    bool holdsPiece() const { return isPiece && !isEmpty(); }
+    CellList const& cells() const { return room->cells; }
+    Notebook& notebook() const { return *room; }
+
+    void clear();
+    // Copies of these, in their order.
+    void setCells(std::vector<cellRecord*> const& cells);
+    // The cell belongs to the clipboard's notebook.
+    void setPiece(CellHandle piece);
+    // Cell[…], a list of them or Notebook[…]; the content of one, such as BoxData[…] or a string, is a piece.
+    // False, and nothing is in it, for any other text.
+    bool setExpression(std::string text);
+    std::string expression() const;
+
+private:
+    LiveOwner<Notebook> const room = LiveOwner<Notebook>::make();
+    bool isPiece = false;
+};

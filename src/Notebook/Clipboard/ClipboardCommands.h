@@ -1,0 +1,19 @@
+// Cut, copy, clear and paste: of what is selected in a cell, and of whole cells.
+#pragma once
+
+#include "Notebook/Clipboard/Clipboard.h"
+#include "Notebook/Clipboard/ContentPieces.h"
+
+struct MenuCommandRecord;
+
+// False, and the clipboard stays as it is, when nothing is selected.
+bool CopySelection(Notebook& notebook, Clipboard& clipboard);
+// The cells, also when something inside of one is selected.
+bool CopySelectedCells(Notebook& notebook, Clipboard& clipboard);
+bool CutSelection(Notebook& notebook, Clipboard& clipboard);
+bool ClearSelection(Notebook& notebook);
+// In the place of what is selected.
+bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use = {});
+
+// The commands from Cut to PasteSpecial, on the record's clipboard or the application's.
+bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record);

@@ -1,0 +1,104 @@
+#include "Notebook/Clipboard/ClipboardForms.h"
+
+#include "Files/WriteCell.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Clipboard/ContentPieces.h"
+
+#include <algorithm>
+
+namespace {
+
+std::string textOfCells(Clipboard const& clipboard, std::string_view between)
+{
+    std::string text;
+    for (cellRecord& cell : clipboard.cells()) {
+        if (cell.node.previous)
+            text += between;
+        text += ToUTF8(PlainTextOfCell(cell));
+    }
+    return text;
+}
+
+std::string plainText(Clipboard const& clipboard)
+{
+    return textOfCells(clipboard, "\n");
+}
+std::string packageText(Clipboard const& clipboard)
+{
+    return textOfCells(clipboard, "\n\n");
+}
+std::string cellExpression(Clipboard const& clipboard)
+{
+    return clipboard.expression();
+}
+std::string notebookExpression(Clipboard const& clipboard)
+{
+    PutFileOptions options;
+    options.writesFileCache = false;
+    return WriteNotebookText(clipboard.notebook(), options);
+}
+
+struct FormRow
+{
+    ClipboardFormat format;
+    Flavor flavor;
+    std::string (*render)(Clipboard const& clipboard);
+};
+constexpr FormRow Forms[] = {
+    {ClipboardFormat::Text, Flavor::Text, plainText},
+    {ClipboardFormat::PlainText, Flavor::Text, plainText},
+    {ClipboardFormat::FormattedText, Flavor::Text, plainText},
+    {ClipboardFormat::InputText, Flavor::Text, plainText},
+    {ClipboardFormat::Package, Flavor::Text, packageText},
+    {ClipboardFormat::CellExpression, Flavor::Text, cellExpression},
+    {ClipboardFormat::NotebookExpression, Flavor::Text, notebookExpression},
+    {ClipboardFormat::CompleteNotebook, Flavor::Text, notebookExpression},
+};
+
+bool isReadAsText(cellRecord const& cell)
+{
+    return !IsGraphicsType(cell.type);
+}
+
+}
+
+std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)
+{
+    if (clipboard.isEmpty())
+        return {};
+    std::vector<Flavor> flavors = {Flavor::Cells};
+    if (std::ranges::any_of(clipboard.cells(), isReadAsText))
+        flavors.push_back(Flavor::Text);
+    return flavors;
+}
+
+std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavor)
+{
+    if (clipboard.isEmpty())
+        return std::nullopt;
+    if (flavor == Flavor::Cells)
+        return clipboard.expression();
+    auto const form = std::ranges::find(Forms, flavor, &FormRow::flavor);
+    return form == std::end(Forms) ? std::nullopt : std::optional(form->render(clipboard));
+}
+
+std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardFormat format)
+{
+    auto const form = std::ranges::find(Forms, format, &FormRow::format);
+    if (form == std::end(Forms) || clipboard.isEmpty())
+        return std::nullopt;
+    return RenderedForm{form->flavor, form->render(clipboard)};
+}
+
+bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)
+{
+    const std::optional<RenderedForm> form = RenderForm(clipboard, format);
+    if (!form || form->flavor != Flavor::Text) {
+        ReportError(TextResource::nothingToSaveAs);
+        return false;
+    }
+    converted.setPiece(MakePieceOfText(FromUTF8(form->data), converted.notebook()));
+    return true;
+}

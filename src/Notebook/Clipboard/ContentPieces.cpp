@@ -1,0 +1,177 @@
+#include "Notebook/Clipboard/ContentPieces.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/Styled/TextContent.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/CellList.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Text/Editing/TextEdits.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+CellHandle pieceOfText(VXRec text, Notebook& notebook)
+{
+    CellHandle piece = CellHandle::make(notebook, nullptr, CellType::Text);
+    piece->content = std::make_unique<TextContent>(*piece, std::move(text));
+    return piece;
+}
+
+std::u16string plainText(CellContent& content)
+{
+    if (auto* const text = dynamic_cast<TextContent*>(&content)) {
+        std::u16string characters(text->text().text());
+        std::erase(characters, ObjectCharacter);
+        return characters;
+    }
+    PutFileOptions options;
+    options.lineWidth = -1;
+    const auto write = [&](sNoteStream* stream) {
+        if (auto* const typeset = dynamic_cast<TypesetContent*>(&content)) {
+            WriteBoxAsLinearSyntax(typeset->root().content(), BoxTextMode::InputText, stream);
+        } else {
+            sNoteStreamOrSYLink target{stream, nullptr};
+            content.write(target, options);
+        }
+    };
+    return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, write)));
+}
+
+// In a string every character counts, elsewhere it is read as it would be typed.
+BoxSlot boxesOfText(std::u16string_view text, sCellStyle* style, bool isInString)
+{
+    return CreateBoxFromCString(text, style, false, !isInString);
+}
+
+BoxSlot boxesOfCell(cellRecord& cell, sCellStyle* style, bool isInString)
+{
+    const CellScope scope(cell);
+    if (auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown()))
+        return typeset->root().content()->clone();
+    return boxesOfText(plainText(scope.shown()), style, isInString);
+}
+
+BoxSlot boxesOfCells(CellList const& cells, Selection& selection)
+{
+    const bool isInString = selection.isInsideTextBox();
+    std::vector<BoxSlot> parts;
+    for (cellRecord& cell : cells) {
+        if (!parts.empty())
+            parts.push_back(TokenizeAndCreate(u"\n"));
+        parts.push_back(boxesOfCell(cell, selection.cstyle, isInString));
+    }
+    return parts.size() == 1 ? std::move(parts.front()) : CreateBox(BoxTypeNumber::RowBox, parts);
+}
+
+bool insertIntoBoxes(Selection& selection, CellList const& cells, PieceUse const& use)
+{
+    BoxSlot boxes = boxesOfCells(cells, selection);
+    if (use.fillsTemplate && FindPlaceholder(*boxes, PlaceholderKind::TakesSelection))
+        SubstituteIntoTemplate(selection, std::move(boxes), true, use.placement == PostSelectionType::All);
+    else
+        PlaceAfterInsert(selection, std::move(boxes), use.placement);
+    return true;
+}
+
+VXRec textOfCell(cellRecord& cell, TextFormat const& format)
+{
+    const CellScope scope(cell);
+    auto* const text = dynamic_cast<TextContent*>(&scope.shown());
+    if (text && text->text().hasStyledRuns())
+        return text->text().copy(0, text->text().length());
+    return VXRec(plainText(scope.shown()), format);
+}
+
+bool insertIntoText(VXRec& text, TextSelection& selection, CellList const& cells, PostSelectionType placement)
+{
+    const TextFormat format = TypingFormat(text, selection);
+    VXRec inserted(format);
+    for (cellRecord& cell : cells) {
+        if (cell.node.previous)
+            inserted.replace(inserted.length(), inserted.length(), u"\n", format);
+        inserted.insert(inserted.length(), textOfCell(cell, format));
+    }
+    const int start = selection.start;
+    if (!InsertRecord(text, selection, inserted))
+        return false;
+    if (placement == PostSelectionType::All)
+        selection.setRange(start, selection.end);
+    else if (placement == PostSelectionType::Before)
+        selection.setCaret(start);
+    return true;
+}
+
+}
+
+CellHandle MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook)
+{
+    CellHandle piece = CellHandle::make(notebook, nullptr, CellType::Typeset);
+    piece->content = std::make_unique<TypesetContent>(*piece, MakeBoxDataBox(std::move(boxes), form));
+    return piece;
+}
+
+CellHandle MakePieceOfText(std::u16string text, Notebook& notebook)
+{
+    return pieceOfText(VXRec(std::move(text), {nullptr, CellStyleWithoutValues(GetBaseCellStyle())}),
+                       notebook);
+}
+
+CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selection, Notebook& notebook)
+{
+    if (selection.range().isCaret())
+        return nullptr;
+    const CellScope scope(cell);
+    if (auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown())) {
+        BoxSlot boxes = SelectionToBoxCopy(static_cast<BoxSelection const&>(selection).boxes);
+        return boxes ? MakePieceOfBoxes(std::move(boxes), typeset->formatName(), notebook) : nullptr;
+    }
+    if (auto* const text = dynamic_cast<TextContent*>(&scope.shown()))
+        return pieceOfText(text->text().copy(selection.range().start, selection.range().end), notebook);
+    return nullptr;
+}
+
+bool InsertContents(CellContent& target, ContentSelection& selection, CellList const& cells,
+                    PieceUse const& use)
+{
+    if (cells.isEmpty())
+        return false;
+    if (dynamic_cast<TypesetContent*>(&target))
+        return insertIntoBoxes(static_cast<BoxSelection&>(selection).boxes, cells, use);
+    if (auto* const text = dynamic_cast<TextContent*>(&target))
+        return insertIntoText(text->text(), static_cast<TextContentSelection&>(selection).place, cells,
+                              use.placement);
+    return false;
+}
+
+CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
+{
+    CellHandle cell = DuplicateCell(piece, styled.notebook());
+    cell->styleName = styled.styleName;
+    cell->cellStyle = styled.cellStyle;
+    auto* const text = dynamic_cast<TextContent*>(cell->content.get());
+    if (styled.type == CellType::Typeset && text && !text->text().hasStyledRuns()) {
+        BoxSlot boxes = boxesOfText(text->text().text(), styled.effectiveStyle, false);
+        cell->type = CellType::Typeset;
+        cell->content = std::make_unique<TypesetContent>(*cell, std::move(boxes));
+    }
+    return cell;
+}
+
+std::u16string PlainTextOfCell(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    return plainText(scope.shown());
+}

@@ -1,0 +1,141 @@
+#include "Notebook/Clipboard/OutsideContent.h"
+
+#include "Cells/Typeset/BoxSelection.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Text/QuotedMail.h"
+#include "Foundation/Text/TextEditing.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/Clipboard/PastedText.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Exchange/MacDrag.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+bool confirms(TextResource question, MacWindow* window)
+{
+    const MacAlert alert{.message = FormatAlertText(question, {}),
+                         .defaultButton = NoteDialogButton::YesByDefault,
+                         .cancelButton = NoteDialogButton::No,
+                         .parent = window};
+    return alert.run() == NoteDialogButton::YesByDefault;
+}
+
+bool isInString(NoteSelection const& selection)
+{
+    auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get());
+    return boxes && boxes->boxes.isInsideTextBox();
+}
+
+// A line for each file, as code has it.
+std::string quotedPaths(std::string const& paths)
+{
+    std::string text = "\"";
+    for (const char c : paths) {
+        if (c == '"' || c == '\\')
+            text += '\\';
+        text += c == '\n' ? std::string("\"\n\"") : std::string(1, c);
+    }
+    return text + '"';
+}
+
+// The questions about a text, and what it becomes.
+class TextReader
+{
+public:
+    TextReader(Clipboard& clipboard, PasteTarget const& target)
+        : clipboard(clipboard), window(target.notebook.window()),
+          isPlain(target.format == ClipboardFormat::PlainText || target.format == ClipboardFormat::Text),
+          goesIntoString(isInString(target.notebook.selection)),
+          showsText(target.notebook.selection.content && !target.notebook.selection.theCell->isNative)
+    {}
+
+    void read(std::string text)
+    {
+        text = withoutPrompts(std::move(text));
+        switch (isPlain ? PastedTextKind::Plain : ClassifyPastedText(text)) {
+        case PastedTextKind::CellExpression:
+        case PastedTextKind::NotebookExpression:
+            if (!showsText && confirms(TextResource::pasteCellExpressionText, window)) {
+                clipboard.setExpression(std::move(text));
+                return;
+            }
+            break;
+        case PastedTextKind::MathML:
+            if (converts(CellStyleCommand::MessageOptionsMathMLPasteWarning, TextResource::pasteMathMLText) &&
+                takeBoxes(PasteMathML(FromUTF8(text))))
+                return;
+            break;
+        case PastedTextKind::TeX:
+            if (converts(CellStyleCommand::MessageOptionsTeXPasteWarning, TextResource::pasteTeXText) &&
+                takeBoxes(PasteTeX(FromUTF8(text))))
+                return;
+            break;
+        default:
+            break;
+        }
+        readPlain(FromUTF8(text));
+    }
+    bool takeBoxes(BoxSlot boxes)
+    {
+        if (!boxes)
+            return false;
+        clipboard.setPiece(MakePieceOfBoxes(std::move(boxes), nullptr, clipboard.notebook()));
+        return true;
+    }
+
+private:
+    std::string withoutPrompts(std::string text) const
+    {
+        const std::string prefix = FindQuotePrefix(text);
+        if (prefix.empty() || !confirms(TextResource::removePromptsText, window))
+            return text;
+        return UnquoteText(text, prefix, true);
+    }
+    bool converts(CellStyleCommand option, TextResource question) const
+    {
+        return AskWarning({.option = option, .parent = window}, FormatAlertText(question, {}), {}) !=
+               NoteDialogButton::No;
+    }
+    void readPlain(std::u16string text)
+    {
+        if (goesIntoString && UnicodeTextNeedsEscapes(text) &&
+            confirms(TextResource::pasteIntoStringText, window))
+            text = EscapeUnicodeText(text);
+        clipboard.setPiece(MakePieceOfText(std::move(text), clipboard.notebook()));
+    }
+
+    Clipboard& clipboard;
+    MacWindow* const window;
+    bool const isPlain, goesIntoString, showsText;
+};
+
+constexpr std::array TakenFlavors = {Flavor::Cells, Flavor::MathML, Flavor::Text, Flavor::Files};
+
+}
+
+bool CanTakeOutsideContent(OfferedData const& offered)
+{
+    return std::ranges::any_of(TakenFlavors, [&](Flavor flavor) { return offered.has(flavor); });
+}
+
+void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target)
+{
+    clipboard.clear();
+    if (std::optional<std::string> cells = offered.data(Flavor::Cells);
+        cells && clipboard.setExpression(std::move(*cells)))
+        return;
+    TextReader reader(clipboard, target);
+    std::optional<std::string> text = offered.data(Flavor::Text);
+    if (const std::optional<std::string> formula = offered.data(Flavor::MathML);
+        formula && reader.takeBoxes(PasteMathML(FromUTF8(*formula))))
+        return;
+    if (!text && offered.has(Flavor::Files))
+        text = quotedPaths(*offered.data(Flavor::Files));
+    if (text && !text->empty())
+        reader.read(std::move(*text));
+}

@@ -1,0 +1,15 @@
+// What a text is that comes from another program.
+#pragma once
+
+#include <string_view>
+
+enum class PastedTextKind
+{
+    Plain,
+    CellExpression, // a Cell, or a list of them
+    NotebookExpression,
+    MathML,
+    LinearSyntax,
+    TeX
+};
+PastedTextKind ClassifyPastedText(std::string_view text);

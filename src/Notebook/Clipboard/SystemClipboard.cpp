@@ -1,0 +1,58 @@
+#include "Notebook/Clipboard/SystemClipboard.h"
+
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Clipboard/ClipboardForms.h"
+#include "Notebook/Clipboard/OutsideContent.h"
+#include "Options/CommandTable.h"
+#include "Platform/Commands.h"
+#include "Platform/Exchange/MacDrag.h"
+
+ClipboardFormat ClipboardFormatOf(MenuCommandRecord const& record, ClipboardFormat otherwise)
+{
+    int value = 0;
+    char const* const word = record.argument ? record.argument->text() : nullptr;
+    return word && CommandValueFromKeyword(record.command, word, value) ? ClipboardFormat(value) : otherwise;
+}
+
+Clipboard& ApplicationClipboard()
+{
+    return Everlasting<Clipboard>();
+}
+
+void OfferApplicationClipboard()
+{
+    MacDragItem item;
+    for (const Flavor flavor : FlavorsOf(ApplicationClipboard()))
+        item.addFlavor(flavor);
+    PutSystemScrap(
+        {{std::move(item)}, [](Flavor flavor) { return RenderFlavor(ApplicationClipboard(), flavor); }});
+}
+
+bool OfferInFormat(Clipboard const& copied, ClipboardFormat format)
+{
+    std::optional<RenderedForm> form = RenderForm(copied, format);
+    if (!form) {
+        ReportError(TextResource::nothingToSaveAs);
+        return false;
+    }
+    MacDragItem item;
+    item.addFlavor(form->flavor, std::move(form->data));
+    PutSystemScrap({{std::move(item)}});
+    ApplicationClipboard().clear();
+    return true;
+}
+
+bool CanPasteSomething()
+{
+    if (OwnsSystemScrap() && !ApplicationClipboard().isEmpty())
+        return true;
+    return CanTakeOutsideContent(GetSystemScrap());
+}
+
+void FetchSystemClipboard(Notebook& target, ClipboardFormat format)
+{
+    if (!OwnsSystemScrap() || ApplicationClipboard().isEmpty())
+        TakeOutsideContent(GetSystemScrap(), ApplicationClipboard(), {target, format});
+}
