@@ -146,7 +146,7 @@ bool DuplicateSelectedCells(Notebook& notebook)
     std::vector<LiveRef<cellRecord>> copies;
     {
         const std::vector<cellRecord*> cells = SelectedCells(notebook);
-        cellRecord* const next = placeForNewCell(notebook);
+        cellRecord* const next = PlaceForNewCell(notebook);
         CellListEdit edit(notebook);
         for (cellRecord* const cell : cells)
             copies.emplace_back(edit.insert(DuplicateCell(*cell, notebook), next));

@@ -1,6 +1,7 @@
 #include "Notebook/Clipboard/ContentPieces.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -86,32 +87,36 @@ bool insertIntoBoxes(Selection& selection, CellList const& cells, PieceUse const
     return true;
 }
 
-VXRec textOfCell(cellRecord& cell, TextFormat const& format)
+bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord& cell)
 {
     const CellScope scope(cell);
+    TextSelection& place = static_cast<TextContentSelection&>(selection).place;
+    auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
+    if (typeset && !IsPlainTextBox(*typeset->root().content(), false) &&
+        target.insertBoxes(selection, typeset->root().content()->clone()))
+        return true;
     auto* const text = dynamic_cast<TextContent*>(&scope.shown());
     if (text && text->text().hasStyledRuns())
-        return text->text().copy(0, text->text().length());
-    return VXRec(plainText(scope.shown()), format);
+        return InsertRecord(target.text(), place, text->text().copy(0, text->text().length()));
+    return InsertText(target.text(), place, plainText(scope.shown()));
 }
 
-bool insertIntoText(VXRec& text, TextSelection& selection, CellList const& cells, PostSelectionType placement)
+bool insertIntoText(TextContent& target, ContentSelection& selection, CellList const& cells,
+                    PostSelectionType placement)
 {
-    const TextFormat format = TypingFormat(text, selection);
-    VXRec inserted(format);
+    TextSelection& place = static_cast<TextContentSelection&>(selection).place;
+    const int start = place.start;
+    bool isChanged = false;
     for (cellRecord& cell : cells) {
         if (cell.node.previous)
-            inserted.replace(inserted.length(), inserted.length(), u"\n", format);
-        inserted.insert(inserted.length(), textOfCell(cell, format));
+            isChanged |= InsertText(target.text(), place, u"\n");
+        isChanged |= insertIntoText(target, selection, cell);
     }
-    const int start = selection.start;
-    if (!InsertRecord(text, selection, inserted))
-        return false;
-    if (placement == PostSelectionType::All)
-        selection.setRange(start, selection.end);
-    else if (placement == PostSelectionType::Before)
-        selection.setCaret(start);
-    return true;
+    if (isChanged && placement == PostSelectionType::All)
+        place.setRange(start, place.end);
+    else if (isChanged && placement == PostSelectionType::Before)
+        place.setCaret(start);
+    return isChanged;
 }
 
 }
@@ -151,8 +156,7 @@ bool InsertContents(CellContent& target, ContentSelection& selection, CellList c
     if (dynamic_cast<TypesetContent*>(&target))
         return insertIntoBoxes(static_cast<BoxSelection&>(selection).boxes, cells, use);
     if (auto* const text = dynamic_cast<TextContent*>(&target))
-        return insertIntoText(text->text(), static_cast<TextContentSelection&>(selection).place, cells,
-                              use.placement);
+        return insertIntoText(*text, selection, cells, use.placement);
     return false;
 }
 
