@@ -69,6 +69,9 @@ TEST_F(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
         {"a+b*a+a", "a", "aa", "{aa + {b * aa} + aa}"},
         {"a+b*a", "a", "FractionBox[\"a\", \"2\"]", "{FractionBox{a 2} + {b * FractionBox{a 2}}}"},
         {"x1+x2", "x", "y", "{y1 + y2}"},
+        {"RowBox[{\"x\", \"+\", FractionBox[\"x\", SuperscriptBox[\"x\", \"2\"]]}]", "x", "yz",
+         "{yz + FractionBox{yz SuperscriptBox{yz 2}}}"},
+        {"x+\"x\"", "x", "y", "{y + TextBox{\" y \"}}"},
         {"a+b+a", "+a", "", "{a + b}"},
     };
     for (Case const& each : cases)

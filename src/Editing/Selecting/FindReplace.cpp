@@ -1,13 +1,20 @@
 #include "Editing/Selecting/FindReplace.h"
 
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Traversal.h"
 #include "Editing/Actions/ActionSteps.h"
+#include "Editing/SelectionQueries.h"
+#include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CellStyle.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -80,6 +87,86 @@ bool replaceFrom(Selection& selection, int start, int charactersLeft, FindDataRe
     return isFound;
 }
 
+// Finds the names that are matched, each as a whole. A string has its text from elsewhere.
+class MatchedNames final : public BasicTraverseData
+{
+public:
+    explicit MatchedNames(std::span<CharacterRange const> matches) : matches(matches) {}
+
+    bool visit(Box& box, int position) override
+    {
+        if (isComplete() || matches[names.size()].start >= position + box.nChars)
+            return isComplete();
+        if (!box.is(BoxTypeNumber::BasicBox))
+            return box.is(BoxTypeNumber::TextBox) || box.traverseChildPositions(position, *this);
+        const CharacterRange match = matches[names.size()];
+        const bool isName = match == CharacterRange{position, box.nChars} &&
+                            box.getLexInfo() == SymbolLexInfo && box.cstyle &&
+                            GetCellStyleBool(box.cstyle, CellStyleCommand::Editable);
+        if (isName)
+            names.push_back(static_cast<BasicBox*>(&box));
+        return !isName;
+    }
+    bool isComplete() const { return names.size() == matches.size(); }
+
+    std::vector<BasicBox*> names;
+
+private:
+    std::span<CharacterRange const> matches;
+};
+
+void recomputeAllFlags(Box& box)
+{
+    for (BoxSlot const& child : box.children())
+        if (child)
+            recomputeAllFlags(*child);
+    box.recomputeFlags();
+}
+
+// One name for another changes nothing around it: all of them are replaced in one edit. False when there is
+// more to it than that.
+bool renameAll(Selection& selection, std::span<CharacterRange const> matches,
+               FindDataRepresentations const& find)
+{
+    Box const* const name = find.replacement.get();
+    if (matches.size() < 2 || !name->is(BoxTypeNumber::BasicBox) || name->getLexInfo() != SymbolLexInfo)
+        return false;
+    const int length = selection.root->nChars;
+    Selection all = selection;
+    all.setRange(0, length);
+    BoxSlot content = SelectionToBoxCopy(all);
+    if (!content || content->nChars != length)
+        return false;
+    MatchedNames found(matches);
+    found.visit(*content, 0);
+    if (!found.isComplete())
+        return false;
+    for (BasicBox* const each : found.names)
+        each->setCharacters(name->characters());
+    recomputeAllFlags(*content);
+    content->setNeedsFormatRecursive();
+    BoxSetNeedsReparseRecursive(*content);
+    const int behind = find.isForward ? length - matches.back().end()
+                                      : content->nChars - matches.front().start - name->nChars;
+    selectMatch(selection, {0, length});
+    // Where a part is locked the others are replaced one by one.
+    return CommitEdit(selection, std::move(content), -behind - name->nChars, -behind, true, SplitInfo(1));
+}
+
+// All that begin there, in the order of the text.
+std::vector<CharacterRange> matchesBetween(std::u16string_view text, int from, int to,
+                                           FindDataRepresentations const& find)
+{
+    std::vector<CharacterRange> matches;
+    for (int place = from; place < to;) {
+        const int length = MatchAt(text.substr(std::size_t(place)), find.text, find.ignoresCase);
+        if (length > 0)
+            matches.push_back({place, length});
+        place += std::max(length, 1);
+    }
+    return matches;
+}
+
 }
 
 FindDataRepresentations::FindDataRepresentations(BoxSlot pattern, BoxSlot replacement)
@@ -143,6 +230,13 @@ bool ReplaceMatches(Selection& selection, FindDataRepresentations const& find, b
             replaceMatch(selection, *match, find);
         return match.has_value();
     }
+    const std::u16string text = textOf(*selection.root);
+    const int end = int(text.size());
+    const bool goesForward = find.isForward || find.wraps, goesBack = !find.isForward || find.wraps;
+    if (renameAll(selection,
+                  matchesBetween(text, goesBack ? 0 : start, goesForward ? end : std::min(start, end), find),
+                  find))
+        return true;
     const int charactersBehind = selection.root->nChars - start;
     const bool isFound = replaceFrom(selection, start, 0, find);
     if (!find.wraps)
