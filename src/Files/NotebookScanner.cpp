@@ -89,7 +89,10 @@ public:
             }
         }
         at = std::min(at, text.size());
-        return {std::uint32_t(start), std::uint32_t(at - start)};
+        std::size_t end = at;
+        while (end > start && std::uint8_t(text[end - 1]) <= ' ')
+            --end;
+        return {std::uint32_t(start), std::uint32_t(end - start)};
     }
 
     std::string_view const text;
@@ -153,14 +156,15 @@ public:
         if (in.take("Cell[")) {
             cell.content = in.skipArgument();
             cell.rest = takeRest();
+            cell.whole = {std::uint32_t(start), std::uint32_t(in.at - start)};
         } else {
             cell.content = in.skipArgument();
             if (in.at == start) {
                 in.at += !in.isAtEnd(); // a closing bracket too many
                 return;
             }
+            cell.whole = cell.content;
         }
-        cell.whole = {std::uint32_t(start), std::uint32_t(in.at - start)};
         notebook.cell(cell);
     }
 

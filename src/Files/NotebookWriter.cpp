@@ -190,10 +190,11 @@ void NotebookWriter::writeCells()
 void NotebookWriter::writeCell(cellRecord& cell)
 {
     const FilePosition start = text.position();
-    if (options.copiesStored && cell.stored)
-        text.write(cell.stored.text());
-    else
+    const std::string_view copied = CopiedCellText(cell, options);
+    if (copied.empty())
         text.write(WriteCellText(cell, options));
+    else
+        text.write(copied);
     cellPlaces.push_back({&cell, start, text.position() - start});
 }
 

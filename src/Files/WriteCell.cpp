@@ -3,6 +3,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/NotebookScanner.h"
 #include "Files/NotebookWriter.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
@@ -40,11 +41,22 @@ void WriteCellNames(cellRecord const& cell, sNoteStream* stream, bool& needComma
         write(NMenuCommand::CellID, MakeIntegerExpr(cell.cellID));
 }
 
+std::string_view CopiedCellText(cellRecord const& cell, PutFileOptions const& options)
+{
+    if (!options.copiesStored || !cell.stored)
+        return {};
+    const std::string_view text = cell.stored.text();
+    // One that nothing closes goes to the end of its file. Copied, it would swallow all that comes behind it.
+    const std::string_view whole = cell.stored.source->text();
+    const bool isLast = whole.find_first_not_of(" \n", cell.stored.start + text.size()) == whole.npos;
+    return isLast && !ScanCall(text, 0).isClosed ? std::string_view() : text;
+}
+
 void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions const& options)
 {
-    if (options.copiesStored && cell.stored && target.theStream) {
-        const std::string_view text = cell.stored.text();
-        WriteBytesToNoteStreamRaw(target.theStream, text.data(), int(text.size()));
+    const std::string_view copied = CopiedCellText(cell, options);
+    if (!copied.empty() && target.theStream) {
+        WriteBytesToNoteStreamRaw(target.theStream, copied.data(), int(copied.size()));
         return;
     }
     const CellScope scope(cell);

@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 
 class Notebook;
 struct cellRecord;
@@ -15,6 +16,8 @@ struct sNoteStreamOrSYLink;
 // What is written to the stream, as text.
 std::string WriteToText(PutFileOptions const& options, std::function<void(sNoteStream*)> const& write);
 
+// The cell as it stands in its file, when it can be copied from there; else empty.
+std::string_view CopiedCellText(cellRecord const& cell, PutFileOptions const& options);
 void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions const& options);
 // What no style has: the label, and what finds the cell, its tags and number.
 void WriteCellLabel(cellRecord const& cell, sNoteStream* stream, bool& needComma);

@@ -14,13 +14,13 @@ Cell[BoxData["\[Alpha]"], "Output"]}, Open  ]]}, Closed]],
 Cell[TextData[{"Some ", StyleBox["text", FontWeight->"Bold"], Cell[BoxData["x"]]}], "Text"]
 }, WindowSize->{600, 700}, StyleDefinitions->"Default.nb"])";
 
-std::string readAndWrite(std::string text)
+std::string readAndWrite(std::string text, bool copiesStored = false)
 {
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (!ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(text))))
         return {};
     PutFileOptions options;
-    options.copiesStored = false;
+    options.copiesStored = copiesStored;
     return WriteNotebookText(*notebook, options);
 }
 
@@ -59,6 +59,16 @@ TEST(DamagedFiles, AreReadWhateverHappenedToThem)
     const std::string written = readAndWrite(Whole);
     EXPECT_NE(written.find("NotebookFileOutline"), written.npos);
     test::fuzz({Whole, written}, 400, [](std::string const& text) { readAndWrite(text); });
+}
+
+TEST(DamagedFiles, AreWholeOnceTheyWereSaved)
+{
+    test::loadDocuments();
+    test::fuzz({Whole, readAndWrite(Whole)}, 400, [](std::string const& text) {
+        const std::string saved = readAndWrite(text, true);
+        const std::string again = readAndWrite(saved, true);
+        EXPECT_EQ(readAndWrite(again, true), again) << text;
+    });
 }
 
 TEST(DamagedFiles, NestAsDeepAsTheyLike)
