@@ -4,6 +4,7 @@
 #include "Cells/CellRecord.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
@@ -115,4 +116,5 @@ void InitDocuments()
     SetPropertyReceiver(&Everlasting<DocumentProperties>());
     InitNotebookCommands();
     InitFileCommands();
+    InitDocumentCommands();
 }

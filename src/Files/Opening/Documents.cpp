@@ -1,0 +1,146 @@
+#include "Files/Opening/Documents.h"
+
+#include "Files/Opening/FileCommands.h"
+#include "Files/ReadNotebook.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/System/Threads.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/Commands.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/MacNavDialog.h"
+#include "Resources/TextResources.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+struct NotebookOwner
+{
+    LiveOwner<Notebook> owned;
+};
+
+class DocumentWindow final : private NotebookOwner, public NotebookWindow
+{
+public:
+    explicit DocumentWindow(LiveOwner<Notebook> notebook)
+        : NotebookOwner{std::move(notebook)}, NotebookWindow(*owned)
+    {}
+
+    void closeRequested() override { CloseNotebook(*owned); }
+};
+
+std::vector<FERef<DocumentWindow>>& documents = Everlasting<std::vector<FERef<DocumentWindow>>>();
+
+MacWindow* show(LiveOwner<Notebook> notebook)
+{
+    documents.push_back(FERef<DocumentWindow>::make(std::move(notebook)));
+    DocumentWindow* const window = documents.back().get();
+    NoteSelectStart(*window->notebook());
+    window->setVisible(true);
+    window->select();
+    return window;
+}
+
+void close(Notebook& notebook)
+{
+    const auto found = std::ranges::find_if(
+        documents, [&](FERef<DocumentWindow> const& window) { return window->notebook() == &notebook; });
+    if (found == documents.end())
+        return;
+    const FERef<DocumentWindow> window = *found;
+    documents.erase(found);
+    window->setVisible(false);
+    // It may be the window's own event that closes it.
+    CallOnMainThread([window] {});
+}
+
+NoteDialogButton askToReviewChanges(bool isQuitting)
+{
+    const TextResource question =
+        isQuitting ? TextResource::reviewChangesQuitText : TextResource::reviewChangesCloseText;
+    const MacAlert alert{.message = FormatAlertText(question, {}),
+                         .explanation = FormatAlertText(TextResource::reviewChangesSubText, {}),
+                         .defaultButton = NoteDialogButton::ReviewChanges,
+                         .cancelButton = NoteDialogButton::Cancel,
+                         .otherButton = NoteDialogButton::DiscardChanges};
+    return alert.run();
+}
+
+bool open(CommandCall& call)
+{
+    ExprObject const* const argument = call.record.argument.get();
+    if (argument && argument->text())
+        return OpenNotebookFile(argument->text());
+    MacNavDialog dialog{.purpose = MacNavDialog::OpenSeveral,
+                        .title = NString(GetTextResourceString(TextResource::openFileTitle))};
+    if (!dialog.run())
+        return false;
+    for (std::string const& path : dialog.paths)
+        OpenNotebookFile(path);
+    return true;
+}
+
+}
+
+MacWindow* OpenNotebookFile(std::string const& path)
+{
+    if (Notebook const* const known = FindNotebookOfFile(path)) {
+        known->window()->setVisible(true);
+        known->window()->select();
+        return known->window();
+    }
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    return ReadNoteFile(*notebook, path) ? show(std::move(notebook)) : nullptr;
+}
+
+MacWindow* NewNotebook()
+{
+    static int count = 0;
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    notebook->name = GetTextResourceString(TextResource::untitledPrefix) + std::to_string(++count);
+    return show(std::move(notebook));
+}
+
+bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting)
+{
+    if (!AskIfSaveChanges(notebook, isQuitting))
+        return false;
+    if (notebook)
+        close(*notebook);
+    return true;
+}
+
+bool CloseAllNotebooks(bool isQuitting)
+{
+    std::vector<LiveRef<Notebook>> notebooks;
+    for (FERef<DocumentWindow> const& window : documents)
+        notebooks.emplace_back(window->notebook());
+    const auto isModified = [](LiveRef<Notebook> const& notebook) { return notebook->isModified(); };
+    bool reviews = true;
+    if (!NoDialogMode && std::ranges::count_if(notebooks, isModified) > 1) {
+        const NoteDialogButton answer = askToReviewChanges(isQuitting);
+        if (answer != NoteDialogButton::ReviewChanges && answer != NoteDialogButton::DiscardChanges)
+            return false;
+        reviews = answer == NoteDialogButton::ReviewChanges;
+    }
+    for (LiveRef<Notebook> const& notebook : notebooks) {
+        if (reviews && !CloseNotebook(notebook, isQuitting))
+            return false;
+        if (notebook)
+            close(*notebook);
+    }
+    return true;
+}
+
+void InitDocumentCommands()
+{
+    static constexpr CommandHandler Handlers[] = {
+        {NMenuCommand::New, NMenuCommand::New, [](CommandCall&) { return NewNotebook() != nullptr; }},
+        {NMenuCommand::Open, NMenuCommand::Open, open},
+        {NMenuCommand::CloseAll, NMenuCommand::CloseAll, [](CommandCall&) { return CloseAllNotebooks(); }},
+    };
+    AddCommandHandlers(Handlers);
+}

@@ -1,0 +1,21 @@
+// Notebooks that stand open in windows of their own, and how they come and go.
+#pragma once
+
+#include "Foundation/LiveRef.h"
+
+#include <string>
+
+class MacWindow;
+class Notebook;
+
+// The window that shows the file already, or a new one. Null, after a message, when it can't be read.
+MacWindow* OpenNotebookFile(std::string const& path);
+// Without a file, and named Untitled-1 and so on.
+MacWindow* NewNotebook();
+
+// Asks about unsaved changes; false when the notebook stays open.
+bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting = false);
+// Where several have changes, the user says once whether to look at each.
+bool CloseAllNotebooks(bool isQuitting = false);
+
+void InitDocumentCommands();
