@@ -3,6 +3,7 @@
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/NotebookWriter.h"
+#include "Files/Opening/FileCommands.h"
 #include "Files/TextFiles.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -43,6 +44,11 @@ bool holdsText(std::string const& path, NotebookFile const& known)
 // What speaks against saving there is reported, or the user decides.
 Place choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
 {
+    Notebook const* const other = FindNotebookOfFile(path);
+    if (other && other != notebook.get()) {
+        ReportError(TextResource::saveTargetIsOpen);
+        return Place::Nowhere;
+    }
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
     const auto target = CallOnFileThread(
         TextResource::writingFileProgress,

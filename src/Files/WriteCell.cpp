@@ -49,7 +49,10 @@ std::string_view CopiedCellText(cellRecord const& cell, PutFileOptions const& op
     // One that nothing closes goes to the end of its file. Copied, it would swallow all that comes behind it.
     const std::string_view whole = cell.stored.source->text();
     const bool isLast = whole.find_first_not_of(" \n", cell.stored.start + text.size()) == whole.npos;
-    return isLast && !ScanCall(text, 0).isClosed ? std::string_view() : text;
+    if (!isLast)
+        return text;
+    const ScannedCall call = ScanCall(text, 0);
+    return call.isClosed && call.end == text.size() ? text : std::string_view();
 }
 
 void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions const& options)

@@ -6,6 +6,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Text/UTF8.h"
@@ -49,7 +50,11 @@ class OnlyWindow final : public NotebookWindow
 {
 public:
     using NotebookWindow::NotebookWindow;
-    void closeRequested() override { MacQuorvelline::shared().quit(); }
+    void closeRequested() override
+    {
+        if (AskIfSaveChanges(*notebook()))
+            MacQuorvelline::shared().quit();
+    }
 };
 
 bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& target)

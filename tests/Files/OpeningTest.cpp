@@ -1,8 +1,10 @@
+#include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
+#include "Platform/MacWindow.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
@@ -111,4 +113,25 @@ TEST_F(Opening, SavesOnClosingWhenTheNotebookSaysSo)
     test::runNotebookSteps(*notebook, "\"again\"");
     std::filesystem::remove(path);
     EXPECT_FALSE(AskIfSaveChanges(*notebook));
+}
+
+TEST_F(Opening, ShowsEachFileInOneWindow)
+{
+    folder.write("b.nb", R"(Notebook[{Cell["two", "Text"]}])");
+    MacWindow* const first = OpenNotebookFile(folder.write("a.nb", R"(Notebook[{Cell["one", "Text"]}])"));
+    ASSERT_TRUE(first);
+    MacWindow* const second = OpenFileByName(*first->notebook(), "b.nb");
+    ASSERT_TRUE(second);
+    EXPECT_EQ(OpenFileByName(nullptr, folder / "./a.nb"), first);
+    EXPECT_EQ(OpenFileByName(*second->notebook(), "c.nb"), nullptr);
+    EXPECT_EQ(GetLastError().number, int(TextResource::fileNotFound));
+
+    EXPECT_FALSE(SaveNotebookToPath(*second->notebook(), folder / "a.nb"));
+    EXPECT_EQ(GetLastError().number, int(TextResource::saveTargetIsOpen));
+
+    first->closeRequested();
+    EXPECT_EQ(FindNotebookOfFile(folder / "a.nb"), nullptr);
+    ASSERT_TRUE(NewNotebook());
+    EXPECT_TRUE(CloseAllNotebooks());
+    EXPECT_EQ(FindNotebookOfFile(folder / "b.nb"), nullptr);
 }

@@ -2,6 +2,7 @@
 
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Threads.h"
@@ -10,9 +11,12 @@
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/Dialogs/MacNavDialog.h"
+#include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <vector>
 
 namespace {
@@ -30,6 +34,9 @@ public:
     {}
 
     void closeRequested() override { CloseNotebook(*owned); }
+    Notebook* notebook() const override { return isClosed ? nullptr : owned.get(); }
+
+    bool isClosed = false; // and goes soon
 };
 
 std::vector<FERef<DocumentWindow>>& documents = Everlasting<std::vector<FERef<DocumentWindow>>>();
@@ -53,6 +60,7 @@ void close(Notebook& notebook)
     const FERef<DocumentWindow> window = *found;
     documents.erase(found);
     window->setVisible(false);
+    window->isClosed = true;
     // It may be the window's own event that closes it.
     CallOnMainThread([window] {});
 }
@@ -94,6 +102,20 @@ MacWindow* OpenNotebookFile(std::string const& path)
     }
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     return ReadNoteFile(*notebook, path) ? show(std::move(notebook)) : nullptr;
+}
+
+MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name)
+{
+    std::vector<std::string> folders = DirectoriesOfOption(CellStyleCommand::NotebookPath);
+    folders.insert(folders.begin(),
+                   notebook ? std::filesystem::path(notebook->filePath).parent_path().string() : "");
+    for (std::string const& folder : folders) {
+        const std::string path = std::filesystem::path(folder) / name; // an absolute name stays itself
+        if (FileExistsAndReadable(path))
+            return OpenNotebookFile(path);
+    }
+    ReportError(TextResource::fileNotFound, name);
+    return nullptr;
 }
 
 MacWindow* NewNotebook()

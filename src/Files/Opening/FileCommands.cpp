@@ -2,7 +2,6 @@
 
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -124,13 +123,7 @@ bool SaveNotebookAs(LiveRef<Notebook> notebook)
     MacNavDialog dialog = makeSaveDialog(*notebook);
     if (!dialog.run() || dialog.paths.empty() || !notebook)
         return false;
-    std::string const& path = dialog.paths.front();
-    Notebook const* const other = FindNotebookOfFile(path);
-    if (other && other != notebook.get()) {
-        ReportError(TextResource::saveTargetIsOpen);
-        return false;
-    }
-    return SaveNotebookToPath(notebook, path);
+    return SaveNotebookToPath(notebook, dialog.paths.front());
 }
 
 bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
