@@ -44,7 +44,8 @@ GroupPart partOf(cellRecord const& cell, int level)
 {
     cellRecord const& head = *CellNthParent(const_cast<cellRecord&>(cell), level);
     const auto isIn = [&](cellRecord const* other) { return other && CellIsInGroupOf(head, *other); };
-    const auto isHiddenIn = [&](cellRecord const* other) { return isIn(other) && other->isHidden; };
+    const bool hides = CellGroupState(head) != GroupState::Open;
+    const auto isHiddenIn = [&](cellRecord const* other) { return hides && isIn(other) && other->isHidden; };
     return {head, !isIn(shownNeighbour(cell, &CellNode::previous)),
             !isIn(shownNeighbour(cell, &CellNode::next)), isHiddenIn(cell.node.previous),
             isHiddenIn(cell.node.next)};

@@ -10,9 +10,9 @@
 #include "Drawing/WindowArea.h"
 #include "Foundation/System/MainLoop.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Input/NoteClick.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/CellDrawing.h"
-#include "Notebook/View/GroupOpeners.h"
 #include "Options/NoteFont.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"
@@ -170,9 +170,9 @@ bool NotebookView::handleEvent(MacEvent& event)
         handleWheel(event);
         return true;
     case EventKind::MouseDown:
-    case EventKind::MouseDragged:
-    case EventKind::MouseUp:
-        return handleMouse(event);
+        BeginNotebookPress(*this, notebook, event);
+        caret.restart();
+        return true;
     case EventKind::KeyDown:
     case EventKind::KeyRepeat:
     case EventKind::TextTyped:
@@ -185,32 +185,6 @@ bool NotebookView::handleEvent(MacEvent& event)
 NPoint NotebookView::pointOf(MacEvent const& event) const
 {
     return GetFEEventMouse(this, MacView::window() ? MacView::window()->magnification() : 1, &event);
-}
-
-bool NotebookView::handleMouse(MacEvent const& event)
-{
-    const NPoint point = pointOf(event);
-    if (event.kind != EventKind::MouseDown) {
-        cellRecord* const cell = notebook.selection.theCell;
-        if (press && cell) {
-            const CellScope scope(*cell);
-            press->dragTo(inCell(*cell, point));
-        }
-        if (event.kind == EventKind::MouseUp)
-            press.reset();
-        return true;
-    }
-    cellRecord* const cell = cellAt(point);
-    if (!cell)
-        return true;
-    if (const NRect opener = NoteGroupOpenerRect(*cell);
-        opener.contains(inCell(*cell, point)) && !opener.isEmpty())
-        SetCellGroupOpen(*cell, CellGroupState(*cell) != GroupState::Open);
-    else
-        press =
-            NoteClick(notebook, *cell, inCell(*cell, point), event.clickCount, event.modifiers & ShiftKey);
-    caret.restart();
-    return true;
 }
 
 bool NotebookView::handleKey(MacEvent const& event)

@@ -44,9 +44,13 @@ public:
 
     void drawTo(NGraphics& graphics) { draw(&graphics, area()); }
 
+    // In the notebook's points, which the window may show larger.
+    NRect area() const;
+    NPoint pointOf(MacEvent const& event) const;
     // Where the cell's top left corner is in the view, and the other way round.
     NPoint placeOf(cellRecord const& cell) const;
     cellRecord* cellAt(NPoint point) const;
+    NPoint inCell(cellRecord const& cell, NPoint point) const;
 
 private:
     void invalidate(cellRecord& cell, NRect const& rect) override;
@@ -58,15 +62,10 @@ private:
     MacWindow* window() override { return MacView::window(); }
 
     void draw(NGraphics* graphics, NRect const& dirty) override;
-    bool handleMouse(MacEvent const& event);
     bool handleKey(MacEvent const& event);
     void handleWheel(MacEvent const& event);
 
-    // In the notebook's points, which the window may show larger.
-    NRect area() const;
     void invalidateArea(NRect const& rect);
-    NPoint pointOf(MacEvent const& event) const;
-    NPoint inCell(cellRecord const& cell, NPoint point) const;
 
     FixCoord pageStep() const;
     void standAt(std::int64_t top);
@@ -103,7 +102,6 @@ private:
 
     PageBreaks pages; // none unless they show
 
-    std::unique_ptr<ContentPress> press;
     CaretBlink caret;
     std::function<void()> tellScrolled;
     MacView* dockedView = nullptr;

@@ -1,0 +1,293 @@
+#include "Notebook/Input/NoteClick.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellScope.h"
+#include "Cells/InlineCell.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Editing/Undo.h"
+#include "Foundation/Ticks.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Input/AutoScroll.h"
+#include "Notebook/View/CellBrackets.h"
+#include "Notebook/View/GroupOpeners.h"
+#include "Notebook/View/NotebookView.h"
+#include "Options/CellStyle.h"
+#include "Platform/MacEvent.h"
+#include "Platform/MousePress.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isOn(Notebook& notebook, CellStyleCommand option)
+{
+    return GetCellStyleBool(notebook.resolvedStyle(), option);
+}
+
+CellPlace placeOf(cellRecord& cell, CellHit const& hit)
+{
+    const auto part = hit.part == HitPart::GapBelow   ? NoteSelection::BelowCell
+                      : hit.part == HitPart::GapAbove ? NoteSelection::AboveCell
+                                                      : NoteSelection::OnCell;
+    return {&cell, part, hit.level};
+}
+
+// A selection of whole cells or a gap that is drawn out from where the button went down.
+class BracketDrag final : public NotePress
+{
+public:
+    enum Mode
+    {
+        Select,
+        Add,
+        Remove
+    };
+    BracketDrag(Notebook& notebook, CellPlace const& anchor, Mode mode)
+        : notebook(notebook), anchor(*anchor.cell), place(anchor), mode(mode)
+    {
+        const CellSpan span = NoteSelectionSpan(anchor, anchor);
+        first = span.first;
+        last = span.last;
+    }
+
+    void dragTo(NotebookView const& view, NPoint point) override
+    {
+        cellRecord* const cell = view.cellAt(point);
+        if (!cell || !anchor || !anchor->isLinked())
+            return;
+        extendTo(placeOf(*cell, CellHitPart(*cell, view.inCell(*cell, point))));
+    }
+
+    void extendTo(CellPlace const& target)
+    {
+        const CellSpan span = NoteSelectionSpan(place, target);
+        if (first == span.first && last == span.last)
+            return;
+        CellList const& cells = notebook.cells;
+        const bool isBackward = cells.indexOf(*target.cell) < cells.indexOf(*place.cell);
+        if (!span.first)
+            NoteSelectGap(notebook, *place.cell, place.part);
+        else if (mode == Select)
+            NoteSelectRange(notebook, isBackward ? *span.last : *span.first,
+                            isBackward ? *span.first : *span.last);
+        else
+            markInstead(span);
+        first = span.first;
+        last = span.last;
+    }
+
+private:
+    void markInstead(CellSpan const& span)
+    {
+        if (mode == Add && first && last && first->isLinked() && last->isLinked())
+            NoteUnmarkCells(notebook, *first, *last);
+        (mode == Add ? NoteMarkCells : NoteUnmarkCells)(notebook, *span.first, *span.last);
+        notebook.selection.type = NoteSelection::Range;
+        NoteNormalizeSelection(notebook);
+    }
+
+    Notebook& notebook;
+    LiveRef<cellRecord> const anchor;
+    CellPlace const place;
+    Mode const mode;
+    LiveRef<cellRecord> first, last; // what is covered
+};
+
+class ContentDrag final : public NotePress
+{
+public:
+    ContentDrag(Notebook& notebook, std::unique_ptr<ContentPress> press)
+        : notebook(notebook), press(std::move(press))
+    {}
+
+    void dragTo(NotebookView const& view, NPoint point) override
+    {
+        cellRecord* const cell = notebook.selection.theCell;
+        if (!cell || notebook.selection.type != NoteSelection::Content)
+            return;
+        const CellScope scope(*cell);
+        press->dragTo(view.inCell(*cell, point));
+    }
+
+private:
+    Notebook& notebook;
+    std::unique_ptr<ContentPress> const press;
+};
+
+std::unique_ptr<NotePress> pressInContent(Notebook& notebook, NoteMouseDown const& click)
+{
+    LayoutCell(*click.cell);
+    auto press =
+        PressInContent(notebook, *click.cell, click.point, click.clickCount, click.modifiers & ShiftKey);
+    return press ? std::make_unique<ContentDrag>(notebook, std::move(press)) : nullptr;
+}
+
+std::unique_ptr<NotePress> clickPart(Notebook& notebook, NoteMouseDown const& click, CellHit const& hit)
+{
+    cellRecord& cell = *click.cell;
+    switch (hit.part) {
+    case HitPart::Content:
+        return pressInContent(notebook, click);
+    case HitPart::GroupOpener:
+        SetGroupOpen(notebook, cell, CellGroupState(cell) != GroupState::Open);
+        return nullptr;
+    case HitPart::Bracket:
+        if (click.clickCount % 2 == 0) {
+            if (cellRecord* const head = hit.level > 0 ? CellNthParent(cell, hit.level) : nullptr)
+                SetGroupOpen(notebook, *head, CellGroupState(*head) != GroupState::Open);
+            else
+                CloseGroupsAroundSelection(notebook);
+            return nullptr;
+        }
+        if (cell.selectionLevel != hit.level || notebook.selection.type != NoteSelection::Range)
+            NoteSelectBracket(notebook, cell, hit.level);
+        break;
+    // Behind all that a closed group hides.
+    case HitPart::GapBelow:
+        NoteSelectGapBefore(notebook, notebook.cells.nextShown(cell));
+        break;
+    case HitPart::GapAbove:
+        NoteSelectGap(notebook, cell, NoteSelection::AboveCell);
+        break;
+    }
+    return std::make_unique<BracketDrag>(notebook, placeOf(cell, hit), BracketDrag::Select);
+}
+
+std::unique_ptr<NotePress> shiftClick(Notebook& notebook, NoteMouseDown const& click, CellHit const& hit)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (hit.part == HitPart::Content || !selection.theCell)
+        return clickPart(notebook, click, hit);
+    cellRecord& anchor = OutermostCell(*selection.theCell);
+    const CellPlace from{&anchor, selection.isGap() ? selection.cellPart : NoteSelection::OnCell,
+                         std::max<int>(anchor.selectionLevel, 0)};
+    auto drag = std::make_unique<BracketDrag>(notebook, from, BracketDrag::Select);
+    drag->extendTo(placeOf(*click.cell, hit));
+    return drag;
+}
+
+std::unique_ptr<NotePress> commandClick(Notebook& notebook, NoteMouseDown const& click, CellHit const& hit)
+{
+    if (hit.part != HitPart::Bracket)
+        return clickPart(notebook, click, hit);
+    if (!SelectionIsCellRange(notebook))
+        NoteDeselect(notebook);
+    const CellPlace place = placeOf(*click.cell, hit);
+    const CellSpan span = NoteSelectionSpan(place, place);
+    const bool removes = click.cell->selectionLevel >= 0;
+    (removes ? NoteUnmarkCells : NoteMarkCells)(notebook, *span.first, *span.last);
+    notebook.selection.type = NoteSelection::Range;
+    notebook.selection.cellPart = NoteSelection::OnCell;
+    notebook.selection.theCell = click.cell;
+    NoteNormalizeSelection(notebook);
+    return std::make_unique<BracketDrag>(notebook, place, removes ? BracketDrag::Remove : BracketDrag::Add);
+}
+
+// With Shift more kinds of cells come to those that are selected.
+void optionClick(Notebook& notebook, NoteMouseDown const& click, CellHit const& hit)
+{
+    const CellSpan models =
+        hit.level > 0 ? CellGroupRangeAtLevel(*click.cell, hit.level) : CellSpan{click.cell, click.cell};
+    std::vector<char const*> names;
+    for (cellRecord* model = models.first; model; model = model == models.last ? nullptr : model->node.next)
+        names.push_back(model->styleName);
+    std::vector<LiveRef<cellRecord>> alike;
+    for (cellRecord& cell : notebook.cells)
+        if (std::ranges::find(names, cell.styleName) != names.end() ||
+            (click.modifiers & ShiftKey && cell.selectionLevel >= 0))
+            alike.emplace_back(cell);
+    NoteSelectCells(notebook, alike);
+}
+
+bool isClickAllowed(Notebook& notebook, cellRecord const& cell, HitPart part)
+{
+    const bool isFree = isOn(notebook, CellStyleCommand::Selectable) &&
+                        !isOn(notebook, CellStyleCommand::Active) &&
+                        !isOn(notebook, CellStyleCommand::Deployed);
+    return part == HitPart::Content || (!cell.isDocked && (isFree || part == HitPart::GroupOpener));
+}
+
+class FollowedPress final : public MousePress
+{
+public:
+    FollowedPress(NotebookView& view, Notebook& notebook, std::unique_ptr<NotePress> press)
+        : view(view), notebook(notebook), press(std::move(press)),
+          scrolling(ReadAutoScrollSpeed(notebook.resolvedStyle()))
+    {}
+
+    void dragTo(MacEvent const& event) override
+    {
+        if (!notebook)
+            return;
+        const NPoint point = view.pointOf(event);
+        const NPoint step = scrolling.stepFor(point, view.area(), TickCount() / double(TicksPerSecond));
+        if (step.x != 0)
+            view.scrollSidewaysTo(view.scrollLeft() + step.x);
+        if (step.y != 0)
+            view.scrollBy(step.y);
+        press->dragTo(view, point);
+    }
+    void end(MacEvent const& event) override { dragTo(event); }
+    void cancel() override {}
+
+private:
+    NotebookView& view; // the mouse is followed only as long as it is there
+    LiveRef<Notebook> const notebook;
+    std::unique_ptr<NotePress> const press;
+    AutoScroll scrolling;
+};
+
+}
+
+CellHit CellHitPart(cellRecord const& cell, NPoint point)
+{
+    if (const NRect opener = NoteGroupOpenerRect(cell); !opener.isEmpty() && opener.contains(point))
+        return {HitPart::GroupOpener};
+    if (const int level = NoteBracketLevelAt(cell, point.x); level >= 0)
+        return {HitPart::Bracket, level};
+    const NRect content = CellContentBounds(cell);
+    return {point.y < content.top       ? HitPart::GapAbove
+            : point.y >= content.bottom ? HitPart::GapBelow
+                                        : HitPart::Content};
+}
+
+std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& click)
+{
+    EndUndoRun();
+    CellHit hit = CellHitPart(*click.cell, click.point);
+    if (!isClickAllowed(notebook, *click.cell, hit.part))
+        return nullptr;
+    if (!isOn(notebook, CellStyleCommand::WindowClickSelect)) {
+        if (hit.part != HitPart::GroupOpener)
+            hit = {};
+        return clickPart(notebook, click, hit);
+    }
+    if (click.modifiers & OptionKey && hit.part == HitPart::Bracket)
+        return optionClick(notebook, click, hit), nullptr;
+    if (click.modifiers & ShiftKey)
+        return shiftClick(notebook, click, hit);
+    if (click.modifiers & CommandKey)
+        return commandClick(notebook, click, hit);
+    return clickPart(notebook, click, hit);
+}
+
+// An event function may take the click, or close the notebook.
+void BeginNotebookPress(NotebookView& view, Notebook& notebook, MacEvent const& event)
+{
+    const NPoint point = view.pointOf(event);
+    const LiveRef<cellRecord> cell = view.cellAt(point);
+    const LiveRef<Notebook> open = notebook;
+    if (GetEvaluationServices().offerEvent(notebook, cell.get(), event) || !open)
+        return;
+    if (!cell) {
+        if (notebook.cells.isEmpty())
+            NoteSelectStart(notebook);
+        return;
+    }
+    auto press =
+        NoteClick(notebook, {cell.get(), view.inCell(*cell, point), event.clickCount, event.modifiers});
+    if (press)
+        BeginMousePress(&view, std::make_unique<FollowedPress>(view, notebook, std::move(press)));
+}

@@ -1,0 +1,46 @@
+// Clicks in a notebook: what they select, and what follows the mouse until the button is released.
+#pragma once
+
+#include "Notebook/NoteSelection.h"
+
+enum class HitPart
+{
+    Content,
+    Bracket, // the cell's own, or with a level that of a group around it
+    GroupOpener,
+    GapBelow,
+    GapAbove
+};
+
+struct CellHit
+{
+    HitPart part = HitPart::Content;
+    int level = 0;
+};
+// In the cell's coordinates.
+CellHit CellHitPart(cellRecord const& cell, NPoint point);
+
+class MacEvent;
+class NotebookView;
+
+// While the button is down.
+class NotePress
+{
+public:
+    virtual ~NotePress() = default;
+    virtual void dragTo(NotebookView const& view, NPoint point) = 0;
+};
+
+struct NoteMouseDown
+{
+    cellRecord* cell = nullptr;
+    NPoint point; // in the cell's coordinates
+    int clickCount = 1;
+    unsigned modifiers = 0;
+};
+// Shift extends the selection to the click, Command takes single cells to it and from it, Option selects all
+// cells that look alike. Null when nothing follows.
+std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& click);
+
+// The view's handler of MouseDown. The notebook scrolls while the mouse is held outside.
+void BeginNotebookPress(NotebookView& view, Notebook& notebook, MacEvent const& event);

@@ -1,0 +1,163 @@
+// Clicks and drags in notebooks, and how they scroll meanwhile.
+#include "Notebook/Input/NoteClick.h"
+
+#include "Cells/Layout/CellGeometry.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Input/AutoScroll.h"
+#include "Notebook/StyleCommands.h"
+#include "Notebook/View/CellBrackets.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/MacEvent.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr FixCoord OnePoint = FixCoordsPerPoint;
+
+// A place in the bracket of the cell's group so many levels out.
+NPoint bracketPoint(cellRecord const& cell, int level)
+{
+    for (FixCoord x = CellBounds(cell).right; x > 0; x -= OnePoint)
+        if (NoteBracketLevelAt(cell, x) == level)
+            return {x, CellBounds(cell).bottom / 2};
+    ADD_FAILURE() << "no bracket at level " << level;
+    return {};
+}
+
+std::string selected(Notebook const& notebook)
+{
+    std::string text;
+    for (cellRecord const& cell : notebook.cells)
+        text += cell.selectionLevel >= 0 ? '#' : '.';
+    NoteSelection const& selection = notebook.selection;
+    if (selection.isGap())
+        text += (selection.cellPart == NoteSelection::AboveCell ? " above " : " below ") +
+                std::to_string(notebook.cells.indexOf(*selection.theCell));
+    else if (selection.type == NoteSelection::Content)
+        text += " in " + std::to_string(notebook.cells.indexOf(*selection.theCell));
+    return text;
+}
+
+class NoteClickTest : public testing::Test
+{
+protected:
+    std::string press(int cell, NPoint point, unsigned modifiers = 0, int clickCount = 1)
+    {
+        drag = NoteClick(*notebook, {notebook->cells.at(cell), point, clickCount, modifiers});
+        window->view().update();
+        return selected(*notebook);
+    }
+    std::string pressBracket(int cell, int level, unsigned modifiers = 0, int clickCount = 1)
+    {
+        return press(cell, bracketPoint(*notebook->cells.at(cell), level), modifiers, clickCount);
+    }
+    std::string dragToBracket(int cell, int level)
+    {
+        const NPoint place = window->view().placeOf(*notebook->cells.at(cell));
+        const NPoint point = bracketPoint(*notebook->cells.at(cell), level);
+        drag->dragTo(window->view(), {place.x + point.x, place.y + point.y});
+        return selected(*notebook);
+    }
+
+    // Cells 1 to 3 are a group, and 0 to 4 with it.
+    LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["Title", "Title"], Cell["One", "Section"], Cell["a", "Text"], Cell["b", "Text"],
+           Cell["Two", "Section"])");
+    FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    std::unique_ptr<NotePress> drag;
+};
+
+}
+
+TEST_F(NoteClickTest, SelectsWhatIsUnderTheMouse)
+{
+    window->view().update();
+    const NRect content = CellContentBounds(*notebook->cells.at(2));
+    EXPECT_EQ(press(2, {content.left + OnePoint, content.top + OnePoint}), "..... in 2");
+    EXPECT_EQ(press(2, {content.left, 0}), "..... above 2");
+    EXPECT_EQ(press(4, {content.left, CellBounds(*notebook->cells.at(4)).bottom - 1}), "..... below 4");
+    EXPECT_EQ(pressBracket(2, 0), "..#..");
+    EXPECT_EQ(pressBracket(2, 1), ".###.");
+    EXPECT_EQ(pressBracket(2, 2), "#####");
+}
+
+TEST_F(NoteClickTest, ExtendsAndAddsWithKeys)
+{
+    window->view().update();
+    pressBracket(3, 0);
+    EXPECT_EQ(pressBracket(1, 0, ShiftKey), ".###.") << "upwards";
+    pressBracket(2, 0);
+    EXPECT_EQ(pressBracket(4, 0, ShiftKey), "..###");
+    EXPECT_EQ(pressBracket(3, 0, CommandKey), "..#.#") << "one less";
+    EXPECT_EQ(pressBracket(0, 0, CommandKey), "#.#.#") << "one more";
+    EXPECT_EQ(pressBracket(2, 0, OptionKey), "..##.") << "all texts";
+    EXPECT_EQ(pressBracket(4, 0, OptionKey | ShiftKey), ".####") << "and the sections";
+}
+
+TEST_F(NoteClickTest, DragsSelectionsOutAndBack)
+{
+    window->view().update();
+    pressBracket(2, 0);
+    EXPECT_EQ(dragToBracket(4, 0), "..###");
+    EXPECT_EQ(dragToBracket(3, 0), "..##.");
+    EXPECT_EQ(dragToBracket(1, 0), ".##..") << "beyond where it began";
+    EXPECT_EQ(dragToBracket(2, 0), "..#..");
+
+    press(2, {CellContentBounds(*notebook->cells.at(2)).left, 0});
+    EXPECT_EQ(dragToBracket(3, 0), "..##.") << "from a gap";
+    EXPECT_EQ(dragToBracket(1, 0), ".#...");
+}
+
+TEST_F(NoteClickTest, OpensAndClosesGroupsByTwoClicks)
+{
+    window->view().update();
+    pressBracket(2, 1);
+    pressBracket(2, 1, 0, 2);
+    EXPECT_FALSE(CellIsShown(*notebook->cells.at(2)));
+    EXPECT_EQ(press(1, {CellContentBounds(*notebook->cells.at(1)).left,
+                        CellBounds(*notebook->cells.at(1)).bottom - 1}),
+              "..... above 4")
+        << "behind what is hidden";
+    pressBracket(1, 1, 0, 2);
+    EXPECT_TRUE(CellIsShown(*notebook->cells.at(2)));
+}
+
+TEST_F(NoteClickTest, KeepsToContentsInFinishedNotebooks)
+{
+    window->view().update();
+    SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::Deployed,
+                     ParseStringToExpr("True").get());
+    const std::string before = selected(*notebook);
+    EXPECT_EQ(pressBracket(2, 0), before);
+    EXPECT_EQ(pressBracket(2, 1, CommandKey), before);
+}
+
+TEST(AutoScroll, GoesFasterFurtherOutAndLater)
+{
+    const NRect inner = {0, 0, 800 * OnePoint, 600 * OnePoint};
+    const auto way = [&](NPoint mouse, AutoScrollSpeed const& speed, double from, double until) {
+        AutoScroll scroll(speed);
+        FixCoord sum = 0;
+        for (double time = 0; time < until; time += 0.05)
+            if (const NPoint step = scroll.stepFor(mouse, inner, time); time >= from)
+                sum += step.x + step.y;
+        return sum / OnePoint;
+    };
+    const NPoint below = {100, 608 * OnePoint}, above = {100, -8 * OnePoint};
+    EXPECT_EQ(way({100, 100}, {}, 0, 5), 0) << "inside";
+    const FixCoord late = way(below, {}, 9, 10);
+    EXPECT_NEAR(late, 60, 4) << "a tenth of the height in a second";
+    EXPECT_LT(way(below, {}, 0, 1), late);
+    EXPECT_EQ(way(above, {}, 9, 10), -late) << "up as fast as down";
+    EXPECT_LT(way({100, 600 * OnePoint + 4}, {}, 9, 10), late);
+
+    AutoScroll scroll{{}};
+    EXPECT_EQ(scroll.stepFor(below, inner, 0).y, 0) << "nothing at first";
+    scroll.stepFor(below, inner, 10);
+    EXPECT_LE(scroll.stepFor(below, inner, 1000).y, 24 * OnePoint) << "a pause makes no leap";
+    AutoScroll wild{{1e9, 1e300, 1e-300, 1e300}};
+    wild.stepFor(below, inner, 0);
+    EXPECT_LE(wild.stepFor(below, inner, 1e9).y, inner.height());
+}
