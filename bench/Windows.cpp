@@ -2,6 +2,7 @@
 // Notebooks in their windows: how long until the first page shows, and what the user waits for afterwards.
 #include "Bench.h"
 
+#include "Drawing/Port.h"
 #include "Files/ReadNotebook.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NoteCommands.h"
@@ -35,6 +36,15 @@ Cell[BoxData[RowBox[{"ArcTan", "[", "x", "]"}]], "Output", CellLabel->"Out[1]= "
     return text + "}]\n";
 }
 
+// The whole page, though a window draws only what has changed.
+void show(NotebookWindow& window)
+{
+    window.view().update();
+    const PortScope port(&window);
+    window.view().drawTo(*GetCurrentGraphics());
+    FlushScreenGraphicsIfAllowed();
+}
+
 template <class Work>
 double milliseconds(Work work)
 {
@@ -60,48 +70,45 @@ int main()
     const FERef<StoredText> text = FERef<StoredText>::make(notebookText());
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     FERef<NotebookWindow> window;
-    const double opened = milliseconds([&] {
-        ReadNotebookText(*notebook, text);
+    const double read = milliseconds([&] { ReadNotebookText(*notebook, text); });
+    const double shown = milliseconds([&] {
         window = FERef<NotebookWindow>::make(*notebook);
-        window->setVisible(true);
-        window->drawNow();
+        show(*window);
     });
-    bench::limit("first page of 10,000 cells", opened, 100, "ms");
+    window->setVisible(true);
+    bench::limit("10,000 cells out of their text", read, 50, "ms");
+    bench::limit("their first page, with the window", shown, 50, "ms");
 
     NotebookView& view = window->view();
-    const auto show = [&] {
-        view.update();
-        window->drawNow();
-    };
     bench::limit("a page for the first time",
                  usual(40,
                        [&](int i) {
                            view.scrollTo((i + 2) * view.lastScrollTop() / 50);
-                           window->drawNow();
+                           show(*window);
                        }),
                  FirstFrame, "ms");
     bench::limit("a step of the wheel",
                  usual(100,
                        [&](int i) {
                            view.scrollBy(i < 50 ? Step : -Step);
-                           window->drawNow();
+                           show(*window);
                        }),
                  Frame, "ms");
     NoteSelectContent(*notebook, *notebook->cells.at(5001), 5, 5);
     view.scrollToSelection();
-    show();
+    show(*window);
     bench::limit("a key in a paragraph",
                  usual(50,
                        [&](int) {
                            NoteTypeText(*notebook, u"x");
-                           show();
+                           show(*window);
                        }),
                  Frame, "ms");
     bench::limit("open or close a group",
                  usual(20,
                        [&](int i) {
                            SetCellGroupOpen(*notebook->cells.at(5000), i % 2);
-                           show();
+                           show(*window);
                        }),
                  Frame, "ms");
     bench::limit("another width of the window",
@@ -109,7 +116,7 @@ int main()
                        [&](int i) {
                            const FixCoord width = 700 + 10 * (i % 10);
                            window->sizeTo(width * FixCoordsPerPoint, 800 * FixCoordsPerPoint);
-                           show();
+                           show(*window);
                        }),
                  Frame, "ms");
 }
