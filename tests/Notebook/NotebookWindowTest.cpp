@@ -2,11 +2,17 @@
 #include "Notebook/View/NotebookWindow.h"
 
 #include "Cells/CellStyles.h"
+#include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/StyleCommands.h"
+#include "Notebook/View/CellBrackets.h"
+#include "Notebook/View/CellCursors.h"
+#include "Notebook/View/CellDrawing.h"
+#include "Notebook/View/GroupOpeners.h"
+#include "Notebook/View/PageBreaks.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/NoteFont.h"
 #include "Platform/KeyEventTranslation.h"
@@ -101,6 +107,66 @@ TEST(NotebookWindow, KeepsItsPlaceWhereCellsVanish)
     view.update();
     EXPECT_EQ(view.scrollTop(), view.lastScrollTop());
     EXPECT_EQ(view.cellAt({}), notebook->cells.first());
+}
+
+TEST(NotebookWindow, ScrollsSidewaysOnlyWhatIsWide)
+{
+    const std::string text(400, 'm');
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        "Cell[\"" + text + "\", \"Text\", PageWidth -> Infinity], Cell[\"Short\", \"Text\"]");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    cellRecord &wide = *notebook->cells.first(), &narrow = *notebook->cells.last();
+    const FixCoord overflow = CellOverflow(wide);
+    EXPECT_GT(overflow, 0);
+    EXPECT_EQ(CellOverflow(narrow), 0);
+    view.scrollSidewaysTo(overflow + 100 * OnePoint);
+    EXPECT_EQ(view.scrollLeft(), view.lastScrollLeft());
+    EXPECT_GE(view.scrollLeft(), overflow - OnePoint) << "its end can be seen";
+}
+
+TEST(NotebookWindow, TellsByTheCursorWhatAClickWouldDo)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["Head", "Section", ShowGroupOpener -> True], Cell["Text", "Text"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    cellRecord& cell = *notebook->cells.first();
+    const NRect content = CellContentBounds(cell), bracket = CellBracketRect(cell);
+    const auto at = [&](FixCoord x, FixCoord y) { return NoteCursorAt(cell, {x, y}); };
+    const FixCoord middle = (content.top + content.bottom) / 2;
+    EXPECT_EQ(at(content.left + OnePoint, middle), MouseCursor::Text);
+    EXPECT_EQ(at(content.left + OnePoint, OnePoint), MouseCursor::BetweenCells);
+    EXPECT_EQ(at(bracket.left + OnePoint, middle), MouseCursor::Bracket);
+    EXPECT_EQ(NoteBracketLevelAt(cell, bracket.left + OnePoint), 0);
+    EXPECT_EQ(NoteBracketLevelAt(cell, CellBounds(cell).right - OnePoint), 1);
+    NoteSelectBracket(*notebook, cell);
+    EXPECT_EQ(at(bracket.left + OnePoint, middle), MouseCursor::Arrow) << "it can be dragged";
+    const NRect opener = NoteGroupOpenerRect(cell);
+    ASSERT_FALSE(opener.isEmpty());
+    EXPECT_EQ(at(opener.left, opener.top), MouseCursor::Arrow);
+}
+
+TEST(NotebookWindow, KeepsInputsWithOutputsOnTheirPage)
+{
+    std::string text = R"(Cell["Head", "Section"])";
+    for (int i = 0; i < 60; ++i)
+        text += R"(, Cell[BoxData["x"], "Input"], Cell[BoxData["y"], "Output"])";
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(text + R"(, Cell["New", "Text", PageBreakAbove -> True])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    for (cellRecord& cell : notebook->cells)
+        LayoutCell(cell);
+    cellRecord& last = *notebook->cells.last();
+    const PageBreaks pages(*notebook, last);
+    int breaks = 0;
+    for (cellRecord const& cell : notebook->cells) {
+        const bool beginsPage = !pages.in(cell).empty();
+        breaks += beginsPage;
+        EXPECT_FALSE(beginsPage && cell.styleName == std::string_view("Output"));
+    }
+    EXPECT_GE(breaks, 3);
+    EXPECT_EQ(pages.pageOf(last), breaks + 1);
+    EXPECT_EQ(pages.in(last).size(), 1u) << "the break was asked for";
 }
 
 TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)

@@ -137,6 +137,26 @@ void NoteDrawGroupBrackets(cellRecord const& cell)
     }
 }
 
+// A bold bracket while it waits, a broken one while it runs.
+void NoteDrawEvaluationMarks(cellRecord const& cell)
+{
+    const NRect bracket = CellBracketRect(cell);
+    if (bracket.isEmpty() || cell.queuedEvaluations + cell.runningEvaluations == 0)
+        return;
+    NGraphics* const graphics = GetCurrentGraphics();
+    const NPoint corners[] = {{bracket.left, bracket.top},
+                              {bracket.right, bracket.top},
+                              {bracket.right, bracket.bottom},
+                              {bracket.left, bracket.bottom}};
+    constexpr FixCoord dashes[] = {2 * Pixel, 2 * Pixel};
+    setPen(cell);
+    GFXSetLineWidth(graphics, 3 * Pixel);
+    if (cell.runningEvaluations > 0)
+        GFXSetDashing(graphics, dashes);
+    GFXPolyLine(graphics, corners, false);
+    GFXSetDashing(graphics, {});
+}
+
 int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
 {
     const FixCoord width = levelWidth(cell), left = CellBracketRect(cell).left - Pixel;

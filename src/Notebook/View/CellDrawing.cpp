@@ -19,7 +19,7 @@ namespace {
 void drawContent(NGraphics& graphics, cellRecord& cell, NRect area, FixCoord sideways)
 {
     NRect content = CellContentBounds(cell);
-    if (sideways == 0) {
+    if (CellOverflow(cell) == 0) {
         if (SectNRect(area, content, area))
             CellDraw(cell, area);
         return;
@@ -57,6 +57,7 @@ void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, 
     NoteDrawCellLabel(cell);
     NoteDrawGroupOpener(cell);
     NoteDrawCellBracket(cell);
+    NoteDrawEvaluationMarks(cell);
     NoteDrawGroupBrackets(cell);
     NoteDrawPageBreaks(cell, place.pageBreaks);
     NoteDrawCellSelection(cell);

@@ -12,6 +12,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/NoteCommands.h"
+#include "Notebook/View/CellCursors.h"
 #include "Notebook/View/CellDrawing.h"
 #include "Options/NoteFont.h"
 #include "Platform/EventUtilities.h"
@@ -164,6 +165,13 @@ bool NotebookView::handleEvent(MacEvent& event)
         bool hasFocus = false;
         event.getParameter(EventParameter::Focused, hasFocus);
         hasFocus ? caret.restart() : caret.stop();
+        return true;
+    }
+    case EventKind::MouseMoved: {
+        const NPoint point = pointOf(event);
+        cellRecord const* const cell = cellAt(point);
+        const bool isBelow = !cell || placeOf(*cell).y + cell->measures.height <= point.y;
+        FESetCursor(isBelow ? MouseCursor::BetweenCells : NoteCursorAt(*cell, inCell(*cell, point)));
         return true;
     }
     case EventKind::MouseWheel:

@@ -145,6 +145,7 @@ void NotebookWindow::updateTitle()
 void NotebookWindow::updateParts()
 {
     partsStyle = shown.resolvedStyle();
+    setAlpha(GetCellStyleDouble(partsStyle, CellStyleCommand::WindowOpacity));
     const ExprRef cellsOnTop(GetCellStyleExpr(partsStyle, CellStyleCommand::DockedCells));
     if (std::exchange(dockedCellsMadeOf, cellsOnTop).get() != cellsOnTop.get())
         NoteSetDockedCells(shown);
@@ -181,10 +182,11 @@ void NotebookWindow::followScrolling()
     horizontalBar->setSteps(inPoints(cells->bounds().width()) / 2, 16);
     horizontalBar->setValue(inPoints(cells->scrollLeft()));
     const bool hasBar = horizontalBar->isVisible();
-    if (partsStyle != shown.resolvedStyle())
+    if (partsStyle != shown.resolvedStyle()) {
         updateParts();
-    else if (hasBar != (cells->lastScrollLeft() > 0) &&
-             HasWindowElement(partsStyle, WindowElement::HorizontalScrollBar))
+        updateTitle();
+    } else if (hasBar != (cells->lastScrollLeft() > 0) &&
+               HasWindowElement(partsStyle, WindowElement::HorizontalScrollBar))
         placeParts();
     showStatus();
     if (isModifiedShown != ShowsModifiedMark(shown))
