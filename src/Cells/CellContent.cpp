@@ -2,6 +2,7 @@
 
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Actions/Templates.h"
+#include "Editing/Selection.h"
 #include "Editing/Undo.h"
 #include "Foundation/InternedStrings.h"
 
@@ -26,4 +27,11 @@ bool CellContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool)
     BoxSlot selected = selectedBoxes(selection);
     return insertBoxes(
         selection, PutIntoTemplate(std::move(box), selected ? std::move(selected) : MakePlaceholderToken()));
+}
+
+void CellContent::selectBeside(ContentSelection& selection, cellRecord const& inside, NMenuCommand motion)
+{
+    const ContentSelection::Range range = rangeOfInlineCell(inside);
+    const int place = RetryActionForCommand(motion) == eRetryCursorForward ? range.end : range.start;
+    select(selection, place, place);
 }

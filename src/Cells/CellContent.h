@@ -76,6 +76,8 @@ public:
     virtual cellRecord* inlineCellAt(NPoint) const { return nullptr; }
     // Its characters in here.
     virtual ContentSelection::Range rangeOfInlineCell(cellRecord const&) const { return {}; }
+    // Where a motion comes to that leads out of the inline cell.
+    virtual void selectBeside(ContentSelection& selection, cellRecord const& inside, NMenuCommand motion);
 
     // Layout and drawing. The place is that of the top left corner.
     void setPlace(NPoint corner)

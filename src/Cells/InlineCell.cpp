@@ -152,6 +152,21 @@ ContentSelection::Range rangeInParent(cellRecord& inside)
     return scope.shown().rangeOfInlineCell(inside);
 }
 
+// Where the next character stands in a cell too, the selection goes on in there.
+void moveOut(cellRecord& inside, NMenuCommand motion)
+{
+    cellRecord& around = *inside.parentCell;
+    LayoutCell(around);
+    std::unique_ptr<ContentSelection> place;
+    {
+        const CellScope scope(around);
+        place = scope.shown().makeSelection();
+        scope.shown().selectBeside(*place, inside, motion);
+    }
+    NoteSelectContent(inside.notebook(), around, std::move(place));
+    EnterInlineCell(inside.notebook());
+}
+
 void removeInlineCell(cellRecord& inside)
 {
     const ContentSelection::Range range = rangeInParent(inside);
@@ -285,23 +300,19 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     case MovePreviousWord:
     case MovePreviousLine:
     case MovePreviousCell:
-        selectInParent(*inside, around.start, around.start);
-        return true;
     case MoveNext:
     case MoveNextWord:
     case MoveNextLine:
     case MoveNextCell:
     case MoveExpressionEnd:
-        selectInParent(*inside, around.end, around.end);
+        moveOut(*inside, command);
         return true;
     case DeletePrevious:
     case DeleteNext:
         if (isPicture)
             removeInlineCell(*inside);
-        else if (command == DeletePrevious)
-            selectInParent(*inside, around.start, around.start);
         else
-            selectInParent(*inside, around.end, around.end);
+            moveOut(*inside, command == DeletePrevious ? MovePrevious : MoveNext);
         return true;
     case ExpandSelection:
         selectInParent(*inside, around.start, around.end);

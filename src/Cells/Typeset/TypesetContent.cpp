@@ -28,6 +28,7 @@
 #include "Editing/SelectionQueries.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Layout/Grids/GridBox.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -76,6 +77,20 @@ public:
 private:
     Visit const& found;
 };
+
+// From an item of a grid to the one above or below it, or beyond the grid; -1 elsewhere.
+int placeInNextRow(Box& box, bool isForward)
+{
+    auto* const grid = static_cast<GridBox*>(box.findAncestorOfType(BoxTypeNumber::GridBox));
+    if (!grid)
+        return -1;
+    const int item =
+        BoxIndexInEnclosingType(&box, BoxTypeNumber::GridBox) + (isForward ? 1 : -1) * grid->columnCount();
+    Box const* const next = grid->child(item);
+    Box const& target = next ? *next : *grid;
+    const bool isAtEnd = next ? !isForward : isForward;
+    return target.ncharOffsetInAncestor() + (isAtEnd ? target.nChars : 0);
+}
 
 class BoxPress final : public ContentPress
 {
@@ -144,6 +159,19 @@ void TypesetContent::markStylesInUse()
     MarkBoxStylesInUse(*boxes);
 }
 
+void TypesetContent::selectBeside(ContentSelection& selection, cellRecord const& inside, NMenuCommand motion)
+{
+    const RetryAction direction = RetryActionForCommand(motion);
+    const bool isForward = direction == eRetryCursorForward;
+    const bool isVertical = motion == NMenuCommand::MovePreviousLine || motion == NMenuCommand::MoveNextLine;
+    Box& box = *inside.inlineHost->box;
+    const int below = isVertical ? placeInNextRow(box, isForward) : -1;
+    const ContentSelection::Range range = rangeOfInlineCell(inside);
+    Selection& selected = boxesOf(selection);
+    selected.setCursor(below >= 0 ? below : isForward ? range.end : range.start);
+    selected.restructureAndCompute(direction);
+}
+
 void TypesetContent::forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const
 {
     StyleBoxes styled(visit);
@@ -190,7 +218,7 @@ void TypesetContent::format(ContentFormat const& format)
 {
     FormatInfo info;
     info.forceAll = isSheetChanged() || format.isForced;
-    info.setFormatWidth(format.width);
+    info.setFormatWidth(ContentFormatWidth(*CurrentNotebookEnv, true)); // as edits lay out
     BoxSelection* const selection = ownSelection();
     info.selection = selection && selection->boxes.type > SelectNone ? &selection->boxes : nullptr;
     markInvalidCells();

@@ -29,6 +29,7 @@ public:
     std::vector<cellRecord*> inlineCells() const override;
     cellRecord* inlineCellAt(NPoint point) const override;
     ContentSelection::Range rangeOfInlineCell(cellRecord const& inside) const override;
+    void selectBeside(ContentSelection& selection, cellRecord const& inside, NMenuCommand motion) override;
 
     void format(ContentFormat const& format) override;
     FixCoord width() const override;

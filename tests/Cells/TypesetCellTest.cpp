@@ -1,0 +1,116 @@
+// What others ask of formula cells and of the cells in them.
+#include "Boxes/Box.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxSlot.h"
+#include "Cells/EvaluationInput.h"
+#include "Cells/InlineCell.h"
+#include "Cells/InsertBoxes.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
+#include "Notebook/FindInNotebook.h"
+#include "Support/NotebookScript.h"
+#include "Synaptor/Handles.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr std::string_view WithInlineCell =
+    "Cell[BoxData[RowBox[{\"a\", \"+\", Cell[BoxData[\"xy\"]], \"+\", \"b\"}]], \"Input\"]";
+
+std::string textOf(Notebook& notebook)
+{
+    std::string text = test::cellsText(notebook);
+    std::erase_if(text, [](char c) { return c == '\n' || c == ' '; });
+    return text;
+}
+
+std::string inputOf(cellRecord& cell)
+{
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    const BoxSlot boxes = CellEvaluationInput(cell);
+    SendBoxToSynaptorConnection(boxes.get(), link.get());
+    const ExprRef content = ReadExprFromLink(link.get()), form = ReadExprFromLink(link.get());
+    return ToUTF8(ExprToNoteString(content.get()).view()) + " " + ToUTF8(ExprToNoteString(form.get()).view());
+}
+
+}
+
+TEST(TypesetCell, FillsTemplatesWithWhatIsSelected)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[RowBox[{\"a\", \"+\", \"b\"}]], \"Input\"]");
+    test::runNotebookSteps(*notebook, "!MoveNext !SelectAll");
+    EXPECT_TRUE(TemplateSubstitute(*notebook, ParseBoxText(u"SqrtBox[\"\\[SelectionPlaceholder]\"]")));
+    EXPECT_EQ(textOf(*notebook), "Cell[BoxData[SqrtBox[RowBox[{\"a\",\"+\",\"b\"}]]],\"Input\"]<5,5>");
+    test::runNotebookSteps(*notebook, "!Undo");
+    EXPECT_NE(textOf(*notebook).find("BoxData[RowBox"), std::string::npos);
+}
+
+TEST(TypesetCell, MakesACellForATemplateBetweenCells)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    EXPECT_TRUE(TemplateSubstitute(*notebook, ParseBoxText(u"FractionBox[\"1\", \"2\"]")));
+    EXPECT_NE(textOf(*notebook).find("FractionBox[\"1\",\"2\"]"), std::string::npos);
+}
+
+TEST(TypesetCell, MakesInlineCells)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[RowBox[{\"a\", \"+\", \"b\"}]], \"Input\"]");
+    test::runNotebookSteps(*notebook, "!MoveNext !SelectNext");
+    EXPECT_TRUE(MakeInlineCellAtSelection(*notebook));
+    EXPECT_EQ(textOf(*notebook),
+              "Cell[BoxData[RowBox[{Cell[BoxData[\"a\"]],\"+\",\"b\"}]],\"Input\"]<inside0,1>");
+}
+
+TEST(TypesetCell, IsSearchedWithTheCellsInIt)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(WithInlineCell);
+    ContentQuery query;
+    query.text = u"y";
+    EXPECT_TRUE(FindInNotebook(*notebook, query));
+    EXPECT_TRUE(textOf(*notebook).ends_with("<inside1,2>")) << textOf(*notebook);
+    query.text = u"b";
+    EXPECT_TRUE(FindInNotebook(*notebook, query));
+    EXPECT_TRUE(textOf(*notebook).ends_with("<6,7>")) << textOf(*notebook);
+}
+
+TEST(TypesetCell, LetsTheMouseIntoInlineCells)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(WithInlineCell);
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    cellRecord* const inside = CellScope(cell).shown().inlineCells().front();
+    const NRect area = RectInOutermostCell(*inside, {0, 0, inside->measures.width, inside->measures.height});
+    const NPoint middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+    EXPECT_EQ(&InnermostCellAt(cell, middle), inside);
+    const std::unique_ptr<ContentPress> press =
+        PressInContent(*notebook, cell, {area.left + 1, middle.y}, 1, false);
+    EXPECT_EQ(notebook->selection.theCell, inside);
+    press->dragTo({area.right, middle.y});
+    EXPECT_TRUE(textOf(*notebook).ends_with("<inside0,2>")) << textOf(*notebook);
+}
+
+TEST(TypesetCell, SendsWhatIsSelected)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(WithInlineCell);
+    cellRecord& cell = *notebook->cells.first();
+    EXPECT_EQ(inputOf(cell), "BoxData[\"\"] StandardForm");
+    test::runNotebookSteps(*notebook, "!MoveNext !SelectNext");
+    EXPECT_EQ(inputOf(cell), "BoxData[\"a\"] StandardForm");
+    EXPECT_EQ(CellContentText(cell), "a");
+    EXPECT_EQ(CellSpellCheckText(cell), u"a+ \uFFFF +b");
+}
+
+TEST(TypesetCell, ReadsRowsOfTextsAndBoxes)
+{
+    const ExprRef list =
+        ParseStringToExpr("{\"a\", StyleBox[\"b\", FontWeight->\"Bold\"], Graphics[{}], {\"c\"}}");
+    const BoxSlot row = BoxRowFromExpression(list.get(), nullptr);
+    ASSERT_TRUE(row);
+    EXPECT_EQ(row->childCount(), 3);
+    EXPECT_FALSE(BoxRowFromExpression(ParseStringToExpr("Graphics[{}]").get(), nullptr));
+}
