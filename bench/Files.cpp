@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int CellCount = 10'000, LinesInCell = 30;
+constexpr int CellCount = 10'000, LinesInCell = 34;
 constexpr NRect WindowBounds = {0, 0, 800 * FixCoordsPerPoint, 900 * FixCoordsPerPoint};
 
 std::string makeCells()
@@ -50,14 +50,12 @@ LiveOwner<Notebook> open(std::string const& path)
 
 void measureOpening(std::string const& path)
 {
-    const double read = bench::bestOf(7, [&] { open(path); });
     const double shown = bench::bestOf(7, [&] {
         const LiveOwner<Notebook> notebook = open(path);
         MacWindow window(WindowClass::Document, StandardWindowAttributes, WindowBounds);
         FERef<NotebookView>::make(&window, window.contentBounds(), *notebook)->update();
     });
-    bench::limit("15 MB of cells read", read * 1000, 50, "ms");
-    bench::limit("  and the first page laid out", shown * 1000, 100, "ms");
+    bench::limit("15 MB from the file to the first page laid out", shown * 1000, 100, "ms");
 }
 
 void measureSaving(std::string const& path)

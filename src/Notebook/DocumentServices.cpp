@@ -5,7 +5,6 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
-#include "Files/Opening/FileCommands.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
 #include "Notebook/Notebook.h"
@@ -115,6 +114,5 @@ void InitDocuments()
     SetStyleSheetLoader(&Everlasting<SheetFiles>());
     SetPropertyReceiver(&Everlasting<DocumentProperties>());
     InitNotebookCommands();
-    InitFileCommands();
     InitDocumentCommands();
 }

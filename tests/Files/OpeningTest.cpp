@@ -1,9 +1,13 @@
+#include "Expressions/MakeExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/RecentFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Commands.h"
 #include "Platform/MacWindow.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
@@ -134,4 +138,26 @@ TEST_F(Opening, ShowsEachFileInOneWindow)
     ASSERT_TRUE(NewNotebook());
     EXPECT_TRUE(CloseAllNotebooks());
     EXPECT_EQ(FindNotebookOfFile(folder / "b.nb"), nullptr);
+}
+
+TEST_F(Opening, RemembersTheLastFiles)
+{
+    sCellStyle* const before = GetGlobalCellStyle();
+    sCellStyle* const none = SetCellStyleExpr(before, CellStyleCommand::NotebooksMenu, MakeListExpr().get());
+    ApplyGlobalOptionChanges(
+        SetCellStyleInt(none, CellStyleCommand::NotebooksMenuHistoryLength, 3 * FixCoordsPerPoint));
+    EXPECT_EQ(GetMenuListItems(NMenuCommand::OpenFromNotebooksMenuEmpty, nullptr).size(), 1u);
+    for (char const* const name :
+         {"/a/one.nb", "/b/two.nb", "/c/one.nb", "/b/two.nb", "/b/two.nb", "/d/four.nb"})
+        AddToRecentFiles(name);
+    EXPECT_EQ(RecentFiles(), (std::vector<std::string>{"/c/one.nb", "/b/two.nb", "/d/four.nb"}));
+
+    std::string titles;
+    const std::vector<MenuListItem> items = GetMenuListItems(NMenuCommand::OpenFromNotebooksMenu, nullptr);
+    for (MenuListItem const& item : items)
+        titles += ToUTF8(item.title.view()) + " ";
+    EXPECT_EQ(titles, "four.nb two.nb /c/one.nb ");
+    DoMenuCommand(nullptr, items.back().record);
+    EXPECT_EQ(GetLastError().text.find("/c/one.nb") == std::string::npos, false);
+    ApplyGlobalOptionChanges(before);
 }

@@ -1,6 +1,7 @@
 #include "Files/Opening/Documents.h"
 
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/RecentFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -101,7 +102,10 @@ MacWindow* OpenNotebookFile(std::string const& path)
         return known->window();
     }
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    return ReadNoteFile(*notebook, path) ? show(std::move(notebook)) : nullptr;
+    if (!ReadNoteFile(*notebook, path))
+        return nullptr;
+    AddToRecentFiles(path);
+    return show(std::move(notebook));
 }
 
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name)
@@ -165,4 +169,6 @@ void InitDocumentCommands()
         {NMenuCommand::CloseAll, NMenuCommand::CloseAll, [](CommandCall&) { return CloseAllNotebooks(); }},
     };
     AddCommandHandlers(Handlers);
+    InitFileCommands();
+    InitRecentFiles();
 }

@@ -1,5 +1,6 @@
 #include "Files/Opening/FileCommands.h"
 
+#include "Files/Opening/RecentFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
@@ -82,6 +83,14 @@ bool agreesToRevert(Notebook& notebook)
            NoteDialogButton::YesByDefault;
 }
 
+bool saveAndRemember(LiveRef<Notebook> const& notebook, std::string const& path)
+{
+    if (!SaveNotebookToPath(notebook, path))
+        return false;
+    AddToRecentFiles(path);
+    return true;
+}
+
 template <bool (*function)(LiveRef<Notebook>)>
 bool runOnNotebook(CommandCall& call)
 {
@@ -113,7 +122,7 @@ bool SaveNotebook(LiveRef<Notebook> notebook)
         return true;
     if (notebook->filePath.empty())
         return SaveNotebookAs(notebook);
-    return SaveNotebookToPath(notebook, notebook->filePath);
+    return saveAndRemember(notebook, notebook->filePath);
 }
 
 bool SaveNotebookAs(LiveRef<Notebook> notebook)
@@ -123,7 +132,7 @@ bool SaveNotebookAs(LiveRef<Notebook> notebook)
     MacNavDialog dialog = makeSaveDialog(*notebook);
     if (!dialog.run() || dialog.paths.empty() || !notebook)
         return false;
-    return SaveNotebookToPath(notebook, dialog.paths.front());
+    return saveAndRemember(notebook, dialog.paths.front());
 }
 
 bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
