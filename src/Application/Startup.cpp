@@ -2,6 +2,7 @@
 
 #include "Application/DeskMessages.h"
 #include "Application/Documents.h"
+#include "Application/SettingsChanges.h"
 #include "Boxes/BoxMakers.h"
 #include "Drawing/Fonts/FontTables.h"
 #include "Expressions/Text/CompressedData.h"
@@ -46,6 +47,7 @@ bool connectFloors()
 {
     InitCompressedByteStreams();
     ConnectMessages();
+    ConnectSettings();
     InitDocuments();
     InitDocumentCommands();
     return true;

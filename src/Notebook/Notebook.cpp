@@ -107,6 +107,13 @@ void Notebook::setStyle(sCellStyle* style)
     stylesChanged();
 }
 
+void Notebook::globalOptionsChanged()
+{
+    ownStyle = CombineCellStyles(nullptr, GetGlobalCellStyle(), ownStyle, nullptr,
+                                 StyleCombination::OverlayValues, false);
+    stylesChanged();
+}
+
 void Notebook::recordWindowOptions(sCellStyle* style)
 {
     if (std::exchange(ownStyle, style) == style)

@@ -58,6 +58,8 @@ public:
     void setStyle(sCellStyle* style);
     // The same where only options of the window differ: no cell is laid out anew.
     void recordWindowOptions(sCellStyle* style);
+    // What the notebook does not set itself may be another value now.
+    void globalOptionsChanged();
     StyleSheet* styleSheet();
     // The name of a sheet, or a whole one as Notebook[…]; null for the default sheet.
     void setStyleDefinitions(ExprObject const* definitions);

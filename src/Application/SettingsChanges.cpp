@@ -1,0 +1,52 @@
+#include "Application/SettingsChanges.h"
+
+#include "Foundation/Everlasting.h"
+#include "Foundation/TextResourceNames.h"
+#include "Menus/MenuBar.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/MacWindow.h"
+#include "Resources/Preferences.h"
+
+namespace {
+
+std::vector<MacWindow*> documentWindows()
+{
+    return MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo);
+}
+
+class SettingsChanges final : public GlobalStyleListener
+{
+    void menusChanged() override
+    {
+        SetUpMenus();
+        for (MacWindow* const window : documentWindows())
+            if (!IsPaletteWindow(*window))
+                window->setMenus(MenuBarMenus());
+    }
+    void notebookOptionsChanged() override
+    {
+        for (MacWindow* const window : documentWindows())
+            WindowNotebook(window)->globalOptionsChanged();
+    }
+    void preferencesChanged(bool isLanguageChanged) override { PreferencesChanged(isLanguageChanged); }
+};
+
+void askToReplacePreferences(std::string const& path, std::function<void(bool replace)> answer)
+{
+    const MessageArgument file(path);
+    const MacAlert question{.message = FormatAlertText(TextResource::prefsFileModifiedMainText, {&file, 1}),
+                            .defaultButton = NoteDialogButton::Yes,
+                            .cancelButton = NoteDialogButton::No};
+    answer(question.run() == NoteDialogButton::Yes);
+}
+
+}
+
+void ConnectSettings()
+{
+    SetGlobalStyleListener(&Everlasting<SettingsChanges>());
+    SetPreferencesQuestion(askToReplacePreferences);
+}
