@@ -108,7 +108,7 @@ public:
         if (!cell || notebook.selection.type != NoteSelection::Content)
             return;
         const CellScope scope(*cell);
-        press->dragTo(view.inCell(*cell, point));
+        press->dragTo(view.inCell(OutermostCell(*cell), point));
     }
 
 private:

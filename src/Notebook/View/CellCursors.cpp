@@ -1,5 +1,8 @@
 #include "Notebook/View/CellCursors.h"
 
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellBrackets.h"
@@ -7,7 +10,7 @@
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 
-MouseCursor NoteCursorAt(cellRecord const& cell, NPoint point)
+MouseCursor NoteCursorAt(cellRecord& cell, NPoint point)
 {
     if (const int level = NoteBracketLevelAt(cell, point.x); level >= 0) {
         // What is selected can be dragged.
@@ -22,5 +25,9 @@ MouseCursor NoteCursorAt(cellRecord const& cell, NPoint point)
         return MouseCursor::BetweenCells;
     if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Selectable))
         return MouseCursor::Arrow;
-    return MouseCursor::Text;
+    cellRecord& inside = InnermostCellAt(cell, point);
+    const CellScope scope(inside);
+    CellContent const& shown = scope.shown();
+    return shown.type() == CellType::Typeset ? shown.pointAt(PointFromOutermostCell(inside, point)).cursor
+                                             : MouseCursor::Text;
 }

@@ -7,4 +7,4 @@
 struct cellRecord;
 
 // In the cell's coordinates.
-MouseCursor NoteCursorAt(cellRecord const& cell, NPoint point);
+MouseCursor NoteCursorAt(cellRecord& cell, NPoint point);

@@ -3,8 +3,10 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Notebook/CellGroups.h"
 #include "Options/CellStyle.h"
 #include "Platform/MacEvent.h"
 
@@ -222,11 +224,12 @@ NotebookView::Extent NotebookView::selectionExtent() const
         if (cellRecord* const first = cells.nextSelected(), * const last = cells.previousSelected();
             first && last)
             return {cells.topOf(*first), cells.topOf(*last) + last->measures.height};
-    cellRecord& cell = *selection.theCell;
+    cellRecord& cell = OutermostCell(*selection.theCell);
     const std::int64_t top = cells.topOf(cell), bottom = top + cell.measures.height;
     if (selection.type == NoteSelection::Content && selection.content) {
-        const CellScope scope(cell);
-        const NRect rect = scope.shown().selectionRect(*selection.content);
+        const CellScope scope(*selection.theCell);
+        const NRect rect =
+            RectInOutermostCell(*selection.theCell, scope.shown().selectionRect(*selection.content));
         return {top + rect.top, top + rect.bottom};
     }
     if (selection.cellPart == NoteSelection::AboveCell)

@@ -130,7 +130,7 @@ void NotebookView::showCaret(bool isShown)
         rect = scope.shown().selectionRect(*selection.content);
     }
     InsetNRect(rect, -2 * FixCoordsPerPoint, -2 * FixCoordsPerPoint);
-    invalidate(OutermostCell(*selection.theCell), rect);
+    notebook.invalidate(*selection.theCell, rect);
 }
 
 void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
@@ -169,7 +169,7 @@ bool NotebookView::handleEvent(MacEvent& event)
     }
     case EventKind::MouseMoved: {
         const NPoint point = pointOf(event);
-        cellRecord const* const cell = cellAt(point);
+        cellRecord* const cell = cellAt(point);
         const bool isBelow = !cell || placeOf(*cell).y + cell->measures.height <= point.y;
         FESetCursor(isBelow ? MouseCursor::BetweenCells : NoteCursorAt(*cell, inCell(*cell, point)));
         return true;
