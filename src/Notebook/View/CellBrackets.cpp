@@ -5,6 +5,7 @@
 #include "Drawing/Port.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/View/BracketMarks.h"
 #include "Options/TypedColor.h"
 
 #include <algorithm>
@@ -51,12 +52,27 @@ GroupPart partOf(cellRecord const& cell, int level)
             isHiddenIn(cell.node.next)};
 }
 
-void setPen(cellRecord const& cell)
+bool hasError(cellRecord const& cell)
 {
+    return GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors);
+}
+
+// Of the cell's own bracket, which an error makes red and a fifth thicker, or of a group's.
+void setPen(cellRecord const& cell, bool isOwn = false)
+{
+    constexpr RGBColor errorRed = {0xFFFF, 0x4CCC, 0x051E};
+    constexpr FixCoord thick = 5 * Pixel;
     NGraphics* const graphics = GetCurrentGraphics();
-    GFXSetColor(graphics, GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsColor));
-    GFXSetLineWidth(graphics,
-                    GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsThickness));
+    FixCoord thickness = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsThickness);
+    if (isOwn && hasError(cell)) {
+        if (thickness < thick)
+            thickness = CeilToPoint(thickness * 6 / 5);
+        GFXSetForeground(graphics, errorRed);
+    } else {
+        GFXSetColor(graphics,
+                    GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsColor));
+    }
+    GFXSetLineWidth(graphics, thickness);
 }
 
 void line(NPoint from, NPoint to)
@@ -73,29 +89,6 @@ void drawTriangle(FixCoord left, FixCoord right, FixCoord y, bool isDown)
     GFXFillPolygon(GetCurrentGraphics(), corners, nullptr, false);
 }
 
-void drawMarks(cellRecord const& cell, NRect const& bracket)
-{
-    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
-    const FixCoord right = bracket.right;
-    FixCoord y = bracket.top;
-    if (cell.type == CellType::Typeset && isOn(CellStyleCommand::Evaluatable)) {
-        const FixCoord side = std::min(bracket.height() - 6 * Pixel, bracket.width());
-        if (side > 0)
-            line({right - side - Pixel, y}, {right, y + side + Pixel});
-        y += std::max(side, 0);
-    }
-    if (!isOn(CellStyleCommand::Editable)) {
-        const FixCoord side = std::min(bracket.height() - 5 * Pixel, bracket.width() - Pixel);
-        if (side > 0) {
-            line({right - side - Pixel, y + Pixel}, {right - Pixel, y + Pixel + side});
-            line({right - Pixel, y + Pixel}, {right - side - Pixel, y + Pixel + side});
-        }
-        y += Pixel + std::max(side, 0);
-    }
-    if (isOn(CellStyleCommand::InitializationCell))
-        line({right - 2 * Pixel, y + 2 * Pixel}, {right - 2 * Pixel, y + 5 * Pixel});
-}
-
 }
 
 void NoteDrawCellBracket(cellRecord const& cell)
@@ -103,13 +96,14 @@ void NoteDrawCellBracket(cellRecord const& cell)
     const NRect bracket = CellBracketRect(cell);
     if (bracket.isEmpty())
         return;
-    setPen(cell);
+    setPen(cell, true);
     const NPoint corners[] = {{bracket.left, bracket.top},
                               {bracket.right, bracket.top},
                               {bracket.right, bracket.bottom},
                               {bracket.left, bracket.bottom}};
     GFXPolyLine(GetCurrentGraphics(), corners, false);
-    drawMarks(cell, bracket);
+    if (!hasError(cell))
+        NoteDrawBracketMarks(cell, bracket);
 }
 
 void NoteDrawGroupBrackets(cellRecord const& cell)

@@ -1,0 +1,129 @@
+#include "Notebook/View/BracketMarks.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellRecord.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+constexpr FixCoord Pixel = FixCoordsPerPoint;
+
+void line(NPoint from, NPoint to)
+{
+    const NPoint ends[] = {from, to};
+    GFXPolyLine(GetCurrentGraphics(), ends, false);
+}
+
+void drawHatching(NRect const& bracket)
+{
+    constexpr FixCoord width = 2 * Pixel, distance = 4 * Pixel;
+    for (FixCoord x = bracket.left; x <= bracket.right - 3 * Pixel; x += distance) {
+        std::vector<NPoint> corners = {{x, bracket.top + Pixel}};
+        while (corners.back().y <= bracket.bottom - 3 * Pixel)
+            corners.push_back({corners.size() % 2 ? x + width : x, corners.back().y + width});
+        GFXPolyLine(GetCurrentGraphics(), corners, false);
+    }
+}
+
+// Each is drawn where the one before it ends.
+class Marks
+{
+public:
+    explicit Marks(NRect const& bracket) : bracket(bracket), y(bracket.top) {}
+
+    void skip(FixCoord height) { y += height; }
+    void graphicsLine()
+    {
+        y += Pixel;
+        line({bracket.left, y}, {bracket.right - Pixel, y});
+    }
+    void diagonal()
+    {
+        const FixCoord side = std::clamp(bracket.height() - 6 * Pixel, 0, bracket.width());
+        if (side > 0)
+            line({bracket.right - side - Pixel, y}, {bracket.right, y + side + Pixel});
+        y += side;
+    }
+    void cross()
+    {
+        const FixCoord side = std::clamp(bracket.height() - 5 * Pixel, 0, bracket.width() - Pixel);
+        const FixCoord right = bracket.right - Pixel;
+        y += Pixel;
+        if (side > 0) {
+            line({right - side, y}, {right, y + side});
+            line({right, y}, {right - side, y + side});
+        }
+        y += side;
+    }
+    void bar()
+    {
+        y += 2 * Pixel;
+        line({bracket.left + Pixel, y}, {bracket.right, y});
+    }
+    void stroke()
+    {
+        const FixCoord x = bracket.right - 2 * Pixel;
+        line({x, y}, {x, y + 3 * Pixel});
+        y += 2 * Pixel;
+    }
+    void letterA()
+    {
+        const FixCoord start = bracket.right - 4 * Pixel, end = bracket.right - 2 * Pixel;
+        const FixCoord middle = y + 2 * Pixel, bottom = y + 4 * Pixel;
+        const NPoint letter[] = {
+            {start, bottom}, {start, middle}, {start + Pixel, y}, {end, middle}, {end, bottom}};
+        GFXPolyLine(GetCurrentGraphics(), letter, false);
+        line({start, middle}, {end, middle});
+    }
+    void handle()
+    {
+        const NRect square = {bracket.left, bracket.bottom - bracket.width(), bracket.right, bracket.bottom};
+        GFXPaintRect(GetCurrentGraphics(), square);
+    }
+
+private:
+    NRect const& bracket;
+    FixCoord y;
+};
+
+// Results in a form that is not for reading back in.
+bool isForReading(cellRecord const& cell)
+{
+    if (!cell.isNative || !cell.content || cell.type != CellType::Typeset)
+        return false;
+    char const* const format = cell.content->formatName();
+    return format && std::string_view(format) != "StandardForm" && std::string_view(format) != "InputForm";
+}
+
+}
+
+void NoteDrawBracketMarks(cellRecord const& cell, NRect const& bracket)
+{
+    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
+    const bool isEvaluatable = isOn(CellStyleCommand::Evaluatable);
+    if (isForReading(cell) && (isEvaluatable || isOn(CellStyleCommand::CellAutoOverwrite)))
+        drawHatching(bracket);
+    Marks marks(bracket);
+    for (int lines = IsGraphicsType(cell.type) + (cell.type == CellType::Bitmap); lines > 0; --lines)
+        marks.graphicsLine();
+    if (cell.type == CellType::Typeset)
+        marks.diagonal();
+    if (!isOn(CellStyleCommand::Editable))
+        marks.cross();
+    if (!isEvaluatable)
+        marks.bar();
+    if (isOn(CellStyleCommand::InitializationCell)) {
+        marks.skip(isEvaluatable ? 0 : 2 * Pixel);
+        marks.stroke();
+    }
+    marks.skip(2 * Pixel);
+    if (isOn(CellStyleCommand::Active) || isOn(CellStyleCommand::Deployed))
+        marks.letterA();
+    if (isOn(CellStyleCommand::CellOpen) && CellStyleSetsOption(cell.cellStyle, CellStyleCommand::CellSize))
+        marks.handle();
+}
