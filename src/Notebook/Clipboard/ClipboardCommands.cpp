@@ -73,19 +73,10 @@ void selectPasted(Notebook& notebook, std::vector<LiveRef<cellRecord>> const& ce
 
 bool pasteCells(Notebook& notebook, Clipboard const& clipboard, PostSelectionType placement)
 {
-    const std::vector<cellRecord*> replaced =
-        SelectionIsCellRange(notebook) ? SelectedCells(notebook) : std::vector<cellRecord*>();
-    cellRecord* const next = replaced.empty() ? PlaceForNewCell(notebook) : replaced.front();
-    std::vector<LiveRef<cellRecord>> placed;
-    {
-        CellListEdit edit(notebook);
-        placed = insertCopies(edit, notebook, clipboard, next);
-        NoteDeselect(notebook);
-        for (cellRecord* const cell : replaced)
-            edit.remove(*cell);
-    }
-    selectPasted(notebook, placed, placement);
-    return true;
+    if (!SelectionIsCellRange(notebook))
+        return ReplaceCells(notebook, {}, clipboard, PlaceForNewCell(notebook), placement);
+    const std::vector<cellRecord*> selected = SelectedCells(notebook);
+    return ReplaceCells(notebook, selected, clipboard, selected.front(), placement);
 }
 
 PostSelectionType placementOf(MenuCommandRecord const& record)
@@ -168,6 +159,21 @@ bool ClearSelection(Notebook& notebook)
     return EditCell(*selection.theCell, UndoType::Single, [](CellContent& content, ContentSelection& place) {
         return content.doCommand(place, NMenuCommand::DeletePrevious, 1) == 0;
     });
+}
+
+bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& clipboard,
+                  cellRecord* next, PostSelectionType placement)
+{
+    std::vector<LiveRef<cellRecord>> placed;
+    {
+        CellListEdit edit(notebook);
+        placed = insertCopies(edit, notebook, clipboard, next);
+        NoteDeselect(notebook);
+        for (cellRecord* const cell : replaced)
+            edit.remove(*cell);
+    }
+    selectPasted(notebook, placed, placement);
+    return true;
 }
 
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)

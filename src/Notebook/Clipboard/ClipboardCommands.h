@@ -14,6 +14,9 @@ bool CutSelection(Notebook& notebook, Clipboard& clipboard);
 bool ClearSelection(Notebook& notebook);
 // In the place of what is selected.
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use = {});
+// What is in the clipboard comes to stand in front of the next cell, null for the end, and the others go.
+bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& clipboard,
+                  cellRecord* next, PostSelectionType placement);
 
 // The commands from Cut to PasteSpecial, on the record's clipboard or the application's.
 bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record);

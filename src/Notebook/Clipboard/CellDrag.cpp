@@ -1,0 +1,211 @@
+#include "Notebook/Clipboard/CellDrag.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Foundation/Everlasting.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/ClipboardForms.h"
+#include "Notebook/Clipboard/OutsideContent.h"
+#include "Notebook/SelectionProtection.h"
+#include "Notebook/View/CellBrackets.h"
+#include "Options/GlobalStyles.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// What the program itself drags now.
+struct CurrentDrag
+{
+    Clipboard content;
+    LiveRef<Notebook> source;
+};
+
+CurrentDrag& currentDrag()
+{
+    return Everlasting<CurrentDrag>();
+}
+
+void selectPlace(Notebook& notebook, DropPlace const& place)
+{
+    if (!place.cell)
+        NoteSelectStart(notebook);
+    else if (place.position >= 0)
+        NoteSelectContent(notebook, *place.cell, place.position, place.position);
+    else
+        NoteSelectGap(notebook, *place.cell, place.part);
+}
+
+// Also a gap at either side of the only selected cell, where nothing would move.
+bool isOntoItself(Notebook const& notebook, DropPlace const& place)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!place.cell)
+        return false;
+    if (selection.type != NoteSelection::Content)
+        return std::ranges::count(SelectedCells(notebook), place.cell.get()) > 0;
+    const ContentSelection::Range range = selection.content->range();
+    return selection.theCell == place.cell.get() && place.position >= range.start &&
+           place.position <= range.end;
+}
+
+bool moveWithinCell(Notebook& notebook, int target)
+{
+    return EditCell(*notebook.selection.theCell, UndoType::Single,
+                    [&](CellContent& content, ContentSelection& selection) {
+                        const int length = content.length(), end = selection.range().end;
+                        if (content.doCommand(selection, NMenuCommand::DeletePrevious, 1) != 0)
+                            return false;
+                        const int place = target < end ? target : target - (length - content.length());
+                        content.select(selection, place, place);
+                        return InsertContents(content, selection, currentDrag().content.cells(),
+                                              {PostSelectionType::All});
+                    });
+}
+
+// A selection of cells or inside of one, to come back to.
+class KeptSelection
+{
+public:
+    explicit KeptSelection(Notebook& notebook) : notebook(notebook), inside(NoteSaveSelection(notebook))
+    {
+        if (notebook.selection.type != NoteSelection::Content)
+            for (cellRecord* const cell : SelectedCells(notebook))
+                cells.emplace_back(*cell);
+    }
+    void select() const
+    {
+        cells.empty() ? NoteRestoreSelection(notebook, inside) : NoteSelectCells(notebook, cells);
+    }
+
+private:
+    Notebook& notebook;
+    SavedSelection const inside;
+    std::vector<LiveRef<cellRecord>> cells;
+};
+
+// The copy comes before the original goes, so whatever is refused loses nothing. That is two steps, of which
+// Undo could only take back the wrong one.
+bool moveIntoOther(Notebook& notebook, DropPlace const& place)
+{
+    const KeptSelection source(notebook);
+    selectPlace(notebook, place);
+    if (!PasteFromClipboard(notebook, currentDrag().content, {PostSelectionType::All}))
+        return false;
+    const KeptSelection moved(notebook);
+    source.select();
+    ClearSelection(notebook);
+    moved.select();
+    ClearUndo();
+    return true;
+}
+
+bool moveCells(Notebook& notebook, DropPlace const& place)
+{
+    const std::vector<cellRecord*> originals = SelectedCells(notebook);
+    selectPlace(notebook, place);
+    return ReplaceCells(notebook, originals, currentDrag().content, PlaceForNewCell(notebook),
+                        PostSelectionType::All);
+}
+
+bool moveSelection(Notebook& notebook, DropPlace const& place)
+{
+    NoteSelection const& selection = notebook.selection;
+    const bool isInside = selection.type == NoteSelection::Content;
+    if (NoteSelectionIsProtected(notebook, isInside ? SelectionChange::Edit : SelectionChange::Delete))
+        return false;
+    if (isInside && place.position >= 0 && selection.theCell == place.cell.get())
+        return moveWithinCell(notebook, place.position);
+    return isInside || place.position >= 0 ? moveIntoOther(notebook, place) : moveCells(notebook, place);
+}
+
+}
+
+bool IsOnDraggableSelection(Notebook& notebook, cellRecord& cell, NPoint point)
+{
+    if (!GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DragAndDrop))
+        return false;
+    if (const int level = NoteBracketLevelAt(cell, point.x); level >= 0)
+        return cell.selectionLevel >= level;
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type != NoteSelection::Content || selection.theCell != &cell ||
+        selection.content->range().isCaret())
+        return false;
+    const CellScope scope(cell);
+    return scope.shown().isInSelection(*selection.content, point);
+}
+
+SelectionDrag::SelectionDrag(Notebook& notebook)
+{
+    if (CopySelection(notebook, currentDrag().content))
+        currentDrag().source = notebook;
+}
+
+SelectionDrag::~SelectionDrag()
+{
+    currentDrag().content.clear();
+    currentDrag().source = {};
+}
+
+void SelectionDrag::run(MacView* view)
+{
+    MacDragItem item;
+    for (const Flavor flavor : FlavorsOf(currentDrag().content))
+        item.addFlavor(flavor);
+    if (!item.flavors.empty())
+        TrackDrag(view, {{std::move(item)},
+                         [](Flavor flavor) { return RenderFlavor(currentDrag().content, flavor); }});
+}
+
+DropPlace FindDropPlace(Notebook&, cellRecord* cell, NPoint point)
+{
+    if (!cell)
+        return {};
+    DropPlace place;
+    place.cell = *cell;
+    const NRect content = CellContentBounds(*cell);
+    const bool isInside =
+        point.y >= content.top && point.y < content.bottom && NoteBracketLevelAt(*cell, point.x) < 0;
+    if (isInside) {
+        LayoutCell(*cell);
+        const CellScope scope(*cell);
+        if (const std::unique_ptr<ContentSelection> caret = scope.shown().makeSelection()) {
+            scope.shown().press(*caret, point, 1, false);
+            place.position = caret->range().start;
+            place.mark = scope.shown().selectionRect(*caret);
+            return place;
+        }
+    }
+    const NRect bounds = CellBounds(*cell);
+    const bool isAbove = point.y < (bounds.top + bounds.bottom) / 2;
+    place.part = isAbove ? NoteSelection::AboveCell : NoteSelection::BelowCell;
+    const FixCoord edge = isAbove ? bounds.top : bounds.bottom - FixCoordsPerPoint;
+    place.mark = {bounds.left, edge, bounds.right, edge + FixCoordsPerPoint};
+    return place;
+}
+
+DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedData const& offered,
+                          bool isCopying)
+{
+    CurrentDrag& drag = currentDrag();
+    const bool isOwn = !drag.content.isEmpty();
+    if (isOwn && drag.source.get() == &notebook) {
+        if (isOntoItself(notebook, place))
+            return DropAction::None;
+        if (!isCopying)
+            return moveSelection(notebook, place) ? DropAction::Move : DropAction::None;
+    }
+    const LiveRef<Notebook> target = notebook;
+    selectPlace(notebook, place);
+    Clipboard outside;
+    if (!isOwn)
+        TakeOutsideContent(offered, outside, {notebook});
+    const bool isTaken =
+        target && PasteFromClipboard(*target, isOwn ? drag.content : outside, {PostSelectionType::All});
+    return isTaken ? DropAction::Copy : DropAction::None;
+}

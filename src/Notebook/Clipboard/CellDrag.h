@@ -1,0 +1,35 @@
+// The selection is dragged by the mouse: to another place of its notebook, where it moves, or into other
+// notebooks and programs, which get a copy. Points are in the cell's coordinates.
+#pragma once
+
+#include "Notebook/Notebook.h"
+#include "Platform/Exchange/MacDrag.h"
+
+// Whether a press there takes hold of what is selected.
+bool IsOnDraggableSelection(Notebook& notebook, cellRecord& cell, NPoint point);
+
+// What is selected, while it is on its way.
+class SelectionDrag
+{
+public:
+    explicit SelectionDrag(Notebook& notebook);
+    ~SelectionDrag();
+    SelectionDrag(SelectionDrag const&) = delete;
+    SelectionDrag& operator=(SelectionDrag const&) = delete;
+
+    // Until the button is released.
+    void run(MacView* view);
+};
+
+// Where something dropped would go: into the cell's content or to a gap beside it.
+struct DropPlace
+{
+    LiveRef<cellRecord> cell; // null in a notebook without any
+    NoteSelection::CellPart part = NoteSelection::NoPart;
+    int position = -1; // in the content; -1 for a gap
+    NRect mark;        // the caret or bar that shows it
+};
+DropPlace FindDropPlace(Notebook& notebook, cellRecord* cell, NPoint point);
+// What became of it: None where the notebook does not take it, or the selection would fall onto itself.
+DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedData const& offered,
+                          bool isCopying);

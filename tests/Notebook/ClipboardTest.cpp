@@ -1,0 +1,183 @@
+// What goes through the clipboard, within the program and to others and back.
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Editing/Undo.h"
+#include "Foundation/ShellState.h"
+#include "Notebook/Clipboard/CellDrag.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/ClipboardForms.h"
+#include "Notebook/Clipboard/PastedText.h"
+#include "Platform/Exchange/MacDrag.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void copyElsewhere(MacDragItem item)
+{
+    ApplicationClipboard().clear();
+    PutSystemScrap({{std::move(item)}});
+}
+
+std::string pasted(std::string_view cells, std::string_view steps)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+    EXPECT_EQ(test::runNotebookSteps(*notebook, steps), "");
+    NoteDeselect(*notebook);
+    return test::cellsText(*notebook);
+}
+
+}
+
+TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)
+{
+    constexpr std::string_view cells[] = {
+        R"~(Cell[TextData[{"one ", StyleBox["two", FontWeight -> "Bold"], " three"}], "Text"])~",
+        R"~(Cell[BoxData[RowBox[{RowBox[{"a", "+", SqrtBox["b"]}], "=", FractionBox["c", "d"]}]], "Input"])~",
+        R"~(Cell[BoxData[RowBox[{"f", "[", RowBox[{"\"a b\"", ",", SuperscriptBox["x", "2"]}], "]"}]], "Input"])~",
+        R"~(Cell[BoxData[{RowBox[{"a", "+", "b"}], "\n", GridBox[{{"1", "2"}, {"3", "4"}}]}], "Input"])~"};
+    for (std::string_view const text : cells) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+        cellRecord& cell = *notebook->cells.first();
+        // As it is written after an edit.
+        NoteSelectContent(*notebook, cell, 0, 0);
+        test::runNotebookSteps(*notebook, "\"x\" Backspace");
+        const std::string before = WriteCellText(cell);
+        const int length = CellScope(cell).shown().length();
+        for (int start = 0; start < length; ++start)
+            for (int end = start + 1; end <= length; ++end) {
+                Clipboard clipboard, fromText;
+                NoteSelectContent(*notebook, cell, start, end);
+                if (!CopySelection(*notebook, clipboard))
+                    continue;
+                ASSERT_TRUE(PasteFromClipboard(*notebook, clipboard));
+                ASSERT_EQ(WriteCellText(cell), before) << start << " to " << end;
+                NoteSelectContent(*notebook, cell, start, end);
+                ASSERT_TRUE(fromText.setExpression(clipboard.expression())) << clipboard.expression();
+                ASSERT_TRUE(fromText.holdsPiece());
+                PasteFromClipboard(*notebook, fromText);
+                LayoutCell(cell);
+                ASSERT_EQ(WriteCellText(cell), before) << clipboard.expression();
+            }
+    }
+}
+
+TEST(Clipboard, CellsReachAnotherProgramWithTheirGroups)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[CellGroupData[{Cell["Head", "Section"], Cell["in", "Text", CellTags -> "t"]}, Closed]], Cell["b", "Text"])");
+    test::runNotebookSteps(*notebook, "!SelectAll !Copy");
+    MacDragItem item;
+    item.addFlavor(Flavor::Cells, GetSystemScrap().data(Flavor::Cells));
+    EXPECT_EQ(GetSystemScrap().data(Flavor::Text), "Head\nin\nb");
+    copyElsewhere(std::move(item));
+    NoteDeselect(*notebook);
+    EXPECT_EQ(pasted("", "!Paste"), test::cellsText(*notebook));
+}
+
+TEST(Clipboard, TakesWhatOtherProgramsOffer)
+{
+    NoDialogMode = true;
+    MacDragItem text;
+    text.addFlavor(Flavor::Text, "a+\xCE\xB1");
+    copyElsewhere(text);
+    EXPECT_EQ(pasted("", "!Paste"),
+              "    Cell[BoxData[\n RowBox[{\"a\", \"+\", \"\\[Alpha]\"}]], \"Input\"]\n");
+    EXPECT_EQ(pasted(R"(Cell["x", "Text"])", "Down !Paste"), "    Cell[\"a+\\[Alpha]x\", \"Text\"]\n");
+
+    MacDragItem files;
+    files.addFlavor(Flavor::Files, "/a \"b\"\\c");
+    copyElsewhere(files);
+    EXPECT_EQ(pasted(R"(Cell["", "Text"])", "Down !Paste"),
+              "    Cell[\"\\\"/a \\\\\\\"b\\\\\\\"\\\\\\\\c\\\"\", \"Text\"]\n");
+
+    PutSystemScrap({});
+    EXPECT_FALSE(CanPasteSomething());
+    EXPECT_EQ(pasted(R"(Cell["x", "Text"])", "Down Shift-Right !Paste"), "    Cell[\"x\", \"Text\"]\n")
+        << "nothing to paste takes nothing away";
+    NoDialogMode = false;
+}
+
+TEST(Clipboard, TellsWhatAPastedTextIs)
+{
+    struct Case
+    {
+        std::string_view text;
+        PastedTextKind kind;
+    };
+    using enum PastedTextKind;
+    constexpr Case cases[] = {
+        {"Cell[\"a\", \"Text\"]", CellExpression},
+        {" (* a (* b *) *) { Cell[1], Cell[2]}", CellExpression},
+        {"{{Cell[1]}}", Plain},
+        {"{1, 2}", Plain},
+        {"(a)", Plain},
+        {"Notebook[{}]", NotebookExpression},
+        {"$x", Plain},
+        {"$x$", TeX},
+        {"$$x^2$$", TeX},
+        {"$$x^2+y$", Plain},
+        {"\\begin{a}x\\end{a}", TeX},
+        {"\\begin{a}x", Plain},
+        {"<math>x</math>", MathML},
+        {"<?xml version=\"1.0\"?> <m:math>x</m:math>", MathML},
+        {"<mathematics>x</mathematics>", Plain},
+        {"<math>x</math> etc", Plain},
+        {"<?xml version", Plain},
+        {"\\!\\(x\\)", LinearSyntax},
+        {"(* only a comment *)", Plain},
+        {"", Plain},
+    };
+    for (Case const& each : cases)
+        EXPECT_EQ(ClassifyPastedText(each.text), each.kind) << each.text;
+}
+
+TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"], Cell["y", "Text"])");
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    MacDragItem text;
+    text.addFlavor(Flavor::Text, "ab");
+    PutSystemScrap({{text}});
+    const NRect content = CellContentBounds(cell);
+    const NPoint inside = {content.left + 1, (content.top + content.bottom) / 2};
+    const auto drop = [&](NPoint point) {
+        return DropInNotebook(*notebook, FindDropPlace(*notebook, &cell, point), GetSystemScrap(), false);
+    };
+    EXPECT_EQ(drop(inside), DropAction::Copy);
+    EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"abx\", \"Text\"]   <0,2>\n    Cell[\"y\", \"Text\"]\n");
+    EXPECT_TRUE(IsOnDraggableSelection(*notebook, cell, inside));
+    EXPECT_FALSE(IsOnDraggableSelection(*notebook, cell, {content.right - 1, inside.y}));
+    EXPECT_EQ(drop({inside.x, CellBounds(cell).bottom - 1}), DropAction::Copy);
+    EXPECT_EQ(notebook->cells.size(), 3);
+}
+
+TEST(CellDrag, MovesTheSelectionWithinItsNotebook)
+{
+    const auto dragged = [](std::string_view selecting, int cellIndex, int position, bool isCopying = false) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook(R"(Cell["abcd", "Text"], Cell["e", "Text"], Cell["f", "Text"])");
+        test::runNotebookSteps(*notebook, selecting);
+        const SelectionDrag drag(*notebook);
+        DropPlace place;
+        place.cell = *notebook->cells.at(cellIndex);
+        place.position = position;
+        place.part = position < 0 ? NoteSelection::BelowCell : NoteSelection::NoPart;
+        const DropAction action = DropInNotebook(*notebook, place, GetSystemScrap(), isCopying);
+        std::string texts = action == DropAction::None ? "refused " : "";
+        for (cellRecord& cell : notebook->cells)
+            texts += ToUTF8(PlainTextOfCell(cell)) + '|';
+        DoUndo();
+        texts += notebook->cells.size() == 3 ? "" : " not undone";
+        return texts;
+    };
+    EXPECT_EQ(dragged("Down Shift-Right*2", 0, 4), "cdab|e|f|");
+    EXPECT_EQ(dragged("Down Shift-Right*2", 0, 3, true), "abcabd|e|f|");
+    EXPECT_EQ(dragged("Down Right*2 Shift-Right*2", 0, 0), "cdab|e|f|");
+    EXPECT_EQ(dragged("Down Shift-Right*2", 0, 1), "refused abcd|e|f|");
+    EXPECT_EQ(dragged("Down Shift-Right*2", 1, 1), "cd|eab|f|");
+    EXPECT_EQ(dragged("!SelectNextCell", 2, -1), "e|f|abcd|");
+    EXPECT_EQ(dragged("!SelectNextCell !SelectNextLine", 1, -1), "refused abcd|e|f|");
+}
