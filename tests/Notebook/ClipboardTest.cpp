@@ -144,7 +144,7 @@ TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
     const NRect content = CellContentBounds(cell);
     const NPoint inside = {content.left + 1, (content.top + content.bottom) / 2};
     const auto drop = [&](NPoint point) {
-        return DropInNotebook(*notebook, FindDropPlace(*notebook, &cell, point), GetSystemScrap(), false);
+        return DropInNotebook(*notebook, FindDropPlace(&cell, point), GetSystemScrap(), false);
     };
     EXPECT_EQ(drop(inside), DropAction::Copy);
     EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"abx\", \"Text\"]   <0,2>\n    Cell[\"y\", \"Text\"]\n");
@@ -180,4 +180,17 @@ TEST(CellDrag, MovesTheSelectionWithinItsNotebook)
     EXPECT_EQ(dragged("Down Shift-Right*2", 1, 1), "cd|eab|f|");
     EXPECT_EQ(dragged("!SelectNextCell", 2, -1), "e|f|abcd|");
     EXPECT_EQ(dragged("!SelectNextCell !SelectNextLine", 1, -1), "refused abcd|e|f|");
+}
+
+TEST(Clipboard, GivesPicturesOfFormulas)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell[BoxData[RowBox[{"a", "+", FractionBox["b", "c"]}]], "Input"])");
+    test::runNotebookSteps(*notebook, "Down Shift-Right*5 !CopySpecial:\"PDF\"");
+    EXPECT_TRUE(GetSystemScrap().data(Flavor::PDF).value_or("").starts_with("%PDF"));
+    test::runNotebookSteps(*notebook, "!CopySpecial:\"PICT\"");
+    const std::string picture = GetSystemScrap().data(Flavor::Picture).value_or("");
+    EXPECT_TRUE(picture.starts_with("\x89PNG"));
+    if (char const* const path = std::getenv("PICTURE"))
+        std::ofstream(path, std::ios::binary) << picture;
 }

@@ -8,6 +8,7 @@
 #include "Foundation/NData.h"
 #include "Images/ImageFiles.h"
 
+#include <algorithm>
 #include <fstream>
 
 namespace {
@@ -35,31 +36,36 @@ std::string drawingCalls(Drawing const& draw)
     return graphics.takeText();
 }
 
-bool writePicture(std::string const& path, NRect const& page, Drawing const& draw)
+std::string picture(NRect const& page, Drawing const& draw)
 {
     const FERef<NBitmap> bitmap = NBitmap::create(int(FixCoordToPoints(page.right)) * PixelsPerPoint,
                                                   int(FixCoordToPoints(page.bottom)) * PixelsPerPoint, false);
     if (!bitmap)
-        return false;
+        return {};
     bitmap->pixels->getGWorld()->setScale(PixelsPerPoint);
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
     draw(*graphics);
     graphics->flush();
-    return ExportBitmapToFile(bitmap.get(), path.c_str(), ImageFormat::PNG);
+    const std::unique_ptr<NData> data = ExportBitmapToData(bitmap.get(), ImageFormat::PNG);
+    return data ? std::string(data->text()) : std::string();
 }
 
+}
+
+std::string DrawPage(std::string_view ending, NRect const& page, Drawing const& draw)
+{
+    if (ending == ".png")
+        return picture(page, draw);
+    if (ending == ".pdf")
+        return document<PDFGraphics>(page, draw);
+    return ending == ".svg" ? document<SVGGraphics>(page, draw) : drawingCalls(draw);
 }
 
 bool DrawPageToFile(std::string const& path, NRect const& page, Drawing const& draw)
 {
-    if (path.ends_with(".png"))
-        return writePicture(path, page, draw);
+    const std::string drawn =
+        DrawPage(std::string_view(path).substr(std::min(path.rfind('.'), path.size())), page, draw);
     std::ofstream file(path, std::ios::binary);
-    if (path.ends_with(".pdf"))
-        file << document<PDFGraphics>(page, draw);
-    else if (path.ends_with(".svg"))
-        file << document<SVGGraphics>(page, draw);
-    else
-        file << drawingCalls(draw);
-    return file.good();
+    file << drawn;
+    return file.good() && !drawn.empty();
 }

@@ -162,7 +162,7 @@ void SelectionDrag::run(MacView* view)
                          [](Flavor flavor) { return RenderFlavor(currentDrag().content, flavor); }});
 }
 
-DropPlace FindDropPlace(Notebook&, cellRecord* cell, NPoint point)
+DropPlace FindDropPlace(cellRecord* cell, NPoint point)
 {
     if (!cell)
         return {};

@@ -29,7 +29,7 @@ struct DropPlace
     int position = -1; // in the content; -1 for a gap
     NRect mark;        // the caret or bar that shows it
 };
-DropPlace FindDropPlace(Notebook& notebook, cellRecord* cell, NPoint point);
+DropPlace FindDropPlace(cellRecord* cell, NPoint point);
 // What became of it: None where the notebook does not take it, or the selection would fall onto itself.
 DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedData const& offered,
                           bool isCopying);

@@ -4,6 +4,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/Clipboard/ClipboardPictures.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 
 #include <algorithm>
@@ -40,6 +41,15 @@ std::string notebookExpression(Clipboard const& clipboard)
     return WriteNotebookText(clipboard.notebook(), options);
 }
 
+std::string document(Clipboard const& clipboard)
+{
+    return DrawClipboard(clipboard, ".pdf");
+}
+std::string picture(Clipboard const& clipboard)
+{
+    return DrawClipboard(clipboard, ".png");
+}
+
 struct FormRow
 {
     ClipboardFormat format;
@@ -55,6 +65,9 @@ constexpr FormRow Forms[] = {
     {ClipboardFormat::CellExpression, Flavor::Text, cellExpression},
     {ClipboardFormat::NotebookExpression, Flavor::Text, notebookExpression},
     {ClipboardFormat::CompleteNotebook, Flavor::Text, notebookExpression},
+    {ClipboardFormat::PDF, Flavor::PDF, document},
+    {ClipboardFormat::PICT, Flavor::Picture, picture},
+    {ClipboardFormat::PICTBitmap, Flavor::Picture, picture},
 };
 
 bool isReadAsText(cellRecord const& cell)
@@ -71,6 +84,8 @@ std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)
     std::vector<Flavor> flavors = {Flavor::Cells};
     if (std::ranges::any_of(clipboard.cells(), isReadAsText))
         flavors.push_back(Flavor::Text);
+    if (!std::ranges::all_of(clipboard.cells(), isReadAsText))
+        flavors.insert(flavors.end(), {Flavor::PDF, Flavor::Picture});
     return flavors;
 }
 
@@ -89,7 +104,8 @@ std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardForm
     auto const form = std::ranges::find(Forms, format, &FormRow::format);
     if (form == std::end(Forms) || clipboard.isEmpty())
         return std::nullopt;
-    return RenderedForm{form->flavor, form->render(clipboard)};
+    std::string data = form->render(clipboard);
+    return data.empty() ? std::nullopt : std::optional(RenderedForm{form->flavor, std::move(data)});
 }
 
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)

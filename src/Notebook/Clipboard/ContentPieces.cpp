@@ -134,7 +134,9 @@ CellHandle MakePieceOfText(std::u16string text, Notebook& notebook)
                        notebook);
 }
 
-CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selection, Notebook& notebook)
+namespace {
+
+CellHandle copyOfSelected(cellRecord& cell, ContentSelection const& selection, Notebook& notebook)
 {
     if (selection.range().isCaret())
         return nullptr;
@@ -146,6 +148,19 @@ CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selecti
     if (auto* const text = dynamic_cast<TextContent*>(&scope.shown()))
         return pieceOfText(text->text().copy(selection.range().start, selection.range().end), notebook);
     return nullptr;
+}
+
+}
+
+// It looks as it did there.
+CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selection, Notebook& notebook)
+{
+    CellHandle piece = copyOfSelected(cell, selection, notebook);
+    if (piece) {
+        piece->styleName = cell.styleName;
+        piece->cellStyle = cell.cellStyle;
+    }
+    return piece;
 }
 
 bool InsertContents(CellContent& target, ContentSelection& selection, CellList const& cells,

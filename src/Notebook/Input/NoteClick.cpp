@@ -10,6 +10,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/AutoScroll.h"
+#include "Notebook/Input/NoteDrag.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Notebook/View/GroupOpeners.h"
 #include "Notebook/View/NotebookView.h"
@@ -286,8 +287,9 @@ void BeginNotebookPress(NotebookView& view, Notebook& notebook, MacEvent const& 
             NoteSelectStart(notebook);
         return;
     }
-    auto press =
-        NoteClick(notebook, {cell.get(), view.inCell(*cell, point), event.clickCount, event.modifiers});
-    if (press)
+    const NoteMouseDown click{cell.get(), view.inCell(*cell, point), event.clickCount, event.modifiers};
+    if (BeginSelectionPress(view, notebook, click))
+        return;
+    if (auto press = NoteClick(notebook, click))
         BeginMousePress(&view, std::make_unique<FollowedPress>(view, notebook, std::move(press)));
 }

@@ -11,6 +11,7 @@
 #include "Foundation/System/MainLoop.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/NoteDrag.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/CellCursors.h"
 #include "Notebook/View/CellDrawing.h"
@@ -35,6 +36,7 @@ NotebookView::NotebookView(MacWindow* window, NRect const& frame, Notebook& note
     : MacCustomView(window, frame), notebook(notebook), caret([this](bool isShown) { showCaret(isShown); })
 {
     notebook.display = this;
+    setAcceptsDrags(true);
     notebook.raiseGeneration();
     update();
 }
@@ -100,6 +102,13 @@ void NotebookView::invalidate(cellRecord& cell, NRect const& rect)
     invalidateArea(changed);
 }
 
+void NotebookView::showDropMark(NRect const& mark)
+{
+    for (NRect const& changed : {std::exchange(dropMark, mark), mark})
+        if (!changed.isEmpty())
+            invalidateArea(changed);
+}
+
 void NotebookView::layoutChanged()
 {
     if (std::exchange(isUpdateDue, true))
@@ -152,6 +161,8 @@ void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
             LayoutCell(*cell);
         NoteDrawCell(*graphics, *cell, {place, sidewaysOf(*cell), pages.in(*cell)}, dirty);
     }
+    if (!dropMark.isEmpty())
+        GFXInvertRect(graphics, dropMark);
 }
 
 bool NotebookView::handleEvent(MacEvent& event)
@@ -181,6 +192,10 @@ bool NotebookView::handleEvent(MacEvent& event)
         BeginNotebookPress(*this, notebook, event);
         caret.restart();
         return true;
+    case EventKind::DragMoved:
+    case EventKind::DragLeft:
+    case EventKind::Dropped:
+        return FollowDrag(*this, notebook, event);
     case EventKind::KeyDown:
     case EventKind::KeyRepeat:
     case EventKind::TextTyped:

@@ -42,6 +42,9 @@ public:
     // Shows the cells that stay at the top of the window.
     void setDockedView(MacView* view) { dockedView = view; }
 
+    // Where something dragged would be dropped; empty for nowhere.
+    void showDropMark(NRect const& mark);
+
     void drawTo(NGraphics& graphics) { draw(&graphics, area()); }
 
     // In the notebook's points, which the window may show larger.
@@ -103,6 +106,7 @@ private:
     PageBreaks pages; // none unless they show
 
     CaretBlink caret;
+    NRect dropMark = EmptyRect;
     std::function<void()> tellScrolled;
     MacView* dockedView = nullptr;
     int page = 0;

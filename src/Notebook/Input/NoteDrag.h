@@ -1,0 +1,13 @@
+// Dragging in a notebook's view: the selection out of it, and whatever comes over it.
+#pragma once
+
+class MacEvent;
+class Notebook;
+class NotebookView;
+struct NoteMouseDown;
+
+// A press on what is selected: a movement drags it, a release without one is a click. False for a press
+// elsewhere.
+bool BeginSelectionPress(NotebookView& view, Notebook& notebook, NoteMouseDown const& click);
+// The view's handler of drags over it. False when the notebook has no use for what comes.
+bool FollowDrag(NotebookView& view, Notebook& notebook, MacEvent& event);
