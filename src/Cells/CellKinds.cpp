@@ -2,7 +2,9 @@
 
 #include "Cells/CellRecord.h"
 #include "Cells/KeptContent.h"
+#include "Cells/OutputFormContent.h"
 #include "Cells/Styled/TextContent.h"
+#include "Cells/StyleDataContent.h"
 #include "Cells/Typeset/TypesetContent.h"
 
 #include <algorithm>
@@ -17,10 +19,12 @@ constexpr CellKind kindOf(CellType type)
 }
 
 constexpr CellKind Kinds[] = {
+    kindOf<OutputFormContent>(CellType::OutputForm),
     kindOf<TypesetContent>(CellType::Typeset),
     kindOf<TextContent>(CellType::Text),
+    kindOf<StyleDataContent>(CellType::StyleData),
 };
-constexpr CellKind Kept = {CellType::OutputForm, KeptContent::read, KeptContent::makeEmpty};
+constexpr CellKind Kept = {CellType::Bitmap, KeptContent::read, KeptContent::makeEmpty};
 
 struct TypeName
 {

@@ -4,6 +4,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/StyleDataContent.h"
 #include "Notebook/Notebook.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
@@ -19,9 +20,9 @@ public:
     sCellStyle* resolve()
     {
         sCellStyle* const around = cell.isInline() && cell.inlineHost->style
-                                       ? cell.inlineHost->style
+                                       ? withoutSurroundings(cell.inlineHost->style)
                                        : cell.notebook().resolvedStyle();
-        sCellStyle* below = laidOver(around, cell.isNative ? cell.styleName : "CellExpression");
+        sCellStyle* below = laidOver(around, cell.isNative ? nativeName() : "CellExpression");
         if (cell.isNative && cell.content)
             below = laidOver(below, cell.content->formatName());
         if (cell.isInline())
@@ -31,6 +32,24 @@ public:
     }
 
 private:
+    char const* nativeName() const
+    {
+        char const* const defined = StyleDefinedByCell(cell);
+        return defined ? defined : cell.styleName;
+    }
+
+    // What a cell has around its content is not around those inside of it.
+    static sCellStyle* withoutSurroundings(sCellStyle* style)
+    {
+        using enum CellStyleCommand;
+        sCellStyle const* const plain = GetBaseCellStyle();
+        for (const CellStyleCommand option :
+             {CellFrame, CellSize, CellBaseline, CellFrameLabels, CellDingbat})
+            if (OptionValueRead(style, option) != OptionValueRead(plain, option))
+                style = SetCellStyleOptionValue(style, option, OptionValueRead(plain, option));
+        return CellStyleWithoutValues(style);
+    }
+
     sCellStyle* laidOver(sCellStyle* below, char const* name)
     {
         NamedStyleRequest request{nullptr, &cell.notebook(), &cell, name};

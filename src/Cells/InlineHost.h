@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Cells/CellRecord.h"
+#include "Expressions/ExprObject.h"
 #include "Foundation/Transform2D.h"
 
 #include <array>
@@ -29,6 +30,7 @@ struct AttachedCells
         Count
     };
     std::array<CellHandle, Count> cells;
+    std::array<ExprRef, Count> values; // of the options that they were made of
     // In the cell's coordinates.
     std::array<NRect, Count> rects = {};
 };

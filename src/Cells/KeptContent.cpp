@@ -2,41 +2,31 @@
 
 #include "Cells/CellRecord.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Text/TextSettings.h"
 
 #include <algorithm>
-#include <string_view>
 
 namespace {
 
-constexpr int LongestShownText = 100'000;
-
-// What people would read of it: a plain text as it stands, anything else as code.
 std::u16string textOf(ExprObject const* expression)
 {
+    constexpr int longestText = 100'000;
     ExprObject const* const only = expression->length() == 1 ? expression->part(1) : nullptr;
     const NString text = ExprToNoteString(only && only->isString() ? only : expression);
-    return std::u16string(text.view().substr(0, LongestShownText));
+    return std::u16string(text.view().substr(0, longestText));
 }
 
 }
 
-KeptContent::KeptContent(cellRecord& cell, ExprRef kept) : CellContent(cell), expression(std::move(kept))
-{
-    const std::u16string text = textOf(expression.get());
-    for (std::size_t start = 0; start <= text.size();) {
-        const std::size_t end = std::min(text.find(u'\n', start), text.size());
-        lines.push_back(text.substr(start, end - start));
-        start = end + 1;
-    }
-}
+KeptContent::KeptContent(cellRecord& cell, ExprRef kept, std::optional<std::u16string> shown)
+    : CellContent(cell), expression(std::move(kept)),
+      text(shown ? *std::move(shown) : textOf(expression.get()))
+{}
 
 std::unique_ptr<CellContent> KeptContent::read(cellRecord& cell, SYLink* link)
 {
@@ -56,7 +46,7 @@ CellType KeptContent::type() const
 
 std::unique_ptr<CellContent> KeptContent::duplicate(cellRecord& target) const
 {
-    return std::make_unique<KeptContent>(target, expression);
+    return std::make_unique<KeptContent>(target, expression, text);
 }
 
 std::size_t KeptContent::dataSize() const
@@ -67,9 +57,10 @@ std::size_t KeptContent::dataSize() const
 void KeptContent::format(ContentFormat const& format)
 {
     style = format.style;
-    extent = {0, FixCoord(lines.size()) * GetNoteFontLineHeight(style->font)};
-    for (std::u16string const& line : lines)
-        extent.x = std::max(extent.x, GetWidthOfString(style->font, line));
+    const double alignment = GetTextSettings(style).alignment;
+    lines.emplace(text, style, alignment);
+    // Lines stand in the middle of the page, not of their own width.
+    formatWidth = alignment == -1 || format.width == UnboundedWidth ? 0 : format.width;
 }
 
 FixCoord KeptContent::baseline() const
@@ -77,19 +68,15 @@ FixCoord KeptContent::baseline() const
     return style ? GetNoteFontAscent(style->font) : 0;
 }
 
+std::vector<FixCoord> KeptContent::pageBreaks() const
+{
+    return lines ? lines->lineTops() : std::vector<FixCoord>();
+}
+
 void KeptContent::draw(NRect const& area, ContentSelection const*) const
 {
-    if (!style)
-        return;
-    const FixCoord lineHeight = GetNoteFontLineHeight(style->font);
-    FixCoord top = place.y;
-    for (std::u16string const& line : lines) {
-        if (top < area.bottom && top + lineHeight > area.top) {
-            GFXMoveTo(GetCurrentGraphics(), place.x, top + baseline(), false);
-            UnicodeDrawText(style->font, line);
-        }
-        top += lineHeight;
-    }
+    if (lines)
+        lines->draw({place.x, place.y, place.x + std::max(width(), formatWidth), place.y + height()}, area);
 }
 
 void KeptContent::write(sNoteStreamOrSYLink& target, PutFileOptions const&) const

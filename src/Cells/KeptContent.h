@@ -1,13 +1,17 @@
-// Content of a kind that the program can't show yet: it keeps its expression, shows it as text and writes it
-// back.
+// Content that shows as lines of plain text and is not edited inside. It keeps its expression and writes it
+// back, so this serves every kind that the program can't show yet, too.
 #pragma once
 
 #include "Cells/CellContent.h"
+#include "Text/PlainText.h"
 
-class KeptContent final : public CellContent
+#include <optional>
+
+class KeptContent : public CellContent
 {
 public:
-    KeptContent(cellRecord& cell, ExprRef expression);
+    // Without a text it shows its expression: a plain text as it stands, anything else as code.
+    KeptContent(cellRecord& cell, ExprRef expression, std::optional<std::u16string> text = {});
 
     static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
     static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
@@ -16,15 +20,19 @@ public:
     std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
     std::size_t dataSize() const override;
     void format(ContentFormat const& format) override;
-    FixCoord width() const override { return extent.x; }
-    FixCoord height() const override { return extent.y; }
+    FixCoord width() const override { return lines ? lines->width() : 0; }
+    FixCoord height() const override { return lines ? lines->height() : 0; }
     FixCoord baseline() const override;
+    std::vector<FixCoord> pageBreaks() const override;
     void draw(NRect const& area, ContentSelection const* selection) const override;
     void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
 
-private:
+protected:
     ExprRef const expression;
-    std::vector<std::u16string> lines;
+
+private:
+    std::u16string const text;
+    std::optional<PlainText> lines; // since it was laid out
     sCellStyle* style = nullptr;
-    NPoint extent;
+    FixCoord formatWidth = 0;
 };

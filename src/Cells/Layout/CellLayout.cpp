@@ -4,7 +4,10 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -16,7 +19,6 @@ namespace {
 
 constexpr FixCoord LeastContentHeight = FixCoordsPerPoint;
 constexpr FixCoord MostContentHeight = (1 << 30) - 1000;
-constexpr FixCoord AutomaticSize = -32014;
 
 sCellStyle* formatStyle(cellRecord const& cell)
 {
@@ -24,22 +26,105 @@ sCellStyle* formatStyle(cellRecord const& cell)
                              StyleCombination::NoValues, false);
 }
 
-FixCoord sizeOr(cellRecord const& cell, FixCoord asked, FixCoord natural)
+FixCoord baselineOf(cellRecord const& cell, CellContent const& content)
 {
-    return asked == AutomaticSize ? natural : ScaledLength(cell.effectiveStyle, asked);
+    const FixCoord asked = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellBaseline);
+    switch (CellBaselineKeyword(asked)) {
+    case CellBaselineKeyword::Top:
+        return 0;
+    case CellBaselineKeyword::Bottom:
+        return content.height();
+    case CellBaselineKeyword::Center:
+        return content.height() / 2;
+    case CellBaselineKeyword::Baseline:
+    case CellBaselineKeyword::Axis:
+        return content.baseline();
+    default:
+        return ScaledLength(cell.effectiveStyle, asked);
+    }
 }
 
-void measure(cellRecord& cell, CellContent& content)
+void measureContent(cellRecord& cell, CellContent const& content)
 {
-    const NPoint size = GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellSize);
+    const NPoint asked = GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellSize);
+    // Of a cell among others, the asked size is that of the whole.
+    const NRect frame = cell.isInline() ? CellFrameInsets(cell) : EmptyRect;
+    const auto size = [&](FixCoord length, FixCoord natural, FixCoord insets) {
+        return length == AutomaticLength ? natural : ScaledLength(cell.effectiveStyle, length) - insets;
+    };
     CellMeasures& measures = cell.measures;
-    measures.contentWidth = sizeOr(cell, size.x, content.width());
+    measures.contentWidth = std::max(size(asked.x, content.width(), frame.left + frame.right), 0);
+    measures.contentHeight = std::clamp(size(asked.y, content.height(), frame.top + frame.bottom),
+                                        LeastContentHeight, MostContentHeight);
+    measures.baseline = baselineOf(cell, content);
+    measures.headerHeight = CellHeaderLineHeight(cell);
+}
+
+// A strip, whatever is in it.
+void measureClosed(cellRecord& cell)
+{
+    constexpr FixCoord leastStrip = 5 * FixCoordsPerPoint;
+    const FixCoord height =
+        GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellElementSpacingsClosedCellHeight);
+    cell.measures.width = 0;
+    cell.measures.headerHeight = 0;
+    cell.measures.height = std::max(ScaledLength(cell.effectiveStyle, height),
+                                    CellTopInset(cell) + CellBottomInset(cell) + leastStrip);
+}
+
+void measureInline(cellRecord& cell)
+{
+    const NRect frame = CellFrameInsets(cell);
+    cell.measures.width = cell.measures.contentWidth + frame.left + frame.right;
+    cell.measures.height = cell.measures.contentHeight + frame.top + frame.bottom;
+}
+
+// Labels at its sides and a sign that reaches lower can make a cell higher than its content.
+FixCoord heightWithAttachedCells(cellRecord const& cell, FixCoord height)
+{
+    if (!cell.attached)
+        return height;
+    const auto at = [&](AttachedCells::Place place) { return cell.attached->cells[place].get(); };
+    for (cellRecord const* const label : {at(AttachedCells::LeftLabel), at(AttachedCells::RightLabel)})
+        if (label && !CellBaselineIsBaseline(*label))
+            height = std::max(height, label->measures.height + CellTopInset(cell) + CellBottomInset(cell));
+    const auto descent = [](cellRecord const& each) {
+        return each.measures.contentHeight - each.measures.baseline;
+    };
+    if (cellRecord const* const dingbat = at(AttachedCells::Dingbat))
+        height += std::max(descent(*dingbat) - descent(cell), 0);
+    return height;
+}
+
+void measureOuter(cellRecord& cell)
+{
+    const auto spacing = [&](CellStyleCommand option) {
+        return GetCellStyleInt(cell.effectiveStyle, option);
+    };
+    CellMeasures& measures = cell.measures;
     measures.contentHeight =
-        std::clamp(sizeOr(cell, size.y, content.height()), LeastContentHeight, MostContentHeight);
-    measures.baseline = content.baseline();
-    const NRect frame = CellFrameRect(cell), inside = CellContentBounds(cell);
-    measures.width = inside.left + measures.contentWidth + (frame.right - inside.right);
-    measures.height = frame.bottom + CellBottomInset(cell);
+        std::max(measures.contentHeight, spacing(CellStyleCommand::CellElementSpacingsCellMinHeight));
+    const NRect frame = CellFrameInsets(cell), labels = CellFrameLabelInsets(cell);
+    FixCoord height = measures.contentHeight + measures.headerHeight + CellTopInset(cell) +
+                      CellBottomInset(cell) + frame.top + frame.bottom + labels.top + labels.bottom;
+    if (CellShowsClosedGroup(cell))
+        height += spacing(CellStyleCommand::CellElementSpacingsGroupIconBottomMargin);
+    measures.height = heightWithAttachedCells(cell, height);
+    // With as much beside the content as there is now.
+    const NRect content = CellContentBounds(cell);
+    const FixCoord shown = std::min(content.right, CellInnerRect(cell).right) - content.left;
+    measures.width = cell.notebook().cellAreaWidth() + std::max(measures.contentWidth - shown, 0);
+}
+
+void measure(cellRecord& cell, CellContent const& content)
+{
+    measureContent(cell, content);
+    if (cell.isInline())
+        measureInline(cell);
+    else if (CellIsClosed(cell))
+        measureClosed(cell);
+    else
+        measureOuter(cell);
 }
 
 }
@@ -56,12 +141,14 @@ void LayoutCell(cellRecord& cell)
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     CellFullFormQuery(cell);
+    UpdateAttachedCells(cell);
     cell.formattedStyle = formatStyle(cell);
     content.format(
         {cell.formattedStyle, ComputeCellFormatWidth(cell), std::exchange(cell.formatsAnew, false)});
     measure(cell, content);
     const NRect inside = CellContentBounds(cell);
     content.setPlace({inside.left, inside.top});
+    PlaceAttachedCells(cell);
     cell.laidOutGeneration = cell.notebook().generation();
     if (cell.isLinked())
         cell.notebook().cells.contributionChanged(cell);

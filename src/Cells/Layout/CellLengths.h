@@ -4,6 +4,19 @@
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 
+// In pairs of lengths, such as CellSize.
+constexpr FixCoord AutomaticLength = -32014;
+
+// The names among the values of CellBaseline.
+enum class CellBaselineKeyword
+{
+    Top = -32015,
+    Bottom,
+    Baseline,
+    Axis,
+    Center
+};
+
 // What the keywords of rectangles and sizes stand for; any other number is itself.
 constexpr FixCoord ResolveLengthKeyword(FixCoord value)
 {

@@ -1,7 +1,9 @@
 #include "Notebook/View/CellDrawing.h"
 
 #include "Cells/CellOperations.h"
+#include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellHeader.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
@@ -30,9 +32,11 @@ void drawContent(NGraphics& graphics, cellRecord& cell, NRect area, FixCoord sid
     const ClipScope clip(area);
     Transform2D aside;
     aside.translate(-FixCoordToPoints(sideways), 0);
+    graphics.gsave();
     graphics.concatTransform(aside);
     OffsetNRect(area, sideways, 0);
     CellDraw(cell, area);
+    graphics.grestore();
 }
 
 }
@@ -54,6 +58,8 @@ void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, 
     OffsetNRect(inCell, -place.corner.x, -place.corner.y);
     NoteDrawCellBackgroundAndFrame(cell);
     drawContent(graphics, cell, inCell, place.sideways);
+    CellDrawAttached(cell, inCell);
+    CellDrawHeaderLine(cell, inCell);
     NoteDrawCellLabel(cell);
     NoteDrawGroupOpener(cell);
     NoteDrawCellBracket(cell);

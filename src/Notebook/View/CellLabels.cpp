@@ -1,47 +1,24 @@
 #include "Notebook/View/CellLabels.h"
 
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Notebook/Notebook.h"
-#include "Options/Values/OptionStyles.h"
-
-namespace {
-
-constexpr int LabelAbove = 3;
-
-sCellStyle* labelStyle(Notebook& notebook)
-{
-    NamedStyleRequest request;
-    request.notebook = &notebook;
-    request.name = "CellLabel";
-    request.inherit = true;
-    sCellStyle* const style = GetNamedCellStyle(request);
-    return style ? style : notebook.resolvedStyle();
-}
-
-}
 
 void NoteDrawCellLabel(cellRecord const& cell)
 {
-    constexpr FixCoord gap = 2 * FixCoordsPerPoint;
-    sCellStyle const* const style = cell.effectiveStyle;
-    if (cell.label.empty() || !GetCellStyleBool(style, CellStyleCommand::ShowCellLabel) ||
-        GetCellStyleInt(style, CellStyleCommand::CellLabelPositioning) == LabelAbove)
+    const FixCoord width = CellLabelWidth(cell);
+    if (width == 0 || CellIsClosed(cell))
         return;
-    sNoteFont* const font = labelStyle(cell.notebook())->font;
-    const NRect frame = CellFrameRect(cell);
-    const FixCoord right =
-        frame.left - gap - ScaledSides(style, CellStyleCommand::CellFrameLabelMargins).left;
-    const FixCoord width = GetWidthOfString(font, cell.label);
-    if (width > right)
-        return; // it has no room in the margin
+    const FixCoord right = CellFrameRect(cell).left - CellFrameLabelInsets(cell).left -
+                           ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins).left;
     GFXMoveTo(GetCurrentGraphics(), right - width, CellContentBounds(cell).top + cell.measures.baseline,
               false);
-    UnicodeDrawText(font, cell.label);
+    UnicodeDrawText(CellLabelStyle(cell.notebook())->font, cell.label);
 }
 
 void NoteDrawCellBackgroundAndFrame(cellRecord const& cell)

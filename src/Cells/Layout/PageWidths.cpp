@@ -1,0 +1,91 @@
+#include "Cells/Layout/PageWidths.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLengths.h"
+#include "Notebook/Notebook.h"
+#include "Options/Values/OptionStyles.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr FixCoord UsualPaper = 504 * FixCoordsPerPoint;
+
+// Windows that follow their content give lines no end.
+bool hasWindowOfContentWidth(Notebook& notebook)
+{
+    constexpr int fit = -32013, all = -32012;
+    const FixCoord width = GetCellStylePoint(notebook.resolvedStyle(), CellStyleCommand::WindowSize).x;
+    return width == fit || width == all;
+}
+
+bool setsMagnification(sCellStyle const* style)
+{
+    return style && CellStyleSetsOption(style, NMenuCommand::Magnification);
+}
+
+// Rather than the notebook.
+bool hasOwnMagnification(cellRecord const& cell)
+{
+    const auto named = [&](char const* name) {
+        NamedStyleRequest request;
+        request.notebook = &cell.notebook();
+        request.name = name;
+        return name ? GetNamedCellStyle(request) : nullptr;
+    };
+    return setsMagnification(cell.cellStyle) || setsMagnification(named(cell.styleName)) ||
+           (cell.content && setsMagnification(named(cell.content->formatName())));
+}
+
+// As it shows at the cell's magnification when the print has another one.
+FixCoord paperWidth(cellRecord const& cell)
+{
+    sCellStyle const* const notebook = cell.notebook().resolvedStyle();
+    const FixCoord paper = PrintablePaperWidth(notebook);
+    const double printed = GetCellStyleDouble(notebook, CellStyleCommand::PrintingOptionsMagnification);
+    if (hasOwnMagnification(cell) || !(printed > 0))
+        return paper;
+    return ScaledLength(cell.effectiveStyle, BoundedFixCoord(std::int64_t(paper / printed)));
+}
+
+FixCoord inlinePageWidth(cellRecord const& cell)
+{
+    const FixCoord asked = GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellSize).x;
+    if (asked != AutomaticLength)
+        return ScaledLength(cell.effectiveStyle, asked);
+    const FixCoord place = cell.inlineHost->formatWidth;
+    return cell.parentCell ? std::min(place, CellPageWidth(*cell.parentCell)) : place;
+}
+
+}
+
+FixCoord PrintablePaperWidth(sCellStyle const* notebookStyle)
+{
+    constexpr FixCoord leastPaper = 20 * FixCoordsPerPoint;
+    const FixCoord paper = GetCellStylePoint(notebookStyle, CellStyleCommand::PrintingOptionsPageSize).x;
+    const NRect margins = GetCellStyleRect(notebookStyle, CellStyleCommand::PrintingOptionsPrintingMargins);
+    const std::int64_t width = std::int64_t(paper) - margins.left - margins.right;
+    return width > leastPaper ? BoundedFixCoord(width) : UsualPaper;
+}
+
+FixCoord CellPageWidth(cellRecord const& cell)
+{
+    if (cell.isInline())
+        return inlinePageWidth(cell);
+    const FixCoord width = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PageWidth);
+    switch (PageWidthKeyword(width)) {
+    case PageWidthKeyword::Infinity:
+        return UnboundedWidth;
+    case PageWidthKeyword::PaperWidth:
+        return paperWidth(cell);
+    case PageWidthKeyword::WindowWidth:
+    case PageWidthKeyword::Automatic:
+        break;
+    default:
+        if (width >= 0)
+            return ScaledLength(cell.effectiveStyle, width);
+    }
+    return hasWindowOfContentWidth(cell.notebook()) ? UnboundedWidth : cell.notebook().cellAreaWidth();
+}

@@ -1,0 +1,27 @@
+// The definition of a style, as cells of style sheets hold it: StyleData["name"], StyleData["name",
+// "environment"], StyleData[All, "environment"], or StyleData[StyleDefinitions -> "sheet"] for all that
+// another sheet defines. What the style sets are the cell's own options, and the cell shows them on the
+// style's name.
+#pragma once
+
+#include "Cells/KeptContent.h"
+
+class StyleDataContent final : public KeptContent
+{
+public:
+    static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
+    static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
+
+    CellType type() const override { return CellType::StyleData; }
+    char const* formatName() const override;
+    std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+
+    // Interned; null for every style, and for a reference to another sheet.
+    char const* definedName() const;
+
+private:
+    using KeptContent::KeptContent;
+};
+
+// The style that a cell defines; null for every other cell, and while its content is only stored.
+char const* StyleDefinedByCell(cellRecord const& cell);

@@ -1,0 +1,81 @@
+// Where things stand in cells. A fixture NAME.cells holds cases, divided by empty lines: a title behind "=",
+// lists of cells behind ":", or of a whole notebook with its options behind "::".
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellHeader.h"
+#include "Files/ReadNotebook.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/CellGroups.h"
+#include "Support/Documents.h"
+#include "Support/Fixtures.h"
+
+#include <cstdio>
+
+namespace {
+
+std::string points(FixCoord length)
+{
+    char text[32];
+    std::snprintf(text, sizeof text, "%g", double(length) / FixCoordsPerPoint);
+    return text;
+}
+
+std::string rectText(char const* name, NRect const& rect)
+{
+    return rect == EmptyRect ? std::string()
+                             : "  " + std::string(name) + " " + points(rect.left) + "," + points(rect.top) +
+                                   " " + points(rect.width()) + "x" + points(rect.height());
+}
+
+std::string layoutText(cellRecord& cell)
+{
+    static constexpr char const* places[] = {"left", "right", "bottom", "top", "sign"};
+    LayoutCell(cell);
+    std::string line = cell.isHidden ? "  . " : "    ";
+    line += (cell.styleName ? cell.styleName : "-") + std::string(" ") + points(cell.measures.height);
+    line += rectText("content", CellContentBounds(cell)) + rectText("frame", CellFrameRect(cell));
+    line += rectText("bracket", CellBracketRect(cell)) + rectText("closed", CellGroupIconRect(cell));
+    if (const NRect header = CellLabelRect(cell); header != EmptyRect)
+        line += rectText("header", header) + " \"" + ToUTF8(CellHeaderLineText(cell)) + "\"";
+    for (int place = 0; cell.attached && place < AttachedCells::Count; ++place)
+        if (cell.attached->cells[place])
+            line += rectText(places[place], cell.attached->rects[place]);
+    return line + '\n';
+}
+
+std::string layOut(std::string_view notebookText)
+{
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(notebookText)));
+    std::string dump;
+    for (cellRecord& cell : notebook->cells)
+        dump += layoutText(cell);
+    return dump;
+}
+
+class LayoutFixture : public testing::TestWithParam<std::filesystem::path>
+{};
+
+TEST_P(LayoutFixture, GivesTheExpectedPlaces)
+{
+    test::loadDocuments();
+    std::string dump;
+    const std::string fixture = test::readFile(GetParam());
+    for (std::string_view text = fixture; !text.empty();) {
+        const std::size_t end = std::min(text.find('\n'), text.size());
+        const std::string_view line = text.substr(0, end);
+        text.remove_prefix(std::min(end + 1, text.size()));
+        dump += std::string(line) + '\n';
+        if (line.starts_with("::"))
+            dump += layOut("Notebook[" + std::string(line.substr(2)) + "]");
+        else if (line.starts_with(':'))
+            dump += layOut("Notebook[{" + std::string(line.substr(1)) + "}]");
+    }
+    test::expectDump(GetParam(), dump);
+}
+
+INSTANTIATE_TEST_SUITE_P(Cells, LayoutFixture, testing::ValuesIn(test::fixtures("Cells", ".cells")),
+                         test::fixtureName);
+
+}
