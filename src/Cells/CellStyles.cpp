@@ -1,6 +1,7 @@
 #include "Cells/CellStyles.h"
 
 #include "Cells/CellContent.h"
+#include "Cells/ConvertCell.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
@@ -93,4 +94,6 @@ void SetCellStyleName(cellRecord& cell, char const* name)
         return;
     cell.styleName = name;
     CellChanged(cell, CellChange::Options);
+    if (std::unique_ptr<CellContent> converted = ContentForStyle(cell))
+        ExchangeContent(cell, std::move(converted));
 }

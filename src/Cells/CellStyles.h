@@ -8,4 +8,5 @@ struct sCellStyle;
 bool CellFullFormQuery(cellRecord& cell);
 // The options that the cell sets itself, and nothing else.
 void SetOwnCellStyle(cellRecord& cell, sCellStyle* style);
+// Content that the style wants in another form becomes that (Cells/ConvertCell.h).
 void SetCellStyleName(cellRecord& cell, char const* name);

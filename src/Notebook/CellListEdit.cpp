@@ -1,7 +1,9 @@
 #include "Notebook/CellListEdit.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/ConvertCell.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/CellGroups.h"
@@ -254,6 +256,23 @@ private:
     RegisterCachedStyleSlot slot{own, SlotContent::Kept};
 };
 
+class ContentStep final : public CellStep
+{
+public:
+    ContentStep(cellRecord& cell, std::unique_ptr<CellContent> content)
+        : cell(cell), content(std::move(content))
+    {}
+    void exchange(CellsUndo&) override
+    {
+        if (cell)
+            content = ExchangeContent(*cell, std::move(content));
+    }
+
+private:
+    LiveRef<cellRecord> cell;
+    std::unique_ptr<CellContent> content;
+};
+
 class NotebookStyleStep final : public CellStep
 {
 public:
@@ -419,6 +438,9 @@ void CellListEdit::setNotebookStyle(sCellStyle* style)
 
 void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)
 {
-    if (name != cell.styleName || own != cell.cellStyle)
+    const bool isOtherStyle = name != cell.styleName;
+    if (isOtherStyle || own != cell.cellStyle)
         steps->carryOut<StyleStep>(cell, name, own);
+    if (std::unique_ptr<CellContent> converted = isOtherStyle ? ContentForStyle(cell) : nullptr)
+        steps->carryOut<ContentStep>(cell, std::move(converted));
 }

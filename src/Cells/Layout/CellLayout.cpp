@@ -44,6 +44,13 @@ FixCoord baselineOf(cellRecord const& cell, CellContent const& content)
     }
 }
 
+FixCoord onWholePoints(cellRecord const& cell, FixCoord length)
+{
+    return NoteFontUsesIntegerLineHeights(cell.effectiveStyle->font)
+               ? length + (-length & (FixCoordsPerPoint - 1))
+               : length;
+}
+
 void measureContent(cellRecord& cell, CellContent const& content)
 {
     const NPoint asked = GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellSize);
@@ -53,10 +60,12 @@ void measureContent(cellRecord& cell, CellContent const& content)
         return length == AutomaticLength ? natural : ScaledLength(cell.effectiveStyle, length) - insets;
     };
     CellMeasures& measures = cell.measures;
-    measures.contentWidth = std::max(size(asked.x, content.width(), frame.left + frame.right), 0);
-    measures.contentHeight = std::clamp(size(asked.y, content.height(), frame.top + frame.bottom),
-                                        LeastContentHeight, MostContentHeight);
-    measures.baseline = baselineOf(cell, content);
+    measures.contentWidth =
+        std::max(size(asked.x, onWholePoints(cell, content.width()), frame.left + frame.right), 0);
+    measures.contentHeight =
+        std::clamp(size(asked.y, onWholePoints(cell, content.height()), frame.top + frame.bottom),
+                   LeastContentHeight, MostContentHeight);
+    measures.baseline = onWholePoints(cell, baselineOf(cell, content));
     measures.headerHeight = CellHeaderLineHeight(cell);
 }
 
