@@ -57,6 +57,7 @@ int main()
         return 1;
     cellRecord& title = *notebook.cells.first();
 
+    bench::limit("a cell whose content is only stored", double(sizeof(cellRecord)), 600, "bytes");
     measure("10,000 cells: a text comes and goes in the middle", 0.05,
             [&] { insertAndRemove(notebook, CellCount / 2 + 2, "Text"); });
     measure("10,000 cells: a section comes and goes in the middle", 0.1,

@@ -8,6 +8,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/StyleDefinitions.h"
 
 #include <algorithm>
 #include <utility>
@@ -313,6 +314,7 @@ void CellsUndo::settle(bool opensGroups)
     } else {
         notebook->setModified(true);
         notebook->updateCounterReaders();
+        RefreshStyleSheetOf(*notebook);
     }
     const ChangedCells range = std::exchange(changed, {});
     if (!range.first)

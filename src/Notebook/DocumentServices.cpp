@@ -2,20 +2,16 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellAnswers.h"
 #include "Cells/CellRecord.h"
-#include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
-#include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
-
-#include <fstream>
-#include <sstream>
 
 namespace {
 
@@ -44,23 +40,6 @@ public:
     }
 
     SheetStyles const named{*this};
-};
-
-class SheetFiles final : public StyleSheetLoader
-{
-    StyleSheet* load(std::string const& path) const override
-    {
-        std::ostringstream text;
-        text << std::ifstream(path, std::ios::binary).rdbuf();
-        const ExprRef notebook = ParseStringToExpr(text.str(), TextEncoding::Bytes, UnparsedAsNull);
-        if (!notebook)
-            return nullptr;
-        sheets.push_back(std::make_unique<StyleSheet>(path));
-        sheets.back()->setDefinitions(ReadStyleDefinitions(notebook.get()));
-        return sheets.back().get();
-    }
-
-    mutable std::vector<std::unique_ptr<StyleSheet>> sheets;
 };
 
 class DocumentProperties final : public PropertyReceiver
@@ -111,7 +90,7 @@ void InitDocuments()
     ConnectBoxesToCells();
     SetContextOwner(&Everlasting<DocumentContexts>());
     SetNamedStyles(&Everlasting<DocumentStyles>().named);
-    SetStyleSheetLoader(&Everlasting<SheetFiles>());
+    InitStyleSheetFiles();
     SetPropertyReceiver(&Everlasting<DocumentProperties>());
     InitNotebookCommands();
     InitDocumentCommands();

@@ -1,8 +1,7 @@
 #include "Notebook/View/PageBreaks.h"
 
-#include "Cells/CellContent.h"
-#include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellPages.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Notebook/CellGroups.h"
@@ -44,37 +43,6 @@ FixCoord pageHeight(Notebook& notebook)
 {
     constexpr FixCoord usualPaper = 648 * OnePoint;
     return FixCoord(usualPaper * GetNoteFontMagnificationRatio(notebook.resolvedStyle()->font));
-}
-
-// Between lines, where the content has some; neither the first line nor the last one stands alone.
-std::vector<FixCoord> breaksWithin(cellRecord& cell, FixCoord offset, FixCoord page)
-{
-    std::vector<FixCoord> lines;
-    {
-        const CellScope scope(cell);
-        lines = scope.shown().pageBreaks();
-    }
-    for (FixCoord& line : lines)
-        line += CellContentBounds(cell).top;
-    std::vector<FixCoord> breaks;
-    FixCoord pageTop = -offset;
-    while (cell.measures.height - pageTop > page) {
-        const auto next = std::ranges::upper_bound(lines, pageTop + page);
-        std::ptrdiff_t line = next - lines.begin() - 1;
-        const auto isUseful = [&](std::ptrdiff_t index) {
-            return index > 0 &&
-                   lines[std::size_t(index)] > std::max(pageTop, breaks.empty() ? 0 : breaks.back());
-        };
-        if (line + 2 == std::ssize(lines) && isUseful(line - 1))
-            --line;
-        FixCoord place = isUseful(line) ? lines[std::size_t(line)] : pageTop + page;
-        const bool isMovedWhole = breaks.empty() && offset > 0 && (line <= 1 || place <= 0);
-        if (isMovedWhole)
-            place = 0;
-        breaks.push_back(place);
-        pageTop = place;
-    }
-    return breaks;
 }
 
 }
@@ -125,7 +93,7 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last)
         if (offset > height) {
             CellPages& split = pages[cell->number];
             const FixCoord top = offset - cell->measures.height;
-            for (const FixCoord place : breaksWithin(*cell, top, height)) {
+            for (const FixCoord place : CellPageBreaks(*cell, height, top)) {
                 split.breaks.push_back(place);
                 split.last = ++page;
                 offset = cell->measures.height - place;

@@ -1,0 +1,147 @@
+#include "Notebook/StyleDefinitions.h"
+
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Notebook/Notebook.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/SheetDefinitions.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string_view>
+
+namespace {
+
+class SheetFiles final : public StyleSheetLoader
+{
+public:
+    StyleSheet* load(std::string const& path) const override
+    {
+        std::ostringstream text;
+        text << std::ifstream(path, std::ios::binary).rdbuf();
+        const ExprRef notebook = ParseStringToExpr(text.str(), TextEncoding::Bytes, UnparsedAsNull);
+        if (!notebook)
+            return nullptr;
+        sheets.push_back(std::make_unique<StyleSheet>(path));
+        sheets.back()->setDefinitions(ReadStyleDefinitions(notebook.get()));
+        return sheets.back().get();
+    }
+
+    // Null for a file that nobody has taken styles from.
+    StyleSheet* loadedFrom(std::string const& path) const
+    {
+        const auto isSame = [&](std::unique_ptr<StyleSheet> const& sheet) {
+            std::error_code unknown;
+            return std::filesystem::equivalent(sheet->name(), path, unknown);
+        };
+        const auto found = path.empty() ? sheets.end() : std::ranges::find_if(sheets, isSame);
+        return found == sheets.end() ? nullptr : found->get();
+    }
+
+private:
+    mutable std::vector<std::unique_ptr<StyleSheet>> sheets;
+};
+
+SheetFiles& sheetFiles()
+{
+    return Everlasting<SheetFiles>();
+}
+
+// For that name in every environment.
+bool defines(ExprObject const& cell, std::string_view name)
+{
+    ExprObject const* const data = cell.isCallOf("Cell") ? cell.part(1) : nullptr;
+    if (!data || !data->isCallOf("StyleData", 1))
+        return false;
+    char const* const defined = data->text(1);
+    return defined && defined == name;
+}
+
+// The cells of the notebook's own definitions. Those of a sheet with a name begin with the reference to it.
+std::vector<ExprRef> ownDefinitions(Notebook const& notebook)
+{
+    std::vector<ExprRef> cells;
+    ExprObject const* const definitions = notebook.getStyleDefinitions();
+    if (!definitions || definitions->text()) {
+        const ExprRef sheet =
+            definitions
+                ? ExprRef(definitions)
+                : ExprRef(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
+        const ExprRef reference = MakeRuleExpr(MakeSymbolExpr("StyleDefinitions"), sheet);
+        cells.push_back(MakeFunctionExpr("Cell", MakeFunctionExpr("StyleData", reference)));
+        return cells;
+    }
+    ExprObject const* const list = definitions->part(1);
+    for (int i = 1; list && i <= list->length(); ++i)
+        cells.emplace_back(list->part(i));
+    return cells;
+}
+
+void setOwnDefinitions(Notebook& notebook, std::vector<ExprRef> cells)
+{
+    notebook.setStyleDefinitions(MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))).get());
+    notebook.setModified(true);
+}
+
+ExprRef definitionCell(char const* name, sCellStyle* style)
+{
+    return ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) {
+        WriteStringToNoteStream(stream, "Cell[StyleData[");
+        WriteQuotedStringToNoteStream(stream, name);
+        WriteStringToNoteStream(stream, "]");
+        bool needComma = true;
+        WriteCellStyleToNoteStream(style, {stream, nullptr}, needComma);
+        WriteStringToNoteStream(stream, "]");
+    }));
+}
+
+}
+
+bool NotebookHasStyleDefinition(Notebook const& notebook, char const* name)
+{
+    return std::ranges::any_of(ownDefinitions(notebook),
+                               [&](ExprRef const& cell) { return defines(*cell, name); });
+}
+
+void DefineNotebookStyle(Notebook& notebook, char const* name, sCellStyle* style)
+{
+    std::vector<ExprRef> cells = ownDefinitions(notebook);
+    ExprRef cell = definitionCell(name, style);
+    const auto old = std::ranges::find_if(cells, [&](ExprRef const& each) { return defines(*each, name); });
+    if (old == cells.end())
+        cells.push_back(std::move(cell));
+    else
+        *old = std::move(cell);
+    setOwnDefinitions(notebook, std::move(cells));
+}
+
+void RemoveNotebookStyleDefinition(Notebook& notebook, char const* name)
+{
+    std::vector<ExprRef> cells = ownDefinitions(notebook);
+    if (std::erase_if(cells, [&](ExprRef const& cell) { return defines(*cell, name); }) > 0)
+        setOwnDefinitions(notebook, std::move(cells));
+}
+
+void RefreshStyleSheetOf(Notebook& notebook)
+{
+    StyleSheet* const sheet = sheetFiles().loadedFrom(notebook.filePath);
+    if (!sheet)
+        return;
+    std::vector<ExprRef> cells;
+    for (cellRecord& cell : notebook.cells)
+        if (cell.type == CellType::StyleData)
+            cells.push_back(ParseStringToExpr(WriteCellText(cell)));
+    const ExprRef definitions = MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells)));
+    sheet->setDefinitions(ReadStyleDefinitions(definitions.get()));
+}
+
+void InitStyleSheetFiles()
+{
+    SetStyleSheetLoader(&sheetFiles());
+}

@@ -1,0 +1,17 @@
+// The styles that a notebook defines itself, and notebooks that define styles for others: whoever uses a
+// style sheet sees each change of its cells.
+#pragma once
+
+#include "Options/CellStyle.h"
+
+class Notebook;
+
+bool NotebookHasStyleDefinition(Notebook const& notebook, char const* name);
+// Replaces what the notebook itself says about the name. What its sheet says stays below.
+void DefineNotebookStyle(Notebook& notebook, char const* name, sCellStyle* style);
+void RemoveNotebookStyleDefinition(Notebook& notebook, char const* name);
+
+// After cells of a notebook have changed. When others take their styles from its file, they get the new ones.
+void RefreshStyleSheetOf(Notebook& notebook);
+
+void InitStyleSheetFiles();

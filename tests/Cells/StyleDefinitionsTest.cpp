@@ -1,0 +1,60 @@
+#include "Notebook/StyleDefinitions.h"
+
+#include "Cells/CellStyles.h"
+#include "Foundation/InternedStrings.h"
+#include "Notebook/CellListEdit.h"
+#include "Options/Styles/StyleSheet.h"
+#include "Support/NotebookScript.h"
+
+namespace {
+
+FixCoord fontSize(Notebook& notebook)
+{
+    cellRecord& cell = *notebook.cells.first();
+    CellFullFormQuery(cell);
+    return GetNoteFontSize(cell.effectiveStyle->font) / FixCoordsPerPoint;
+}
+
+sCellStyle* withFontSize(sCellStyle* style, int points)
+{
+    return CellStyleWithNoteFont(style, SetNoteFontSize(style->font, points * FixCoordsPerPoint));
+}
+
+TEST(StyleDefinitions, OfANotebookStandOverThoseOfItsSheet)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    const FixCoord before = fontSize(*notebook);
+    const int weight = GetNoteFontWeight(notebook->cells.first()->effectiveStyle->font);
+    EXPECT_FALSE(NotebookHasStyleDefinition(*notebook, "Section"));
+
+    for (const int points : {40, 50}) {
+        DefineNotebookStyle(*notebook, "Section",
+                            withFontSize(CellStyleWithoutValues(GetBaseCellStyle()), points));
+        EXPECT_TRUE(NotebookHasStyleDefinition(*notebook, "Section"));
+        EXPECT_EQ(fontSize(*notebook), points);
+        EXPECT_EQ(GetNoteFontWeight(notebook->cells.first()->effectiveStyle->font), weight);
+    }
+
+    RemoveNotebookStyleDefinition(*notebook, "Section");
+    EXPECT_FALSE(NotebookHasStyleDefinition(*notebook, "Section"));
+    EXPECT_EQ(fontSize(*notebook), before);
+}
+
+TEST(StyleDefinitions, ThatChangeInASheetReachWhoeverUsesIt)
+{
+    const LiveOwner<Notebook> user = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    const FixCoord before = fontSize(*user);
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*sheet, FindStyleSheetFile("Default.nb")));
+    cellRecord* section = sheet->cells.first();
+    while (section && WriteCellText(*section).find("StyleData[\"Section\"]") == std::string::npos)
+        section = section->node.next;
+    ASSERT_TRUE(section);
+    CellFullFormQuery(*section);
+    CellListEdit(*sheet).setStyle(*section, section->styleName, withFontSize(section->cellStyle, 44));
+    EXPECT_EQ(fontSize(*user), 44);
+    DoUndo();
+    EXPECT_EQ(fontSize(*user), before);
+}
+
+}
