@@ -96,6 +96,7 @@ ExprRef textOfFormula(ExprObject const& data)
 std::unique_ptr<CellContent> typedFormula(cellRecord& cell, std::u16string_view text)
 {
     std::unique_ptr<CellContent> formula = KindOfCellType(CellType::Typeset).makeEmpty(cell);
+    formula->format({cell.effectiveStyle}); // places in it are known from then on
     const std::unique_ptr<ContentSelection> selection = formula->makeSelection();
     formula->select(*selection, 0, 0);
     if (!text.empty())

@@ -6,8 +6,10 @@
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/ChangeTimes.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Foundation/Time1900.h"
 #include "Notebook/Notebook.h"
 
 // What a kernel has written is the user's own from the first change on, and the label tells nothing true any
@@ -55,6 +57,8 @@ void noteChange(cellRecord& cell, CellChange change)
     cell.stored = {};
     cell.notebook().setModified(true);
     GetEvaluationServices().cellChanged(cell);
+    if (!cell.isInline())
+        CellRecordChangeTime(cell, GetCurrentTime1900());
     if (change == CellChange::Options)
         cell.styleGeneration = 0;
 }

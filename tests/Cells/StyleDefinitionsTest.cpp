@@ -3,6 +3,7 @@
 #include "Cells/CellStyles.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellListEdit.h"
+#include "Options/NoteFont.h"
 #include "Options/Styles/StyleSheet.h"
 #include "Support/NotebookScript.h"
 

@@ -9,8 +9,6 @@
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr FixCoord OnePoint = FixCoordsPerPoint;

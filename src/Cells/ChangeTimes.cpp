@@ -1,0 +1,47 @@
+#include "Cells/ChangeTimes.h"
+
+#include "Cells/CellRecord.h"
+#include "Expressions/MakeExpr.h"
+
+#include <vector>
+
+namespace {
+
+ExprRef firstTimeOf(ExprObject const& entry)
+{
+    return ExprRef(entry.isListOf(2) ? entry.part(1) : &entry);
+}
+
+// Negative when the entry has an unknown form.
+double lastTimeOf(ExprObject const& entry)
+{
+    ExprObject const* const last = entry.isListOf(2) ? entry.part(2) : &entry;
+    return last->isNumber() ? last->realValue() : -1;
+}
+
+}
+
+bool CellRecordChangeTime(cellRecord& cell, double now)
+{
+    constexpr CellStyleCommand changeTimes = CellStyleCommand::CellChangeTimes;
+    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::TrackCellChangeTimes)) {
+        if (!CellStyleSetsOption(cell.cellStyle, changeTimes))
+            return false;
+        cell.cellStyle = SetCellStyleFlag(cell.cellStyle, changeTimes, false);
+        return true;
+    }
+    ExprObject const* const known = GetCellStyleExpr(cell.cellStyle, changeTimes);
+    std::vector<ExprRef> times;
+    for (int i = 1; known->isList() && i <= known->length(); ++i)
+        times.emplace_back(known->part(i));
+    const double last = times.empty() ? -1 : lastTimeOf(*times.back());
+    const double interval =
+        GetCellStyleDouble(cell.effectiveStyle, CellStyleCommand::CellChangeTimeMergeInterval);
+    if (last < 0 || now - last > interval)
+        times.push_back(MakeRealExpr(now));
+    else
+        times.back() = MakeListExpr(firstTimeOf(*times.back()), MakeRealExpr(now));
+    cell.cellStyle =
+        SetCellStyleExprUncached(cell.cellStyle, changeTimes, MakeListExpr(std::span(times)).get());
+    return true;
+}

@@ -1,0 +1,29 @@
+#include "Cells/ChangeTimes.h"
+
+#include "Cells/CellStyles.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+TEST(ChangeTimes, JoinChangesThatFollowClosely)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        "Cell[\"a\", \"Text\", TrackCellChangeTimes -> True, CellChangeTimeMergeInterval -> 60], "
+        "Cell[\"b\", \"Text\", CellChangeTimes -> {5.}]");
+    cellRecord& tracked = *notebook->cells.first();
+    const auto timesAfter = [&](cellRecord& cell, double now) {
+        CellFullFormQuery(cell);
+        CellRecordChangeTime(cell, now);
+        return GetCellStyleExpr(cell.cellStyle, CellStyleCommand::CellChangeTimes)->debugPrint();
+    };
+    EXPECT_EQ(timesAfter(tracked, 1000), "{1000.}");
+    EXPECT_EQ(timesAfter(tracked, 1060), "{{1000., 1060.}}");
+    EXPECT_EQ(timesAfter(tracked, 1070), "{{1000., 1070.}}");
+    EXPECT_EQ(timesAfter(tracked, 1131), "{{1000., 1070.}, 1131.}");
+
+    cellRecord& other = *notebook->cells.last();
+    CellFullFormQuery(other);
+    EXPECT_TRUE(CellRecordChangeTime(other, 1000)) << "nothing is noted there, and what was goes";
+    EXPECT_FALSE(CellStyleSetsOption(other.cellStyle, CellStyleCommand::CellChangeTimes));
+    EXPECT_FALSE(CellRecordChangeTime(other, 1000));
+}
