@@ -16,10 +16,10 @@ TEST(ChangeTimes, JoinChangesThatFollowClosely)
         CellRecordChangeTime(cell, now);
         return GetCellStyleExpr(cell.cellStyle, CellStyleCommand::CellChangeTimes)->debugPrint();
     };
-    EXPECT_EQ(timesAfter(tracked, 1000), "{1000.}");
-    EXPECT_EQ(timesAfter(tracked, 1060), "{{1000., 1060.}}");
-    EXPECT_EQ(timesAfter(tracked, 1070), "{{1000., 1070.}}");
-    EXPECT_EQ(timesAfter(tracked, 1131), "{{1000., 1070.}, 1131.}");
+    EXPECT_EQ(timesAfter(tracked, 1000), "List[1000.]");
+    EXPECT_EQ(timesAfter(tracked, 1060), "List[List[1000., 1060.]]");
+    EXPECT_EQ(timesAfter(tracked, 1070), "List[List[1000., 1070.]]");
+    EXPECT_EQ(timesAfter(tracked, 1131), "List[List[1000., 1070.], 1131.]");
 
     cellRecord& other = *notebook->cells.last();
     CellFullFormQuery(other);

@@ -475,7 +475,8 @@ int TypesetContent::moveSelection(ContentSelection& selection, NMenuCommand comm
 BoxSelection* TypesetContent::ownSelection() const
 {
     NoteSelection& selection = cell.notebook().selection;
-    return selection.type == NoteSelection::Content && selection.theCell == &cell && !cell.textForm
+    return selection.type == NoteSelection::Content && selection.theCell == &cell &&
+                   cell.content.get() == this && !cell.textForm
                ? static_cast<BoxSelection*>(selection.content.get())
                : nullptr;
 }

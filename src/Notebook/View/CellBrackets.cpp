@@ -129,6 +129,10 @@ void NoteDrawGroupBrackets(cellRecord const& cell)
         else if (part.ends)
             line({right, end}, {left, end});
     }
+    if (const NRect hidden = CellGroupIconRect(cell); !hidden.isEmpty() && !CellIsClosed(cell)) {
+        setPen(cell);
+        GFXFrameRect(GetCurrentGraphics(), hidden);
+    }
 }
 
 // A bold bracket while it waits, a broken one while it runs.
