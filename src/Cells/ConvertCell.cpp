@@ -5,6 +5,8 @@
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -95,13 +97,11 @@ ExprRef textOfFormula(ExprObject const& data)
 
 std::unique_ptr<CellContent> typedFormula(cellRecord& cell, std::u16string_view text)
 {
-    std::unique_ptr<CellContent> formula = KindOfCellType(CellType::Typeset).makeEmpty(cell);
-    formula->format({cell.effectiveStyle}); // places in it are known from then on
-    const std::unique_ptr<ContentSelection> selection = formula->makeSelection();
-    formula->select(*selection, 0, 0);
-    if (!text.empty())
-        formula->typeText(*selection, text);
-    return formula;
+    if (text.empty())
+        return TypesetContent::makeEmpty(cell);
+    const DefaultFormat form = GetStyleDefaultFormatType(cell.effectiveStyle, false);
+    BoxSlot boxes = CreateBoxFromCString(text, cell.effectiveStyle, false, true);
+    return std::make_unique<TypesetContent>(cell, MakeBoxDataBox(std::move(boxes), form.name));
 }
 
 // The boxes in a text keep their place among what is typed around them.
