@@ -5,6 +5,7 @@
 #include "Menus/MenuBar.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/MacWindow.h"
@@ -22,6 +23,7 @@ class SettingsChanges final : public GlobalStyleListener
     void menusChanged() override
     {
         SetUpMenus();
+        SetNotebookMenus(MenuBarMenus());
         for (MacWindow* const window : documentWindows())
             if (!IsPaletteWindow(*window))
                 window->setMenus(MenuBarMenus());

@@ -1,16 +1,17 @@
 #include "Application/Startup.h"
 
 #include "Application/DeskMessages.h"
-#include "Application/Documents.h"
+#include "Application/Quitting.h"
 #include "Application/SettingsChanges.h"
 #include "Boxes/BoxMakers.h"
 #include "Drawing/Fonts/FontTables.h"
 #include "Expressions/Text/CompressedData.h"
+#include "Files/Opening/Documents.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
 #include "Menus/MenuBar.h"
-#include "Notebook/Notebook.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandLine.h"
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
@@ -49,7 +50,7 @@ bool connectFloors()
     ConnectMessages();
     ConnectSettings();
     InitDocuments();
-    InitDocumentCommands();
+    InitQuitCommands();
     return true;
 }
 
@@ -84,7 +85,12 @@ bool prepareLooks()
 bool showDocuments()
 {
     SetUpMenus();
-    OpenFirstDocuments(GetCommandLineChoices().notebooks);
+    SetNotebookMenus(MenuBarMenus());
+    bool isAnyOpen = false;
+    for (std::string const& path : GetCommandLineChoices().notebooks)
+        isAnyOpen = OpenNotebookFile(path) || isAnyOpen;
+    if (!isAnyOpen)
+        NewNotebook();
     return true;
 }
 
@@ -101,6 +107,7 @@ bool start()
 
 constexpr IdleTask IdleTasks[] = {
     {HandleQuitRequest},
+    {RefreshMenus},
     {[] { SavePreferences(false); }},
     {ReportDamagedInitFiles},
 };
@@ -131,7 +138,6 @@ int RunProgram(int argumentCount, char** arguments)
     } else {
         FlushErrorDialog(true);
     }
-    CloseAllDocuments();
     SavePreferences(true);
     return status;
 }

@@ -5,13 +5,23 @@
 #include "Menus/MenuSpecification.h"
 #include "Notebook/NotebookCommands.h"
 #include "Platform/MacWindow.h"
+#include "Platform/MenuRefresh.h"
 #include "Resources/ResourceExpressions.h"
+
+#include <memory>
 
 namespace {
 
-std::vector<FERef<MacMenu>>& menuBar()
+struct MenuBar
 {
-    return Everlasting<std::vector<FERef<MacMenu>>>();
+    std::vector<FERef<MacMenu>> menus;
+    std::vector<std::shared_ptr<MenuSpecification const>>
+        specifications; // of each; windows may show older menus
+};
+
+MenuBar& menuBar()
+{
+    return Everlasting<MenuBar>();
 }
 
 bool canRun(MenuCommandRecord const& record, MacWindow* window)
@@ -60,22 +70,33 @@ std::vector<MenuListItem> CurrentMenuItems(MenuSpecification const& menu, MacWin
 
 void SetUpMenus()
 {
-    std::optional<MenuSpecification> read =
+    std::optional<MenuSpecification> setup =
         ReadMenuSpecification(GetResourceExpression(TextResource::MenuSetup).get());
-    if (!read)
+    if (!setup)
         return; // the former ones stay
-    std::vector<FERef<MacMenu>>& bar = menuBar();
-    bar.clear();
-    for (MenuSpecification& specification : read->items) {
-        FERef<MacMenu> menu = FERef<MacMenu>::make(specification.title.view());
-        refresh(*menu, specification);
-        menu->setOpeningAction(
-            [specification = std::move(specification)](MacMenu& opened) { refresh(opened, specification); });
-        bar.push_back(std::move(menu));
+    MenuBar& bar = menuBar();
+    bar = {};
+    for (MenuSpecification& read : setup->items) {
+        const auto specification = std::make_shared<MenuSpecification const>(std::move(read));
+        FERef<MacMenu> menu = FERef<MacMenu>::make(specification->title.view());
+        refresh(*menu, *specification);
+        menu->setOpeningAction([specification](MacMenu& opened) { refresh(opened, *specification); });
+        bar.menus.push_back(std::move(menu));
+        bar.specifications.push_back(specification);
     }
+}
+
+void RefreshMenus()
+{
+    if (!(TakeMenuRefresh() & MenuRefresh::Windows))
+        return;
+    MenuBar const& bar = menuBar();
+    for (std::size_t i = 0; i < bar.menus.size(); ++i)
+        if (!bar.menus[i]->isOpen())
+            refresh(*bar.menus[i], *bar.specifications[i]);
 }
 
 std::span<const FERef<MacMenu>> MenuBarMenus()
 {
-    return menuBar();
+    return menuBar().menus;
 }

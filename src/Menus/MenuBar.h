@@ -12,6 +12,8 @@ struct MenuSpecification;
 // Reads the menus again, for windows that are made afterwards.
 void SetUpMenus();
 std::span<const FERef<MacMenu>> MenuBarMenus();
+// An idle task: other documents have other styles, and keys for them.
+void RefreshMenus();
 
 // What the menu shows in that window at the moment.
 std::vector<MenuListItem> CurrentMenuItems(MenuSpecification const& menu, MacWindow* window);

@@ -42,10 +42,26 @@ public:
 
 std::vector<FERef<DocumentWindow>>& documents = Everlasting<std::vector<FERef<DocumentWindow>>>();
 
+// A window that would cover another one stands a step beside it.
+void standApart(MacWindow& window)
+{
+    constexpr FixCoord step = 24 * FixCoordsPerPoint;
+    const auto isCovering = [&](FERef<DocumentWindow> const& other) {
+        const NRect place = window.globalContentBounds(), below = other->globalContentBounds();
+        return other.get() != &window && place.left == below.left && place.top == below.top;
+    };
+    for (std::size_t tries = documents.size(); tries > 0 && std::ranges::any_of(documents, isCovering);
+         --tries) {
+        const NRect place = window.globalContentBounds();
+        window.moveTo({place.left + step, place.top + step});
+    }
+}
+
 MacWindow* show(LiveOwner<Notebook> notebook)
 {
     documents.push_back(FERef<DocumentWindow>::make(std::move(notebook)));
     DocumentWindow* const window = documents.back().get();
+    standApart(*window);
     NoteSelectStart(*window->notebook());
     window->setVisible(true);
     window->select();

@@ -2,6 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/DockedCells.h"
@@ -10,6 +11,7 @@
 #include "Platform/Controls/MacControl.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MenuRefresh.h"
+#include "Platform/Menus/MacMenu.h"
 #include "Platform/WindowGeometry.h"
 #include "Resources/TextResources.h"
 
@@ -25,6 +27,11 @@ constexpr NRect DefaultPlace = {120 * FixCoordsPerPoint, 60 * FixCoordsPerPoint,
 constexpr WindowGeometryOptions PlaceOptions = {CellStyleCommand::WindowMargins,
                                                 CellStyleCommand::WindowSize};
 constexpr int Magnifications[] = {50, 75, 100, 125, 150, 200, 300};
+
+std::vector<FERef<MacMenu>>& notebookMenus()
+{
+    return Everlasting<std::vector<FERef<MacMenu>>>();
+}
 
 // By the values of WindowFrame, from 1.
 constexpr struct
@@ -90,6 +97,8 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
                 placeOf(notebook)),
       shown(notebook)
 {
+    if (frameOf(notebook.resolvedStyle()).windowClass == WindowClass::Document)
+        setMenus(notebookMenus());
     const auto control = [this](ControlKind kind) { return FERef<MacControl>::make(this, NRect{}, kind); };
     verticalBar = control(ControlKind::VerticalScrollBar);
     horizontalBar = control(ControlKind::HorizontalScrollBar);
@@ -246,6 +255,9 @@ void NotebookWindow::recordPlace(MacEvent const& change)
 bool NotebookWindow::handleEvent(MacEvent& event)
 {
     switch (event.kind) {
+    case EventKind::WindowActivated:
+        InvalidateMenus(MenuRefresh::Windows);
+        return MacWindow::handleEvent(event);
     case EventKind::WindowBoundsChanged:
         recordPlace(event);
         placeParts();
@@ -261,4 +273,9 @@ bool NotebookWindow::handleEvent(MacEvent& event)
     default:
         return MacWindow::handleEvent(event);
     }
+}
+
+void SetNotebookMenus(std::span<const FERef<MacMenu>> menus)
+{
+    notebookMenus().assign(menus.begin(), menus.end());
 }

@@ -6,6 +6,8 @@
 #include "Notebook/View/WindowParts.h"
 #include "Platform/MacWindow.h"
 
+#include <span>
+
 class DockedCellsView;
 class MacControl;
 
@@ -45,3 +47,6 @@ private:
     sCellStyle* partsStyle = nullptr; // for which the parts stand
     bool isPlacing = false, isModifiedShown = false;
 };
+
+// The menu bar of document windows that are made from now on.
+void SetNotebookMenus(std::span<const FERef<MacMenu>> menus);

@@ -283,6 +283,11 @@ void MacMenu::setOpeningAction(std::function<void(MacMenu&)> action)
     toolkit_->opening = std::move(action);
 }
 
+bool MacMenu::isOpen() const
+{
+    return toolkit_->menu.isVisible();
+}
+
 int MacMenu::popUpAtPoint(NPoint const& point, MacWindow* window, int markedItem)
 {
     if (!FEAssert(!NoLoopScope::isOpen()))

@@ -55,6 +55,7 @@ public:
 
     // Called each time before the menu opens: the moment to bring its items up to date.
     void setOpeningAction(std::function<void(MacMenu&)> action);
+    bool isOpen() const;
 
     // In a window's coordinates, or the desktop's without one; the marked item lies under the point. Answers
     // the item chosen, 0 for none: its command is the caller's to run. Items of submenus run theirs

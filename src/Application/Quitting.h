@@ -1,0 +1,9 @@
+// How the program ends: by the menu, a signal, the session's end, or with its last window. No document is
+// lost.
+#pragma once
+
+// From any thread and from signals: the main loop sees to it.
+void RequestQuit();
+// An idle task.
+void HandleQuitRequest();
+void InitQuitCommands();
