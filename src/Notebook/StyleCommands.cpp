@@ -1,6 +1,7 @@
 #include "Notebook/StyleCommands.h"
 
 #include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Expressions/MakeExpr.h"
@@ -11,6 +12,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <functional>
@@ -55,6 +57,14 @@ bool changeContent(Notebook& notebook, StyleChange const& change, char const* na
                     });
 }
 
+// What is typed next at the caret looks like that. False where the content can't keep it.
+bool changeTypingStyle(Notebook& notebook, StyleChange const& change)
+{
+    const CellScope scope(*notebook.selection.theCell);
+    return scope.shown().applyStyle(*notebook.selection.content,
+                                    change(CellStyleWithoutValues(GetBaseCellStyle())), nullptr);
+}
+
 bool changeCells(Notebook& notebook, StyleChange const& change, char const* name)
 {
     if (isAtGap(notebook.selection)) {
@@ -95,7 +105,8 @@ bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option
     case OptionScope::Selection:
         if (selection.content && !selection.content->range().isCaret())
             return changeContent(notebook, change, nullptr);
-        return changeCells(notebook, change, nullptr);
+        return (selection.content && IsFontOption(option) && changeTypingStyle(notebook, change)) ||
+               changeCells(notebook, change, nullptr);
     case OptionScope::SelectionCell:
         return changeCells(notebook, change, nullptr);
     case OptionScope::NotebookDefault:
@@ -149,6 +160,13 @@ std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
         break;
     }
     std::vector<sCellStyle*> styles;
+    if (scope == OptionScope::Selection && notebook.selection.content) {
+        const CellScope walk(*notebook.selection.theCell);
+        walk.shown().forEachSelectedStyle(*notebook.selection.content,
+                                          [&](sCellStyle* style) { styles.push_back(style); });
+        if (!styles.empty())
+            return styles;
+    }
     if (isAtGap(notebook.selection))
         styles.push_back(NoteMakeProspectiveCell(notebook).effectiveStyle);
     for (cellRecord* const cell : SelectedCells(notebook)) {
