@@ -1,0 +1,106 @@
+// What people are asked about their files, with each answer.
+#include "Files/FileThread.h"
+#include "Files/Opening/FileCommands.h"
+#include "Files/SaveNotebook.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/System/MainLoop.h"
+#include "Foundation/TextResourceNames.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacWindow.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+#include "Support/NotebookScript.h"
+
+#include <future>
+#include <QAbstractButton>
+#include <QApplication>
+#include <QMessageBox>
+#include <QVariant>
+
+namespace {
+
+// Clicks the button once the question is there.
+void answerWith(NoteDialogButton answer)
+{
+    GetMainLoop()->call([answer] {
+        auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        if (!question)
+            return answerWith(answer);
+        for (QAbstractButton* const button : question->buttons())
+            if (button->property("answer").toInt() == int(answer))
+                return button->click();
+        ADD_FAILURE() << "no such answer to " << question->text().toStdString();
+        question->close();
+    });
+}
+
+class Questions : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        notebook = test::makeNotebook(R"(Cell["one", "Text"])");
+        EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+        test::runNotebookSteps(*notebook, "Right \"more\"");
+        saved = test::readFile(path);
+        NoDialogMode = false;
+    }
+    void TearDown() override { NoDialogMode = true; }
+
+    test::TemporaryDirectory folder;
+    std::string const path = folder / "a.nb";
+    std::string saved;
+    LiveOwner<Notebook> notebook;
+};
+
+}
+
+TEST_F(Questions, ChangesAreKeptGivenUpOrSaved)
+{
+    constexpr struct
+    {
+        NoteDialogButton answer;
+        bool mayClose, isSaved;
+    } cases[] = {
+        {NoteDialogButton::Cancel, false, false},
+        {NoteDialogButton::DiscardChanges, true, false},
+        {NoteDialogButton::Save, true, true},
+    };
+    for (auto const& [answer, mayClose, isSaved] : cases) {
+        answerWith(answer);
+        EXPECT_EQ(AskIfSaveChanges(*notebook), mayClose) << int(answer);
+        EXPECT_EQ(test::readFile(path) != saved, isSaved) << int(answer);
+        EXPECT_EQ(notebook->isModified(), !isSaved) << int(answer);
+    }
+    EXPECT_TRUE(AskIfSaveChanges(*notebook)); // nothing to ask
+}
+
+TEST_F(Questions, WhatOthersWroteIsReplacedOnlyAfterAYes)
+{
+    folder.write("a.nb", "other");
+    answerWith(NoteDialogButton::No);
+    EXPECT_FALSE(SaveNotebook(*notebook));
+    EXPECT_EQ(test::readFile(path), "other");
+    answerWith(NoteDialogButton::YesByDefault);
+    EXPECT_TRUE(SaveNotebook(*notebook));
+    EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
+}
+
+TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)
+{
+    std::promise<void> disk;
+    const auto stalledCall = [answer = disk.get_future().share()] {
+        return answer.wait_for(std::chrono::seconds(10)) == std::future_status::ready;
+    };
+    const auto window =
+        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    window->setVisible(true);
+    MacEvent stop = KeyPress("Command-.");
+    stop.window = window.get();
+    stop.post();
+    EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, stalledCall), std::nullopt);
+    DiscardQueuedKeys();
+    disk.set_value();
+    EXPECT_TRUE(CallOnFileThread(TextResource::writingFileProgress, stalledCall));
+}
