@@ -253,7 +253,7 @@ constexpr NoteCommandHandler one(NMenuCommand command, bool (*run)(Notebook&, Re
 
 constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::Undo, undo),
-    {NMenuCommand::Cut, NMenuCommand::PasteSpecial, DoClipboardCommand},
+    {NMenuCommand::Cut, NMenuCommand::SelectionSaveSpecial, DoClipboardCommand},
     one(NMenuCommand::CellGroup, simply<GroupSelectedCells>),
     one(NMenuCommand::CellUngroup, simply<UngroupSelectedCells>),
     one(NMenuCommand::SelectionOpenAllGroups, setGroupsOpen<true>),

@@ -1,4 +1,5 @@
 #include "Platform/MacQuorvelline.h"
+#include "Platform/Exchange/MacDrag.h"
 
 #include "Foundation/Assertions.h"
 #include "Foundation/Everlasting.h"
@@ -105,7 +106,9 @@ void MacQuorvelline::setHandlers(Handlers const& handlers)
 int MacQuorvelline::run()
 {
     FEAssert(!NoLoopScope::isOpen());
-    return QApplication::exec();
+    const int status = QApplication::exec();
+    CallInScrapPromises();
+    return status;
 }
 
 void MacQuorvelline::quit(int status)

@@ -7,7 +7,10 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ClipboardForms.h"
 #include "Notebook/Clipboard/PastedText.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Platform/Exchange/MacDrag.h"
+#include "Platform/MacEvent.h"
+#include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -191,6 +194,34 @@ TEST(Clipboard, GivesPicturesOfFormulas)
     test::runNotebookSteps(*notebook, "!CopySpecial:\"PICT\"");
     const std::string picture = GetSystemScrap().data(Flavor::Picture).value_or("");
     EXPECT_TRUE(picture.starts_with("\x89PNG"));
-    if (char const* const path = std::getenv("PICTURE"))
-        std::ofstream(path, std::ios::binary) << picture;
+
+    const std::string path = testing::TempDir() + "formula.svg";
+    test::runNotebookSteps(*notebook, "!SelectionSaveSpecial:{\"" + path + "\",\"SVG\"}");
+    EXPECT_NE(test::readFile(path).find("<svg"), std::string::npos);
+}
+
+TEST(CellDrag, DropsWhereTheMouseIsInTheWindow)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"], Cell["y", "Text"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    view.update();
+    cellRecord const& cell = *notebook->cells.last();
+    const NRect content = CellContentBounds(cell);
+    const NPoint place = view.placeOf(cell);
+    const NPoint wanted = {place.x + content.left + 1, place.y + (content.top + content.bottom) / 2};
+
+    MacDragItem text;
+    text.addFlavor(Flavor::Text, "ab");
+    PutSystemScrap({{text}});
+    const OfferedData offered = GetSystemScrap();
+    for (const EventKind kind : {EventKind::DragMoved, EventKind::Dropped}) {
+        MacEvent event(kind);
+        const NPoint origin = view.pointOf(event);
+        event.location = {wanted.x - origin.x, wanted.y - origin.y};
+        event.setParameter(EventParameter::Offered, &offered);
+        event.setParameter(EventParameter::DropAction, DropAction::Copy);
+        EXPECT_TRUE(view.handleEvent(event));
+    }
+    EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"x\", \"Text\"]\n    Cell[\"aby\", \"Text\"]   <0,2>\n");
 }

@@ -9,6 +9,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardForms.h"
+#include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
@@ -193,6 +194,8 @@ bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record)
     switch (record.command) {
     case NMenuCommand::Clear:
         return ClearSelection(notebook);
+    case NMenuCommand::SelectionSaveSpecial:
+        return SaveSelectionSpecial(notebook, record);
     case NMenuCommand::CopySpecial:
         return copySpecial(notebook, record);
     case NMenuCommand::Cut:

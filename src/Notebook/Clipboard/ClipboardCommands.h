@@ -18,5 +18,5 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
 bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& clipboard,
                   cellRecord* next, PostSelectionType placement);
 
-// The commands from Cut to PasteSpecial, on the record's clipboard or the application's.
+// The commands from Cut to SelectionSaveSpecial, on the record's clipboard or the application's.
 bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record);

@@ -50,24 +50,31 @@ std::string picture(Clipboard const& clipboard)
     return DrawClipboard(clipboard, ".png");
 }
 
+std::string drawing(Clipboard const& clipboard)
+{
+    return DrawClipboard(clipboard, ".svg");
+}
+
 struct FormRow
 {
     ClipboardFormat format;
-    Flavor flavor;
+    std::optional<Flavor> flavor;
+    char const* suffix;
     std::string (*render)(Clipboard const& clipboard);
 };
 constexpr FormRow Forms[] = {
-    {ClipboardFormat::Text, Flavor::Text, plainText},
-    {ClipboardFormat::PlainText, Flavor::Text, plainText},
-    {ClipboardFormat::FormattedText, Flavor::Text, plainText},
-    {ClipboardFormat::InputText, Flavor::Text, plainText},
-    {ClipboardFormat::Package, Flavor::Text, packageText},
-    {ClipboardFormat::CellExpression, Flavor::Text, cellExpression},
-    {ClipboardFormat::NotebookExpression, Flavor::Text, notebookExpression},
-    {ClipboardFormat::CompleteNotebook, Flavor::Text, notebookExpression},
-    {ClipboardFormat::PDF, Flavor::PDF, document},
-    {ClipboardFormat::PICT, Flavor::Picture, picture},
-    {ClipboardFormat::PICTBitmap, Flavor::Picture, picture},
+    {ClipboardFormat::Text, Flavor::Text, "txt", plainText},
+    {ClipboardFormat::PlainText, Flavor::Text, "txt", plainText},
+    {ClipboardFormat::FormattedText, Flavor::Text, "txt", plainText},
+    {ClipboardFormat::InputText, Flavor::Text, "txt", plainText},
+    {ClipboardFormat::Package, Flavor::Text, "q", packageText},
+    {ClipboardFormat::CellExpression, Flavor::Text, "txt", cellExpression},
+    {ClipboardFormat::NotebookExpression, Flavor::Text, "nb", notebookExpression},
+    {ClipboardFormat::CompleteNotebook, Flavor::Text, "nb", notebookExpression},
+    {ClipboardFormat::PDF, Flavor::PDF, "pdf", document},
+    {ClipboardFormat::SVG, std::nullopt, "svg", drawing},
+    {ClipboardFormat::PICT, Flavor::Picture, "png", picture},
+    {ClipboardFormat::PICTBitmap, Flavor::Picture, "png", picture},
 };
 
 bool isReadAsText(cellRecord const& cell)
@@ -95,7 +102,7 @@ std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavo
         return std::nullopt;
     if (flavor == Flavor::Cells)
         return clipboard.expression();
-    auto const form = std::ranges::find(Forms, flavor, &FormRow::flavor);
+    auto const form = std::ranges::find(Forms, std::optional(flavor), &FormRow::flavor);
     return form == std::end(Forms) ? std::nullopt : std::optional(form->render(clipboard));
 }
 
@@ -105,7 +112,8 @@ std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardForm
     if (form == std::end(Forms) || clipboard.isEmpty())
         return std::nullopt;
     std::string data = form->render(clipboard);
-    return data.empty() ? std::nullopt : std::optional(RenderedForm{form->flavor, std::move(data)});
+    return data.empty() ? std::nullopt
+                        : std::optional(RenderedForm{form->flavor, form->suffix, std::move(data)});
 }
 
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)

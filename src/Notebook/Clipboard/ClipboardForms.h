@@ -11,7 +11,8 @@ std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavo
 
 struct RenderedForm
 {
-    Flavor flavor;
+    std::optional<Flavor> flavor; // none for what only goes into files
+    std::string suffix;           // of such files
     std::string data;
 };
 std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardFormat format);

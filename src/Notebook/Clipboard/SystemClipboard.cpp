@@ -33,12 +33,12 @@ void OfferApplicationClipboard()
 bool OfferInFormat(Clipboard const& copied, ClipboardFormat format)
 {
     std::optional<RenderedForm> form = RenderForm(copied, format);
-    if (!form) {
+    if (!form || !form->flavor) {
         ReportError(TextResource::nothingToSaveAs);
         return false;
     }
     MacDragItem item;
-    item.addFlavor(form->flavor, std::move(form->data));
+    item.addFlavor(*form->flavor, std::move(form->data));
     PutSystemScrap({{std::move(item)}});
     ApplicationClipboard().clear();
     return true;
