@@ -78,6 +78,35 @@ TEST_P(BoxFixture, IsTheSameAfterItHadAnotherForm)
     }
 }
 
+TEST_P(BoxFixture, HoldsItsStylesInASweep)
+{
+    class Holder : StyleHolder
+    {
+    public:
+        explicit Holder(FormulaSheet const& sheet) : sheet(sheet) {}
+        void markStylesInUse() override
+        {
+            for (SheetFormula const& formula : sheet.formulas())
+                if (formula.box)
+                    MarkBoxStylesInUse(*formula.box);
+        }
+
+    private:
+        FormulaSheet const& sheet;
+    };
+    const Holder holder(sheet);
+    SweepCellStyles();
+    test::expectDump(GetParam(), sheet.dump());
+    for (SheetFormula const& formula : sheet.formulas()) {
+        if (!formula.box)
+            continue;
+        BoxSlot again = formula.box->clone();
+        again->setNeedsFormatRecursive();
+        FormatBox(again, again->inheritedStyle);
+        EXPECT_EQ(test::boxText(*again), test::boxText(*formula.box)) << formula.source;
+    }
+}
+
 TEST_P(BoxFixture, ReadsBackFromLinearSyntax)
 {
     for (SheetFormula const& formula : sheet.formulas()) {

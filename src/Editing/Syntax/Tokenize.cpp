@@ -429,6 +429,19 @@ void SeamScanner::note(Box const& box, LexicalInfo const* info, int index)
     previous = PreviousClassBehind(previous, scannedClass(info));
 }
 
+// Scripts may be the base of others: the innermost ones have what stands in the line.
+Box* innermostScripts(Box* box)
+{
+    Box* scripts = StripAdminBoxes(box);
+    while (scripts->is(BoxFlag::SubSuperscript) && scripts->child(0)) {
+        Box* const base = StripAdminBoxes(scripts->child(0));
+        if (!base->is(BoxFlag::SubSuperscript))
+            break;
+        scripts = base;
+    }
+    return scripts;
+}
+
 // Scripts that have lost their base take what stands before them, as they do in formulas.
 void SeamScanner::joinScripts(int& end)
 {
@@ -436,9 +449,9 @@ void SeamScanner::joinScripts(int& end)
     for (int i = left.leftCount(); --i > string.start;) {
         BoxSlot& box = left.leftBoxes()[std::size_t(i)];
         place -= box->nChars;
-        Box* const scripts = StripAdminBoxes(box.get());
+        Box* const scripts = innermostScripts(box.get());
         if (i >= end || !scripts->is(BoxFlag::SubSuperscript) || !scripts->child(0) ||
-            scripts->child(0)->getLexInfo() != ScriptBaseLexInfo)
+            SpaceClassOf(scripts->child(0)->getLexInfo()) != ScriptBaseLexInfo)
             continue;
         const int length = scripts->child(0)->nChars;
         BoxSlot& before = left.leftBoxes()[std::size_t(i) - 1];
