@@ -169,6 +169,23 @@ TEST(NotebookWindow, KeepsInputsWithOutputsOnTheirPage)
     EXPECT_EQ(pages.in(last).size(), 1u) << "the break was asked for";
 }
 
+TEST(NotebookWindow, IsAsLargeAsItsContentWhereItShallFit)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["A few words", "Text"], Cell["and some more of them", "Text"])");
+    setOption(*notebook, NMenuCommand::WindowSize, "{Fit, Fit}");
+    setOption(*notebook, NMenuCommand::WindowElements, "{}");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const NRect before = window->contentBounds();
+    EXPECT_EQ(before.height(), CeilToPoint(FixCoord(notebook->cells.totals().height)));
+    EXPECT_LT(before.width(), 400 * OnePoint);
+
+    NoteSelectGap(*notebook, *notebook->cells.last(), NoteSelection::BelowCell);
+    NoteTypeText(*notebook, u"x");
+    notebook->display->update();
+    EXPECT_GT(window->contentBounds().height(), before.height());
+}
+
 TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["One", "Text"])");

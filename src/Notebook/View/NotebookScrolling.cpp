@@ -6,6 +6,8 @@
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/CellLengths.h"
+#include "Drawing/Screens.h"
 #include "Notebook/CellGroups.h"
 #include "Options/CellStyle.h"
 #include "Platform/MacEvent.h"
@@ -152,6 +154,25 @@ void NotebookView::update()
     noteWhatShows();
     if (tellScrolled)
         tellScrolled();
+}
+
+NPoint NotebookView::sizeOfContent()
+{
+    widthToMeasure = GetMainScreenBounds(true).width();
+    notebook.raiseGeneration();
+    NPoint size;
+    for (cellRecord& cell : notebook.cells) {
+        if (cell.isHidden)
+            continue;
+        LayoutCell(cell);
+        const FixCoord brackets = CellBracketRect(cell).isEmpty() ? 0 : CellBracketAreaWidth(cell);
+        const FixCoord margin = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins).right;
+        size.x = std::max(size.x, cell.measures.width + margin + brackets);
+        size.y += cell.measures.height;
+    }
+    widthToMeasure = 0;
+    notebook.raiseGeneration();
+    return {CeilToPoint(size.x), CeilToPoint(size.y)};
 }
 
 void NotebookView::scrollTo(std::int64_t top)

@@ -37,6 +37,9 @@ public:
     // On which the view ends, where page breaks show; else 0.
     int lastPage() const { return page; }
 
+    // At which nothing wraps and all cells show.
+    NPoint sizeOfContent();
+
     // Called when any of these has changed.
     void setScrollListener(std::function<void()> listener) { tellScrolled = std::move(listener); }
     // Shows the cells that stay at the top of the window.
@@ -60,7 +63,7 @@ private:
     void layoutChanged() override;
     void selectionChanged() override;
     void modifiedChanged() override { layoutChanged(); }
-    FixCoord width() const override { return area().width(); }
+    FixCoord width() const override { return widthToMeasure ? widthToMeasure : area().width(); }
     NRect visibleRect(cellRecord const& cell) const override;
     MacWindow* window() override { return MacView::window(); }
 
@@ -110,5 +113,6 @@ private:
     std::function<void()> tellScrolled;
     MacView* dockedView = nullptr;
     int page = 0;
+    FixCoord widthToMeasure = 0; // in place of the view's own
     bool isUpdateDue = false;
 };

@@ -128,6 +128,7 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
             cells->scrollSideways(part);
     });
     updateParts();
+    followContent();
     updateTitle();
     setFocus(cells.get());
 }
@@ -182,8 +183,33 @@ void NotebookWindow::placeParts()
     isPlacing = false;
 }
 
+// Palettes are as large as what they hold.
+void NotebookWindow::followContent()
+{
+    const NPoint size = GetCellStylePoint(shown.resolvedStyle(), CellStyleCommand::WindowSize);
+    const auto fits = [](FixCoord length) {
+        return length == OptionCode::FitSize || length == OptionCode::AllSize;
+    };
+    if ((!fits(size.x) && !fits(size.y)) || shown.cells.totals().height == contentHeight ||
+        std::exchange(isFitting, true))
+        return;
+    const NRect window = contentBounds(), area = cells->bounds();
+    const NPoint content = cells->sizeOfContent();
+    const NPoint around = {window.width() - area.width(), window.height() - area.height()};
+    const NRect place = ComputeWindowRects(globalContentBounds(), shown.resolvedStyle(), PlaceOptions,
+                                           {DefaultPlace, [&] {
+                                                return NPoint{content.x + around.x, content.y + around.y};
+                                            }});
+    sizeTo(place.width(), place.height());
+    placeParts(); // a hidden window does not hear of it
+    cells->update();
+    contentHeight = shown.cells.totals().height;
+    isFitting = false;
+}
+
 void NotebookWindow::followScrolling()
 {
+    followContent();
     verticalBar->setRange(0, inPoints(cells->lastScrollTop()));
     verticalBar->setSteps(inPoints(cells->bounds().height()) * 7 / 8, 24);
     verticalBar->setValue(inPoints(cells->scrollTop()));

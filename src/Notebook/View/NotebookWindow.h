@@ -32,6 +32,7 @@ public:
 
 private:
     void placeParts();
+    void followContent();
     void recordPlace(MacEvent const& change);
     void followScrolling();
     void chooseMagnification();
@@ -45,7 +46,8 @@ private:
     std::u16string statusText;
     ExprRef dockedCellsMadeOf;
     sCellStyle* partsStyle = nullptr; // for which the parts stand
-    bool isPlacing = false, isModifiedShown = false;
+    std::int64_t contentHeight = -1;  // to which the window was fitted
+    bool isPlacing = false, isFitting = false, isModifiedShown = false;
 };
 
 // The menu bar of document windows that are made from now on.
