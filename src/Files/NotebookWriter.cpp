@@ -3,6 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/FileCache.h"
+#include "Files/NotebookScanner.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/TextResourceNames.h"
@@ -81,8 +82,10 @@ std::string NotebookWriter::write()
     if (old.text)
         text.reserve(old.text->text().size() + old.text->text().size() / 8);
     if (old.dataEnd > 0) {
-        // What people have written before and behind the notebook in its file stays there.
-        text.write(old.text->text().substr(0, old.dataStart));
+        // What people have written before and behind the notebook in its file stays there, if the notebook is
+        // found again: without the cache comment only behind comments.
+        if (options.writesFileCache || IsNotebookText(old.text->text()))
+            text.write(old.text->text().substr(0, old.dataStart));
         writeData();
         text.write(completeComments(old.text->text().substr(old.dataEnd)));
     } else {

@@ -141,6 +141,12 @@ TEST_F(Saving, TellsHeightsAlsoWhenTextsWereShiftedOrLineEndsChanged)
         for (cellRecord const& cell : read->cells)
             EXPECT_EQ(cell.measures.height, ++points * FixCoordsPerPoint);
     }
+    const LiveOwner<Notebook> letter = openFile(folder.write("letter.nb", "From: somebody\n\n" + text));
+    letter->setStyle(
+        SetCellStyleBool(letter->style(), CellStyleCommand::PrivateNotebookOptionsFileOutlineCache, false));
+    EXPECT_TRUE(SaveNotebookToPath(*letter, letter->filePath));
+    EXPECT_EQ(test::cellsText(*openFile(letter->filePath)), cells);
+
     const LiveOwner<Notebook> read = openFile(folder.write("variant.nb", twoBytes));
     EXPECT_TRUE(SaveNotebookToPath(*read, read->filePath));
     EXPECT_EQ(test::readFile(read->filePath), twoBytes);
