@@ -215,10 +215,15 @@ void insertIntoGrid(Selection& selection, GridBox const& grid, BoxSlot content)
                                return box.is(BoxTypeNumber::GridBox);
                            }).box;
     if (now) {
-        GridBlock block = before;
-        block.lastRow = block.firstRow + rows - 1;
-        block.lastColumn = block.firstColumn + columns - 1;
-        static_cast<GridBox const*>(now)->selectItems(selection, start, block);
+        auto const& grown = static_cast<GridBox const&>(*now);
+        // The grid found may be the one that was put in.
+        const int lastRow = grown.rowCount() - 1, lastColumn = grown.columnCount() - 1;
+        GridBlock block;
+        block.firstRow = std::min(before.firstRow, lastRow);
+        block.lastRow = std::min(block.firstRow + rows - 1, lastRow);
+        block.firstColumn = std::min(before.firstColumn, lastColumn);
+        block.lastColumn = std::min(block.firstColumn + columns - 1, lastColumn);
+        grown.selectItems(selection, start, block);
     } else {
         selection.setCursor(start);
     }
