@@ -82,6 +82,17 @@ TEST(NotebookWindow, ScrollsByWholePointsToBothEnds)
     EXPECT_EQ(view.scrollTop(), notebook->cells.totals().height - view.bounds().height());
 }
 
+TEST(NotebookWindow, ScrollsSidewaysOnlyToWhatIsWider)
+{
+    const std::string wide = R"(Cell[BoxData[GridBox[{{")" + std::string(1000, 'x') + R"("}}]], "Input"])";
+    for (auto const& [cells, isWide] : {std::pair(manyCells(3), false), std::pair(wide, true)}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        window->view().update();
+        EXPECT_EQ(window->view().lastScrollLeft() > 0, isWide);
+    }
+}
+
 TEST(NotebookWindow, BringsTheSelectionIntoView)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(300));

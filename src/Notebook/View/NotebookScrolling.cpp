@@ -46,8 +46,7 @@ std::int64_t NotebookView::lastScrollTop() const
 
 FixCoord NotebookView::lastScrollLeft() const
 {
-    const FixCoord room = area().width() - (topCell ? CellBracketAreaWidth(*topCell) : 0);
-    return std::max(notebook.cells.totals().width - room, 0);
+    return std::max(notebook.cells.totals().width - area().width(), 0);
 }
 
 void NotebookView::standAt(std::int64_t top)
@@ -142,6 +141,8 @@ void NotebookView::findPages()
 void NotebookView::update()
 {
     constexpr int mostPasses = 4; // values may take cells away, and bring others
+    if (const FixCoord width = area().width(); std::exchange(laidOutWidth, width) != width)
+        notebook.raiseGeneration();
     isUpdateDue = false;
     for (int pass = 0; pass < mostPasses && !layOutWhatShows(Patience::MayWait); ++pass)
         ;

@@ -169,7 +169,6 @@ bool NotebookView::handleEvent(MacEvent& event)
 {
     switch (event.kind) {
     case EventKind::ViewBoundsChanged:
-        notebook.raiseGeneration();
         update();
         return true;
     case EventKind::ViewFocusChanged: {

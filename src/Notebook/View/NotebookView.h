@@ -97,6 +97,7 @@ private:
     LiveRef<cellRecord> topCell;
     FixCoord topOffset = 0; // of the view's top from the cell's; negative where the cell begins in the view
     FixCoord left = 0;
+    FixCoord laidOutWidth = 0;
     // What was there at the last update, to tell what looks different.
     struct Shown
     {
