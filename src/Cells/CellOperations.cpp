@@ -5,8 +5,10 @@
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
+#include "Cells/Layout/CellGeometry.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/View/CellLabels.h"
 
 CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType type)
 {
@@ -48,9 +50,14 @@ CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
     return cell;
 }
 
-void CellDraw(cellRecord& cell, NRect const& area)
+void CellDraw(cellRecord& cell, NRect const& visible)
 {
     const CellScope scope(cell);
+    NRect area = visible;
+    if (cell.isInline()) {
+        NoteDrawCellBackgroundAndFrame(cell);
+        SectNRect(area, CellContentBounds(cell), area); // content paints its own background
+    }
     NoteSelection const& selection = cell.notebook().selection;
     const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell &&
                         (selection.isCaretShown || !selection.content->range().isCaret());

@@ -39,13 +39,14 @@ private:
         return defined ? defined : cell.styleName;
     }
 
-    // What a cell has around its content is not around those inside of it.
+    // What a cell has around its content is not around those inside of it, and these are as wide as their
+    // text.
     static sCellStyle* withoutSurroundings(sCellStyle* style)
     {
         using enum CellStyleCommand;
         sCellStyle const* const plain = GetBaseCellStyle();
         for (const CellStyleCommand option :
-             {CellFrame, CellSize, CellBaseline, CellFrameLabels, CellDingbat})
+             {CellFrame, CellSize, CellBaseline, CellFrameLabels, CellDingbat, TextAlignment})
             if (OptionValueRead(style, option) != OptionValueRead(plain, option))
                 style = SetCellStyleOptionValue(style, option, OptionValueRead(plain, option));
         return CellStyleWithoutValues(style);

@@ -4,6 +4,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
+#include "Cells/Layout/PageWidths.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
@@ -73,6 +74,20 @@ TEST_P(LayoutFixture, GivesTheExpectedPlaces)
             dump += layOut("Notebook[{" + std::string(line.substr(1)) + "}]");
     }
     test::expectDump(GetParam(), dump);
+}
+
+TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
+{
+    test::loadDocuments();
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ReadNotebookText(*notebook,
+                     FERef<StoredText>::make(std::string(
+                         "Notebook[{Cell[\"a\", \"Text\", CellMargins -> 20]}, Magnification -> 2]")));
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    const FixCoord room = CellBracketRect(cell).left - 2 * FixCoordsPerPoint - 40 * FixCoordsPerPoint;
+    EXPECT_EQ(CellWindowTextWidth(cell), room);
+    EXPECT_EQ(CellOutputFormPageWidth(cell), room / 2);
 }
 
 INSTANTIATE_TEST_SUITE_P(Cells, LayoutFixture, testing::ValuesIn(test::fixtures("Cells", ".cells")),

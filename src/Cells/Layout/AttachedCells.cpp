@@ -15,7 +15,6 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/View/CellLabels.h"
 #include "Options/GlobalStyles.h"
 #include "Synaptor/Handles.h"
 
@@ -114,7 +113,6 @@ void drawAttachedCell(cellRecord& attached, NRect const& place, NRect area)
     GFXGSave(graphics);
     GFXConcatTransform(graphics,
                        Transform2D(1, 0, 0, 1, FixCoordToPoints(place.left), FixCoordToPoints(place.top)));
-    NoteDrawCellBackgroundAndFrame(attached);
     CellDraw(attached, area);
     GFXGRestore(graphics);
 }

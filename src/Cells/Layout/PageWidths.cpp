@@ -89,3 +89,19 @@ FixCoord CellPageWidth(cellRecord const& cell)
     }
     return hasWindowOfContentWidth(cell.notebook()) ? UnboundedWidth : cell.notebook().cellAreaWidth();
 }
+
+FixCoord CellWindowTextWidth(cellRecord const& cell)
+{
+    const FixCoord margin = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins).left;
+    const NRect inside = CellInnerRect(cell);
+    return std::max(inside.width() - margin, FixCoordsPerPoint);
+}
+
+FixCoord CellOutputFormPageWidth(cellRecord const& cell)
+{
+    const bool isForPaper =
+        GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PrivateEvaluationOptionsOutputFormPageWidth) ==
+        int(PageWidthKeyword::PaperWidth);
+    const FixCoord width = isForPaper ? ComputeCellFormatWidth(cell) : CellWindowTextWidth(cell);
+    return FixCoord(width / GetNoteFontMagnificationRatio(cell.effectiveStyle->font));
+}

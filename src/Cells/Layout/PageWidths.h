@@ -1,5 +1,9 @@
-// The names among the values of PageWidth.
+// How wide pages and lines are for whom: the names among the values of PageWidth, and what kernels are told.
 #pragma once
+
+#include "Foundation/Geometry.h"
+
+struct cellRecord;
 
 enum class PageWidthKeyword
 {
@@ -8,3 +12,8 @@ enum class PageWidthKeyword
     WindowWidth,
     Automatic
 };
+
+// From the content's left edge to the brackets at the window's right.
+FixCoord CellWindowTextWidth(cellRecord const& cell);
+// For output of characters, which a kernel breaks into lines; before magnification.
+FixCoord CellOutputFormPageWidth(cellRecord const& cell);
