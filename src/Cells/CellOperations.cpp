@@ -47,6 +47,9 @@ CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
         cell->content = original.content->duplicate(*cell);
     if (original.textForm)
         cell->textForm = original.textForm->duplicate(*cell);
+    // Cells inside of it still name that of the original, which may be closed first.
+    if (&original.notebook() != &notebook)
+        MoveCellToNotebook(*cell, notebook);
     return cell;
 }
 

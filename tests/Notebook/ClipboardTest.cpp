@@ -66,6 +66,20 @@ TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)
     }
 }
 
+TEST(Clipboard, CellsInsideOfFormulasOutliveTheirNotebook)
+{
+    constexpr std::string_view formula = R"(Cell[BoxData[RowBox[{"a", Cell["t", "Text"]}]], "Input"])";
+    for (std::string_view const copying : {"Down Shift-Right*2 !Copy", "!SelectNextCell !Copy"}) {
+        test::runNotebookSteps(*test::makeNotebook(formula), copying);
+        const LiveOwner<Notebook> notebook = test::makeNotebook("");
+        test::runNotebookSteps(*notebook, "!Paste");
+        ApplicationClipboard().clear();
+        const CellScope scope(*notebook->cells.first());
+        ASSERT_EQ(scope.shown().inlineCells().size(), 1u) << copying;
+        EXPECT_EQ(&scope.shown().inlineCells().front()->notebook(), notebook.get());
+    }
+}
+
 TEST(Clipboard, CellsReachAnotherProgramWithTheirGroups)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(

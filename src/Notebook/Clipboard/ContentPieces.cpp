@@ -24,10 +24,19 @@
 
 namespace {
 
+// Cells in what is copied or put in still name the notebook that they come from, which may be closed first.
+void adoptInlineCells(CellContent const& content, Notebook& notebook)
+{
+    for (cellRecord* const inside : content.inlineCells())
+        if (&inside->notebook() != &notebook)
+            MoveCellToNotebook(*inside, notebook);
+}
+
 CellHandle pieceOfText(VXRec text, Notebook& notebook)
 {
     CellHandle piece = CellHandle::make(notebook, nullptr, CellType::Text);
     piece->content = std::make_unique<TextContent>(*piece, std::move(text));
+    adoptInlineCells(*piece->content, notebook);
     return piece;
 }
 
@@ -119,12 +128,22 @@ bool insertIntoText(TextContent& target, ContentSelection& selection, CellList c
     return isChanged;
 }
 
+bool insertContents(CellContent& target, ContentSelection& selection, CellList const& cells,
+                    PieceUse const& use)
+{
+    if (dynamic_cast<TypesetContent*>(&target))
+        return insertIntoBoxes(static_cast<BoxSelection&>(selection).boxes, cells, use);
+    auto* const text = dynamic_cast<TextContent*>(&target);
+    return text && insertIntoText(*text, selection, cells, use.placement);
+}
+
 }
 
 CellHandle MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook)
 {
     CellHandle piece = CellHandle::make(notebook, nullptr, CellType::Typeset);
     piece->content = std::make_unique<TypesetContent>(*piece, MakeBoxDataBox(std::move(boxes), form));
+    adoptInlineCells(*piece->content, notebook);
     return piece;
 }
 
@@ -166,13 +185,10 @@ CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selecti
 bool InsertContents(CellContent& target, ContentSelection& selection, CellList const& cells,
                     PieceUse const& use)
 {
-    if (cells.isEmpty())
+    if (cells.isEmpty() || !insertContents(target, selection, cells, use))
         return false;
-    if (dynamic_cast<TypesetContent*>(&target))
-        return insertIntoBoxes(static_cast<BoxSelection&>(selection).boxes, cells, use);
-    if (auto* const text = dynamic_cast<TextContent*>(&target))
-        return insertIntoText(*text, selection, cells, use.placement);
-    return false;
+    adoptInlineCells(target, *CurrentNotebookEnv->notebook);
+    return true;
 }
 
 CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
