@@ -27,6 +27,17 @@ constexpr LexicalInfo CellLexInfo = {
 
 EmbeddedCellReader readEmbeddedCell = nullptr;
 
+// Each line-wrap box may lay out what is in it twice, and with it every cell in there. Deeper ones are kept
+// as expressions.
+constexpr int MostNestedCells = 8;
+int nestedCells = 0;
+
+struct NestedCell
+{
+    NestedCell() { ++nestedCells; }
+    ~NestedCell() { --nestedCells; }
+};
+
 // The item of a grid has no room beside the cell for a caret.
 bool fillsGridItem(Box const& box)
 {
@@ -76,7 +87,9 @@ BoxSlot CellBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
 BoxSlot CellBox::read(BoxArguments& arguments)
 {
     const ExprRef expression = arguments.readAll();
-    const SYLinkHandle link(readEmbeddedCell ? SYLoopbackOpen(ExprLinkEnvironment()) : nullptr);
+    const NestedCell nesting;
+    const bool isRead = readEmbeddedCell && nestedCells <= MostNestedCells;
+    const SYLinkHandle link(isRead ? SYLoopbackOpen(ExprLinkEnvironment()) : nullptr);
     if (link && expression) {
         expression->putToLink(link.get());
         if (std::unique_ptr<EmbeddedCell> cell = readEmbeddedCell(link.get()))

@@ -105,6 +105,21 @@ TEST(TypesetCell, SendsWhatIsSelected)
     EXPECT_EQ(CellSpellCheckText(cell), u"a+ \uFFFF +b");
 }
 
+TEST(TypesetCell, KeepsWhatIsNestedTooDeep)
+{
+    constexpr int depth = 200;
+    std::string text = "\"x\"";
+    for (int i = 0; i < depth; ++i)
+        text = "Cell[BoxData[FractionBox[\"1\"," + text + "]]]";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+    test::runNotebookSteps(*notebook, "!MoveNext \"y\"");
+    const std::string written = textOf(*notebook);
+    std::size_t cells = 0;
+    for (std::size_t at = 0; (at = written.find("Cell[", at)) != written.npos; ++at)
+        ++cells;
+    EXPECT_EQ(cells, depth);
+}
+
 TEST(TypesetCell, ReadsRowsOfTextsAndBoxes)
 {
     const ExprRef list =
