@@ -12,6 +12,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
@@ -229,6 +230,19 @@ bool selectTagged(Notebook& notebook, Record& record)
            SelectCellsWithTag(notebook, record.argument->text());
 }
 
+// Looks for the next place where the same stands.
+bool findSelection(Notebook& notebook, Record&)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content)
+        return false;
+    const CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, notebook);
+    if (!piece)
+        return false;
+    CurrentQuery().text = PlainTextOfCell(*piece);
+    return FindNextInNotebook(notebook);
+}
+
 bool moveInHistory(Notebook& notebook, Record& record)
 {
     const int pages = record.argument ? record.argument->integerValue() : 0;
@@ -274,6 +288,7 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::SelectCellsWithTag, selectTagged),
     one(NMenuCommand::FindNext, simply<FindNextInNotebook>),
     one(NMenuCommand::FindPrevious, simply<FindPreviousInNotebook>),
+    one(NMenuCommand::FindSelection, findSelection),
     one(NMenuCommand::HelpViewerMoveInHistory, moveInHistory),
 };
 

@@ -255,6 +255,11 @@ TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
     EXPECT_TRUE(FindPreviousInNotebook(*notebook));
     EXPECT_EQ(place(), "2:2");
 
+    NoteSelectContent(*notebook, *notebook->cells.at(0), 2, 3);
+    EXPECT_TRUE(DoNoteCommand(*notebook, {NMenuCommand::FindSelection}));
+    EXPECT_EQ(place(), "2:0");
+    query.text = u"a";
+
     EXPECT_TRUE(FindAllInNotebook(*notebook, query));
     EXPECT_EQ(selected(*notebook), "02");
     EXPECT_FALSE(FindAllInNotebook(*notebook, {.text = u"section"}, InStyle));
