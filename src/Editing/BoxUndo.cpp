@@ -17,7 +17,8 @@ bool areSame(Box const& a, Box const& b)
     if (a.typeNumber() != b.typeNumber() || a.metaclass() != b.metaclass() ||
         a.ownOptions() != b.ownOptions() || ours.size() != others.size())
         return false;
-    if (ours.empty())
+    // Numbers with other digits may show the same.
+    if (ours.empty() || a.is(BoxTypeNumber::NumberBox))
         return a.equal(b, false, false);
     return std::ranges::equal(
         ours, others, [](BoxSlot const& x, BoxSlot const& y) { return x && y ? areSame(*x, *y) : x == y; });
