@@ -21,9 +21,11 @@ namespace {
 
 bool pasteIntoContent(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
 {
+    PieceUse whole = use;
+    whole.keepsTextCell = !clipboard.holdsPiece();
     return EditCell(*notebook.selection.theCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
-                        return InsertContents(content, selection, clipboard.cells(), use);
+                        return InsertContents(content, selection, clipboard.cells(), whole);
                     });
 }
 

@@ -96,6 +96,11 @@ bool insertIntoBoxes(Selection& selection, CellList const& cells, PieceUse const
     return true;
 }
 
+bool losesStyles(TextContent& target)
+{
+    return GetCellStyleBool(target.text().owner.cell->effectiveStyle, CellStyleCommand::StripStyleOnPaste);
+}
+
 bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord& cell)
 {
     const CellScope scope(cell);
@@ -105,7 +110,7 @@ bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord
         target.insertBoxes(selection, typeset->root().content()->clone()))
         return true;
     auto* const text = dynamic_cast<TextContent*>(&scope.shown());
-    if (text && text->text().hasStyledRuns())
+    if (text && text->text().hasStyledRuns() && !losesStyles(target))
         return InsertRecord(target.text(), place, text->text().copy(0, text->text().length()));
     return InsertText(target.text(), place, plainText(scope.shown()));
 }
@@ -131,8 +136,13 @@ bool insertIntoText(TextContent& target, ContentSelection& selection, CellList c
 bool insertContents(CellContent& target, ContentSelection& selection, CellList const& cells,
                     PieceUse const& use)
 {
-    if (dynamic_cast<TypesetContent*>(&target))
-        return insertIntoBoxes(static_cast<BoxSelection&>(selection).boxes, cells, use);
+    if (dynamic_cast<TypesetContent*>(&target)) {
+        Selection& boxes = static_cast<BoxSelection&>(selection).boxes;
+        const bool isTextCell = cells.size() == 1 && cells.first()->type == CellType::Text;
+        if (use.keepsTextCell && isTextCell && !boxes.isInsideTextBox())
+            return target.insertCell(selection, DuplicateCell(*cells.first(), *CurrentNotebookEnv->notebook));
+        return insertIntoBoxes(boxes, cells, use);
+    }
     auto* const text = dynamic_cast<TextContent*>(&target);
     return text && insertIntoText(*text, selection, cells, use.placement);
 }
