@@ -1,18 +1,23 @@
 #include "Notebook/View/GroupOpeners.h"
 
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellHeader.h"
+#include "Cells/Layout/CellLengths.h"
 #include "Drawing/ControlInfo.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Notebook/CellGroups.h"
 
-// On the line of the cell's first text.
+// Left of the label, on the line of the cell's first text.
 NRect NoteGroupOpenerRect(cellRecord const& cell)
 {
     constexpr FixCoord side = 11 * FixCoordsPerPoint, gap = 3 * FixCoordsPerPoint;
     if (!CellIsGroupHead(cell) || !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowGroupOpener))
         return EmptyRect;
-    const FixCoord right = CellFrameRect(cell).left - gap;
+    const FixCoord label = CellMarginLabelWidth(cell);
+    const FixCoord beside = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins).left;
+    const FixCoord right =
+        CellFrameRect(cell).left - CellFrameLabelInsets(cell).left - (label ? label + beside : 0) - gap;
     const FixCoord bottom = CellContentBounds(cell).top + cell.measures.baseline + FixCoordsPerPoint;
     return right < side ? EmptyRect : NRect{right - side, bottom - side, right, bottom};
 }

@@ -166,9 +166,9 @@ NPoint NotebookView::sizeOfContent()
         if (cell.isHidden)
             continue;
         LayoutCell(cell);
-        const FixCoord brackets = CellBracketRect(cell).isEmpty() ? 0 : CellBracketAreaWidth(cell);
-        const FixCoord margin = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins).right;
-        size.x = std::max(size.x, cell.measures.width + margin + brackets);
+        const NRect content = CellContentBounds(cell);
+        const FixCoord beside = widthToMeasure - (content.right - content.left);
+        size.x = std::max(size.x, cell.measures.contentWidth + beside);
         size.y += cell.measures.height;
     }
     widthToMeasure = 0;
