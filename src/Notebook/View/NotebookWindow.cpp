@@ -154,9 +154,10 @@ void NotebookWindow::updateTitle()
 
 void NotebookWindow::updateParts()
 {
-    partsStyle = shown.resolvedStyle();
-    setAlpha(GetCellStyleDouble(partsStyle, CellStyleCommand::WindowOpacity));
-    const ExprRef cellsOnTop(GetCellStyleExpr(partsStyle, CellStyleCommand::DockedCells));
+    partsGeneration = shown.generation();
+    sCellStyle const* const style = shown.resolvedStyle();
+    setAlpha(GetCellStyleDouble(style, CellStyleCommand::WindowOpacity));
+    const ExprRef cellsOnTop(GetCellStyleExpr(style, CellStyleCommand::DockedCells));
     if (std::exchange(dockedCellsMadeOf, cellsOnTop).get() != cellsOnTop.get())
         NoteSetDockedCells(shown);
     placeParts();
@@ -217,11 +218,11 @@ void NotebookWindow::followScrolling()
     horizontalBar->setSteps(inPoints(cells->bounds().width()) / 2, 16);
     horizontalBar->setValue(inPoints(cells->scrollLeft()));
     const bool hasBar = horizontalBar->isVisible();
-    if (partsStyle != shown.resolvedStyle()) {
+    if (partsGeneration != shown.generation()) {
         updateParts();
         updateTitle();
     } else if (hasBar != (cells->lastScrollLeft() > 0) &&
-               HasWindowElement(partsStyle, WindowElement::HorizontalScrollBar))
+               HasWindowElement(shown.resolvedStyle(), WindowElement::HorizontalScrollBar))
         placeParts();
     showStatus();
     if (isModifiedShown != ShowsModifiedMark(shown))
@@ -275,7 +276,6 @@ void NotebookWindow::recordPlace(MacEvent const& change)
     if (isByUser && isVisible())
         shown.recordWindowOptions(
             SetWindowGeometryOptions(globalContentBounds(), shown.style(), PlaceOptions, {isSized, true}));
-    partsStyle = shown.resolvedStyle();
 }
 
 bool NotebookWindow::handleEvent(MacEvent& event)

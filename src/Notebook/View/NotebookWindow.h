@@ -45,8 +45,8 @@ private:
     FERef<MacControl> verticalBar, horizontalBar, status, magnificationPopUp;
     std::u16string statusText;
     ExprRef dockedCellsMadeOf;
-    sCellStyle* partsStyle = nullptr; // for which the parts stand
-    std::int64_t contentHeight = -1;  // to which the window was fitted
+    std::uint32_t partsGeneration = 0; // of the notebook, for which the parts stand
+    std::int64_t contentHeight = -1;   // to which the window was fitted
     bool isPlacing = false, isFitting = false, isModifiedShown = false;
 };
 
