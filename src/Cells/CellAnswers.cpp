@@ -7,6 +7,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/TextExpressions.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/Everlasting.h"
@@ -146,4 +147,5 @@ void ConnectBoxesToCells()
 {
     SetCellServices(&Everlasting<CellAnswers>());
     SetEmbeddedCellReader(readInlineCell);
+    ConnectTextsToCells();
 }

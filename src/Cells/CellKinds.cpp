@@ -37,7 +37,7 @@ constexpr TypeName DataHeads[] = {
     {"BoxData", CellType::Typeset},     {"TextData", CellType::Text},
     {"StyleData", CellType::StyleData}, {"OutputFormData", CellType::OutputForm},
     {"GraphicsData", CellType::Bitmap}, {"OLEData", CellType::OLE},
-    {"JavaApplet", CellType::Applet},
+    {"JavaApplet", CellType::Applet},   {"RawData", CellType::Text},
 };
 constexpr TypeName GraphicsFormats[] = {
     {"Bitmap", CellType::Bitmap},

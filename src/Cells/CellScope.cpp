@@ -2,6 +2,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
+#include "Cells/Styled/CellTextForm.h"
 #include "Files/ReadCell.h"
 #include "Notebook/Notebook.h"
 
@@ -20,5 +21,7 @@ CellContent& CellScope::shown() const
 
 CellContent* CellScope::native() const
 {
+    if (!cell.content)
+        ReadCellFromTextForm(cell);
     return cell.content.get();
 }

@@ -55,6 +55,9 @@ void noteChange(cellRecord& cell, CellChange change)
     if (cell.stored)
         const CellScope scope(cell);
     cell.stored = {};
+    // Its text has changed, and what it says is read when somebody asks for it.
+    if (cell.textForm && change == CellChange::Content)
+        cell.content.reset();
     cell.notebook().setModified(true);
     GetEvaluationServices().cellChanged(cell);
     if (!cell.isInline())

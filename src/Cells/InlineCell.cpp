@@ -11,6 +11,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/ReleasedPress.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Expressions/ParseExpr.h"
@@ -185,7 +186,7 @@ void removeWhenEmpty(cellRecord& inside)
 }
 
 // While the button is down in an inline cell. Whoever moves the mouse knows only the cell around it.
-class InlinePress final : public ContentPress
+class InlinePress final : public ReleasedPress
 {
 public:
     InlinePress(cellRecord& cell, std::unique_ptr<ContentPress> press) : cell(cell), press(std::move(press))
@@ -196,6 +197,13 @@ public:
             return;
         const CellScope scope(*cell);
         press->dragTo(PointFromOutermostCell(*cell, point));
+    }
+    void release(NPoint point) override
+    {
+        if (!cell)
+            return;
+        const CellScope scope(*cell);
+        ReleaseContentPress(*press, PointFromOutermostCell(*cell, point));
     }
 
 private:

@@ -2,9 +2,8 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
-#include "Cells/KeptContent.h"
+#include "Cells/Styled/CellTextForm.h"
 #include "Expressions/Links/LinkReaders.h"
-#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Foundation/InternedStrings.h"
@@ -95,8 +94,10 @@ void LoadStoredCell(cellRecord& cell)
         isCell ? text.substr(call.arguments[0].start, call.arguments[0].length) : text;
     if (const SYLinkHandle link = parse(content, ParseMode::All))
         cell.content = readContent(cell, link.get());
-    if (!cell.content)
-        cell.textForm = std::make_unique<KeptContent>(cell, MakeStringExpr(std::string(text).c_str()));
+    if (cell.content)
+        return;
+    cell.textForm = MakeTextForm(cell, text);
+    cell.isNative = false;
 }
 
 CellType CellTypeOfText(std::string_view content)

@@ -1,117 +1,111 @@
 #include "Cells/Styled/TextContent.h"
 
+#include "Boxes/CellServices.h"
+#include "Boxes/EmbeddedCell.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/ReleasedPress.h"
 #include "Cells/Styled/TextExpressions.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
-#include "Editing/SelectionPainting.h"
-#include "Editing/Undo.h"
+#include "Cells/Styled/TextFormulas.h"
+#include "Cells/Styled/TextLinks.h"
+#include "Cells/Styled/TextObjects.h"
+#include "Cells/Styled/TextStyles.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
-#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
-#include "Text/Editing/HotText.h"
+#include "Options/Styles/StyleRules.h"
+#include "Synaptor/Handles.h"
+#include "Synaptor/LinkText.h"
 #include "Text/Editing/TextActions.h"
+#include "Text/Editing/TextBrackets.h"
 #include "Text/Editing/TextEdits.h"
-#include "Text/Editing/TextMotion.h"
+#include "Text/Editing/TextPress.h"
+#include "Text/Editing/TextSearch.h"
+#include "Text/Editing/TextSelectionDrawing.h"
 
 #include <algorithm>
 #include <utility>
 
 namespace {
 
-TextSelection& placeOf(ContentSelection& selection)
+TextContentSelection& own(ContentSelection& selection)
 {
-    return static_cast<TextContentSelection&>(selection).place;
+    return static_cast<TextContentSelection&>(selection);
 }
 TextSelection const& placeOf(ContentSelection const& selection)
 {
     return static_cast<TextContentSelection const&>(selection).place;
 }
 
+// To what stands between the brackets around the selection, and them.
+bool selectBalanced(VXRec const& text, TextSelection& selection)
+{
+    const std::optional<TextSpan> around =
+        ExtendToEnclosingBrackets(text.text(), {selection.start, selection.end});
+    if (around)
+        selection.setRange(around->start, around->end);
+    return around.has_value();
 }
 
-// A double click takes words, a triple click paragraphs; movements add more of them.
+bool removeBrackets(VXRec& text, TextSelection& selection)
+{
+    const auto [start, end] = std::pair(selection.start, selection.end);
+    if (!IsSelectionBracketed(text.text(), {start, end}))
+        return false;
+    text.remove(end - 1, end);
+    text.remove(start, start + 1);
+    selection.setRange(start, end - 2);
+    return true;
+}
+
+cellRecord* cellOf(FormatRec const& run)
+{
+    EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
+    return inside ? &inside->cell() : nullptr;
+}
+
+}
+
 class TextContent::Press final : public ContentPress
 {
 public:
-    Press(TextContent& content, TextSelection& selection, int position, int clickCount)
-        : content(content), selection(selection), clickCount(clickCount), first(spanAt(position))
+    Press(TextContent& content, TextSelection& selection, NPoint point, int clickCount, bool isExtending)
+        : content(content),
+          press(content.characters, selection, content.fromCell(point), clickCount, isExtending)
     {}
 
-    void dragTo(NPoint point) override
-    {
-        reach(content.characters.hitTest(content.fromCell(point)).position);
-    }
-    void reach(int position)
-    {
-        const TextSpan span = spanAt(position);
-        if (span.start < first.start)
-            selection.setRange(first.end, span.start);
-        else
-            selection.setRange(first.start, std::max(span.end, first.end));
-        content.showSelection(selection);
-    }
+    void dragTo(NPoint point) override { press.dragTo(content.fromCell(point)); }
 
 private:
-    TextSpan spanAt(int position) const
-    {
-        if (clickCount == 2)
-            return WordAround(content.characters, position);
-        if (clickCount > 2)
-            return ParagraphAround(content.characters, position);
-        return {position, position};
-    }
-
     TextContent& content;
-    TextSelection& selection;
-    int const clickCount;
-    TextSpan const first;
+    TextPress press;
 };
 
-// The whole text as it was, with what was selected.
-class TextContent::Undo final : public UndoStep
+class TextContent::LinkPress final : public ReleasedPress
 {
 public:
-    explicit Undo(TextContent& content)
-        : cell(content.cell), text(content.characters), range(content.selectedRange())
+    LinkPress(TextContent& content, TextSelection& selection, HotText const& link)
+        : content(content), press(content.characters, selection, link)
     {}
 
-    void takeBack() override
+    void dragTo(NPoint point) override { press.dragTo(content.fromCell(point)); }
+    void release(NPoint point) override
     {
-        if (!cell)
-            return;
-        const CellScope scope(*cell);
-        TextContent& content = static_cast<TextContent&>(scope.shown());
-        const ContentSelection::Range now = content.selectedRange();
-        std::swap(content.characters, text);
-        CellChanged(*cell);
-        NoteSelectContent(cell->notebook(), *cell, range.start, range.end);
-        range = now;
+        if (const std::optional<HotText> clicked = press.end(content.fromCell(point)))
+            FollowLink(content.cell, content.characters, *clicked);
     }
-    bool hasChange() const override
-    {
-        if (!cell)
-            return false;
-        const CellScope scope(*cell);
-        VXRec const& now = static_cast<TextContent&>(scope.shown()).characters;
-        return now.text() != text.text() ||
-               !std::ranges::equal(
-                   now.runs().all(), text.runs().all(), [](FormatRec const& a, FormatRec const& b) {
-                       return a.start == b.start && a.styleName == b.styleName && a.style == b.style;
-                   });
-    }
-    bool isPossible() const override { return bool(cell); }
 
 private:
-    LiveRef<cellRecord> cell;
-    VXRec text;
-    ContentSelection::Range range;
+    TextContent& content;
+    HotTextPress press;
 };
 
 void TextContentSelection::markStylesInUse() const
@@ -130,14 +124,17 @@ std::unique_ptr<CellContent> TextContent::read(cellRecord& cell, SYLink* link)
     const ExprRef expression = ReadExprFromLink(link);
     if (!expression)
         return nullptr;
-    const bool hasHead = expression->hasHead("TextData") && expression->length() > 0;
-    return std::make_unique<TextContent>(
-        cell, ReadTextExpression(hasHead ? expression->part(1) : expression.get()));
+    return std::make_unique<TextContent>(cell, ReadTextExpression(expression.get(), cell.notebook()));
 }
 
 std::unique_ptr<CellContent> TextContent::makeEmpty(cellRecord& cell)
 {
     return std::make_unique<TextContent>(cell, VXRec({nullptr, CellStyleWithoutValues(cell.effectiveStyle)}));
+}
+
+bool TextContent::isTextForm() const
+{
+    return cell.textForm.get() == this;
 }
 
 std::unique_ptr<CellContent> TextContent::duplicate(cellRecord& target) const
@@ -147,17 +144,84 @@ std::unique_ptr<CellContent> TextContent::duplicate(cellRecord& target) const
 
 std::size_t TextContent::dataSize() const
 {
-    return std::size_t(characters.length()) * sizeof(char16_t);
+    std::size_t size = std::size_t(characters.length()) * sizeof(char16_t);
+    for (FormatRec const& run : characters.runs().all())
+        if (run.object)
+            size += run.object->size().bytes;
+    return size;
+}
+
+void TextContent::forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const
+{
+    for (FormatRec const& run : characters.runs().all()) {
+        const TextObject::Style shown =
+            run.object ? run.object->shownStyle(run) : TextObject::Style{run.styleName, run.style};
+        visit(shown.name, shown.style);
+    }
+}
+
+std::vector<cellRecord*> TextContent::inlineCells() const
+{
+    std::vector<cellRecord*> cells;
+    for (FormatRec const& run : characters.runs().all())
+        if (cellRecord* const inside = cellOf(run))
+            cells.push_back(inside);
+    return cells;
+}
+
+cellRecord* TextContent::inlineCellAt(NPoint point) const
+{
+    const int position = characters.cellAt(fromCell(point));
+    return position < 0 ? nullptr : cellOf(characters.runs().at(position));
+}
+
+ContentSelection::Range TextContent::rangeOfInlineCell(cellRecord const& inside) const
+{
+    for (FormatRec const& run : characters.runs().all())
+        if (cellOf(run) == &inside)
+            return {run.start, run.start + 1};
+    return {};
 }
 
 void TextContent::format(ContentFormat const& format)
 {
-    if (RestyleRuns(characters, format.style) || format.isForced)
+    RestyleRuns(characters, format.style);
+    if (format.isForced)
         characters.invalidate(0, characters.length());
     TextSettings settings = GetTextSettings(format.style);
     settings.width = format.width;
     settings.background = format.style->font->background;
+    if (isTextForm())
+        settings.specialCharacters = SpecialCharacters::ByName;
+    if (cell.isInline())
+        alignInOwnWidth(std::move(settings));
+    else
+        characters.setSettings(settings);
+    placeInlineCells();
+}
+
+// An inline cell is as wide as its lines.
+void TextContent::alignInOwnWidth(TextSettings settings)
+{
+    settings.justification = 0;
+    settings.alignmentWidth = characters.settings().alignmentWidth;
     characters.setSettings(settings);
+    settings.alignmentWidth = settings.alignment == -1 ? 0 : characters.widthNeeded();
+    characters.setSettings(settings);
+}
+
+void TextContent::placeInlineCells() const
+{
+    for (FormatRec const& run : characters.runs().all())
+        if (cellRecord* const inside = cellOf(run)) {
+            const NRect rect = inCell(characters.objectRect(run.start));
+            inside->inlineHost->place = {rect.left, rect.top};
+        }
+}
+
+FixCoord TextContent::width() const
+{
+    return characters.widthNeeded() + (cell.isInline() ? FixCoordsPerPoint : 0);
 }
 
 std::vector<FixCoord> TextContent::pageBreaks() const
@@ -177,15 +241,20 @@ NRect TextContent::inCell(NRect rect) const
 
 void TextContent::draw(NRect const& area, ContentSelection const* selection) const
 {
+    if (cell.isInline())
+        drawBackground(area);
     characters.draw(place, area);
-    if (!selection)
-        return;
-    TextSelection const& selected = placeOf(*selection);
-    if (selected.isCaret())
-        return PaintCaret(inCell(characters.caretRect(selected.start)), 1);
-    for (NRect const& rect : characters.highlightRects(selected.start, selected.end))
-        if (!rect.isEmpty())
-            GFXHighlightRect(GetCurrentGraphics(), inCell(rect));
+    if (selection)
+        DrawTextSelection(characters, placeOf(*selection), place, {});
+}
+
+// What is around it has drawn its own background there.
+void TextContent::drawBackground(NRect const& area) const
+{
+    TypedColor const& background = characters.settings().background;
+    sCellStyle const* const around = cell.inlineHost->style;
+    if (!around || around->font->background != background)
+        FillBackgroundRect(characters.owner, area, background);
 }
 
 std::unique_ptr<ContentSelection> TextContent::makeSelection()
@@ -196,85 +265,219 @@ std::unique_ptr<ContentSelection> TextContent::makeSelection()
 std::unique_ptr<ContentPress> TextContent::press(ContentSelection& selection, NPoint point, int clickCount,
                                                  bool isExtending)
 {
-    TextSelection& selected = placeOf(selection);
-    const int position = characters.hitTest(fromCell(point)).position;
-    auto press =
-        std::make_unique<Press>(*this, selected, isExtending ? selected.fixedEnd() : position, clickCount);
-    press->reach(position);
-    return press;
+    TextSelection& selected = own(selection).place;
+    if (const std::optional<HotText> link = FindHotText(characters, fromCell(point)); link && !isExtending)
+        return std::make_unique<LinkPress>(*this, selected, *link);
+    if (!IsSelectableAt(characters, characters.hitTest(fromCell(point)).position))
+        return nullptr;
+    return std::make_unique<Press>(*this, selected, point, clickCount, isExtending);
 }
 
 void TextContent::select(ContentSelection& selection, int start, int end)
 {
-    placeOf(selection).setRange(std::clamp(start, 0, length()), std::clamp(end, 0, length()));
+    own(selection) = {};
+    own(selection).place.setRange(std::clamp(start, 0, length()), std::clamp(end, 0, length()));
 }
 
 NRect TextContent::selectionRect(ContentSelection const& selection) const
 {
-    TextSelection const& selected = placeOf(selection);
-    if (selected.isCaret())
-        return inCell(characters.caretRect(selected.start));
-    NRect all = EmptyRect;
-    for (NRect const& rect : characters.highlightRects(selected.start, selected.end))
-        UnionNRect(all, all, rect);
-    return inCell(all);
+    return inCell(TextSelectionArea(characters, placeOf(selection)));
+}
+
+PointedContent TextContent::pointAt(NPoint point) const
+{
+    const NPoint inText = fromCell(point);
+    const TextHit hit = characters.hitTest(inText);
+    const std::optional<HotText> link = FindHotText(characters, inText);
+    sCellStyle const* const style = link ? link->style : characters.runs().at(hit.position).style;
+    PointedContent pointed;
+    pointed.cursor = link                                       ? MouseCursor::ActiveText
+                     : IsSelectableAt(characters, hit.position) ? MouseCursor::Text
+                                                                : MouseCursor::Arrow;
+    pointed.status = link ? NoteOfLink(*link) : std::u16string();
+    char const* const note = GetCellStyleString(style, CellStyleCommand::MousePointerNote);
+    if (pointed.status.empty() && note)
+        pointed.status = DecodeLinkText(note);
+    return pointed;
 }
 
 bool TextContent::isInSelection(ContentSelection const& selection, NPoint point) const
 {
     TextSelection const& selected = placeOf(selection);
-    const int character = characters.hitTest(fromCell(point)).character;
-    return character >= selected.start && character < selected.end;
+    return IsOnText(characters, {selected.start, selected.end}, fromCell(point));
 }
 
 bool TextContent::isEditable(ContentSelection const& selection) const
 {
-    TextSelection const& selected = placeOf(selection);
-    return selected.isCaret() ? IsEditableAt(characters, selected.start)
-                              : IsEditable(characters, {selected.start, selected.end});
+    return IsEditable(characters, {placeOf(selection).start, placeOf(selection).end});
 }
 
-void TextContent::showSelection(TextSelection const&) const
+bool TextContent::findNext(ContentSelection& selection, ContentQuery const& query)
 {
-    cell.notebook().invalidate(cell, {place.x, place.y, place.x + width(), place.y + height()});
+    TextSelection const& selected = placeOf(selection);
+    const TextSpan range = query.isForward ? TextSpan{selected.end, length()} : TextSpan{0, selected.start};
+    const std::optional<TextSpan> found =
+        FindText(characters, range, {query.text, query.ignoresCase, query.isForward});
+    if (found)
+        select(selection, found->start, found->end);
+    return found.has_value();
 }
 
-ContentSelection::Range TextContent::selectedRange() const
+TextSelection TextContent::undoableSelection() const
 {
     NoteSelection const& selection = cell.notebook().selection;
     const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell;
-    return isHere ? selection.content->range() : ContentSelection::Range();
+    return isHere ? placeOf(*selection.content) : TextSelection();
 }
 
-std::unique_ptr<UndoStep> TextContent::recordUndo()
+void TextContent::exchangeText(VXRec& text, TextSelection const& selection)
 {
-    return std::make_unique<Undo>(*this);
+    const CellScope scope(cell);
+    NoteDeselect(cell.notebook()); // it may lie in a cell that goes
+    std::swap(characters, text);
+    CellChanged(cell);
+    LayoutCell(cell);
+    NoteSelectContent(cell.notebook(), cell, std::make_unique<TextContentSelection>(selection));
+}
+
+void TextContent::invalidateChanges()
+{
+    const NRect changed = characters.takeChangedArea();
+    if (!changed.isEmpty())
+        cell.notebook().invalidate(cell, inCell(changed));
 }
 
 void TextContent::typeText(ContentSelection& selection, std::u16string_view typed)
 {
-    TypeText(characters, placeOf(selection), typed);
-    showSelection(placeOf(selection));
+    own(selection).entered = {};
+    TypeText(characters, own(selection).place, typed);
+    invalidateChanges();
+}
+
+// How many repetitions were left. Where it came upon a cell, that is where the selection goes on.
+int TextContent::runAction(TextContentSelection& selection, NMenuCommand command, int count)
+{
+    selection.entered = {};
+    const int left = count - RunTextAction(command, characters, selection.place, count);
+    const TextLimit limit = selection.place.limit;
+    if (limit == TextLimit::CellAhead)
+        selection.entered = {cellOf(characters.runs().at(selection.place.end)), false};
+    else if (limit == TextLimit::CellBehind)
+        selection.entered = {cellOf(characters.runs().at(selection.place.start - 1)), true};
+    return left;
 }
 
 int TextContent::doCommand(ContentSelection& selection, NMenuCommand command, int count)
 {
-    const int left = count - RunTextAction(command, characters, placeOf(selection), count);
-    showSelection(placeOf(selection));
+    if (IsFormulaCommand(command))
+        return count - TypeFormulaInText(cell, characters, own(selection).place, command, count);
+    if (command == NMenuCommand::CellBalance)
+        return count - selectBalanced(characters, own(selection).place);
+    const bool isUnbracketing = command == NMenuCommand::CellUnbracket;
+    const int left = isUnbracketing ? count - removeBrackets(characters, own(selection).place)
+                                    : runAction(own(selection), command, count);
+    invalidateChanges();
     return left;
 }
 
 int TextContent::moveSelection(ContentSelection& selection, NMenuCommand command, int count)
 {
-    return doCommand(selection, command, count);
+    cell.notebook().invalidate(cell, selectionRect(selection));
+    const int left = runAction(own(selection), command, count);
+    cell.notebook().invalidate(cell, selectionRect(selection));
+    return left;
+}
+
+bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName)
+{
+    TextStyleChange change;
+    change.name = styleName == cell.styleName ? nullptr : styleName;
+    change.style = options;
+    if (!change.name && !change.style)
+        return false;
+    VXSetSelectionStyle(characters, own(selection).place, change);
+    return true;
+}
+
+void TextContent::removeStyle(ContentSelection& selection, sCellStyle const* options)
+{
+    NoteCommandDataArray rules;
+    GetCellStyleOptionFullForm(options, EverySetOption, rules);
+    ChangeSelectedFormat(characters, own(selection).place, [&](FormatRec& run) {
+        for (NoteCommandData const& rule : rules)
+            run.style = SetCellStyleFlag(run.style, rule.command, false);
+    });
+}
+
+void TextContent::forEachSelectedStyle(ContentSelection const& selection,
+                                       std::function<void(sCellStyle*)> const& visit) const
+{
+    TextSelection const& selected = placeOf(selection);
+    if (selected.isCaret())
+        return visit(TypingFormat(characters, selected).style);
+    FormatRuns const& runs = characters.runs();
+    for (int i = runs.indexAt(selected.start); i < runs.count() && runs[i].start < selected.end; ++i)
+        visit(runs[i].object ? runs[i].object->shownStyle(runs[i]).style : runs[i].style);
+}
+
+BoxSlot TextContent::selectedBoxes(ContentSelection const& selection) const
+{
+    TextSelection const& selected = placeOf(selection);
+    return selected.isCaret() ? nullptr : TokenizeAndCreate(characters.text(selected.start, selected.end));
+}
+
+bool TextContent::insertBoxes(ContentSelection& selection, BoxSlot boxes)
+{
+    TextSelection& selected = own(selection).place;
+    return MayHoldCells(cell) &&
+           InsertObject(characters, selected,
+                        MakeCellInText(MakeFormulaCell(cell, TypingFormat(characters, selected).style,
+                                                       std::move(boxes))));
+}
+
+bool TextContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll)
+{
+    return IsOnlyCharacters(characters, own(selection).place) &&
+           CellContent::fillTemplate(selection, std::move(box), selectsAll);
+}
+
+cellRecord* TextContent::insertCell(ContentSelection& selection, CellHandle inside)
+{
+    TextSelection& selected = own(selection).place;
+    cellRecord* const inserted = inside.get();
+    const bool isInserted = MayHoldCells(cell) && IsOnlyCharacters(characters, selected) &&
+                            InsertObject(characters, selected, MakeCellInText(std::move(inside)));
+    return isInserted ? inserted : nullptr;
+}
+
+std::unique_ptr<CellContent> TextContent::splitOff(ContentSelection& selection, cellRecord& target)
+{
+    TextSelection& selected = own(selection).place;
+    const auto isBreak = [&](int position) { return characters.text()[std::size_t(position)] == u'\n'; };
+    // The new cell begins where a line would: the break between the two is in neither.
+    const int rest = selected.end + (selected.start == 0 && selected.end < length() && isBreak(selected.end));
+    const int cut = selected.start - (selected.start > 0 && isBreak(selected.start - 1));
+    auto behind = std::make_unique<TextContent>(target, characters.copy(rest, length()));
+    characters.remove(cut, length());
+    selected.setCaret(cut);
+    return behind;
 }
 
 void TextContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const
 {
-    const bool isPlain = !characters.hasStyledRuns();
-    if (!isPlain)
-        WriteStringToNoteStream(target.theStream, "TextData[");
-    WriteTextExpression(characters, target.theStream, options);
-    if (!isPlain)
-        WriteStringToNoteStream(target.theStream, "]");
+    const auto writeTo = [&](sNoteStream* stream) {
+        char const* const head = isTextForm() ? "RawData[" : characters.hasStyledRuns() ? "TextData[" : "";
+        WriteStringToNoteStream(stream, head);
+        WriteTextExpression(characters, stream);
+        if (*head)
+            WriteStringToNoteStream(stream, "]");
+    };
+    if (target.theStream)
+        writeTo(target.theStream);
+    if (!target.theLink)
+        return;
+    SYLink* written = nullptr;
+    ParseTextToLink(WriteToText(options, writeTo), ParseMode::All, nullptr, &written);
+    if (const SYLinkHandle source(written); source)
+        SYTransferExpression(target.theLink, source.get());
 }

@@ -3,22 +3,28 @@
 
 #include "Cells/CellContent.h"
 #include "Text/Editing/TextSelection.h"
+#include "Text/Editing/TextUndo.h"
 #include "Text/VXRec.h"
 
 class TextContentSelection final : public ContentSelection
 {
 public:
+    TextContentSelection() = default;
+    explicit TextContentSelection(TextSelection const& place) : place(place) {}
+
     std::unique_ptr<ContentSelection> clone() const override
     {
         return std::make_unique<TextContentSelection>(*this);
     }
     Range range() const override { return {place.start, place.end}; }
+    Entry enteredCell() const override { return entered; }
     void markStylesInUse() const override;
 
     TextSelection place;
+    Entry entered;
 };
 
-class TextContent final : public CellContent
+class TextContent final : public CellContent, private UndoableText
 {
 public:
     TextContent(cellRecord& cell, VXRec text);
@@ -27,14 +33,21 @@ public:
     static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
 
     VXRec& text() { return characters; }
+    VXRec const& text() const { return characters; }
+    // Another form of the cell stands behind this one: it is the cell's expression.
+    bool isTextForm() const;
 
     CellType type() const override { return CellType::Text; }
     std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
     std::size_t dataSize() const override;
     void markStylesInUse() override { characters.markStylesInUse(); }
+    void forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const override;
+    std::vector<cellRecord*> inlineCells() const override;
+    cellRecord* inlineCellAt(NPoint point) const override;
+    ContentSelection::Range rangeOfInlineCell(cellRecord const& inside) const override;
 
     void format(ContentFormat const& format) override;
-    FixCoord width() const override { return characters.widthNeeded(); }
+    FixCoord width() const override;
     FixCoord height() const override { return characters.height(); }
     FixCoord baseline() const override { return characters.baseline(); }
     std::vector<FixCoord> pageBreaks() const override;
@@ -46,25 +59,45 @@ public:
     int length() const override { return characters.length(); }
     void select(ContentSelection& selection, int start, int end) override;
     NRect selectionRect(ContentSelection const& selection) const override;
+    PointedContent pointAt(NPoint point) const override;
     bool isInSelection(ContentSelection const& selection, NPoint point) const override;
     bool isEditable(ContentSelection const& selection) const override;
+    bool findNext(ContentSelection& selection, ContentQuery const& query) override;
 
     void typeText(ContentSelection& selection, std::u16string_view typed) override;
     int doCommand(ContentSelection& selection, NMenuCommand command, int count) override;
     int moveSelection(ContentSelection& selection, NMenuCommand command, int count) override;
-    std::unique_ptr<UndoStep> recordUndo() override;
+    bool applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName) override;
+    void removeStyle(ContentSelection& selection, sCellStyle const* options) override;
+    void forEachSelectedStyle(ContentSelection const& selection,
+                              std::function<void(sCellStyle*)> const& visit) const override;
+    BoxSlot selectedBoxes(ContentSelection const& selection) const override;
+    bool insertBoxes(ContentSelection& selection, BoxSlot boxes) override;
+    bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll) override;
+    cellRecord* insertCell(ContentSelection& selection, CellHandle inside) override;
+    std::unique_ptr<CellContent> splitOff(ContentSelection& selection, cellRecord& target) override;
+    std::unique_ptr<UndoStep> recordUndo() override { return RecordTextUndo(*this); }
 
     void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
 
 private:
     class Press;
-    class Undo;
+    class LinkPress;
+
+    void placeChanged() override { placeInlineCells(); }
+    void placeInlineCells() const;
+    void alignInOwnWidth(TextSettings settings);
+    void drawBackground(NRect const& area) const;
+
+    VXRec const& undoableText() const override { return characters; }
+    TextSelection undoableSelection() const override;
+    void exchangeText(VXRec& text, TextSelection const& selection) override;
+
+    int runAction(TextContentSelection& selection, NMenuCommand command, int count);
+    void invalidateChanges();
 
     NPoint fromCell(NPoint point) const { return {point.x - place.x, point.y - place.y}; }
     NRect inCell(NRect rect) const;
-    // It looks different now.
-    void showSelection(TextSelection const& selection) const;
-    ContentSelection::Range selectedRange() const;
 
     VXRec characters;
 };

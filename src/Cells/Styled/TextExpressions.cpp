@@ -1,54 +1,102 @@
 #include "Cells/Styled/TextExpressions.h"
 
-#include "Expressions/ExprObject.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
+#include "Cells/Styled/TextObjects.h"
+#include "Cells/Styled/TextStyles.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Files/PutFileOptions.h"
+#include "Files/ReadCell.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
-#include "Options/EvaluationContext.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
-#include "Options/Values/OptionStyles.h"
+#include "Synaptor/Handles.h"
+#include "Text/Editing/Typing.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
 
 constexpr int MostLevels = 256;
+constexpr int MostCellsInCells = 50;
+
+// Texts with cells whose texts have cells: how many of them are being read.
+int cellsBeingRead = 0;
+
+bool isValue(ExprObject const& expression)
+{
+    return expression.hasHead("CounterBox") || expression.hasHead("ValueBox") ||
+           expression.hasHead("OptionValueBox");
+}
 
 // Each level of the expression adds what it says to the format of what is in it.
 class TextReading
 {
 public:
+    explicit TextReading(Notebook& notebook) : notebook(notebook) {}
+
     void read(ExprObject const& expression, TextFormat const& format, int depth = 0)
     {
-        if (expression.isAtom() || depth > MostLevels)
+        if (expression.isAtom())
             append(ExprToNoteString(&expression).view(), format);
-        else if (expression.isList() || expression.hasHead("RowBox"))
+        else if (depth > MostLevels)
+            keep(expression, format);
+        else if (expression.isList() || expression.hasHead("RowBox") || expression.hasHead("TextData") ||
+                 expression.hasHead("RawData"))
             readAll(expression, format, depth);
         else if (expression.hasHead("StyleBox") || expression.hasHead("StyleForm"))
-            readStyled(expression, format, depth);
+            readStyled(expression, format, NMenuCommand::None, depth);
+        else if (expression.hasHead("ButtonBox"))
+            readStyled(expression, {format.styleName, activeStyle(format.style)},
+                       NMenuCommand::ButtonBoxOptions, depth);
+        else if (expression.hasHead("Cell"))
+            readCell(expression, format);
+        else if (isValue(expression))
+            readValue(expression, format);
         else
-            append(ExprToNoteString(&expression).view(), format);
+            readUnknown(expression, format);
     }
 
     VXRec text{TextFormat{nullptr, CellStyleWithoutValues(GetBaseCellStyle())}};
 
 private:
+    static sCellStyle* activeStyle(sCellStyle* style)
+    {
+        return SetCellStyleBool(style, CellStyleCommand::IActive, true);
+    }
+
     void append(std::u16string_view characters, TextFormat const& format)
     {
         if (!characters.empty())
             text.replace(text.length(), text.length(), characters, format);
     }
+    void append(std::unique_ptr<TextObject> object, TextFormat const& format)
+    {
+        text.insert(text.length(), std::move(object), format);
+    }
+    void keep(ExprObject const& expression, TextFormat const& format)
+    {
+        append(MakeExpressionInText(&expression), format);
+    }
+
     void readAll(ExprObject const& list, TextFormat const& format, int depth)
     {
         for (int i = 1; i <= list.length(); ++i)
             if (ExprObject const* const part = list.part(i))
                 read(*part, format, depth + 1);
     }
-    void readStyled(ExprObject const& box, TextFormat format, int depth)
+
+    // The content, perhaps a style's name, and options, which may be those of a group.
+    void readStyled(ExprObject const& box, TextFormat format, NMenuCommand group, int depth)
     {
         if (box.length() < 1)
             return;
@@ -60,85 +108,183 @@ private:
         std::vector<ExprObject const*> options;
         for (; next <= box.length(); ++next)
             options.push_back(box.part(next));
+        StyleReading reading;
+        reading.notebook = &notebook;
+        reading.group = group;
         if (!options.empty())
-            format.style = ReadCellStyleFromExprs(options, format.style);
+            format.style = ReadCellStyleFromExprs(options, format.style, reading);
         read(*box.part(1), format, depth + 1);
+    }
+
+    void readCell(ExprObject const& expression, TextFormat const& format)
+    {
+        const SYLinkHandle link(cellsBeingRead < MostCellsInCells ? SYLoopbackOpen(ExprLinkEnvironment())
+                                                                  : nullptr);
+        CellHandle cell;
+        if (link && expression.putToLink(link.get())) {
+            ++cellsBeingRead;
+            cell = ReadCellFromExpression(link.get(), notebook);
+            --cellsBeingRead;
+        }
+        if (cell)
+            append(MakeCellInText(std::move(cell)), format);
+        else
+            keep(expression, format);
+    }
+
+    void readValue(ExprObject const& expression, TextFormat format)
+    {
+        BoxSlot box = BoxFromBoxExpr(&expression);
+        const bool isRead = box && expression.hasHead(box->type().name);
+        if (!isRead)
+            return keep(expression, format);
+        format.style = WithBoxOptions(format.style, box->metaclass());
+        append(MakeValueInText(std::move(box)), format);
+    }
+
+    void readUnknown(ExprObject const& expression, TextFormat const& format)
+    {
+        char const* const head = expression.head()->text();
+        ReportError(TextResource::unknownTextElement, head ? head : "Null");
+        keep(expression, format);
+    }
+
+    Notebook& notebook;
+};
+
+// Long texts and those with lines of their own stand on lines of their own.
+void writeQuoted(sNoteStream* stream, std::u16string_view characters)
+{
+    constexpr std::size_t longestInLine = 60;
+    const bool isWide = std::ranges::any_of(characters, [](Unicode c) { return c > 127; });
+    const bool isLong = characters.size() * (isWide ? 2 : 1) > longestInLine;
+    if (!isLong && characters.find(u'\n') == std::u16string_view::npos)
+        return WriteQuotedUnicodeToNoteStream(stream, characters);
+    bool wasUnicode = false, wasWide = false;
+    GetNoteStreamCharWidths(stream, &wasUnicode, &wasWide);
+    SetNoteStreamCharWidths(stream, true, true);
+    WriteQuotedDataToNoteStream(stream, characters.data(), int(characters.size() * sizeof(Unicode)), true,
+                                true);
+    SetNoteStreamCharWidths(stream, wasUnicode, wasWide);
+}
+
+class TextWriting
+{
+public:
+    TextWriting(VXRec const& text, sNoteStream* stream) : text(text), stream(stream) {}
+
+    void write()
+    {
+        const int count = text.runs().count();
+        if (!text.hasStyledRuns())
+            return writeQuoted(stream, text.text());
+        if (count == 1)
+            return writeRun(0);
+        WriteStringToNoteStream(stream, "{");
+        AdvanceNoteStreamPosition(stream, 1);
+        WriteStringToNoteStream(stream, "\n");
+        for (int run = 0; run < count; ++run) {
+            if (run > 0)
+                WriteStringToNoteStream(stream, ",\n");
+            writeRun(run);
+        }
+        AdvanceNoteStreamPosition(stream, -1);
+        WriteStringToNoteStream(stream, "\n}");
+    }
+
+private:
+    void writeRun(int index)
+    {
+        FormatRec const& run = text.runs()[index];
+        sCellStyle* style = run.object ? run.object->plainTextStyle(run) : run.style;
+        const bool isLink = GetCellStyleBool(style, CellStyleCommand::IActive);
+        if (isLink)
+            style = SetCellStyleFlag(WithoutBoxOptions(style, BoxTypeNumber::ButtonBox),
+                                     CellStyleCommand::IActive, false);
+        const bool isStyled = run.styleName || CellStyleHasValues(style);
+        const int levels = isStyled || isLink;
+        AdvanceNoteStreamPosition(stream, levels);
+        if (isStyled)
+            WriteStringToNoteStream(stream, "StyleBox[");
+        if (isLink)
+            WriteStringToNoteStream(stream, "ButtonBox[");
+        if (run.object)
+            WriteTextObject(*run.object, stream);
+        else
+            WriteQuotedUnicodeToNoteStream(stream, text.text(run.start, text.runs().endOf(index)));
+        if (isLink)
+            writeLinkOptions(run);
+        if (isStyled)
+            writeStyle(run.styleName, style);
+        AdvanceNoteStreamPosition(stream, -levels);
+    }
+
+    void writeLinkOptions(FormatRec const& run)
+    {
+        BoxSlot content = MakePlaceholder();
+        const BoxSlot button = CreateBox(BoxTypeNumber::ButtonBox, {&content, 1},
+                                         BoxMetaclassRef(BoxOptionsOf(run.style, BoxTypeNumber::ButtonBox)));
+        WriteBoxOptions(*button, stream, {});
+        WriteStringToNoteStream(stream, "]");
+    }
+
+    void writeStyle(char const* name, sCellStyle const* style)
+    {
+        if (name) {
+            WriteStringToNoteStream(stream, ", ");
+            WriteQuotedStringToNoteStream(stream, name);
+        }
+        bool needComma = true;
+        WriteCellStyleToNoteStream(style, {stream, nullptr}, needComma);
+        WriteStringToNoteStream(stream, "]");
+    }
+
+    VXRec const& text;
+    sNoteStream* const stream;
+};
+
+// Boxes come as a cell of their own.
+class ReplacementReader final : public TextReader
+{
+    std::optional<VXRec> read(VXRec const& place, ExprObject const* expression) const override
+    {
+        if (!place.owner.notebook)
+            return {};
+        if (isStyledText(*expression))
+            return ReadTextExpression(expression, *place.owner.notebook);
+        if (!GetCellStyleBool(place.settings().style, CellStyleCommand::AllowInlineCells))
+            return {};
+        const ExprRef cell = MakeFunctionExpr("Cell", MakeFunctionExpr("BoxData", ExprRef(expression)));
+        return ReadTextExpression(cell.get(), *place.owner.notebook);
+    }
+
+    static bool isStyledText(ExprObject const& expression)
+    {
+        if (expression.isList() || expression.hasHead("StyleBox")) {
+            for (int i = 1; i <= (expression.isList() ? expression.length() : 1); ++i)
+                if (expression.part(i) && !expression.part(i)->isAtom() && !isStyledText(*expression.part(i)))
+                    return false;
+            return true;
+        }
+        return isValue(expression) || expression.hasHead("ButtonBox") || expression.hasHead("Cell");
     }
 };
 
-bool isPlain(FormatRec const& run)
-{
-    return !run.object && !run.styleName && !CellStyleHasValues(run.style);
 }
 
-void writeQuoted(sNoteStream* stream, std::u16string_view characters)
+VXRec ReadTextExpression(ExprObject const* expression, Notebook& notebook)
 {
-    WriteQuotedUnicodeToNoteStream(stream, characters);
-}
-
-void writeRun(VXRec const& text, int index, sNoteStream* stream, PutFileOptions const& options)
-{
-    FormatRec const& run = text.runs()[index];
-    const std::u16string_view characters = text.text(run.start, text.runs().endOf(index));
-    if (isPlain(run))
-        return writeQuoted(stream, characters);
-    WriteStringToNoteStream(stream, "StyleBox[");
-    writeQuoted(stream, characters);
-    if (run.styleName) {
-        WriteStringToNoteStream(stream, ", ");
-        WriteQuotedStringToNoteStream(stream, run.styleName);
-    }
-    bool needComma = true;
-    StyleWriting writing;
-    writing.maintainDynamicCaches = options.maintainDynamicCaches;
-    WriteCellStyleToNoteStream(run.style, {stream, nullptr}, needComma, writing);
-    WriteStringToNoteStream(stream, "]");
-}
-
-}
-
-VXRec ReadTextExpression(ExprObject const* expression)
-{
-    TextReading reading;
+    TextReading reading(notebook);
     reading.read(*expression, reading.text.typingFormat(0));
     return std::move(reading.text);
 }
 
-void WriteTextExpression(VXRec const& text, sNoteStream* stream, PutFileOptions const& options)
+void WriteTextExpression(VXRec const& text, sNoteStream* stream)
 {
-    const int count = text.runs().count();
-    if (count == 1)
-        return writeRun(text, 0, stream, options);
-    WriteStringToNoteStream(stream, "{\n");
-    AdvanceNoteStreamPosition(stream, 1);
-    for (int run = 0; run < count; ++run) {
-        if (run > 0)
-            WriteStringToNoteStream(stream, ",\n");
-        writeRun(text, run, stream, options);
-    }
-    AdvanceNoteStreamPosition(stream, -1);
-    WriteStringToNoteStream(stream, "\n}");
+    TextWriting(text, stream).write();
 }
 
-bool RestyleRuns(VXRec& text, sCellStyle* around)
+void ConnectTextsToCells()
 {
-    bool hasChanged = false;
-    EvaluationContext context(nullptr, &text.owner);
-    text.changeFormat(0, text.length(), [&](FormatRec& run) {
-        sCellStyle* below = around;
-        if (run.styleName) {
-            const NamedStyleRequest request{text.owner.window, text.owner.notebook, text.owner.cell,
-                                            run.styleName};
-            if (sCellStyle* const named = GetNamedCellStyle(request))
-                below =
-                    CombineCellStyles(&context, below, named, nullptr, StyleCombination::BothValues, false);
-        }
-        sCellStyle* const style =
-            CombineCellStyles(&context, below, run.style, nullptr, StyleCombination::OverlayValues, true);
-        hasChanged |= style != run.style;
-        run.style = style;
-        if (run.object)
-            hasChanged |= run.object->restyle({text, run});
-    });
-    return hasChanged;
+    SetTextReader(&Everlasting<ReplacementReader>());
 }

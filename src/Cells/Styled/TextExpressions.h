@@ -1,17 +1,16 @@
-// Styled text as the expressions that files and kernels have: a string, a StyleBox with a name and options, a
-// ButtonBox, a Cell, a value, or a list of these.
+// Styled text as the expression that notebooks and kernels know: a string, or a list of strings, styled ones,
+// links, cells and values. What is none of these stays as it was written.
 #pragma once
 
 #include "Text/VXRec.h"
 
 class ExprObject;
-struct PutFileOptions;
+class Notebook;
 struct sNoteStream;
 
-// What a text holds, in the order of the expression; the styles of its runs say only what they set themselves
-// until RestyleRuns has seen them.
-VXRec ReadTextExpression(ExprObject const* expression);
-void WriteTextExpression(VXRec const& text, sNoteStream* stream, PutFileOptions const& options);
+// Cells in the text belong to the notebook.
+VXRec ReadTextExpression(ExprObject const* expression, Notebook& notebook);
+void WriteTextExpression(VXRec const& text, sNoteStream* stream);
 
-// The runs stand on that style and the sheet's styles of their names. True when any has changed.
-bool RestyleRuns(VXRec& text, sCellStyle* around);
+// Aliases and replacements may stand for styled text, values and formulas. Once at start-up.
+void ConnectTextsToCells();

@@ -5,6 +5,7 @@
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/ReleasedPress.h"
 #include "Editing/Undo.h"
 #include "Foundation/Ticks.h"
 #include "Notebook/CellCommands.h"
@@ -110,6 +111,14 @@ public:
             return;
         const CellScope scope(*cell);
         press->dragTo(view.inCell(OutermostCell(*cell), point));
+    }
+    void release(NotebookView const& view, NPoint point) override
+    {
+        cellRecord* const cell = notebook.selection.theCell;
+        if (!cell || notebook.selection.type != NoteSelection::Content)
+            return;
+        const CellScope scope(*cell);
+        ReleaseContentPress(*press, view.inCell(OutermostCell(*cell), point));
     }
 
 private:
@@ -230,7 +239,11 @@ public:
             view.scrollBy(step.y);
         press->dragTo(view, point);
     }
-    void end(MacEvent const& event) override { dragTo(event); }
+    void end(MacEvent const& event) override
+    {
+        if (notebook)
+            press->release(view, view.pointOf(event));
+    }
     void cancel() override {}
 
 private:

@@ -29,6 +29,7 @@ class NotePress
 public:
     virtual ~NotePress() = default;
     virtual void dragTo(NotebookView const& view, NPoint point) = 0;
+    virtual void release(NotebookView const& view, NPoint point) { dragTo(view, point); }
 };
 
 struct NoteMouseDown

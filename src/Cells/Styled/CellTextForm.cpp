@@ -1,0 +1,120 @@
+#include "Cells/Styled/CellTextForm.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Styled/TextContent.h"
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/ReadCell.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Options/GlobalStyles.h"
+#include "Synaptor/Handles.h"
+
+#include <algorithm>
+
+namespace {
+
+// As many characters as stand side by side in the window.
+int lineWidth(cellRecord const& cell)
+{
+    constexpr int least = 30, usual = 78, room = 3;
+    const FixCoord character = GetWidthOfString(GetCompositeNoteFont(cell.effectiveStyle->font), u"x");
+    return character > 0 ? std::max(cell.notebook().cellAreaWidth() / character - room, least) : usual;
+}
+
+SYLinkHandle parse(VXRec const& text, ParserOffsets& offsets)
+{
+    const std::string source =
+        WriteToText({}, [&](sNoteStream* stream) { WriteUnicodeToNoteStream(stream, text.text()); });
+    SYLink* link = nullptr;
+    ParseTextToLink(source, ParseMode::All, &offsets, &link);
+    return SYLinkHandle(link);
+}
+
+void reportFault(VXRec const& text, ParserOffsets const& offsets)
+{
+    constexpr int mostQuoted = 40;
+    const int start = std::clamp(int(offsets.first), 0, text.length());
+    const std::u16string_view quoted = text.text(start, std::min(start + mostQuoted, text.length()));
+    ReportError(TextResource::syntaxErrorInCell, offsets.line,
+                WriteToText({}, [&](sNoteStream* stream) { WriteUnicodeToNoteStream(stream, quoted); }));
+}
+
+void takeOver(cellRecord& cell, cellRecord const& read)
+{
+    cell.type = read.type;
+    cell.styleName = read.styleName;
+    cell.cellStyle = read.cellStyle;
+    cell.label = read.label;
+    cell.tags = read.tags;
+    cell.cellID = read.cellID;
+    cell.content = read.content->duplicate(cell);
+    cell.styleGeneration = 0;
+}
+
+void selectWhole(cellRecord& cell)
+{
+    NoteSelection const& selection = cell.notebook().selection;
+    if (selection.content && selection.theCell == &cell)
+        NoteSelectGap(cell.notebook(), cell, NoteSelection::OnCell);
+}
+
+}
+
+std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::string_view expression)
+{
+    std::u16string characters;
+    for (const char byte : expression)
+        characters.push_back(static_cast<unsigned char>(byte));
+    return std::make_unique<TextContent>(
+        cell, VXRec(std::move(characters), {nullptr, CellStyleWithoutValues(GetBaseCellStyle())}));
+}
+
+bool ReadCellFromTextForm(cellRecord& cell)
+{
+    auto const* const form = dynamic_cast<TextContent const*>(cell.textForm.get());
+    if (!form)
+        return false;
+    ParserOffsets offsets;
+    const SYLinkHandle link = parse(form->text(), offsets);
+    const CellHandle read = link ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
+    if (!read)
+        return false;
+    takeOver(cell, *read);
+    return true;
+}
+
+void CellShowAsText(cellRecord& cell, bool asText)
+{
+    const CellScope scope(cell);
+    if (asText == bool(cell.textForm))
+        return;
+    if (asText) {
+        PutFileOptions options;
+        options.copiesStored = false;
+        options.lineWidth = lineWidth(cell);
+        selectWhole(cell);
+        cell.textForm = MakeTextForm(cell, WriteCellText(cell, options));
+    } else {
+        if (!cell.content && !ReadCellFromTextForm(cell)) {
+            auto const* const form = dynamic_cast<TextContent const*>(cell.textForm.get());
+            ParserOffsets offsets;
+            if (form && !parse(form->text(), offsets))
+                reportFault(form->text(), offsets);
+            return;
+        }
+        selectWhole(cell);
+        cell.textForm.reset();
+    }
+    cell.isNative = !asText;
+    cell.styleGeneration = 0;
+    CellChanged(cell, CellChange::Layout);
+}

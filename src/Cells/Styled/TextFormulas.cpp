@@ -1,0 +1,137 @@
+#include "Cells/Styled/TextFormulas.h"
+
+#include "Boxes/Box.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellKinds.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/TextObjects.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NoLoopScope.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Text/Editing/TextActions.h"
+#include "Text/Editing/TextEdits.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+
+namespace {
+
+constexpr NMenuCommand FormulaCommands[] = {
+    NMenuCommand::Superscript, NMenuCommand::Subscript, NMenuCommand::Fraction,  NMenuCommand::Radical,
+    NMenuCommand::Above,       NMenuCommand::Below,     NMenuCommand::NewColumn, NMenuCommand::NewRow,
+};
+
+bool isInTable(cellRecord const& cell)
+{
+    for (cellRecord const* each = &cell; each && each->isInline(); each = each->parentCell)
+        if (Box* const box = each->inlineHost->box; box && box->findAncestorOfType(BoxTypeNumber::GridBox))
+            return true;
+    return false;
+}
+
+// As part of the change that the text has recorded: one Undo takes all of it back.
+void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand command)
+{
+    LayoutCell(OutermostCell(cell));
+    const auto selectAll = [&] {
+        const CellScope scope(cell);
+        NoteSelectContent(cell.notebook(), cell, 0, scope.shown().length());
+    };
+    selectAll();
+    const auto change = [&](auto const& edit) {
+        {
+            const CellScope scope(cell);
+            edit(scope.shown(), *cell.notebook().selection.content);
+        }
+        CellChanged(cell);
+        LayoutCell(OutermostCell(cell));
+    };
+    if (!typed.empty()) {
+        change(
+            [&](CellContent& content, ContentSelection& selection) { content.typeText(selection, typed); });
+        selectAll();
+    }
+    change(
+        [&](CellContent& content, ContentSelection& selection) { content.doCommand(selection, command, 1); });
+}
+
+void continueLater(cellRecord& cell, std::u16string typed, NMenuCommand command)
+{
+    NoLoopScope::afterwards([inside = LiveRef<cellRecord>(cell), typed = std::move(typed), command] {
+        if (inside)
+            continueInside(*inside, typed, command);
+    });
+}
+
+}
+
+bool MayHoldCells(cellRecord const& cell)
+{
+    if (cell.textForm)
+        ReportError(TextResource::noInlineCellInTextView);
+    else if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AllowInlineCells))
+        ReportError(TextResource::inlineCellsNotAllowed);
+    else
+        return true;
+    return false;
+}
+
+CellHandle MakeFormulaCell(cellRecord& around, sCellStyle* style, BoxSlot boxes)
+{
+    CellHandle cell = CellHandle::make(around.notebook(), nullptr, CellType::Typeset);
+    cell->inlineHost = std::make_unique<InlineHost>();
+    cell->inlineHost->style = style;
+    cell->parentCell = &around;
+    CellFullFormQuery(*cell);
+    cell->content = boxes ? std::make_unique<TypesetContent>(*cell, std::move(boxes))
+                          : KindOfCellType(CellType::Typeset).makeEmpty(*cell);
+    return cell;
+}
+
+bool IsOnlyCharacters(VXRec const& text, TextSelection const& selection)
+{
+    if (text.text(selection.start, selection.end).find(ObjectCharacter) == std::u16string_view::npos)
+        return true;
+    ReportError(TextResource::cellCannotDoThat);
+    return false;
+}
+
+bool IsFormulaCommand(NMenuCommand command)
+{
+    return std::ranges::find(FormulaCommands, command) != std::end(FormulaCommands);
+}
+
+int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, NMenuCommand command,
+                      int count)
+{
+    const bool isForTable = command == NMenuCommand::NewColumn || command == NMenuCommand::NewRow;
+    if (isForTable && isInTable(cell))
+        return 0;
+    if (!MayHoldCells(cell))
+        return count;
+    if (selection.isCaret())
+        RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
+    TextObject* const object = selection.length() == 1 ? text.objectAt(selection.start) : nullptr;
+    EmbeddedCell* const only = object ? object->cell() : nullptr;
+    if (only && only->cell().type == CellType::Typeset) {
+        continueLater(only->cell(), {}, command);
+        return count;
+    }
+    if (!IsOnlyCharacters(text, selection))
+        return count;
+    const std::u16string typed(text.text(selection.start, selection.end));
+    CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection).style);
+    const LiveRef<cellRecord> made = *formula;
+    if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
+        continueLater(*made, typed, command);
+    return count;
+}

@@ -1,0 +1,24 @@
+// Formulas in text: a command that builds one makes an inline cell of what is selected, or of what stands
+// before the caret.
+#pragma once
+
+#include "Boxes/BoxSlot.h"
+#include "Cells/CellRecord.h"
+#include "Options/CommandNumbers.h"
+
+class VXRec;
+struct TextSelection;
+
+// After a message where the cell may hold none.
+bool MayHoldCells(cellRecord const& cell);
+// In a new inline cell; null makes an empty one.
+CellHandle MakeFormulaCell(cellRecord& around, sCellStyle* style, BoxSlot boxes = nullptr);
+// Before something is made of the characters that are selected: false, after a message, when there is more
+// than characters, which would be lost.
+bool IsOnlyCharacters(VXRec const& text, TextSelection const& selection);
+
+bool IsFormulaCommand(NMenuCommand command);
+// The cell gets the selection, and the command goes on in there, when the walk is over. It answers how many
+// repetitions were performed: none where the command is for the table around the text.
+int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, NMenuCommand command,
+                      int count);

@@ -1,0 +1,138 @@
+#include "Cells/Styled/TextLinks.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellRecord.h"
+#include "Cells/Styled/TextStyles.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
+#include "Foundation/NoLoopScope.h"
+#include "Notebook/Notebook.h"
+#include "Options/BoxMetaclass.h"
+#include "Options/CellStyle.h"
+#include "Synaptor/LinkText.h"
+#include "Text/Editing/HotText.h"
+#include "Text/VXRec.h"
+
+#include <string>
+
+namespace {
+
+// Null when none is set.
+BoxMetaclass const* optionsOf(sCellStyle const* style, BoxTypeNumber type)
+{
+    BoxMetaclass const* const options = BoxOptionsOf(style, type);
+    return options && options->optionsPresent() ? options : nullptr;
+}
+
+ExprRef calling(ExprObject const* function, ExprRef argument, ExprRef data)
+{
+    ExprRef called =
+        function->hasHead("Function") ? ExprRef(function) : MakeFunctionExpr("Function", ExprRef(function));
+    return MakeFunctionExpr(std::move(called), std::move(argument), std::move(data));
+}
+
+class LinkCall
+{
+public:
+    LinkCall(cellRecord& cell, sCellStyle const* style) : cell(cell), style(style) {}
+
+    // Null when the link does not act.
+    ExprRef make(std::u16string_view clicked) const
+    {
+        ExprObject const* const function = value(NMenuCommand::ButtonBoxOptionsButtonFunction);
+        if (clicked.empty() || !function || !isActive())
+            return nullptr;
+        ExprRef data = value(NMenuCommand::ButtonBoxOptionsButtonData);
+        return calling(function, argument(clicked, data), data);
+    }
+
+private:
+    ExprObject const* value(NMenuCommand option) const
+    {
+        return CellStyleOptionValue(style, option)->value();
+    }
+    char const* word(NMenuCommand option) const
+    {
+        char const* const text = value(option) ? value(option)->text() : nullptr;
+        return text ? text : "";
+    }
+
+    bool isActive() const
+    {
+        const auto isOn = [](sCellStyle const* holder) {
+            return GetCellStyleBool(holder, CellStyleCommand::Active) ||
+                   GetCellStyleBool(holder, CellStyleCommand::Deployed);
+        };
+        const std::string active = word(NMenuCommand::ButtonBoxOptionsActive);
+        const bool acts = active == "Automatic" ? isOn(style) : active != "False";
+        return acts || isOn(cell.effectiveStyle);
+    }
+
+    ExprRef argument(std::u16string_view clicked, ExprRef const& data) const
+    {
+        std::string source = word(NMenuCommand::ButtonBoxOptionsButtonSource);
+        if (source == "Automatic" && CellStyleSetsOption(style, NMenuCommand::ButtonBoxOptionsButtonData))
+            source = "ButtonData";
+        if (source == "ButtonData")
+            return data;
+        if (source == "Cell")
+            return ParseStringToExpr(WriteCellText(cell));
+        if (source == "Notebook")
+            return ParseStringToExpr(WriteNotebookText(cell.notebook()));
+        return MakeStringExprFromUnicode(clicked);
+    }
+
+    cellRecord& cell;
+    sCellStyle const* const style;
+};
+
+// The place that a counter or value names; null when it names none.
+ExprRef placeNamedBy(BoxMetaclass const& options)
+{
+    constexpr int referenceFile = 1, referenceTag = 2;
+    char const* const file = options.indexedOption(referenceFile)->textValue();
+    char const* const tag = options.indexedOption(referenceTag)->textValue();
+    if (!tag)
+        return nullptr;
+    const bool isElsewhere = file && std::string_view(file) != "~~none";
+    return isElsewhere ? MakeListExpr(MakeStringExpr(file), MakeStringExpr(tag)) : MakeStringExpr(tag);
+}
+
+ExprRef callOf(cellRecord& cell, VXRec const& text, HotText const& link)
+{
+    if (!optionsOf(link.style, BoxTypeNumber::ButtonBox))
+        for (const BoxTypeNumber type :
+             {BoxTypeNumber::CounterBox, BoxTypeNumber::ValueBox, BoxTypeNumber::OptionValueBox})
+            if (BoxMetaclass const* const options = optionsOf(link.style, type)) {
+                ExprRef place = placeNamedBy(*options);
+                return place ? MakeFunctionExpr("FrontEndExecute",
+                                                MakeListExpr(MakeFunctionExpr("FrontEnd`NotebookLocate",
+                                                                              std::move(place))))
+                             : nullptr;
+            }
+    return LinkCall(cell, link.style).make(text.text(link.span.start, link.span.end));
+}
+
+}
+
+void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link)
+{
+    ExprRef call = callOf(cell, text, link);
+    if (!call)
+        return;
+    NoLoopScope::afterwards([place = LiveRef<cellRecord>(cell), call = std::move(call)] {
+        if (!place)
+            return;
+        const EvaluationContext context(place->notebook().window(), &place->notebook(), place.get());
+        GetEvaluationServices().runAction(context, call.get(), true);
+    });
+}
+
+std::u16string NoteOfLink(HotText const& link)
+{
+    ExprObject const* const note =
+        CellStyleOptionValue(link.style, NMenuCommand::ButtonBoxOptionsButtonNote)->value();
+    return note && note->isString() ? DecodeLinkText(note->text()) : std::u16string();
+}

@@ -1,0 +1,15 @@
+// What a click on text does that acts: a link calls its function, a counter or value that names another place
+// leads there.
+#pragma once
+
+#include <string>
+
+struct HotText;
+class VXRec;
+struct cellRecord;
+
+// It takes place when the walk is over.
+void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link);
+
+// What the status line says of it; empty for nothing.
+std::u16string NoteOfLink(HotText const& link);

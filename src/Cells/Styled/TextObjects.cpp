@@ -1,0 +1,229 @@
+#include "Cells/Styled/TextObjects.h"
+
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxWriters.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Styled/TextStyles.h"
+#include "Drawing/Fonts/CompositeFont.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
+#include "Options/GlobalStyles.h"
+#include "Text/FormatRuns.h"
+#include "Text/VXRec.h"
+
+#include <algorithm>
+
+namespace {
+
+class WrittenObject : public TextObject
+{
+public:
+    virtual void write(sNoteStream* stream) const = 0;
+};
+
+class CellInText final : public WrittenObject
+{
+public:
+    explicit CellInText(std::unique_ptr<EmbeddedCell> content) : content(std::move(content)) {}
+
+    std::unique_ptr<TextObject> clone() const override
+    {
+        return std::make_unique<CellInText>(content->clone());
+    }
+
+    TextObjectMetrics metrics(TextObjectPlace const&) const override
+    {
+        const EmbeddedCell::Extent extent = content->extent();
+        return {extent.width, extent.ascent, extent.descent};
+    }
+    void draw(TextObjectPlace const& place, NPoint baseline, bool fillsBackground, FixCoord above,
+              FixCoord below) const override
+    {
+        if (fillsBackground)
+            FillBackgroundRect(
+                place.text.owner,
+                {baseline.x, baseline.y - above, baseline.x + content->extent().width, baseline.y + below},
+                place.run.style->font->background);
+        content->draw(baseline, LargeNRect);
+    }
+
+    EmbeddedCell* cell() const override { return content.get(); }
+    bool isDeletable() const override { return content->isDeletable(); }
+
+    Style shownStyle(FormatRec const&) const override
+    {
+        return {content->cell().styleName, content->cell().cellStyle};
+    }
+    sCellStyle* plainTextStyle(FormatRec const& run) const override
+    {
+        return CellStyleWithoutValues(run.style);
+    }
+    sCellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
+    bool restyle(TextObjectPlace const& place) override;
+    void applyStyle(TextStyleChange const& change) override;
+    void markStylesInUse() const override { content->markStylesInUse(); }
+
+    Size size() const override
+    {
+        const CellScope scope(content->cell());
+        return {content->dataSize(), scope.shown().length()};
+    }
+    void write(sNoteStream* stream) const override { content->writeToStream(stream); }
+
+private:
+    std::unique_ptr<EmbeddedCell> content;
+};
+
+bool CellInText::restyle(TextObjectPlace const& place)
+{
+    cellRecord const* const around = place.text.owner.cell;
+    if (!around)
+        return false;
+    const EmbeddedCell::Extent before = content->extent();
+    const EmbeddedCell::Extent now =
+        content->format({place.text.owner, place.run.style, ComputeCellFormatWidth(*around)}, false);
+    return now.width != before.width || now.ascent != before.ascent || now.descent != before.descent;
+}
+
+void CellInText::applyStyle(TextStyleChange const& change)
+{
+    cellRecord& inside = content->cell();
+    if (change.name)
+        SetCellStyleName(inside, change.name);
+    if (change.style)
+        SetOwnCellStyle(inside, MergeCellStyleValues(inside.cellStyle, change.style));
+}
+
+// It shows characters that nobody can edit.
+class ShownText : public WrittenObject
+{
+public:
+    TextObjectMetrics metrics(TextObjectPlace const& place) const override
+    {
+        sNoteFont* const font = GetCompositeNoteFont(place.run.style->font);
+        TextObjectMetrics metrics{GetWidthOfString(font, characters), 0, 0};
+        GetNoteFontAscentDescent(place.run.style->font, metrics.ascent, metrics.descent);
+        return metrics;
+    }
+    void draw(TextObjectPlace const& place, NPoint baseline, bool fillsBackground, FixCoord above,
+              FixCoord below) const override
+    {
+        DrawTextRun(baseline.x, baseline.y, GetCompositeNoteFont(place.run.style->font), above, below,
+                    characters, 0, fillsBackground);
+    }
+    Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
+
+protected:
+    explicit ShownText(std::u16string characters) : characters(std::move(characters)) {}
+
+    std::u16string characters;
+};
+
+class ValueInText final : public ShownText
+{
+public:
+    explicit ValueInText(BoxSlot box, std::u16string shown = {})
+        : ShownText(std::move(shown)), box(std::move(box))
+    {}
+
+    std::unique_ptr<TextObject> clone() const override
+    {
+        return std::make_unique<ValueInText>(box->clone(), characters);
+    }
+
+    sCellStyle* plainTextStyle(FormatRec const& run) const override
+    {
+        return WithoutValueBoxOptions(run.style);
+    }
+    sCellStyle* styleLayer(TextObjectPlace const& place) const override
+    {
+        EvaluationContext context(place.text.owner.window, place.text.owner.notebook, place.text.owner.cell);
+        return LayBoxStyles(context, GetBaseCellStyle(), place.run.style, box->typeNumber());
+    }
+    bool restyle(TextObjectPlace const& place) override;
+    void markStylesInUse() const override { MarkBoxStylesInUse(*box); }
+
+    bool becomesText(TextObjectPlace const&, std::u16string& text) const override
+    {
+        text = characters;
+        return true;
+    }
+    void write(sNoteStream* stream) const override
+    {
+        BoxToNoteStreamInfo info;
+        info.keepsStructure = true; // it begins no line of its own
+        box->writeToNoteStream(stream, info);
+    }
+
+private:
+    BoxSlot box;
+};
+
+// The box finds the value whenever it is laid out.
+bool ValueInText::restyle(TextObjectPlace const& place)
+{
+    box->set(BoxMark::NeedsFormat);
+    FormatBoxInEnvironment(box, place.text.owner, BoxContext::Typeset,
+                           WithoutValueBoxOptions(place.run.style), nullptr);
+    std::u16string shown = FlattenTree(box->child(0));
+    if (!shown.empty())
+        shown.pop_back(); // the mark of the end
+    if (shown == characters)
+        return false;
+    characters = std::move(shown);
+    return true;
+}
+
+class ExpressionInText final : public ShownText
+{
+public:
+    explicit ExpressionInText(ExprRef expression)
+        : ShownText(std::u16string(ExprToNoteString(expression.get()).view())),
+          expression(std::move(expression))
+    {}
+
+    std::unique_ptr<TextObject> clone() const override
+    {
+        return std::make_unique<ExpressionInText>(expression);
+    }
+    sCellStyle* plainTextStyle(FormatRec const& run) const override { return run.style; }
+    sCellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
+    bool restyle(TextObjectPlace const&) override { return false; }
+    void write(sNoteStream* stream) const override { FullFormToNoteStream(expression.get(), stream, 1000); }
+
+private:
+    ExprRef const expression;
+};
+
+}
+
+std::unique_ptr<TextObject> MakeCellInText(CellHandle cell)
+{
+    return std::make_unique<CellInText>(MakeEmbeddedCell(std::move(cell)));
+}
+
+std::unique_ptr<TextObject> MakeValueInText(BoxSlot box)
+{
+    return std::make_unique<ValueInText>(std::move(box));
+}
+
+std::unique_ptr<TextObject> MakeExpressionInText(ExprRef expression)
+{
+    return std::make_unique<ExpressionInText>(std::move(expression));
+}
+
+void WriteTextObject(TextObject const& object, sNoteStream* stream)
+{
+    if (auto const* const written = dynamic_cast<WrittenObject const*>(&object))
+        written->write(stream);
+}

@@ -1,0 +1,19 @@
+// What stands in the texts of cells in the place of a character: other cells, values that the program keeps,
+// and expressions that no text understands.
+#pragma once
+
+#include "Boxes/BoxSlot.h"
+#include "Cells/CellRecord.h"
+#include "Expressions/ExprObject.h"
+#include "Text/TextObject.h"
+
+struct sNoteStream;
+
+std::unique_ptr<TextObject> MakeCellInText(CellHandle cell);
+// Of a CounterBox, ValueBox or OptionValueBox.
+std::unique_ptr<TextObject> MakeValueInText(BoxSlot box);
+// Shows the expression as it is written.
+std::unique_ptr<TextObject> MakeExpressionInText(ExprRef expression);
+
+// Only for objects that were made here.
+void WriteTextObject(TextObject const& object, sNoteStream* stream);

@@ -1,0 +1,103 @@
+#include "Cells/Styled/TextStyles.h"
+
+#include "Boxes/CellServices.h"
+#include "Options/BoxMetaclass.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Values/OptionStyles.h"
+#include "Text/VXRec.h"
+
+namespace {
+
+class RunStyles
+{
+public:
+    RunStyles(VXRec const& text, sCellStyle* around)
+        : text(text), around(around), context(text.owner.window, text.owner.notebook, text.owner.cell)
+    {}
+
+    sCellStyle* styleOf(FormatRec const& run)
+    {
+        sCellStyle* below = CombineNamedStyle(context, around, run.styleName);
+        if (CellStyleSetsOption(run.style, CellStyleCommand::FormatType))
+            below = CombineNamedStyle(context, below,
+                                      GetCellStyleString(run.style, CellStyleCommand::FormatType));
+        if (GetCellStyleBool(run.style, CellStyleCommand::IActive))
+            below = LayBoxStyles(context, below, over(below, run.style), BoxTypeNumber::ButtonBox);
+        if (run.object)
+            below = CombineCellStyles(&context, below, run.object->styleLayer({text, run}), nullptr,
+                                      StyleCombination::BothValues, false);
+        return over(below, run.style);
+    }
+
+private:
+    sCellStyle* over(sCellStyle* below, sCellStyle* own)
+    {
+        return CombineCellStyles(&context, below, own, nullptr, StyleCombination::OverlayValues, true);
+    }
+
+    VXRec const& text;
+    sCellStyle* const around;
+    EvaluationContext context;
+};
+
+}
+
+// Lines are broken again only where something has changed.
+void RestyleRuns(VXRec& text, sCellStyle* around)
+{
+    RunStyles styles(text, around);
+    int start = 0;
+    do {
+        const int index = text.runs().indexAt(start), end = text.runs().endOf(index);
+        FormatRec const& run = text.runs()[index];
+        sCellStyle* const style = styles.styleOf(run);
+        if (style != run.style)
+            text.changeFormat(start, end, [=](FormatRec& changed) { changed.style = style; });
+        FormatRec const& restyled = text.runs().at(start);
+        if (restyled.object && restyled.object->restyle({text, restyled}))
+            text.invalidate(start, end);
+        start = end;
+    } while (start < text.length());
+}
+
+sCellStyle* LayBoxStyles(EvaluationContext& context, sCellStyle* around, sCellStyle const* options,
+                         BoxTypeNumber type)
+{
+    BoxMetaclass const* const holder = BoxOptionsOf(options, type);
+    for (const BoxStyleOption which : {BoxStyleOption::DefaultBaseStyle, BoxStyleOption::BaseStyle}) {
+        FullFormPlusCache const* const value = holder ? holder->styleOption(which) : nullptr;
+        if (!value || (value->isConstant() && value->value()->isListOf(0)))
+            continue;
+        sCellStyle* const style = StyleFromOptionCache(value, context.window(), context.notebook());
+        around = CombineCellStyles(&context, around, style, nullptr, StyleCombination::BothValues, false);
+    }
+    return around;
+}
+
+BoxMetaclass const* BoxOptionsOf(sCellStyle const* style, BoxTypeNumber type)
+{
+    return style->boxOptions ? style->boxOptions->metaclasses[std::size_t(type)].get() : nullptr;
+}
+
+sCellStyle* WithBoxOptions(sCellStyle* style, BoxMetaclass const* options)
+{
+    return style->boxOptions && options
+               ? CellStyleWithBoxCellStyle(style, BoxCellStyleSetMetaclass(style->boxOptions, options))
+               : style;
+}
+
+sCellStyle* WithoutBoxOptions(sCellStyle* style, BoxTypeNumber type)
+{
+    BoxMetaclass const* const holder = BoxOptionsOf(style, type);
+    return holder && holder->optionsPresent() ? WithBoxOptions(style, holder->markAllOptions(false).get())
+                                              : style;
+}
+
+sCellStyle* WithoutValueBoxOptions(sCellStyle* style)
+{
+    for (const BoxTypeNumber type :
+         {BoxTypeNumber::CounterBox, BoxTypeNumber::ValueBox, BoxTypeNumber::OptionValueBox})
+        style = WithoutBoxOptions(style, type);
+    return style;
+}

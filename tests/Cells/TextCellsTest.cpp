@@ -1,0 +1,139 @@
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellOperations.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/ReleasedPress.h"
+#include "Support/NotebookScript.h"
+
+#include <random>
+
+namespace {
+
+std::string textOf(cellRecord& cell)
+{
+    PutFileOptions options;
+    options.copiesStored = false;
+    options.lineWidth = -1;
+    return WriteCellText(cell, options);
+}
+
+// What a click makes the program do.
+class Actions final : public EvaluationServices
+{
+public:
+    Actions() { SetEvaluationServices(this); }
+    ~Actions() { SetEvaluationServices(nullptr); }
+
+    void runAction(EvaluationContext const&, ExprObject const* action, bool) const override
+    {
+        EXPECT_FALSE(NoLoopScope::isOpen());
+        carriedOut = action->debugPrint();
+    }
+
+    mutable std::string carriedOut;
+};
+
+std::string clickAtStart(std::string_view text)
+{
+    const Actions actions;
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[TextData[" + std::string(text) + "], \"Text\"]");
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    const NRect content = CellContentBounds(cell);
+    const NPoint place = {content.left + 2 * FixCoordsPerPoint, content.top + 6 * FixCoordsPerPoint};
+    {
+        const std::unique_ptr<ContentPress> press = PressInContent(*notebook, cell, place, 1, false);
+        EXPECT_TRUE(press);
+        const CellScope scope(cell);
+        ReleaseContentPress(*press, place);
+    }
+    return actions.carriedOut;
+}
+
+}
+
+TEST(TextCells, ActWhenTheirLinksAreClicked)
+{
+    EXPECT_EQ(clickAtStart(R"({ButtonBox["there", ButtonFunction->f, ButtonData->"d"], " and"})"),
+              R"(Function[f]["d", "d"])");
+    EXPECT_EQ(clickAtStart(R"({ButtonBox["there", ButtonFunction->(g&), ButtonSource->ButtonContents]})"),
+              R"(Function[g]["there", Automatic])");
+    EXPECT_EQ(clickAtStart(R"({CounterBox["Section", "a tag"], " and"})"),
+              "FrontEndExecute[List[FrontEnd`NotebookLocate[\"a tag\"]]]");
+    EXPECT_EQ(clickAtStart(R"({"plain ", ButtonBox["there", ButtonFunction->f]})"), "");
+}
+
+TEST(TextCells, AreShownAsTheirTextAndMadeOfItAgain)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[TextData[{"a ", StyleBox["b", "Code"]}], "Text", Background->GrayLevel[0.5]])");
+    cellRecord& cell = *notebook->cells.first();
+    const std::string before = textOf(cell);
+    CellShowAsText(cell, true);
+    EXPECT_EQ(textOf(cell), before);
+    LayoutCell(cell);
+    NoteSelectContent(*notebook, cell, 0, 0);
+
+    // Only text that makes no cell is written as such.
+    NoteTypeText(*notebook, u"[");
+    EXPECT_TRUE(textOf(cell).starts_with("Cell[RawData["));
+    CellShowAsText(cell, false);
+    EXPECT_FALSE(cell.isNative);
+    NoteEditingCommand(*notebook, NMenuCommand::DeletePrevious);
+
+    CellShowAsText(cell, false);
+    EXPECT_TRUE(cell.isNative);
+    EXPECT_EQ(textOf(cell), before);
+}
+
+// Whatever is done to a text with all that can be in it, it can be laid out, and what is written of it reads
+// back as the same.
+TEST(TextCells, StayWholeUnderRandomEditing)
+{
+    using enum NMenuCommand;
+    constexpr NMenuCommand commands[] = {MoveNext,
+                                         MovePrevious,
+                                         MoveNextWord,
+                                         MoveLineEnd,
+                                         MoveCellBeginning,
+                                         SelectNext,
+                                         SelectPrevious,
+                                         SelectNextWord,
+                                         DeletePrevious,
+                                         DeleteNext,
+                                         Linebreak,
+                                         Superscript,
+                                         Fraction,
+                                         Undo,
+                                         ExpandSelection,
+                                         SelectLineBeginning,
+                                         MoveNextLine,
+                                         MoveCellEnd,
+                                         Tab,
+                                         DeletePreviousWord};
+    constexpr std::string_view cells =
+        R"(Cell["plain words in a line", "Text"], Cell[TextData[{"a ", Cell[BoxData[RowBox[{"x", "+", "y"}]]], " b ",
+           ButtonBox["link", BaseStyle->"Hyperlink"], CounterBox["Page"], Cell[TextData[{"in ", Cell["deep"]}]],
+           StyleBox["bold", FontWeight->"Bold"], Foo["kept"]}], "Text"])";
+    for (unsigned seed = 1; seed <= 12; ++seed) {
+        std::mt19937 random(seed);
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        NoteSelectContent(*notebook, *notebook->cells.last(), 0, 0);
+        for (int step = 0; step < 120; ++step) {
+            if (random() % 3 == 0)
+                NoteTypeText(*notebook, std::u16string(1, u"ab +\u03B1\u20AC"[random() % 6]));
+            else
+                NoteEditingCommand(*notebook, commands[random() % std::size(commands)]);
+            for (cellRecord& cell : notebook->cells)
+                LayoutCell(cell);
+        }
+        for (cellRecord& cell : notebook->cells) {
+            if (cell.type != CellType::Text)
+                continue;
+            const std::string written = textOf(cell);
+            const LiveOwner<Notebook> again = test::makeNotebook(written);
+            EXPECT_EQ(textOf(*again->cells.first()), written) << "seed " << seed;
+        }
+    }
+}
