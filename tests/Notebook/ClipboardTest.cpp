@@ -93,6 +93,14 @@ TEST(Clipboard, CellsReachAnotherProgramWithTheirGroups)
     EXPECT_EQ(pasted("", "!Paste"), test::cellsText(*notebook));
 }
 
+TEST(Clipboard, FormulasAreTextForOtherPrograms)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[FractionBox["a", "b"]], "Input"], Cell[BoxData[GridBox[{{"1", "2"}, {"3", "4"}}]], "Input"])");
+    test::runNotebookSteps(*notebook, "!SelectAll !Copy");
+    EXPECT_TRUE(GetSystemScrap().data(Flavor::Text).value_or("").starts_with("a/b\n1\t2\n3\t4"));
+}
+
 TEST(Clipboard, TakesWhatOtherProgramsOffer)
 {
     NoDialogMode = true;

@@ -11,24 +11,28 @@
 
 namespace {
 
-std::string textOfCells(Clipboard const& clipboard, std::string_view between)
+std::string textOfCells(Clipboard const& clipboard, std::string_view between, BoxTextMode mode)
 {
     std::string text;
     for (cellRecord& cell : clipboard.cells()) {
         if (cell.node.previous)
             text += between;
-        text += ToUTF8(PlainTextOfCell(cell));
+        text += ToUTF8(PlainTextOfCell(cell, mode));
     }
     return text;
 }
 
 std::string plainText(Clipboard const& clipboard)
 {
-    return textOfCells(clipboard, "\n");
+    return textOfCells(clipboard, "\n", BoxTextMode::PlainText);
+}
+std::string inputText(Clipboard const& clipboard)
+{
+    return textOfCells(clipboard, "\n", BoxTextMode::InputText);
 }
 std::string packageText(Clipboard const& clipboard)
 {
-    return textOfCells(clipboard, "\n\n");
+    return textOfCells(clipboard, "\n\n", BoxTextMode::InputText);
 }
 std::string cellExpression(Clipboard const& clipboard)
 {
@@ -66,7 +70,7 @@ constexpr FormRow Forms[] = {
     {ClipboardFormat::Text, Flavor::Text, "txt", plainText},
     {ClipboardFormat::PlainText, Flavor::Text, "txt", plainText},
     {ClipboardFormat::FormattedText, Flavor::Text, "txt", plainText},
-    {ClipboardFormat::InputText, Flavor::Text, "txt", plainText},
+    {ClipboardFormat::InputText, Flavor::Text, "txt", inputText},
     {ClipboardFormat::Package, Flavor::Text, "q", packageText},
     {ClipboardFormat::CellExpression, Flavor::Text, "txt", cellExpression},
     {ClipboardFormat::NotebookExpression, Flavor::Text, "nb", notebookExpression},

@@ -40,7 +40,7 @@ CellHandle pieceOfText(VXRec text, Notebook& notebook)
     return piece;
 }
 
-std::u16string plainText(CellContent& content)
+std::u16string plainText(CellContent& content, BoxTextMode mode = BoxTextMode::PlainText)
 {
     if (auto* const text = dynamic_cast<TextContent*>(&content)) {
         std::u16string characters(text->text().text());
@@ -51,7 +51,7 @@ std::u16string plainText(CellContent& content)
     options.lineWidth = -1;
     const auto write = [&](sNoteStream* stream) {
         if (auto* const typeset = dynamic_cast<TypesetContent*>(&content)) {
-            WriteBoxAsLinearSyntax(typeset->root().content(), BoxTextMode::InputText, stream);
+            WriteBoxAsLinearSyntax(typeset->root().content(), mode, stream);
         } else {
             sNoteStreamOrSYLink target{stream, nullptr};
             content.write(target, options);
@@ -215,8 +215,8 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
     return cell;
 }
 
-std::u16string PlainTextOfCell(cellRecord& cell)
+std::u16string PlainTextOfCell(cellRecord& cell, BoxTextMode mode)
 {
     const CellScope scope(cell);
-    return plainText(scope.shown());
+    return plainText(scope.shown(), mode);
 }

@@ -2,6 +2,7 @@
 // formulas go into text, text into formulas.
 #pragma once
 
+#include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellRecord.h"
 #include "Cells/ContentSelection.h"
 #include "Editing/Actions/Templates.h"
@@ -32,5 +33,5 @@ bool InsertContents(CellContent& target, ContentSelection& selection, CellList c
 // A piece as a new cell of that style. Plain text becomes what would be typed there.
 CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled);
 
-// The characters that people read, formulas as they are typed.
-std::u16string PlainTextOfCell(cellRecord& cell);
+// The characters that people read; formulas as the mode says.
+std::u16string PlainTextOfCell(cellRecord& cell, BoxTextMode mode = BoxTextMode::PlainText);
