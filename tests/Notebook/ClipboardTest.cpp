@@ -179,6 +179,23 @@ TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
     EXPECT_EQ(notebook->cells.size(), 3);
 }
 
+TEST(CellDrag, DroppedNotebooksBringTheirCells)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"])");
+    const std::string path = testing::TempDir() + "dropped.nb";
+    std::ofstream(path) << R"(Notebook[{Cell["One", "Section"], Cell["two", "Text"]}])";
+    MacDragItem file;
+    file.addFlavor(Flavor::Files, path);
+    PutSystemScrap({{file}});
+    DropPlace place;
+    place.cell = *notebook->cells.first();
+    place.part = NoteSelection::AboveCell;
+    EXPECT_EQ(DropInNotebook(*notebook, place, GetSystemScrap(), false), DropAction::Copy);
+    NoteDeselect(*notebook);
+    EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"One\", \"Section\"]\n      Cell[\"two\", \"Text\"]\n"
+                                          "      Cell[\"x\", \"Text\"]\n");
+}
+
 TEST(CellDrag, MovesTheSelectionWithinItsNotebook)
 {
     const auto dragged = [](std::string_view selecting, int cellIndex, int position, bool isCopying = false) {

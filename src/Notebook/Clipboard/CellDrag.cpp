@@ -5,6 +5,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Files/ReadNotebook.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -15,6 +16,8 @@
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>
+#include <array>
+#include <sstream>
 #include <utility>
 
 namespace {
@@ -29,6 +32,37 @@ struct CurrentDrag
 CurrentDrag& currentDrag()
 {
     return Everlasting<CurrentDrag>();
+}
+
+std::vector<std::string> linesOf(std::string const& text)
+{
+    std::vector<std::string> lines;
+    std::istringstream stream(text);
+    for (std::string line; std::getline(stream, line);)
+        lines.push_back(line);
+    return lines;
+}
+
+// Their cells. False when one of them is no document: then the names are what is dropped.
+bool takeCellsOfFiles(OfferedData const& offered, Clipboard& clipboard)
+{
+    constexpr std::array endings = {".nb", ".txt", ".q"};
+    const std::vector<std::string> paths = linesOf(offered.data(Flavor::Files).value_or(""));
+    const auto isDocument = [&](std::string const& path) {
+        return std::ranges::any_of(endings, [&](char const* ending) { return path.ends_with(ending); });
+    };
+    if (paths.empty() || !std::ranges::all_of(paths, isDocument))
+        return false;
+    std::vector<LiveOwner<Notebook>> files;
+    std::vector<cellRecord*> cells;
+    for (std::string const& path : paths) {
+        files.push_back(LiveOwner<Notebook>::make());
+        if (ReadNoteFile(*files.back(), path))
+            for (cellRecord& cell : files.back()->cells)
+                cells.push_back(&cell);
+    }
+    clipboard.setCells(cells);
+    return true;
 }
 
 void selectPlace(Notebook& notebook, DropPlace const& place)
@@ -203,7 +237,7 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
     const LiveRef<Notebook> target = notebook;
     selectPlace(notebook, place);
     Clipboard outside;
-    if (!isOwn)
+    if (!isOwn && (isCopying || !takeCellsOfFiles(offered, outside)))
         TakeOutsideContent(offered, outside, {notebook});
     const bool isTaken =
         target && PasteFromClipboard(*target, isOwn ? drag.content : outside, {PostSelectionType::All});

@@ -30,6 +30,7 @@ struct DropPlace
     NRect mark;        // the caret or bar that shows it
 };
 DropPlace FindDropPlace(cellRecord* cell, NPoint point);
-// What became of it: None where the notebook does not take it, or the selection would fall onto itself.
+// Notebooks and texts bring their cells, unless the user asks for a copy of their names. The answer is what
+// became of it: None where the notebook does not take it, or the selection would fall onto itself.
 DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedData const& offered,
                           bool isCopying);

@@ -71,7 +71,9 @@ bool FollowDrag(NotebookView& view, Notebook& notebook, MacEvent& event)
     DropAction action = DropAction::Copy;
     event.getParameter(EventParameter::DropAction, action);
     if (event.kind == EventKind::Dropped) {
-        action = DropInNotebook(notebook, place, *offered, action == DropAction::Copy);
+        // Other programs propose copies without any key.
+        constexpr unsigned copyingKeys = OptionKey | CommandKey;
+        action = DropInNotebook(notebook, place, *offered, event.modifiers & copyingKeys);
     } else {
         NRect mark = place.mark;
         OffsetNRect(mark, point.x - inCell.x, point.y - inCell.y);
