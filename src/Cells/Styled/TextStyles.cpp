@@ -66,6 +66,9 @@ sCellStyle* LayBoxStyles(EvaluationContext& context, sCellStyle* around, sCellSt
 {
     BoxMetaclass const* const holder = BoxOptionsOf(options, type);
     for (const BoxStyleOption which : {BoxStyleOption::DefaultBaseStyle, BoxStyleOption::BaseStyle}) {
+        // A link in a text has the font of the text, and not that of buttons.
+        if (type == BoxTypeNumber::ButtonBox && which == BoxStyleOption::DefaultBaseStyle)
+            continue;
         FullFormPlusCache const* const value = holder ? holder->styleOption(which) : nullptr;
         if (!value || (value->isConstant() && value->value()->isListOf(0)))
             continue;
