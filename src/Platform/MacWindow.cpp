@@ -78,7 +78,12 @@ protected:
         MacEvent close(EventKind::WindowClose);
         pass(close);
     }
-    void moveEvent(QMoveEvent*) override { passBounds(false); }
+    // A window that gets another size too hears of both when its views have their places.
+    void moveEvent(QMoveEvent*) override
+    {
+        if (geometry().size() == ToQRect(bounds_).size())
+            passBounds(false);
+    }
     void resizeEvent(QResizeEvent*) override
     {
         if (!PollScope::isActive()) {

@@ -180,6 +180,19 @@ TEST(NotebookWindow, KeepsInputsWithOutputsOnTheirPage)
     EXPECT_EQ(pages.in(last).size(), 1u) << "the break was asked for";
 }
 
+TEST(NotebookWindow, FillsTheWindowAtEachSize)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(10));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const NRect first = window->contentBounds(), view = window->view().frame();
+    window->setVisible(true);
+    for (const FixCoord width : {900 * OnePoint, 500 * OnePoint, 800 * OnePoint}) {
+        window->sizeTo(width, 600 * OnePoint);
+        EXPECT_EQ(window->view().frame().right, width - (first.right - view.right));
+        EXPECT_EQ(window->view().frame().bottom, 600 * OnePoint - (first.bottom - view.bottom));
+    }
+}
+
 TEST(NotebookWindow, IsAsLargeAsItsContentWhereItShallFit)
 {
     const LiveOwner<Notebook> notebook =

@@ -169,6 +169,7 @@ bool NotebookView::handleEvent(MacEvent& event)
 {
     switch (event.kind) {
     case EventKind::ViewBoundsChanged:
+        invalidateArea(area()); // what is new in view has old pixels
         update();
         return true;
     case EventKind::ViewFocusChanged: {
