@@ -59,6 +59,7 @@ void noteChange(cellRecord& cell, CellChange change)
     if (cell.textForm && change == CellChange::Content)
         cell.content.reset();
     cell.notebook().setModified(true);
+    cell.notebook().tagIndex.invalidate(); // cells inside of it may have come or gone
     GetEvaluationServices().cellChanged(cell);
     if (!cell.isInline())
         CellRecordChangeTime(cell, GetCurrentTime1900());

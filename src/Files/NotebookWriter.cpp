@@ -201,6 +201,18 @@ void NotebookWriter::writeCell(cellRecord& cell)
     cellPlaces.push_back({&cell, start, text.position() - start});
 }
 
+static std::string stateText(GroupState const* group)
+{
+    if (!group || group->kind == GroupState::Open)
+        return "Open  ";
+    if (group->kind == GroupState::Closed)
+        return "Closed";
+    std::string places;
+    for (const int place : group->shownPlaces)
+        places += (places.empty() ? "" : ", ") + std::to_string(place);
+    return "{" + places + "}";
+}
+
 // The innermost first.
 void NotebookWriter::writeGroupEnds(cellRecord const& cell)
 {
@@ -215,7 +227,7 @@ void NotebookWriter::writeGroupEnds(cellRecord const& cell)
 void NotebookWriter::writeGroupEnd(GroupState const* group)
 {
     if (!group || !group->expression) {
-        text.write(group && group->kind == GroupState::Closed ? "\n}, Closed]" : "\n}, Open  ]");
+        text.write("\n}, " + stateText(group) + "]");
     } else {
         text.write("\n}, ");
         text.write(WriteToText(

@@ -13,6 +13,7 @@
 #include "Notebook/SelectionProtection.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -69,7 +70,8 @@ void setOpen(CellListEdit& edit, cellRecord& head, bool isOpen)
 {
     GroupState state;
     state.kind = isOpen ? GroupState::Open : GroupState::Closed;
-    if (CellGroupState(head) == state.kind)
+    const GroupState::Kind present = head.group ? head.group->kind : GroupState::Open;
+    if (present == state.kind)
         return;
     if (head.group)
         state.name = head.group->name;
@@ -148,8 +150,15 @@ bool DuplicateSelectedCells(Notebook& notebook)
         const std::vector<cellRecord*> cells = SelectedCells(notebook);
         cellRecord* const next = PlaceForNewCell(notebook);
         CellListEdit edit(notebook);
-        for (cellRecord* const cell : cells)
-            copies.emplace_back(edit.insert(DuplicateCell(*cell, notebook), next));
+        std::unordered_map<cellRecord const*, cellRecord*> copyOf;
+        for (cellRecord* const cell : cells) {
+            cellRecord& copy = edit.insert(DuplicateCell(*cell, notebook), next);
+            auto const head = copyOf.find(cell->parentCell);
+            if (IsGroupedByHand(notebook))
+                edit.setParent(copy, head == copyOf.end() ? cell->parentCell : head->second);
+            copyOf[cell] = &copy;
+            copies.emplace_back(copy);
+        }
     }
     NoteSelectCells(notebook, copies);
     return true;
@@ -226,8 +235,11 @@ bool GroupSelectedCells(Notebook& notebook)
         CellListEdit edit(notebook);
         groupByHand(notebook, edit);
         for (cellRecord* const cell : cells)
-            if (!CellIsInGroupOf(head, *cell) && !(cell->parentCell && cell->parentCell->selectionLevel >= 0))
+            if (!CellIsInGroupOf(head, *cell) &&
+                !(cell->parentCell && cell->parentCell->selectionLevel >= 0)) {
+                setOpen(edit, head, true); // or the cell would vanish in it
                 edit.setParent(*cell, &head);
+            }
     }
     NoteSelectBracket(notebook, head, 1);
     return true;

@@ -94,6 +94,7 @@ namespace {
 // Where cells are shown by their places in a group, a cell that comes or goes moves the places behind it.
 void movePlaces(GroupState& state, int place, bool isNew)
 {
+    state.expression = nullptr;
     std::vector<int>& places = state.shownPlaces;
     if (!isNew)
         std::erase(places, place);
@@ -325,6 +326,7 @@ void CellsUndo::settle(bool opensGroups)
         auto state = std::make_unique<GroupState>(*head.group);
         state->kind = GroupState::Open;
         state->shownPlaces.clear();
+        state->expression = nullptr;
         carryOut<GroupStep>(head, std::move(state));
         return true;
     });

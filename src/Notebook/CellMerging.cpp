@@ -25,7 +25,14 @@ bool isCall(std::string_view text, std::string_view head)
     return text.starts_with(head) && text.substr(head.size()).starts_with("[");
 }
 
-// The elements of a content without what is around them.
+std::string_view withoutBlanksAround(std::string_view text)
+{
+    constexpr std::string_view blanks = " \n\t";
+    const std::size_t start = text.find_first_not_of(blanks);
+    return start == text.npos ? "" : text.substr(start, text.find_last_not_of(blanks) + 1 - start);
+}
+
+// The elements of a content without what is around them. An empty one is an empty string among others.
 std::string elementsOf(std::string_view content, std::string_view head)
 {
     if (isCall(content, head)) {
@@ -34,12 +41,10 @@ std::string elementsOf(std::string_view content, std::string_view head)
             return "\"\"";
         content = part(content, call.arguments.front());
     }
-    while (!content.empty() && std::string_view(" \n\t").find(content.front()) != std::string_view::npos)
-        content.remove_prefix(1);
-    while (!content.empty() && std::string_view(" \n\t").find(content.back()) != std::string_view::npos)
-        content.remove_suffix(1);
-    const bool isList = content.starts_with('{') && content.ends_with('}') && content.size() > 2;
-    return std::string(isList ? content.substr(1, content.size() - 2) : content);
+    content = withoutBlanksAround(content);
+    if (content.starts_with('{') && content.ends_with('}'))
+        content = withoutBlanksAround(content.substr(1, content.size() - 2));
+    return content.empty() ? "\"\"" : std::string(content);
 }
 
 // What the content is among others: itself, or an inline cell in a text.

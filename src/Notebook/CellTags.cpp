@@ -16,7 +16,6 @@ bool changeTags(cellRecord& cell, std::vector<std::string> tags)
         return false;
     CellChanged(cell, CellChange::Options); // reads what the file says before that is outdated
     cell.tags = std::move(tags);
-    cell.notebook().tagIndex.invalidate();
     return true;
 }
 

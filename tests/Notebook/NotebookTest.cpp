@@ -196,6 +196,19 @@ TEST(CellTags, FindCells)
     EXPECT_EQ(FindTaggedCell(*notebook, "new"), nullptr);
 }
 
+TEST(CellTags, GoWithTheCellsInsideOfTexts)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell[TextData[{"a", Cell[BoxData["x"], CellTags -> "inside"], "b"}], "Text"])");
+    ASSERT_TRUE(SelectCellsWithTag(*notebook, "inside"));
+    EXPECT_EQ(selected(*notebook), "0");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 3);
+    NoteTypeText(*notebook, u"c");
+    EXPECT_FALSE(SelectCellsWithTag(*notebook, "inside"));
+    DoUndo();
+    EXPECT_TRUE(SelectCellsWithTag(*notebook, "inside"));
+}
+
 TEST(CellCounters, FollowTheCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);

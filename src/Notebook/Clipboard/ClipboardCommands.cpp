@@ -47,10 +47,13 @@ std::vector<LiveRef<cellRecord>> insertCopies(CellListEdit& edit, Notebook& note
     std::vector<LiveRef<cellRecord>> placed;
     std::unordered_map<cellRecord const*, cellRecord*> placedOf;
     cellRecord const* original = clipboard.cells().first();
+    cellRecord* around = nullptr; // the head that the first comes under; the others stand beside it
     for (CellHandle& copy : copiesFor(notebook, clipboard)) {
         cellRecord& cell = edit.insert(std::move(copy), next);
-        if (original->parentCell && IsGroupedByHand(notebook))
-            edit.setParent(cell, placedOf[original->parentCell]);
+        if (placed.empty())
+            around = cell.parentCell;
+        if (IsGroupedByHand(notebook))
+            edit.setParent(cell, original->parentCell ? placedOf[original->parentCell] : around);
         placedOf[original] = &cell;
         placed.emplace_back(cell);
         original = original->node.next;
