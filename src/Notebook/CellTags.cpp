@@ -115,6 +115,8 @@ void CellTagIndex::add(cellRecord& cell)
             order.push_back(tag);
         tagged.emplace_back(cell);
     }
-    for (cellRecord* const inside : inlineCells(cell))
+    for (cellRecord* const inside : inlineCells(cell)) {
+        inside->parentCell = &cell; // as layout does it, which they may not have seen yet
         add(*inside);
+    }
 }
