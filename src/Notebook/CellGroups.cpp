@@ -163,12 +163,18 @@ void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behin
                   std::function<bool(cellRecord&)> const& open)
 {
     const GroupedCells grouped = GroupCells(notebook, first, behind);
-    for (cellRecord* const cell : grouped.moved) {
-        cellRecord* head = cell->isHidden ? nullptr : hidingHead(*cell);
+    const auto keepShown = [&](cellRecord& cell) {
+        cellRecord* head = cell.isHidden ? nullptr : hidingHead(cell);
         while (head && open(*head))
-            head = hidingHead(*cell);
-    }
-    updateHidden(first, *grouped.last);
+            head = hidingHead(cell);
+    };
+    // The one before may head a group now, or none any more.
+    cellRecord* const previous = first.node.previous;
+    if (previous)
+        keepShown(*previous);
+    for (cellRecord* const cell : grouped.moved)
+        keepShown(*cell);
+    updateHidden(previous ? *previous : first, *grouped.last);
     if (notebook.display)
         notebook.display->layoutChanged();
 }

@@ -137,13 +137,17 @@ void selectFrom(Notebook& notebook, cellRecord& anchor, cellRecord& to)
     notebook.selection.theCell = notebook.selection.type == NoteSelection::Range ? &anchor : &to;
 }
 
-// The end of the range that was not selected first.
+// The end of the range that was not selected first, or what shows of the range nearest to it.
 cellRecord& freeEnd(Notebook& notebook, bool isForward)
 {
     cellRecord &first = *FirstSelectedCell(notebook), &last = *LastSelectedCell(notebook);
     cellRecord* const anchor = notebook.selection.theCell;
     cellRecord& end = anchor == &first ? last : anchor == &last || !isForward ? first : last;
-    return end.isHidden ? *notebook.cells.previousShown(end) : end;
+    if (!end.isHidden)
+        return end;
+    cellRecord* const shown =
+        &end == &last ? notebook.cells.previousShown(end) : notebook.cells.nextShown(end);
+    return shown ? *shown : end;
 }
 
 bool extendByCell(Notebook& notebook, bool isForward)

@@ -119,6 +119,8 @@ private:
             "Cell[BoxData[RowBox[{\"a\", Cell[BoxData[FractionBox[\"x\", \"y\"]]], \"b\"}]], \"Input\"]",
             "Cell[BoxData[GridBox[{{\"a\", Cell[BoxData[\"\"]]}, {\"c\", \"d\"}}]], \"Input\"]",
             "Cell[CellGroupData[{Cell[\"Shut\", \"Section\"], Cell[\"in\", \"Text\"]}, Closed]]",
+            "Cell[CellGroupData[{Cell[\"Part\", \"Section\"], Cell[\"1\", \"Text\"], Cell[\"2\", \"Text\"]}, "
+            "{2}]]",
         };
         return std::string(cells[below(std::size(cells))]);
     }
