@@ -67,6 +67,10 @@ FileText ReadFileText(std::string const& path)
         return read;
     }
     read.stamp = stampOf(fileno(file.get()));
+    if (read.stamp.size > LongestStoredText) {
+        read.error = EFBIG;
+        return read;
+    }
     read.text.reserve(std::size_t(read.stamp.size) + RoomBehindText);
     read.text.resize(std::size_t(read.stamp.size));
     const std::size_t length = std::fread(read.text.data(), 1, read.text.size(), file.get());

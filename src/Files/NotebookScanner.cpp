@@ -212,6 +212,8 @@ enum class Beginning
 };
 Beginning findBeginning(Scanner& in)
 {
+    constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF"; // some editors put it there
+    in.take(ByteOrderMark);
     in.skipBlanks();
     if (in.text.substr(in.at).starts_with("Cell["))
         return Beginning::Cell;

@@ -39,7 +39,7 @@ std::string positionText(FilePosition position)
     return std::to_string(position.characters) + ", " + std::to_string(position.lines);
 }
 
-// As far as its comments are complete.
+// As far as its comments are complete; all of it where only blanks follow.
 std::string_view completeComments(std::string_view text)
 {
     std::size_t end = 0;
@@ -55,7 +55,7 @@ std::string_view completeComments(std::string_view text)
                 end = at + 1;
         }
     }
-    return text.substr(0, end);
+    return text.find_first_not_of(" \t\n", end) == text.npos ? text : text.substr(0, end);
 }
 
 std::string quoted(std::string_view name)
@@ -64,7 +64,7 @@ std::string quoted(std::string_view name)
     if (std::ranges::all_of(name, isPlain))
         return '"' + std::string(name) + '"';
     return WriteToText(PutFileOptions(), [&](sNoteStream* stream) {
-        WriteQuotedStringToNoteStream(stream, std::string(name).c_str());
+        WriteQuotedStringToNoteStream(stream, std::string(name).c_str(), false, false, true);
     });
 }
 
@@ -88,10 +88,12 @@ std::string NotebookWriter::write()
             text.write(old.text->text().substr(0, old.dataStart));
         writeData();
         text.write(completeComments(old.text->text().substr(old.dataEnd)));
+        if (!text.view().ends_with('\n'))
+            text.write("\n");
     } else {
         writeParts();
+        text.write("\n");
     }
-    text.write("\n");
     return text.take();
 }
 

@@ -28,6 +28,11 @@ void setStyleName(cellRecord& cell, std::string_view name)
     cell.styleName = name == "InheritFromParent" ? nullptr : InternCString(name);
 }
 
+bool isPlain(char c)
+{
+    return c >= ' ' && c <= '~' && c != '\\';
+}
+
 // The arguments behind the content.
 void readOptions(cellRecord& cell, SYLink* link, int count)
 {
@@ -44,6 +49,16 @@ void readOptions(cellRecord& cell, SYLink* link, int count)
     reading.cell = &cell;
     if (sCellStyle* const style = ReadCellStyleFromLink(link, count, cell.cellStyle, reading))
         cell.cellStyle = style;
+}
+
+bool readSequence(cellRecord& cell, std::string_view text)
+{
+    const SYLinkHandle link = text.empty() ? nullptr : parse(text, ParseMode::Sequence);
+    int count = 0;
+    if (!link || !SYTestHead(link.get(), "List", &count))
+        return false;
+    readOptions(cell, link.get(), count);
+    return true;
 }
 
 CellType typeOfExpression(SYLink* link)
@@ -68,6 +83,18 @@ std::unique_ptr<CellContent> readContent(cellRecord& cell, SYLink* link)
     return KindOfCellType(cell.type).read(cell, link);
 }
 
+}
+
+std::string ReadableArguments(std::string_view text)
+{
+    const std::string call = "[" + std::string(text);
+    std::string readable;
+    for (const ScannedRange range : ScanCall(call, 0).arguments) {
+        const std::string_view argument = std::string_view(call).substr(range.start, range.length);
+        if (!argument.empty() && ParseStringToExpr(argument, TextEncoding::Bytes, UnparsedAsNull))
+            readable.append(readable.empty() ? "" : ", ").append(argument);
+    }
+    return readable;
 }
 
 CellHandle ReadCellFromExpression(SYLink* link, Notebook& notebook)
@@ -119,7 +146,7 @@ void ReadCellOptions(cellRecord& cell, std::string_view text)
     text.remove_prefix(start);
     // Most cells have a style and nothing else.
     if (const std::size_t end = text.find('"', 1);
-        text.starts_with('"') && end != text.npos && text.substr(0, end).find('\\') == text.npos) {
+        text.starts_with('"') && end != text.npos && std::ranges::all_of(text.substr(0, end), isPlain)) {
         setStyleName(cell, text.substr(1, end - 1));
         text.remove_prefix(end + 1);
         const std::size_t comma = text.find(',');
@@ -127,8 +154,6 @@ void ReadCellOptions(cellRecord& cell, std::string_view text)
             return;
         text.remove_prefix(comma + 1);
     }
-    const SYLinkHandle link = text.empty() ? nullptr : parse(text, ParseMode::Sequence);
-    int count = 0;
-    if (link && SYTestHead(link.get(), "List", &count))
-        readOptions(cell, link.get(), count);
+    if (!text.empty() && !readSequence(cell, text))
+        readSequence(cell, ReadableArguments(text));
 }

@@ -16,3 +16,5 @@ void LoadStoredCell(cellRecord& cell);
 CellType CellTypeOfText(std::string_view content);
 // What follows the content in a cell's text: the name of the style, and options.
 void ReadCellOptions(cellRecord& cell, std::string_view text);
+// Of arguments that do not parse together those that do: one that came to harm costs no other.
+std::string ReadableArguments(std::string_view text);

@@ -83,7 +83,9 @@ public:
     }
     void options(ScannedRange range) override
     {
-        const ExprRef rules = parsed("{" + std::string(part(range)) + "}");
+        ExprRef rules = parsed("{" + std::string(part(range)) + "}");
+        if (!rules)
+            rules = parsed("{" + ReadableArguments(part(range)) + "}");
         if (!rules)
             return;
         StyleReading reading;
@@ -99,13 +101,16 @@ private:
     }
     static void readGroupName(cellRecord& head, std::string_view text)
     {
-        const ExprRef rule = parsed(text);
-        if (!rule || !rule->isRule() || !rule->part(1)->text() ||
-            rule->part(1)->text() != std::string_view("Name"))
-            return;
-        if (!head.group)
-            head.group = std::make_unique<GroupState>();
-        head.group->name = ExprRef(rule->part(2));
+        const ExprRef rules = parsed("{" + std::string(text) + "}");
+        for (int i = 1; rules && i <= rules->length(); ++i) {
+            ExprObject const* const rule = rules->part(i);
+            if (!rule->isRule() || !rule->part(1)->text() ||
+                rule->part(1)->text() != std::string_view("Name"))
+                continue;
+            if (!head.group)
+                head.group = std::make_unique<GroupState>();
+            head.group->name = ExprRef(rule->part(2));
+        }
     }
 
     Notebook& notebook;
@@ -167,7 +172,7 @@ bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
         return false;
     const std::optional<FileCache> cache = ReadFileCache(text->text());
     const std::size_t start = cache ? cache->start : 0;
-    if (!notebook.cells.isEmpty())
+    if (!notebook.cells.isEmpty() || notebook.stored.text)
         empty(notebook);
     const bool hasOutline = cache && cache->hasOutline;
     CellHeights heights = hasOutline ? CellHeights(text->text(), *cache) : CellHeights();

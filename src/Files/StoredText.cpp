@@ -1,12 +1,11 @@
 #include "Files/StoredText.h"
 
-#include <limits>
 #include <stdexcept>
 
 StoredText::StoredText(std::string text) : characters(std::move(text)), length(characters.size())
 {
     constexpr std::size_t padding = 32;
-    if (length > std::numeric_limits<std::uint32_t>::max())
+    if (length > std::size_t(LongestStoredText))
         throw std::length_error("a notebook of more than 4 GB");
     characters.append(padding, '\0');
 }

@@ -5,9 +5,12 @@
 #include "Foundation/FEObject.h"
 
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
+
+inline constexpr std::int64_t LongestStoredText = std::numeric_limits<std::uint32_t>::max();
 
 class StoredText : public FERefCountedObject
 {

@@ -6,6 +6,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/UTF8.h"
+#include "Notebook/Clipboard/ContentPieces.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -27,7 +28,7 @@ std::u16string textOf(cellRecord& cell)
     const CellScope scope(cell);
     if (auto* const text = dynamic_cast<TextContent*>(scope.native()))
         return std::u16string(text->text().text());
-    return FromUTF8(WriteCellText(cell));
+    return PlainTextOfCell(cell);
 }
 
 }
@@ -46,8 +47,7 @@ Notebook::FileKind FileKindOf(std::string_view path, std::string_view text)
 
 TextBytes EncodingOfText(std::string_view text)
 {
-    return FromUTF8(text).find(kReplacementCharacter) == std::u16string::npos ? TextBytes::UTF8
-                                                                              : TextBytes::Latin1;
+    return ToUTF8(FromUTF8(text)) == text ? TextBytes::UTF8 : TextBytes::Latin1;
 }
 
 std::string NotebookOfText(std::string_view text, TextBytes encoding, Notebook::FileKind kind)

@@ -67,7 +67,7 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
     (scope.native() ? *scope.native() : scope.shown()).write(target, options);
     if (cell.styleName) {
         WriteStringToNoteStream(target.theStream, ", ");
-        WriteQuotedStringToNoteStream(target.theStream, cell.styleName);
+        WriteQuotedStringToNoteStream(target.theStream, cell.styleName, false, false, true);
     }
     bool needComma = true;
     StyleWriting writing;

@@ -93,7 +93,7 @@ ExprRef definitionCell(char const* name, sCellStyle* style)
 {
     return ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) {
         WriteStringToNoteStream(stream, "Cell[StyleData[");
-        WriteQuotedStringToNoteStream(stream, name);
+        WriteQuotedStringToNoteStream(stream, name, false, false, true);
         WriteStringToNoteStream(stream, "]");
         bool needComma = true;
         WriteCellStyleToNoteStream(style, {stream, nullptr}, needComma);

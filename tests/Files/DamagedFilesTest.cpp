@@ -36,6 +36,7 @@ TEST(DamagedFiles, OpenWithAllThatCanBeRead)
         {"", -1},
         {"Notebook", -1},
         {"Notebook[{}]", 0},
+        {"\xEF\xBB\xBFNotebook[{Cell[\"one\"]}]", 1},
         {"Cell[\"one\"]", 1},
         {"{Cell[\"one\"], \"two\"}", 2},
         {"(* Notebook[{ *) Notebook[{Cell[\"one\", \"Text\"], Cell[\"two", 2},
@@ -51,6 +52,18 @@ TEST(DamagedFiles, OpenWithAllThatCanBeRead)
         const bool isRead = ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)));
         EXPECT_EQ(isRead ? notebook->cells.size() : -1, cells) << text;
     }
+}
+
+TEST(DamagedFiles, LoseNoOptionButTheDamagedOne)
+{
+    test::loadDocuments();
+    const std::string written = readAndWrite(R"(Notebook[{
+Cell["a", "Text", CellTags->"tag", Broken->, FontSize->30],
+Cell[CellGroupData[{Cell["b", "Section"], Cell["c", "Text"]}, Open], Other->1, Name->"group"]
+}, WindowTitle->"mine", Broken->, Magnification->2, Cut->{1, )");
+    for (char const* const option : {"CellTags->\"tag\"", "FontSize->30", "Name->\"group\"",
+                                     "WindowTitle->\"mine\"", "Magnification->2"})
+        EXPECT_NE(written.find(option), written.npos) << option;
 }
 
 TEST(DamagedFiles, AreReadWhateverHappenedToThem)

@@ -1,4 +1,5 @@
 #include "Expressions/MakeExpr.h"
+#include "Files/FileText.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/RecentFiles.h"
@@ -66,8 +67,23 @@ TEST_F(Opening, ShowsOtherTextsAsOneCellAndSavesThemAsTheyWere)
     }
 }
 
+TEST_F(Opening, WritesNewCellsOfTextFilesAsText)
+{
+    for (char const* const name : {"a.txt", "a.q"}) {
+        const std::string text = "f[x]\n\xEF\xBF\xBD\n", path = folder.write(name, text);
+        const LiveOwner<Notebook> notebook = open(path);
+        test::runNotebookSteps(*notebook, "\"y+\xCE\xB1\"");
+        ASSERT_EQ(notebook->cells.size(), 2);
+        EXPECT_TRUE(SaveNotebook(*notebook));
+        EXPECT_EQ(test::readFile(path), "y+\xCE\xB1\n" + text);
+    }
+}
+
 TEST_F(Opening, RefusesWhatCannotBeRead)
 {
+    const std::string huge = folder.write("huge.nb", "Notebook[{}]");
+    std::filesystem::resize_file(huge, std::uintmax_t(5) << 30);
+    EXPECT_EQ(ReadFileText(huge).error, EFBIG);
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     EXPECT_FALSE(ReadNoteFile(*notebook, folder / "none.nb"));
     EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
@@ -99,6 +115,12 @@ TEST_F(Opening, GoesBackToTheFileUnlessThatIsGone)
     NoteSelectStart(*notebook);
     EXPECT_EQ(test::cellsText(*notebook), before);
     EXPECT_FALSE(notebook->isModified());
+
+    test::runNotebookSteps(*notebook, "!SelectAll Delete");
+    ASSERT_TRUE(notebook->cells.isEmpty());
+    notebook->setStyle(SetCellStyleBool(notebook->style(), CellStyleCommand::Saveable, false));
+    EXPECT_TRUE(RevertNotebook(*notebook, false));
+    EXPECT_FALSE(CellStyleSetsOption(notebook->style(), CellStyleCommand::Saveable));
 }
 
 TEST_F(Opening, SavesOnClosingWhenTheNotebookSaysSo)

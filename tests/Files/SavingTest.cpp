@@ -95,6 +95,8 @@ TEST_F(Saving, WritesTheWholeFile)
 {
     saved();
     std::string text = test::readFile(path);
+    EXPECT_TRUE(SaveNotebookToPath(*openFile(path), path));
+    EXPECT_EQ(test::readFile(path), text);
     replaceAll(text, GetLongVersionString(), "VERSION");
     replaceAll(text, GetProductVersion(), "VERSION");
     test::expectDump(test::sourcePath("tests/Files/whole-file.nb"), text);
@@ -119,6 +121,19 @@ TEST_F(Saving, KeepsWhatStandsAroundAndWhatNobodyChanged)
     EXPECT_NE(once.find(hand.substr(0, hand.size() - 1)), once.npos);
     EXPECT_TRUE(SaveNotebookToPath(*notebook, other));
     EXPECT_EQ(test::readFile(other), once);
+}
+
+TEST_F(Saving, WritesNamesInAnyScript)
+{
+    const std::string cell =
+        R"(Cell[TextData[StyleBox["a", "\[Beta]\"\\"]], "\[Alpha]\"\\", CellTags->"\[Gamma]\"\\"])";
+    const LiveOwner<Notebook> notebook = openFile(folder.write("b.nb", "Notebook[{" + cell + "}]"));
+    CellChanged(*notebook->cells.first(), CellChange::Options);
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+    const std::string text = test::readFile(path);
+    for (char const* const name : {R"("\[Beta]\"\\")", R"(, "\[Alpha]\"\\")", R"(CellTags->"\[Gamma]\"\\")"})
+        EXPECT_NE(text.find(name), text.npos) << name << text;
+    EXPECT_EQ(text.find("\\:"), text.npos) << text;
 }
 
 TEST_F(Saving, TellsHeightsAlsoWhenTextsWereShiftedOrLineEndsChanged)

@@ -232,7 +232,7 @@ private:
     {
         if (name) {
             WriteStringToNoteStream(stream, ", ");
-            WriteQuotedStringToNoteStream(stream, name);
+            WriteQuotedStringToNoteStream(stream, name, false, false, true);
         }
         bool needComma = true;
         WriteCellStyleToNoteStream(style, {stream, nullptr}, needComma);
