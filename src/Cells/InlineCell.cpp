@@ -289,6 +289,7 @@ bool EnterInlineCell(Notebook& notebook)
     const ContentSelection::Entry entry = selection.content->enteredCell();
     if (!entry.cell)
         return false;
+    entry.cell->parentCell = selection.theCell; // it may have come without being laid out since
     const CellScope scope(*entry.cell);
     const int place = entry.isAtEnd ? scope.shown().length() : 0;
     NoteSelectContent(notebook, *entry.cell, place, place);

@@ -116,7 +116,11 @@ cellRecord* PlaceForNewCell(Notebook const& notebook)
         return nullptr;
     if (selection.isGap() && selection.cellPart == NoteSelection::AboveCell)
         return selection.theCell;
-    return notebook.cells.nextShown(OutermostCell(*LastSelectedCell(notebook)));
+    cellRecord* last = &OutermostCell(*LastSelectedCell(notebook));
+    for (cellRecord* head = last; head; head = head->parentCell)
+        if (CellGroupState(*head) == GroupState::Closed)
+            last = &LastCellOfGroup(*head);
+    return last->node.next;
 }
 
 cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell)
@@ -151,11 +155,16 @@ bool DuplicateSelectedCells(Notebook& notebook)
         cellRecord* const next = PlaceForNewCell(notebook);
         CellListEdit edit(notebook);
         std::unordered_map<cellRecord const*, cellRecord*> copyOf;
+        cellRecord* around = nullptr; // the head of a group that the copies come to stand within
         for (cellRecord* const cell : cells) {
             cellRecord& copy = edit.insert(DuplicateCell(*cell, notebook), next);
+            if (copyOf.empty() && next && copy.parentCell && CellIsInGroupOf(*copy.parentCell, *next))
+                around = copy.parentCell;
             auto const head = copyOf.find(cell->parentCell);
             if (IsGroupedByHand(notebook))
-                edit.setParent(copy, head == copyOf.end() ? cell->parentCell : head->second);
+                edit.setParent(copy, head != copyOf.end() ? head->second
+                                     : around             ? around
+                                                          : cell->parentCell);
             copyOf[cell] = &copy;
             copies.emplace_back(copy);
         }

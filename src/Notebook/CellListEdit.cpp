@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
 #include "Cells/ConvertCell.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
@@ -72,6 +73,7 @@ public:
     void takeBack();
     // Groups what has changed. After a new change it opens what would hide a cell that showed.
     void settle(bool opensGroups);
+    void numberArrived();
 
     Notebook& waitingRoom()
     {
@@ -103,6 +105,8 @@ void movePlaces(GroupState& state, int place, bool isNew)
             shown += isNew ? 1 : -1;
     if (isNew)
         places.push_back(place);
+    if (places.empty())
+        state.kind = GroupState::Closed; // shows the head, at which it can be opened
 }
 
 class GroupStep final : public CellStep
@@ -139,6 +143,7 @@ public:
     {
         if (!cell)
             return;
+        undo.notebook->collectCellIDs();
         if (&cell->notebook() == undo.notebook.get() && cell->isLinked())
             takeOut(undo);
         else
@@ -184,7 +189,6 @@ private:
         CellList& cells = listOf(undo, coming);
         if (&coming.notebook() != undo.notebook.get())
             MoveCellToNotebook(coming, *undo.notebook);
-        coming.cellID = undo.notebook->allocateCellID(coming.cellID);
         coming.selectionLevel = -1;
         const bool isNextThere = next && next->isLinked() && &next->notebook() == undo.notebook.get();
         cellRecord* const place = isNextThere ? next.get() : index >= 0 ? cells.at(index) : nullptr;
@@ -202,12 +206,15 @@ private:
     // Where the user has made the groups, the cell joins that of the shown one before it.
     static cellRecord* groupAround(cellRecord const& coming)
     {
+        cellRecord const* const previous = coming.node.previous;
+        cellRecord const* const behind = coming.node.next;
         cellRecord* shown = coming.node.previous;
         while (shown && shown->isHidden)
             shown = shown->parentCell;
-        if (!shown)
-            return nullptr;
-        cellRecord const* const behind = coming.node.next;
+        if (!shown) {
+            cellRecord* const head = behind ? behind->parentCell : nullptr;
+            return head && previous && CellIsInGroupOf(*head, *previous) ? head : nullptr;
+        }
         return behind && behind->parentCell == shown ? shown : shown->parentCell;
     }
 
@@ -306,10 +313,25 @@ private:
 
 }
 
+// Once the others have gone, so that a cell can take the number of the one that it replaces.
+void CellsUndo::numberArrived()
+{
+    for (LiveRef<cellRecord> const& cell : arrived) {
+        if (!cell || !cell->isLinked())
+            continue;
+        const int wanted = std::exchange(cell->cellID, notebook->allocateCellID(cell->cellID));
+        if (wanted == 0 || wanted == cell->cellID || !cell->stored)
+            continue;
+        const CellScope scope(*cell); // the text names the old number
+        cell->stored = {};
+    }
+}
+
 void CellsUndo::settle(bool opensGroups)
 {
     if (!notebook)
         return;
+    numberArrived();
     if (std::ranges::all_of(steps, [](auto const& step) { return step->isOnlyView(); })) {
         notebook->markOptionsChanged();
     } else {

@@ -190,13 +190,20 @@ GoBackHistory& Notebook::history()
     return *pageHistory;
 }
 
+void Notebook::collectCellIDs()
+{
+    if (!cellIDs.empty())
+        return;
+    cellIDs.insert(0); // for none
+    for (cellRecord const& cell : cells)
+        cellIDs.insert(cell.cellID);
+}
+
 int Notebook::allocateCellID(int wanted)
 {
     if (wanted == 0 && !GetCellStyleBool(resolvedStyle(), CellStyleCommand::CreateCellID))
         return 0;
-    if (cellIDs.empty())
-        for (cellRecord const& cell : cells)
-            cellIDs.insert(cell.cellID);
+    collectCellIDs();
     static std::minstd_rand numbers{std::random_device()()};
     while (wanted <= 0 || !cellIDs.insert(wanted).second)
         wanted = int(numbers());

@@ -100,7 +100,13 @@ public:
     // For a cell that joins the notebook: the wanted number while nobody has it, else another one; 0 when
     // cells of this notebook get none.
     int allocateCellID(int wanted);
-    void freeCellID(int number) { cellIDs.erase(number); }
+    // Before cells come or go.
+    void collectCellIDs();
+    void freeCellID(int number)
+    {
+        if (number != 0)
+            cellIDs.erase(number);
+    }
     CellTagIndex tagIndex;
     // Cells that show counters are laid out again when others have come, gone or changed their styles.
     void rememberCounterReader(cellRecord& cell) { counterReaders.insert(cell); }

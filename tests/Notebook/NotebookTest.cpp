@@ -209,6 +209,34 @@ TEST(CellTags, GoWithTheCellsInsideOfTexts)
     EXPECT_TRUE(SelectCellsWithTag(*notebook, "inside"));
 }
 
+TEST(CellIDs, StayWithTheCellsAndAreUnique)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["ab", "Text", CellID -> 5], Cell["c", "Text", CellID -> 6])");
+    CellList const& cells = notebook->cells;
+    const auto writtenNumber = [&](int place) {
+        const std::string text = WriteCellText(*cells.at(place));
+        const std::size_t start = text.find_first_of("0123456789");
+        return start == text.npos ? 0 : std::atoi(text.c_str() + start);
+    };
+    NoteSelectContent(*notebook, *cells.first(), 1, 1);
+    ASSERT_TRUE(SplitCellAtSelection(*notebook));
+    EXPECT_EQ(writtenNumber(0), 5);
+    EXPECT_EQ(writtenNumber(1), 0);
+    DoUndo();
+    EXPECT_EQ(writtenNumber(0), 5);
+    EXPECT_EQ(writtenNumber(1), 6);
+
+    NoteSelectAllCells(*notebook);
+    ASSERT_TRUE(DuplicateSelectedCells(*notebook));
+    ASSERT_EQ(cells.size(), 4);
+    EXPECT_EQ(writtenNumber(0), 5);
+    EXPECT_EQ(writtenNumber(1), 6);
+    EXPECT_NE(writtenNumber(2), 5);
+    EXPECT_NE(writtenNumber(3), 6);
+    EXPECT_EQ(writtenNumber(3), cells.at(3)->cellID);
+}
+
 TEST(CellCounters, FollowTheCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);

@@ -18,6 +18,9 @@ public:
         for (int count = int(below(9)); count > 0; --count)
             cells += (cells.empty() ? "" : ", ") + cell();
         notebook = test::makeNotebook(cells);
+        constexpr int manual = 2;
+        if (below(3) == 0)
+            notebook->setStyle(SetCellStyleInt(notebook->style(), CellStyleCommand::CellGrouping, manual));
     }
 
     std::string step()
@@ -73,6 +76,18 @@ public:
             "!Style:\"Input\"",
 
             "!Tab",
+            "!FindSelection",
+            "!FindNext",
+            "!CopyCell",
+            "!PasteApply",
+            "!Editable",
+            "!Deletable",
+            "!CellOpen",
+            "!SelectionDuplicateCell:\"AfterCell\"",
+            "!SelectionCreateCell:\"BeforeCell\"",
+            "!Fraction",
+            "!NewRow",
+            "!MoveNextPlaceHolder",
             "!FontWeight:\"Bold\"",
         };
         return std::string(steps[below(std::size(steps))]);
@@ -116,6 +131,11 @@ private:
             "Cell[BoxData[SuperscriptBox[\"x\", \"2\"]], \"Output\"]",
             "Cell[TextData[{\"one \", Cell[BoxData[\"x\"]], \" two\"}], \"Text\"]",
             "Cell[\"\", \"Text\"]",
+            "Cell[\"a\", \"Text\", Editable->False]",
+            "Cell[\"ba\", \"Text\", Deletable->False]",
+            "Cell[\"a b\", \"Input\", CellOpen->False]",
+            "Cell[BoxData[{}], \"Input\"]",
+            "foo[x]",
             "Cell[BoxData[RowBox[{\"a\", Cell[BoxData[FractionBox[\"x\", \"y\"]]], \"b\"}]], \"Input\"]",
             "Cell[BoxData[GridBox[{{\"a\", Cell[BoxData[\"\"]]}, {\"c\", \"d\"}}]], \"Input\"]",
             "Cell[CellGroupData[{Cell[\"Shut\", \"Section\"], Cell[\"in\", \"Text\"]}, Closed]]",

@@ -123,6 +123,7 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     TextObject* const object = selection.length() == 1 ? text.objectAt(selection.start) : nullptr;
     EmbeddedCell* const only = object ? object->cell() : nullptr;
     if (only && only->cell().type == CellType::Typeset) {
+        only->cell().parentCell = &cell; // it may have come without being laid out since
         continueLater(only->cell(), {}, command);
         return count;
     }
