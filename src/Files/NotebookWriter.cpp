@@ -58,12 +58,14 @@ std::string_view completeComments(std::string_view text)
     return text.find_first_not_of(" \t\n", end) == text.npos ? text : text.substr(0, end);
 }
 
+// In a comment, which no name may end.
 std::string quoted(std::string_view name)
 {
-    const auto isPlain = [](char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\'; };
+    const auto isPlain = [](char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\' && c != '*'; };
     if (std::ranges::all_of(name, isPlain))
         return '"' + std::string(name) + '"';
     return WriteToText(PutFileOptions(), [&](sNoteStream* stream) {
+        SetNoteStreamRawStar(stream, true);
         WriteQuotedStringToNoteStream(stream, std::string(name).c_str(), false, false, true);
     });
 }
@@ -95,6 +97,14 @@ std::string NotebookWriter::write()
         text.write("\n");
     }
     return text.take();
+}
+
+void NotebookWriter::writeWith(std::function<void(sNoteStream*)> const& write)
+{
+    text.write(WriteToText(options, [&](sNoteStream* stream) {
+        SetNoteStreamRawStar(stream, isInComment);
+        write(stream);
+    }));
 }
 
 void NotebookWriter::writeParts()
@@ -166,6 +176,7 @@ void NotebookWriter::writeComments(FileCachePositions& positions)
 {
     text.write("\n");
     writeFileText(int(TextResource::outlineComment));
+    isInComment = true;
     text.write("(*CellTagsOutline\n");
     writeTagOutline();
     text.write("\n*)\n(*CellTagsIndex\n");
@@ -175,6 +186,7 @@ void NotebookWriter::writeComments(FileCachePositions& positions)
     positions.outline = text.position();
     writeOutline();
     text.write("\n*)\n");
+    isInComment = false;
 }
 
 void NotebookWriter::writeCells()
@@ -232,21 +244,20 @@ void NotebookWriter::writeGroupEnd(GroupState const* group)
         text.write("\n}, " + stateText(group) + "]");
     } else {
         text.write("\n}, ");
-        text.write(WriteToText(
-            options, [&](sNoteStream* stream) { FullFormToNoteStream(group->expression.get(), stream); }));
+        writeWith([&](sNoteStream* stream) { FullFormToNoteStream(group->expression.get(), stream); });
         text.write("]");
     }
     if (group && group->name)
-        text.write(WriteToText(options, [&](sNoteStream* stream) {
+        writeWith([&](sNoteStream* stream) {
             bool needComma = true;
             WriteNoteCommandData({NMenuCommand::Name, false, group->name}, {stream, nullptr}, needComma);
-        }));
+        });
     text.write("]");
 }
 
 void NotebookWriter::writeOptions()
 {
-    text.write(WriteToText(options, [&](sNoteStream* stream) {
+    writeWith([&](sNoteStream* stream) {
         bool needComma = false;
         WriteCellStyleToNoteStream(notebook.style(), {stream, nullptr}, needComma);
         WriteNoteCommandData({NMenuCommand::FrontEndVersion, false, MakeStringExpr(GetLongVersionString())},
@@ -254,7 +265,7 @@ void NotebookWriter::writeOptions()
         if (ExprObject const* const sheet = notebook.getStyleDefinitions())
             WriteNoteCommandData({NMenuCommand::StyleDefinitions, false, sheet}, {stream, nullptr},
                                  needComma);
-    }));
+    });
 }
 
 void NotebookWriter::writeTagOutline()
@@ -324,7 +335,7 @@ void NotebookWriter::writeOutlineCell(std::size_t place)
 
 void NotebookWriter::writeOutlineOptions(cellRecord const& cell)
 {
-    text.write(WriteToText(options, [&](sNoteStream* stream) {
+    writeWith([&](sNoteStream* stream) {
         bool needComma = true;
         for (const NMenuCommand option : OutlineOptions)
             if (CellStyleSetsOption(cell.cellStyle, option)) {
@@ -333,5 +344,5 @@ void NotebookWriter::writeOutlineOptions(cellRecord const& cell)
                 WriteCellStyleToNoteStream(cell.cellStyle, {stream, nullptr}, needComma, writing);
             }
         WriteCellNames(cell, stream, needComma);
-    }));
+    });
 }

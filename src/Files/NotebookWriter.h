@@ -5,11 +5,13 @@
 #include "Files/NotebookText.h"
 #include "Files/PutFileOptions.h"
 
+#include <functional>
 #include <vector>
 
 class Notebook;
 struct FileCachePositions;
 struct GroupState;
+struct sNoteStream;
 struct cellRecord;
 
 class NotebookWriter
@@ -47,11 +49,13 @@ private:
     void writeOutlineCell(std::size_t place);
     void writeOutlineOptions(cellRecord const& cell);
     void writeFileText(int resource);
+    void writeWith(std::function<void(sNoteStream*)> const& write);
 
     Notebook& notebook;
     PutFileOptions const options;
     NotebookText text;
     std::size_t notebookStart = 0, notebookEnd = 0;
+    bool isInComment = false;
     std::vector<CellPlace> cellPlaces;
     std::vector<std::pair<std::string, FilePosition>> tags;
 };

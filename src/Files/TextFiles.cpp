@@ -1,5 +1,6 @@
 #include "Files/TextFiles.h"
 
+#include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellScope.h"
 #include "Cells/Styled/TextContent.h"
 #include "Expressions/MakeExpr.h"
@@ -28,7 +29,7 @@ std::u16string textOf(cellRecord& cell)
     const CellScope scope(cell);
     if (auto* const text = dynamic_cast<TextContent*>(scope.native()))
         return std::u16string(text->text().text());
-    return PlainTextOfCell(cell);
+    return PlainTextOfCell(cell, BoxTextMode::InputText);
 }
 
 }

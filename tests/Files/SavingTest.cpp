@@ -136,6 +136,25 @@ TEST_F(Saving, WritesNamesInAnyScript)
     EXPECT_EQ(text.find("\\:"), text.npos) << text;
 }
 
+TEST_F(Saving, LetsNoNameEndAComment)
+{
+    const LiveOwner<Notebook> notebook = openFile(folder.write("b.nb", R"nb(Notebook[{
+Cell[CellGroupData[{Cell["a", "Section", CellTags->"a*)"], Cell["b", "(*b"]}, Open  ], Name->"c*)"]
+}])nb"));
+    notebook->cells.last()->measures.height = 123 * FixCoordsPerPoint;
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+    std::string comments = test::readFile(path);
+    comments.erase(0, comments.find("(*CellTagsOutline"));
+    std::size_t begun = 0, ended = 0;
+    for (std::size_t at = 0; at < comments.size(); ++at) {
+        begun += comments.compare(at, 2, "(*") == 0;
+        ended += comments.compare(at, 2, "*)") == 0;
+    }
+    EXPECT_EQ(begun, 4u) << comments;
+    EXPECT_EQ(ended, 4u) << comments;
+    EXPECT_EQ(openFile(path)->cells.last()->measures.height, 123 * FixCoordsPerPoint);
+}
+
 TEST_F(Saving, TellsHeightsAlsoWhenTextsWereShiftedOrLineEndsChanged)
 {
     const LiveOwner<Notebook> notebook = saved();
