@@ -2,6 +2,7 @@
 #include "Foundation/TextResourceNames.h"
 
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
 
 #include <utility>
 
@@ -14,7 +15,8 @@ struct UndoRecord
     bool isRunOpen = false;
 };
 
-UndoRecord Record;
+// It may hold the last of a notebook, which must not go when the program ends.
+UndoRecord& Record = Everlasting<UndoRecord>();
 
 }
 

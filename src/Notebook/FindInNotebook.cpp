@@ -92,6 +92,7 @@ bool findInInlineCells(Notebook& notebook, cellRecord& cell, ContentQuery const&
     if (beyond)
         cells.erase(cells.begin(), std::next(std::ranges::find(cells, beyond)));
     return std::ranges::any_of(cells, [&](cellRecord* inside) {
+        inside->parentCell = &cell; // copies may not have been laid out since
         return findInContent(notebook, *inside, query) || findInInlineCells(notebook, *inside, query);
     });
 }
