@@ -18,7 +18,23 @@ class StyleLayers
 public:
     explicit StyleLayers(cellRecord& cell) : cell(cell), context(nullptr, &cell.notebook(), &cell) {}
 
-    sCellStyle* resolve()
+    struct Styles
+    {
+        sCellStyle *own, *resolved;
+    };
+    // The cell's own values stay as they were written, those that follow others or change included.
+    Styles resolve()
+    {
+        sCellStyle* const below = styleBelow();
+        const auto together = [&](EvaluationContext* place) {
+            return CombineCellStyles(place, below, cell.cellStyle, nullptr, StyleCombination::OverlayValues,
+                                     place != nullptr);
+        };
+        return {together(nullptr), together(&context)};
+    }
+
+private:
+    sCellStyle* styleBelow()
     {
         sCellStyle* const around = cell.isInline() && cell.inlineHost->style
                                        ? withoutSurroundings(cell.inlineHost->style)
@@ -28,11 +44,8 @@ public:
             below = laidOver(below, cell.content->formatName());
         if (cell.isInline())
             below = laidOver(below, "InlineCell");
-        return CombineCellStyles(&context, below, cell.cellStyle, nullptr, StyleCombination::OverlayValues,
-                                 true);
+        return below;
     }
-
-private:
     char const* nativeName() const
     {
         char const* const defined = StyleDefinedByCell(cell);
@@ -72,8 +85,8 @@ bool CellFullFormQuery(cellRecord& cell)
     if (cell.styleGeneration == cell.notebook().generation())
         return false;
     cell.styleGeneration = cell.notebook().generation();
-    sCellStyle* const resolved = StyleLayers(cell).resolve();
-    cell.cellStyle = resolved;
+    const auto [own, resolved] = StyleLayers(cell).resolve();
+    cell.cellStyle = own;
     if (resolved == cell.effectiveStyle)
         return false;
     cell.effectiveStyle = resolved;

@@ -1,5 +1,6 @@
 #include "Files/SaveNotebook.h"
 
+#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Files/FileText.h"
 #include "Files/KilledProcess.h"
@@ -134,6 +135,20 @@ TEST_F(Saving, WritesNamesInAnyScript)
     for (char const* const name : {R"("\[Beta]\"\\")", R"(, "\[Alpha]\"\\")", R"(CellTags->"\[Gamma]\"\\")"})
         EXPECT_NE(text.find(name), text.npos) << name << text;
     EXPECT_EQ(text.find("\\:"), text.npos) << text;
+}
+
+TEST_F(Saving, KeepsOptionsThatFollowOthersAsTheyWereSaid)
+{
+    const LiveOwner<Notebook> notebook = openFile(folder.write("b.nb", R"(Notebook[{Cell["a", "Text",
+CellMargins->{{Inherited, 1}, {2, 3}}, FontSize->1.5*Inherited, Background->Dynamic[GrayLevel[0.5]]]}])"));
+    test::runNotebookSteps(*notebook, "Right \"Z\"");
+    ASSERT_EQ(notebook->cells.size(), 1);
+    CellFullFormQuery(*notebook->cells.first());
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+    const std::string text = test::readFile(path);
+    for (char const* const option : {"CellMargins->{{Inherited, 1}, {2, 3}}", "FontSize->1.5*Inherited",
+                                     "Background->Dynamic[GrayLevel[0.5]]"})
+        EXPECT_NE(text.find(option), text.npos) << text;
 }
 
 TEST_F(Saving, LetsNoNameEndAComment)
