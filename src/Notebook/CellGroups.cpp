@@ -69,8 +69,15 @@ bool hides(cellRecord const& head, cellRecord const& cell)
     if (group.kind != GroupState::Partly)
         return group.kind == GroupState::Closed && &cell != &head;
     CellList const& cells = head.notebook().cells;
-    const int place = cells.indexOf(cell) - cells.indexOf(head) + 1;
-    return std::ranges::find(group.shownPlaces, place) == group.shownPlaces.end();
+    const auto placeOf = [&](cellRecord const& member) {
+        return cells.indexOf(member) - cells.indexOf(head) + 1;
+    };
+    const int last = placeOf(LastCellOfGroup(const_cast<cellRecord&>(head)));
+    const auto isThere = [=](int place) { return place >= 1 && place <= last; };
+    // Places that the group does not have, as files may name them, show nothing: it counts as closed.
+    if (std::ranges::none_of(group.shownPlaces, isThere))
+        return &cell != &head;
+    return std::ranges::find(group.shownPlaces, placeOf(cell)) == group.shownPlaces.end();
 }
 
 // The innermost head whose group hides the cell; null when it shows.

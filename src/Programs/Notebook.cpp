@@ -9,6 +9,7 @@
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -82,8 +83,11 @@ int main(int argumentCount, char** arguments)
     }
     if (words.empty())
         return std::fputs(Usage, stderr), 2;
-    if (!target.empty())
+    // Nobody is there to answer questions.
+    if (!target.empty()) {
+        NoDialogMode = true;
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    }
     MacQuorvelline::shared().initialize(argumentCount, arguments);
     const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
     if (!LoadForFormulas(program.parent_path() / "SystemFiles/FrontEnd/TextResources"))
@@ -93,7 +97,7 @@ int main(int argumentCount, char** arguments)
 
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (!ReadNoteFile(*notebook, words.front()))
-        return 1;
+        return std::fprintf(stderr, "%s cannot be read as a notebook\n", words.front().c_str()), 1;
     OnlyWindow window(*notebook);
     NoteSelectStart(*notebook);
     for (std::size_t i = 1; i < words.size(); ++i)
