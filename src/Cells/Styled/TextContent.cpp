@@ -190,6 +190,8 @@ void TextContent::format(ContentFormat const& format)
         characters.invalidate(0, characters.length());
     TextSettings settings = GetTextSettings(format.style);
     settings.width = format.width;
+    if (format.width == UnboundedWidth)
+        settings.justification = 0;
     settings.background = format.style->font->background;
     if (isTextForm())
         settings.specialCharacters = SpecialCharacters::ByName;
