@@ -291,16 +291,16 @@ TEST(TextEditing, LinksActWhereTheyArePressedAndReleased)
 TEST(TextEditing, StylesAreLaidOverWhatIsSelected)
 {
     Editor editor("a[bc]d");
-    sCellStyle* const big =
-        SetCellStyleBool(CellStyleWithoutValues(textStyle()), CellStyleCommand::Hyphenation, true);
-    VXSetSelectionStyle(editor.text, editor.selection, {InternCString("Code"), big, nullptr, nullptr});
+    sCellStyle* const whole =
+        SetCellStyleBool(CellStyleWithoutValues(textStyle()), CellStyleCommand::Hyphenation, false);
+    VXSetSelectionStyle(editor.text, editor.selection, {InternCString("Code"), whole, nullptr, nullptr});
     ASSERT_EQ(editor.text.runs().count(), 3);
     EXPECT_STREQ(editor.text.runs()[1].styleName, "Code");
-    EXPECT_TRUE(GetCellStyleBool(editor.text.runs()[1].style, CellStyleCommand::Hyphenation));
-    EXPECT_FALSE(GetCellStyleBool(editor.text.runs()[2].style, CellStyleCommand::Hyphenation));
+    EXPECT_FALSE(GetCellStyleBool(editor.text.runs()[1].style, CellStyleCommand::Hyphenation));
+    EXPECT_TRUE(GetCellStyleBool(editor.text.runs()[2].style, CellStyleCommand::Hyphenation));
     // At a caret it waits for what is typed.
     editor.selection.setCaret(4);
-    VXSetSelectionStyle(editor.text, editor.selection, {InternCString("Code"), big, nullptr, nullptr});
+    VXSetSelectionStyle(editor.text, editor.selection, {InternCString("Code"), whole, nullptr, nullptr});
     editor.run("\"e");
     EXPECT_STREQ(editor.text.runs().at(4).styleName, "Code");
 }
