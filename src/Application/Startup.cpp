@@ -82,7 +82,7 @@ bool prepareLooks()
     return true;
 }
 
-bool showDocuments()
+void showDocuments()
 {
     SetUpMenus();
     SetNotebookMenus(MenuBarMenus());
@@ -91,11 +91,11 @@ bool showDocuments()
         isAnyOpen = OpenNotebookFile(path) || isAnyOpen;
     if (!isAnyOpen)
         NewNotebook();
-    return true;
+    FlushErrorDialog(false); // a file that could not be opened
 }
 
 // Each later step may use what the earlier ones have set up.
-constexpr bool (*Steps[])() = {connectFloors, readSettings, prepareLooks, showDocuments};
+constexpr bool (*Steps[])() = {connectFloors, readSettings, prepareLooks};
 
 bool start()
 {
@@ -132,6 +132,7 @@ int RunProgram(int argumentCount, char** arguments)
     InstallSignalHandlers("quorvelline", RequestQuit);
     int status = 1;
     if (start()) {
+        showDocuments();
         SetIdleTasks(IdleTasks);
         PostTickleEvent();
         status = application.run();
