@@ -97,14 +97,15 @@ TEST(Signals, ReachTheirHandlerOnTheLoop)
 TEST(SignalsDeathTest, AreCaughtBeforeThereIsALoop)
 {
     testing::FLAGS_gtest_death_test_style = "threadsafe";
-    const auto run = [] {
+    const auto run = [](int signal) {
         InstallSignalHandlers("The program", [] { std::_Exit(3); });
         std::raise(SIGPIPE);
-        std::raise(SIGINT);
+        std::raise(signal);
         test::PlainMainLoop loop;
         loop.runFor(5);
     };
-    EXPECT_EXIT(run(), testing::ExitedWithCode(3), "The program received a SIGINT signal");
+    EXPECT_EXIT(run(SIGINT), testing::ExitedWithCode(3), "The program received a SIGINT signal");
+    EXPECT_EXIT(run(SIGTERM), testing::ExitedWithCode(3), "The program received a SIGTERM signal");
 }
 
 [[gnu::noinline]] int useUpTheStack(int depth)

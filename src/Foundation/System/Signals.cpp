@@ -110,7 +110,8 @@ void InstallSignalHandlers(char const* programName, void (*quit)())
         {SIGBUS, "SIGBUS", nullptr},          {SIGSEGV, "SIGSEGV", nullptr},
         {SIGFPE, "SIGFPE", nullptr},          {SIGTTIN, "SIGTTIN", writeNotice},
         {SIGTTOU, "SIGTTOU", ignoreSilently}, {SIGPIPE, "SIGPIPE", ignoreSilently},
-        {SIGINT, "SIGINT", handleQuit},       {SIGHUP, "SIGHUP", writeNotice},
+        {SIGINT, "SIGINT", handleQuit},       {SIGTERM, "SIGTERM", handleQuit},
+        {SIGHUP, "SIGHUP", writeNotice},
     };
     quitProgram = quit;
     makeStackForFaults();
