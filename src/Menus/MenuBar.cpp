@@ -79,11 +79,11 @@ void SetUpMenus()
     for (MenuSpecification& read : setup->items) {
         const auto specification = std::make_shared<MenuSpecification const>(std::move(read));
         FERef<MacMenu> menu = FERef<MacMenu>::make(specification->title.view());
-        refresh(*menu, *specification);
         menu->setOpeningAction([specification](MacMenu& opened) { refresh(opened, *specification); });
         bar.menus.push_back(std::move(menu));
         bar.specifications.push_back(specification);
     }
+    InvalidateMenus(MenuRefresh::Windows);
 }
 
 void RefreshMenus()

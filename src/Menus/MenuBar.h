@@ -9,7 +9,7 @@
 class MacWindow;
 struct MenuSpecification;
 
-// Reads the menus again, for windows that are made afterwards.
+// Reads the menus again, for windows that are made afterwards. The next idle pass fills them.
 void SetUpMenus();
 std::span<const FERef<MacMenu>> MenuBarMenus();
 // An idle task: other documents have other styles, and keys for them.

@@ -106,22 +106,24 @@ public:
 
     void dragTo(NotebookView const& view, NPoint point) override
     {
-        cellRecord* const cell = notebook.selection.theCell;
-        if (!cell || notebook.selection.type != NoteSelection::Content)
-            return;
-        const CellScope scope(*cell);
-        press->dragTo(view.inCell(OutermostCell(*cell), point));
+        inSelectedCell(view, point, [&](NPoint place) { press->dragTo(place); });
     }
     void release(NotebookView const& view, NPoint point) override
+    {
+        inSelectedCell(view, point, [&](NPoint place) { ReleaseContentPress(*press, place); });
+    }
+
+private:
+    template <class Action>
+    void inSelectedCell(NotebookView const& view, NPoint point, Action action) const
     {
         cellRecord* const cell = notebook.selection.theCell;
         if (!cell || notebook.selection.type != NoteSelection::Content)
             return;
         const CellScope scope(*cell);
-        ReleaseContentPress(*press, view.inCell(OutermostCell(*cell), point));
+        action(view.inCell(OutermostCell(*cell), point));
     }
 
-private:
     Notebook& notebook;
     std::unique_ptr<ContentPress> const press;
 };

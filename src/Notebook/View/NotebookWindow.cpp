@@ -145,11 +145,14 @@ double NotebookWindow::magnification() const
 
 void NotebookWindow::updateTitle()
 {
+    const NString before = getTitle();
     setTitle(NoteWindowTitle(shown, TitleUse::Window));
+    // Only the modified mark changes while the user types, and no menu shows that.
+    if (getTitle().view() != before.view())
+        InvalidateMenus(MenuRefresh::Windows);
     isModifiedShown = ShowsModifiedMark(shown);
     setModified(isModifiedShown);
     setProxyFile(shown.filePath);
-    InvalidateMenus(MenuRefresh::Windows);
 }
 
 void NotebookWindow::updateParts()
