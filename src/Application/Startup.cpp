@@ -10,6 +10,8 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
+#include "Kernels/Evaluation.h"
+#include "Kernels/KernelService.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandLine.h"
@@ -50,6 +52,7 @@ bool connectFloors()
     ConnectMessages();
     ConnectSettings();
     InitDocuments();
+    InitEvaluation();
     InitQuitCommands();
     return true;
 }
@@ -106,9 +109,7 @@ bool start()
 }
 
 constexpr IdleTask IdleTasks[] = {
-    {HandleQuitRequest},
-    {RefreshMenus},
-    {[] { SavePreferences(false); }},
+    {HandleQuitRequest},      {ServiceKernels}, {RefreshMenus}, {[] { SavePreferences(false); }},
     {ReportDamagedInitFiles},
 };
 

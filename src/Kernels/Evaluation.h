@@ -1,0 +1,4 @@
+#pragma once
+
+// Connects the documents with their kernels: services, commands and packets.
+void InitEvaluation();

@@ -1,0 +1,107 @@
+#include "Kernels/Kernel.h"
+
+#include "Foundation/Everlasting.h"
+#include "Foundation/InternedStrings.h"
+#include "Kernels/Launch/LaunchKernel.h"
+#include "Notebook/Notebook.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+using KernelList = std::vector<std::unique_ptr<Kernel>>;
+
+int lastNumber = 0;
+
+KernelList& kernels()
+{
+    return Everlasting<KernelList>();
+}
+
+char const* evaluatorOf(TaskPlace const& place)
+{
+    sCellStyle const* const style = place.cell       ? place.cell->effectiveStyle
+                                    : place.notebook ? place.notebook->resolvedStyle()
+                                                     : nullptr;
+    char const* const name = style ? GetCellStyleString(style, CellStyleCommand::Evaluator) : nullptr;
+    return name && std::string_view(name) != "Automatic" ? name : InternCString("Local");
+}
+
+}
+
+Kernel::Kernel(char const* name) : number(++lastNumber), name(name)
+{
+    root.isLevel = true;
+    root.isUsersAct = false;
+}
+
+Kernel::~Kernel() = default;
+
+Notebook& Kernel::notebook()
+{
+    if (!ownNotebook)
+        ownNotebook = LiveOwner<Notebook>::make();
+    return *ownNotebook;
+}
+
+KernelTask& Kernel::level()
+{
+    KernelTask* level = &root;
+    while (!level->queue.empty() && level->queue.front()->isLevel)
+        level = level->queue.front().get();
+    return *level;
+}
+
+KernelTask* Kernel::currentTask()
+{
+    KernelTask const& open = level();
+    return open.queue.empty() ? nullptr : open.queue.front().get();
+}
+
+bool Kernel::isEvaluating()
+{
+    KernelTask const* const task = currentTask();
+    return task && task->isStarted;
+}
+
+Kernel* KernelRef::get() const
+{
+    auto const found = std::ranges::find(kernels(), number, &Kernel::number);
+    return found == kernels().end() ? nullptr : found->get();
+}
+
+std::span<std::unique_ptr<Kernel> const> Kernels()
+{
+    return kernels();
+}
+
+Kernel& AddKernel(char const* name)
+{
+    return *kernels().emplace_back(std::make_unique<Kernel>(name));
+}
+
+void RemoveKernel(Kernel& kernel)
+{
+    auto const found = std::ranges::find(kernels(), kernel.number, &Kernel::number);
+    const std::unique_ptr<Kernel> removed = std::move(*found);
+    kernels().erase(found);
+}
+
+Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker)
+{
+    if (std::string_view(name) == "None")
+        return nullptr;
+    auto const found = std::ranges::find(kernels(), name, &Kernel::name);
+    if (found != kernels().end())
+        return found->get();
+    return launch == Launch::IfNeeded ? LaunchKernel(name, asker) : nullptr;
+}
+
+Kernel* KernelForPlace(TaskPlace const& place, Launch launch)
+{
+    return FindKernel(evaluatorOf(place), launch, place);
+}

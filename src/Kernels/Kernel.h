@@ -1,0 +1,80 @@
+// A kernel: a program at the other end of a link that evaluates what cells hold. It is made of parts, each
+// with the room that uses it.
+//
+// Kernels and tasks may end whenever a packet is served. Nobody keeps a pointer to one across a call that may
+// do so: KernelRef and TaskRef look it up again.
+#pragma once
+
+#include "Kernels/InterruptProtocol.h"
+#include "Kernels/KernelLinks.h"
+#include "Kernels/KernelTask.h"
+#include "Kernels/Launch/EvaluatorConfig.h"
+#include "Kernels/Output/KernelOutput.h"
+#include "Kernels/Queue/SentSettings.h"
+
+#include <memory>
+#include <span>
+
+class Kernel
+{
+public:
+    explicit Kernel(char const* name);
+    ~Kernel();
+
+    int const number;       // unique in this run of the program
+    char const* const name; // of the evaluator, interned
+
+    EvaluatorConfig config;
+    KernelLinks links;
+    InterruptProtocol interrupt;
+    KernelOutput output;
+    SentSettings sent;
+
+    KernelTask root;          // the outermost level
+    int dialogDepth = 0;      // subsessions that are open
+    bool isStartingUp = true; // nothing was evaluated yet
+    bool isReadyForDynamics = false;
+    ExprRef returnValue; // of the last request
+
+    // Where output goes that has no notebook of its own; without a window until it is shown.
+    Notebook& notebook();
+
+    // The innermost level that is open; its queue is served.
+    KernelTask& level();
+    // The first of that queue; null when there is nothing to do.
+    KernelTask* currentTask();
+    bool isEvaluating();
+
+private:
+    LiveOwner<Notebook> ownNotebook;
+};
+
+struct KernelRef
+{
+    KernelRef() = default;
+    KernelRef(Kernel const& kernel) : number(kernel.number) {}
+    KernelRef(Kernel const* kernel) : number(kernel ? kernel->number : 0) {}
+
+    Kernel* get() const; // null when it has gone
+    Kernel* operator->() const { return get(); }
+    Kernel& operator*() const { return *get(); }
+    explicit operator bool() const { return get() != nullptr; }
+    friend bool operator==(KernelRef const&, KernelRef const&) = default;
+
+    int number = 0;
+};
+
+std::span<std::unique_ptr<Kernel> const> Kernels();
+enum class Launch
+{
+    Never,
+    IfNeeded
+};
+// By the name of its evaluator; null for the name "None", or when it can't be started.
+Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker = {});
+// The one that evaluates there, as the option Evaluator of the cell or the notebook says.
+Kernel* KernelForPlace(TaskPlace const& place, Launch launch);
+
+Kernel& AddKernel(char const* name);
+// Closes its links and ends all of its tasks.
+void RemoveKernel(Kernel& kernel);

@@ -1,0 +1,21 @@
+// All traffic with kernels: tasks are started, packets served, interrupts passed on. It runs in the idle
+// pass, and in whoever waits for a kernel.
+#pragma once
+
+#include "Kernels/Kernel.h"
+
+#include <functional>
+
+// An idle task: one turn for each kernel, a few milliseconds long at most.
+void ServiceKernels();
+
+enum class WaitResult
+{
+    Done,
+    Interrupted, // by the user
+    Gone         // the kernel, or the notebook that waits
+};
+// Serves the kernel until the condition holds. Windows go on showing what changes; input, commands and timers
+// wait. Never inside a walk.
+WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
+                         std::function<bool()> const& isDone);

@@ -1,0 +1,95 @@
+// What a kernel has to do: a tree of tasks. The children of a level are its queue, of which the first one
+// runs or comes next. A subsession makes a level of the task that opened it.
+#pragma once
+
+#include "Boxes/BoxSlot.h"
+#include "Cells/CellRecord.h"
+#include "Expressions/ExprObject.h"
+#include "Notebook/Notebook.h"
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <string>
+#include <variant>
+
+class SYLink;
+class Kernel;
+
+enum class TaskKind
+{
+    Cell,       // evaluates the cell; answers become cells below it
+    Selection,  // evaluates what is selected in the cell, and puts the answer in its place
+    Action,     // of a button or an event function
+    Background, // settings, dynamic values, epilogs: makes no cells of its answer
+    Request,    // whose value somebody waits for; a kernel's first prompt is one
+    Conversion, // of the cell into another form
+};
+
+// What is sent: by itself the cell's content, or a text to be read as input, boxes, an expression, or
+// whatever the function writes.
+using TaskContent =
+    std::variant<std::monostate, std::string, BoxSlot, ExprRef, std::function<void(Kernel&, SYLink*)>>;
+
+struct TaskPlace
+{
+    LiveRef<Notebook> notebook;
+    LiveRef<cellRecord> cell;
+};
+
+struct KernelTask
+{
+    KernelTask();
+    ~KernelTask();
+    KernelTask(KernelTask const&) = delete;
+    KernelTask& operator=(KernelTask const&) = delete;
+
+    int const serial; // unique in this run of the program
+
+    TaskKind kind = TaskKind::Background;
+    TaskPlace place;  // where it evaluates
+    int object = 0;   // the number of the box that asks; 0 for none
+    TaskPlace target; // of a button's task: the button's own place
+    TaskContent content;
+    std::string form; // that a conversion leads to
+
+    // How it stands.
+    bool isLevel = false;
+    bool isStarted = false;
+    bool closesWhenEmpty = false; // a level that is left when its queue has emptied
+
+    // What is asked of it.
+    bool needsSettings = false;    // the kernel hears first of settings that have changed
+    bool isUsersAct = true;        // counts as an evaluation of the user, and shows in the window's title
+    bool replacesOldOutput = true; // of the cell, with the first answer
+    bool labelsCell = true;        // the cell is still what was sent
+    bool updatesContexts = false;  // when it is done, whatever the time since the last update
+
+    // What has happened while it ran.
+    bool hasSyntaxError = false;
+    SavedSelection savedSelection;
+
+    KernelTask* parent = nullptr;
+    std::deque<std::unique_ptr<KernelTask>> queue;
+};
+
+// A task that may have ended by the time somebody looks again.
+struct TaskRef
+{
+    TaskRef() = default;
+    TaskRef(KernelTask const& task) : serial(task.serial) {}
+
+    KernelTask* get() const; // null when it has ended
+    KernelTask* operator->() const { return get(); }
+    KernelTask& operator*() const { return *get(); }
+    explicit operator bool() const { return get() != nullptr; }
+
+    int serial = 0;
+};
+
+// At the level's end, or at its beginning.
+KernelTask& AddTask(KernelTask& level, std::unique_ptr<KernelTask> task, bool isFirst = false);
+// What it still holds takes its place in the queue.
+std::unique_ptr<KernelTask> TakeTask(KernelTask& task);
+// The task and all below it, each before what it holds. The function may not change the tree.
+void ForEachTask(KernelTask& task, std::function<void(KernelTask&)> const& visit);

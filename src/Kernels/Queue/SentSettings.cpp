@@ -1,0 +1,6 @@
+#include "Kernels/Queue/SentSettings.h"
+
+bool QueueChangedSetting(Kernel&, KernelTask&)
+{
+    return false;
+}
