@@ -2,12 +2,19 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/EvaluationCommands.h"
+#include "Kernels/Kernel.h"
 #include "Kernels/Output/OutputPackets.h"
 #include "Kernels/Queue/EvaluationQueue.h"
-#include "Notebook/Notebook.h"
-#include "Platform/Commands.h"
+#include "Kernels/Queue/InitializationCells.h"
 
 namespace {
+
+void forEachTask(std::function<void(KernelTask&)> const& visit)
+{
+    for (auto const& kernel : Kernels())
+        ForEachTask(kernel->root, visit);
+}
 
 class KernelServices final : public EvaluationServices
 {
@@ -15,20 +22,18 @@ class KernelServices final : public EvaluationServices
     {
         return KernelForPlace({cell.notebook(), const_cast<cellRecord&>(cell)}, Launch::Never);
     }
-};
-
-bool evaluateSelection(CommandCall& call)
-{
-    Notebook* const notebook = call.notebook();
-    if (!notebook)
-        return false;
-    EvaluateSelectedCells(*notebook, {});
-    return true;
-}
-
-constexpr CommandHandler Handlers[] = {
-    {NMenuCommand::EvaluateCells, NMenuCommand::EvaluateCells, evaluateSelection},
-    {NMenuCommand::HandleShiftReturn, NMenuCommand::HandleShiftReturn, evaluateSelection},
+    bool hasRunningEvaluation(Notebook const& notebook) const override { return HasEvaluation(notebook); }
+    void notebookOpened(Notebook& notebook) const override { InitializeOpenedNotebook(notebook); }
+    // What the cell's evaluation brings no longer belongs to what stands in it.
+    void cellChanged(cellRecord& cell) const override
+    {
+        if (cell.queuedEvaluations == 0)
+            return;
+        forEachTask([&](KernelTask& task) {
+            if (task.place.cell == LiveRef<cellRecord>(cell))
+                task.labelsCell = false;
+        });
+    }
 };
 
 }
@@ -37,5 +42,5 @@ void InitEvaluation()
 {
     SetEvaluationServices(&Everlasting<KernelServices>());
     InitOutputPackets();
-    AddCommandHandlers(Handlers);
+    InitEvaluationCommands();
 }

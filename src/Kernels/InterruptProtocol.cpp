@@ -1,23 +1,95 @@
 #include "Kernels/InterruptProtocol.h"
 
+#include "Expressions/MakeExpr.h"
 #include "Kernels/Kernel.h"
+#include "Kernels/KernelErrors.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Platform/MenuRefresh.h"
+
+#include <utility>
 
 namespace {
 
-void sendMessage(Kernel& kernel, SYMessageCode message)
+bool sendMessage(KernelRef kernel, SYMessageCode message)
 {
-    SYPutMessage(kernel.links.main.get(), message);
-    SYFlush(kernel.links.main.get());
+    SYPutMessage(kernel->links.main.get(), message);
+    SYFlush(kernel->links.main.get());
+    return CheckKernelLink(kernel);
+}
+
+// What was asked for before the menu came answers it.
+std::string answerAtMenu(InterruptProtocol& asked)
+{
+    if (std::exchange(asked.wantsAbort, false))
+        return "a";
+    if (std::exchange(asked.wantsSubsession, false))
+        return "i";
+    if (asked.wantsReturn)
+        return "c";
+    return std::exchange(asked.menuAnswer, "");
+}
+
+bool serveMenu(KernelRef kernel)
+{
+    InterruptProtocol& asked = kernel->interrupt;
+    asked.wantsInterrupt = asked.isInterruptSent = false;
+    const std::string answer = answerAtMenu(asked);
+    if (answer.empty())
+        return true;
+    if (answer == "a" || answer == "b")
+        ClearQueue(*kernel);
+    asked.isAtMenu = false;
+    CloseInterruptDialog(*kernel);
+    InvalidateMenus();
+    SYPutString(kernel->links.main.get(), answer.c_str());
+    SYEndPacket(kernel->links.main.get());
+    SYFlush(kernel->links.main.get());
+    return CheckKernelLink(kernel);
+}
+
+void queueReturn(Kernel& kernel)
+{
+    if (&kernel.level() == &kernel.root)
+        return;
+    kernel.output.isInputNameUsed = true;
+    auto task = std::make_unique<KernelTask>();
+    task->kind = TaskKind::Cell;
+    task->content = std::string("Return[]");
+    task->isUsersAct = false;
+    QueueTask(kernel, std::move(task));
 }
 
 }
 
-bool ServeInterrupts(Kernel& kernel)
+bool ServeInterrupts(KernelRef kernel)
 {
-    InterruptProtocol& asked = kernel.interrupt;
-    if (asked.wantsAbort && kernel.isEvaluating()) {
-        asked.wantsAbort = false;
-        sendMessage(kernel, SYMessageAbort);
+    InterruptProtocol& asked = kernel->interrupt;
+    if (asked.isAtMenu)
+        return serveMenu(kernel);
+    const bool isBusy = kernel->isEvaluating();
+    if (isBusy && !asked.isInterruptSent && std::exchange(asked.wantsAbort, false)) {
+        ClearQueue(*kernel);
+        return sendMessage(kernel, SYMessageAbort);
     }
+    if (isBusy && !asked.isInterruptSent && (asked.wantsInterrupt || asked.wantsSubsession)) {
+        asked.wantsInterrupt = false;
+        asked.isInterruptSent = true;
+        return sendMessage(kernel, SYMessageInterrupt);
+    }
+    if (std::exchange(asked.wantsReturn, false))
+        queueReturn(*kernel);
     return true;
+}
+
+void ClearQueue(Kernel& kernel)
+{
+    if (kernel.isStartingUp)
+        return;
+    std::vector<TaskRef> waiting;
+    ForEachTask(kernel.root, [&](KernelTask& task) {
+        if (!task.isLevel && !task.isStarted && task.queue.empty())
+            waiting.emplace_back(task);
+    });
+    for (TaskRef const task : waiting)
+        TakeTask(*task);
 }

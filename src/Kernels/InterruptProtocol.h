@@ -1,10 +1,10 @@
-// How a running evaluation is interrupted, aborted, or left for a subsession. Commands and packets set what
-// is wanted; the service carries it out as soon as the kernel can hear it.
+// How a running evaluation is interrupted, aborted, or left for a subsession. Commands, packets and the
+// dialog set what is wanted; the service carries it out as soon as the kernel can hear it.
 #pragma once
 
-#include <string>
+#include "Kernels/KernelTask.h"
 
-class Kernel;
+#include <string>
 
 struct InterruptProtocol
 {
@@ -12,14 +12,29 @@ struct InterruptProtocol
     bool wantsAbort = false;
     bool wantsSubsession = false;
     bool wantsReturn = false; // from the subsession that is open
-    bool wantsInputDialog = false;
 
-    bool isInterruptSent = false; // its menu is awaited
+    bool isInterruptSent = false; // the kernel's menu is awaited
     bool isAtMenu = false;
-    std::string menuAnswer; // "c", "a", "i", "exit"
+    // At the menu: "c" to go on, "a" or "b" to abort, "i" for a subsession; for a blocked link also "r" to
+    // try again, "k" to close it, "exit". Empty while nothing was chosen.
+    std::string menuAnswer;
 
     void clear() { *this = {}; }
 };
 
-// The next step, if one is due. False when the kernel has gone.
-bool ServeInterrupts(Kernel& kernel);
+struct KernelRef;
+// The steps that are due. False when the kernel has gone.
+bool ServeInterrupts(KernelRef kernel);
+// Takes back all that has not begun, but for what a new kernel has to hear.
+void ClearQueue(Kernel& kernel);
+
+// Asks what to do with a kernel that is at its menu; a kernel blocked in a link call has more choices.
+enum class InterruptKind
+{
+    Ordinary = 1,
+    LinkRead = 3,
+    LinkWrite = 4,
+    LinkConnect = 5
+};
+void ShowInterruptDialog(InterruptKind kind, Kernel& kernel);
+void CloseInterruptDialog(Kernel& kernel);

@@ -12,8 +12,10 @@
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Queue/SentSettings.h"
 
+#include <chrono>
 #include <memory>
 #include <span>
+#include <sys/types.h>
 
 class Kernel
 {
@@ -29,12 +31,16 @@ public:
     InterruptProtocol interrupt;
     KernelOutput output;
     SentSettings sent;
+    std::string cellContext = "Global`"; // in which it works
 
     KernelTask root;          // the outermost level
     int dialogDepth = 0;      // subsessions that are open
     bool isStartingUp = true; // nothing was evaluated yet
     bool isReadyForDynamics = false;
-    ExprRef returnValue; // of the last request
+    ExprRef returnValue;          // of the last request
+    bool isAnswerAwaited = false; // it has called the program, and waits
+    pid_t process = 0;            // that a login script has started; 0 for none
+    std::chrono::steady_clock::time_point lastContextUpdate = std::chrono::steady_clock::now();
 
     // Where output goes that has no notebook of its own; without a window until it is shown.
     Notebook& notebook();

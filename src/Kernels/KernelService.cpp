@@ -2,89 +2,165 @@
 
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
-#include "Foundation/Errors/Messages.h"
+#include "Foundation/Assertions.h"
+#include "Foundation/NoLoopScope.h"
+#include "Foundation/ShellState.h"
+#include "Kernels/KernelErrors.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/UserInterrupt.h"
 #include "Platform/EventLoop.h"
 
+#include <algorithm>
 #include <chrono>
+#include <iterator>
 #include <vector>
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr std::chrono::milliseconds TimeSlice(8);
+// Short answers come within the turn that asks for them, so that a queue of them runs without pause.
+constexpr int MicrosecondsForAnswer = 500;
+constexpr std::chrono::milliseconds RedrawInterval(50);
 
-// False when the kernel has gone.
-bool connect(Kernel& kernel)
+int nesting = 0;
+
+// Packets may wait for other kernels, which serve their links in turn.
+struct ServiceScope
 {
-    SYLink* const link = kernel.links.main.get();
-    if (kernel.links.isConnected || !SYReady(link))
+    ServiceScope() { ++nesting; }
+    ~ServiceScope() { --nesting; }
+};
+
+// Whether the kernel is there already. False too when it has gone: then it was reported.
+bool isConnected(KernelRef kernel)
+{
+    if (kernel->links.isConnected)
         return true;
-    kernel.links.isConnected = SYConnect(link);
-    return kernel.links.isConnected;
+    SYLink* const link = kernel->links.main.get();
+    if (!SYReady(link))
+        return false;
+    kernel->links.isConnected = SYConnect(link);
+    return kernel->links.isConnected || CheckKernelLink(kernel);
 }
 
-void reportEnd(Kernel& kernel)
+void startNextTask(Kernel& kernel)
 {
-    const std::string name = kernel.name;
-    RemoveKernel(kernel);
-    ReportError(MessageNumber(563), name);
+    KernelTask* const next = kernel.currentTask();
+    if (next && !next->isStarted && !kernel.interrupt.isAtMenu)
+        StartTask(kernel, *next);
 }
 
-void serveLink(KernelRef kernel, SYLink* link, Clock::time_point end)
+bool isAnythingToStart(Kernel& kernel)
 {
-    while (kernel && kernel->links.waitedFor != link && SYReady(link) && Clock::now() < end) {
-        const ExprRef packet = ReadExprFromLink(link);
-        if (!packet)
-            return;
-        ServePacket(kernel, link, packet);
-    }
+    KernelTask const* const next = kernel.currentTask();
+    return next && !next->isStarted && !kernel.interrupt.isAtMenu;
 }
 
-void serviceKernel(KernelRef kernel)
+// The first link with a packet that nobody else waits for, in their order; null when all are quiet.
+SYLink* linkWithPacket(Kernel const& kernel)
 {
-    if (!connect(*kernel))
-        return reportEnd(*kernel);
-    if (!kernel->links.isConnected)
-        return;
-    KernelTask* const next = kernel->currentTask();
-    if (next && !next->isStarted)
-        StartTask(*kernel, *next);
-    ServeInterrupts(*kernel);
-    const Clock::time_point end = Clock::now() + TimeSlice;
-    for (SYLink* const link : kernel->links.all()) {
-        serveLink(kernel, link, end);
+    for (SYLink* const link : kernel.links.all())
+        if (link != kernel.links.waitedFor && SYReady(link))
+            return link;
+    return nullptr;
+}
+
+bool waitsForAnswer(Kernel& kernel)
+{
+    const std::vector<SYLink*> links = kernel.links.all();
+    return kernel.isEvaluating() && SYReadyParallel(ExprLinkEnvironment(), links.data(), int(links.size()), 0,
+                                                    MicrosecondsForAnswer) >= 0;
+}
+
+// Until the time is over or the kernel is quiet; true when something is left to do.
+bool serve(KernelRef kernel, Clock::time_point end)
+{
+    while (kernel && isConnected(kernel) && kernel) {
+        if (!ServeInterrupts(kernel))
+            return false;
+        startNextTask(*kernel);
         if (!kernel)
-            return;
+            return false;
+        SYLink* const link = linkWithPacket(*kernel);
+        if (link) {
+            const ExprRef packet = ReadExprFromLink(link);
+            if (packet)
+                ServePacket(kernel, link, packet);
+            else if (!CheckKernelLink(kernel))
+                return false;
+        } else if (!isAnythingToStart(*kernel) && !waitsForAnswer(*kernel)) {
+            return false;
+        }
+        if (Clock::now() >= end)
+            return kernel && (linkWithPacket(*kernel) || isAnythingToStart(*kernel));
     }
-    if (SYError(kernel->links.main.get()))
-        return reportEnd(*kernel);
-    KernelTask const* const waiting = kernel->currentTask();
-    if (SYReady(kernel->links.main.get()) || (waiting && !waiting->isStarted))
-        PostTickleEvent();
+    return false;
+}
+
+std::vector<KernelRef> allKernels()
+{
+    std::vector<KernelRef> kernels;
+    std::ranges::transform(Kernels(), std::back_inserter(kernels),
+                           [](auto const& kernel) { return KernelRef(*kernel); });
+    return kernels;
+}
+
+bool serveAll()
+{
+    const ServiceScope scope;
+    bool isMoreToDo = false;
+    for (KernelRef const kernel : allKernels())
+        if (kernel)
+            isMoreToDo |= serve(kernel, Clock::now() + TimeSlice);
+    return isMoreToDo;
+}
+
+void showWhatChanges()
+{
+    static Clock::time_point lastTime;
+    if (Clock::now() - lastTime < RedrawInterval)
+        return;
+    ProcessPendingRedraws();
+    lastTime = Clock::now();
 }
 
 }
 
 void ServiceKernels()
 {
-    std::vector<KernelRef> kernels;
-    for (auto const& kernel : Kernels())
-        kernels.emplace_back(*kernel);
-    for (KernelRef const kernel : kernels)
-        if (kernel)
-            serviceKernel(kernel);
+    if (nesting == 0 && !Kernels().empty() && serveAll())
+        PostTickleEvent();
 }
 
-WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const&, std::function<bool()> const& isDone)
+WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
+                         std::function<bool()> const& isDone)
 {
+    FEAssert(!NoLoopScope::isOpen());
+    const bool hasNotebook = bool(waiting);
     while (!isDone()) {
-        if (!kernel)
+        if (!kernel || (hasNotebook && !waiting))
             return WaitResult::Gone;
+        if (IsUserInterrupting())
+            return WaitResult::Interrupted;
         const std::vector<SYLink*> links = kernel->links.all();
         SYReadyParallel(ExprLinkEnvironment(), links.data(), int(links.size()), 0, 1000);
-        serviceKernel(kernel);
+        serveAll();
+        showWhatChanges();
     }
     return WaitResult::Done;
+}
+
+ExprRef EvaluateAndWait(KernelRef kernel, std::unique_ptr<KernelTask> task)
+{
+    // A kernel that waits for our answer would never come to it.
+    if (!kernel || kernel->isAnswerAwaited)
+        return nullptr;
+    kernel->returnValue = nullptr;
+    const TaskRef waited = QueueTask(*kernel, std::move(task));
+    const WaitResult result = WaitForKernel(kernel, waited->place.notebook, [&] { return !waited; });
+    if (result != WaitResult::Done && waited && !waited->isStarted)
+        TakeTask(*waited);
+    return result == WaitResult::Done && kernel ? std::exchange(kernel->returnValue, nullptr) : nullptr;
 }

@@ -9,6 +9,10 @@
 // An idle task: one turn for each kernel, a few milliseconds long at most.
 void ServiceKernels();
 
+// The kernel has answered the task, or never will: what it has brought is written out, what follows an
+// evaluation is queued, and the next one can start.
+void CompleteTask(KernelRef kernel, TaskRef task);
+
 enum class WaitResult
 {
     Done,
@@ -19,3 +23,9 @@ enum class WaitResult
 // wait. Never inside a walk.
 WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
                          std::function<bool()> const& isDone);
+// Queues the task and waits for the value that it returns; null when none came.
+ExprRef EvaluateAndWait(KernelRef kernel, std::unique_ptr<KernelTask> task);
+
+// Closes the kernel. What waits in its queue goes to a new one of the same name, unless the user has asked or
+// wants it dropped (ClearEvaluationQueueOnKernelQuit).
+void QuitKernel(KernelRef kernel, bool isAsked);

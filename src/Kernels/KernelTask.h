@@ -5,11 +5,15 @@
 #include "Boxes/BoxSlot.h"
 #include "Cells/CellRecord.h"
 #include "Expressions/ExprObject.h"
+#include "Kernels/Queue/EvaluationMarks.h"
+#include "Kernels/Queue/ReplacedStyles.h"
 #include "Notebook/Notebook.h"
 
+#include <chrono>
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <variant>
 
@@ -60,14 +64,21 @@ struct KernelTask
 
     // What is asked of it.
     bool needsSettings = false;    // the kernel hears first of settings that have changed
+    bool hasSettings = false;      // and has
     bool isUsersAct = true;        // counts as an evaluation of the user, and shows in the window's title
     bool replacesOldOutput = true; // of the cell, with the first answer
     bool labelsCell = true;        // the cell is still what was sent
     bool updatesContexts = false;  // when it is done, whatever the time since the last update
 
-    // What has happened while it ran.
+    // What has happened since it was started.
+    std::chrono::steady_clock::time_point startTime;
+    std::optional<int> syntaxErrorPosition; // in characters, from the beginning of what was sent
     bool hasSyntaxError = false;
-    SavedSelection savedSelection;
+    std::unique_ptr<ReplacedStyles> replacedStyles; // of old output; null when there was none
+
+    SavedSelection savedSelection; // what a kind Selection evaluates
+    std::optional<CellEvaluationMark> cellMark;
+    std::optional<NotebookEvaluationMark> notebookMark;
 
     KernelTask* parent = nullptr;
     std::deque<std::unique_ptr<KernelTask>> queue;

@@ -1,18 +1,44 @@
-// How a kernel is started and spoken to. The option EvaluatorNames holds one for each name.
+// How a kernel is started and spoken to. The option EvaluatorNames holds settings for each name.
 #pragma once
+
+#include "Expressions/ExprObject.h"
 
 #include <string>
 #include <vector>
 
+struct TaskPlace;
+
 struct EvaluatorConfig
 {
+    EvaluatorConfig(); // the texts of the resources
+    // From a rule of EvaluatorNames; what is damaged in it keeps its usual value.
+    explicit EvaluatorConfig(ExprObject const& rule);
+
     std::string name;
     bool isLocal = true;
     bool usesPackets = true; // false for a program that is sent plain expressions
     bool translatesReturns = false;
     bool appendsNameToLabels = false;
     bool startsWithProgram = false;
-    std::string executable = "QuorKernel";
-    std::string linkArguments; // with the placeholders of launch templates; empty for the usual ones
-    std::string loginScript;
+    std::string executable; // of this machine, or of the host
+    std::string host, login;
+    std::string menuListing = "Automatic"; // "None" keeps it out of the menus
+    std::vector<std::string> packetNames;  // that the kernel serves for others
+
+    // How the link is opened, and what a shell runs then. Both may hold placeholders.
+    std::string linkArguments, loginScript;
+
+private:
+    void read(std::string_view option, ExprObject const& value);
+    void fillTemplates();
 };
+
+// Of all evaluators that can be chosen there, the first of each name.
+std::vector<EvaluatorConfig> EvaluatorsFor(TaskPlace const& place);
+struct FoundEvaluator
+{
+    EvaluatorConfig config;
+    bool isForeign = false; // a notebook has brought it, not the user
+};
+// False when nobody has configured it.
+bool FindEvaluator(std::string_view name, TaskPlace const& place, FoundEvaluator& found);

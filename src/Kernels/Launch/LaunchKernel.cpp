@@ -3,38 +3,134 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/ShellState.h"
-#include "Kernels/Kernel.h"
+#include "Foundation/System/Processes.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/KernelErrors.h"
+#include "Kernels/KernelService.h"
+#include "Kernels/Launch/LaunchTemplates.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/UserInterrupt.h"
+#include "Options/CommandLine.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/MenuRefresh.h"
 
-#include <filesystem>
+#include <set>
+#include <string_view>
 
 namespace {
 
-std::string executablePath(EvaluatorConfig const& config)
+// Of commands that came with notebooks, those that the user lets run.
+std::set<std::string>& allowedCommands()
 {
-    const std::filesystem::path own = GetStartupDirectories().executable;
-    return (own.parent_path() / config.executable).string();
+    return Everlasting<std::set<std::string>>();
 }
 
+bool mayStart(FoundEvaluator const& found)
+{
+    const std::string command = found.config.linkArguments + ' ' + found.config.loginScript;
+    if (!found.isForeign || allowedCommands().contains(command))
+        return true;
+    const MessageArgument arguments[] = {found.config.name, command};
+    const MacAlert question{.message = FormatAlertText(TextResource::foreignEvaluatorText, arguments),
+                            .defaultButton = NoteDialogButton::No,
+                            .cancelButton = NoteDialogButton::None,
+                            .otherButton = NoteDialogButton::Yes};
+    if (question.run() != NoteDialogButton::Yes)
+        return false;
+    allowedCommands().insert(command);
+    return true;
 }
 
-Kernel* LaunchKernel(char const* name, TaskPlace const&)
+bool openLink(Kernel& kernel)
 {
-    Kernel& kernel = AddKernel(name);
     int error = 0;
-    kernel.links.main.link =
-        OpenKernelLink({"-linkmode", "launch", "-linkname", executablePath(kernel.config)}, error);
-    if (!kernel.links.main || !WatchKernelLink(kernel.links.main)) {
-        RemoveKernel(kernel);
-        ReportError(MessageNumber(722), name);
+    const std::vector<std::string> words = SplitCommandWords(FillLaunchTemplate(kernel.config.linkArguments));
+    kernel.links.main.link = OpenKernelLink(words, error);
+    if (!kernel.links.main)
+        ReportOpenError(kernel.config, error);
+    return bool(kernel.links.main) && WatchKernelLink(kernel.links.main);
+}
+
+// "4711@host,4712@host" has a part for the data and one for messages.
+LaunchValues linkValues(Kernel const& kernel)
+{
+    char const* const text = SYLinkName(kernel.links.main.get());
+    const std::string name = text ? text : "";
+    const std::size_t comma = name.find(',');
+    return {{"executable", kernel.config.executable},
+            {"linkname", name},
+            {"socketname", name.substr(0, name.find('@'))},
+            {"dataport", name.substr(0, comma)},
+            {"messageport", comma == name.npos ? "" : name.substr(comma + 1)}};
+}
+
+bool runLoginScript(Kernel& kernel)
+{
+    if (kernel.config.loginScript.empty())
+        return true;
+    const std::string command =
+        FillLaunchTemplate(FillLaunchTemplate(kernel.config.loginScript), linkValues(kernel));
+    kernel.process = FERunCommand(command);
+    if (kernel.process == CommandNotStarted)
+        ReportError(TextResource::loginScriptFailed, command);
+    return kernel.process != CommandNotStarted;
+}
+
+void queueQuietly(Kernel& kernel, TaskKind kind, TaskContent content)
+{
+    auto task = std::make_unique<KernelTask>();
+    task->kind = kind;
+    task->content = std::move(content);
+    task->isUsersAct = false;
+    QueueTask(kernel, std::move(task));
+}
+
+void queueStartupRequests(Kernel& kernel)
+{
+    queueQuietly(kernel, TaskKind::Request, {}); // ends with the first prompt
+    if (!kernel.config.usesPackets)
+        return;
+    static const ExprRef environment = ParseStringToExpr("System`$InterfaceEnvironment = \"Macintosh\"");
+    static const ExprRef completed =
+        ParseStringToExpr("Synaptor`CallFrontEnd[FrontEnd`KernelStartupCompleted[]]");
+    queueQuietly(kernel, TaskKind::Background, environment);
+    ExprObject const* const startup =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::EvaluatorStartup);
+    if (startup && std::string_view(startup->text() ? startup->text() : "") != "None")
+        queueQuietly(kernel, TaskKind::Background, ExprRef(startup));
+    queueQuietly(kernel, TaskKind::Background, completed);
+}
+
+}
+
+Kernel* LaunchKernel(char const* name, TaskPlace const& asker)
+{
+    FoundEvaluator found;
+    if (!FindEvaluator(name, asker, found)) {
+        ReportError(TextResource::evaluatorNotConfigured, name);
         return nullptr;
     }
-    // It ends with the kernel's first prompt.
-    auto first = std::make_unique<KernelTask>();
-    first->kind = TaskKind::Request;
-    first->isUsersAct = false;
-    QueueTask(kernel, std::move(first));
-    QueueCommand(kernel, ParseStringToExpr("System`$InterfaceEnvironment = \"Linux\""));
+    if (!mayStart(found))
+        return nullptr;
+    Kernel& kernel = AddKernel(name);
+    kernel.config = found.config;
+    if (!openLink(kernel) || !runLoginScript(kernel)) {
+        RemoveKernel(kernel);
+        return nullptr;
+    }
+    SYSetMessageHandler(kernel.links.main.get(), ReceiveKernelMessage);
+    queueStartupRequests(kernel);
+    InvalidateMenus();
     return &kernel;
+}
+
+void AutoStartKernels()
+{
+    for (EvaluatorConfig const& config : EvaluatorsFor({}))
+        if (config.startsWithProgram)
+            FindKernel(InternCString(config.name), Launch::IfNeeded);
 }

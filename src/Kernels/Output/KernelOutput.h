@@ -20,3 +20,7 @@ struct KernelOutput
 // Below the task's cell and what it has brought already; the first one replaces what an earlier evaluation
 // has left there.
 void InsertOutputCell(Kernel& kernel, KernelTask& task, ExprRef const& cell);
+// Makes cells of all that was collected, such as printed text that waited for more.
+void FlushPendingOutput(Kernel& kernel);
+// Gives the cell that is evaluated the name of the input, "In[1]:=", once.
+void LabelInputCell(Kernel& kernel, KernelTask const& task);

@@ -24,8 +24,10 @@ void returnExpression(PacketCall& call)
         return;
     const ExprRef boxes = call.argument();
     const ExprRef label = MakeStringExpr(call.kernel->output.outputName);
-    const ExprRef cell = MakeFunctionExpr("Cell", boxes, MakeStringExpr("Output"),
-                                          MakeRuleExpr(MakeSymbolExpr("CellLabel"), label));
+    const ExprRef cell = MakeFunctionExpr(
+        "Cell", boxes, MakeStringExpr("Output"), MakeRuleExpr(MakeSymbolExpr("CellLabel"), label),
+        MakeRuleExpr(MakeSymbolExpr("GeneratedCell"), MakeSymbolExpr("True")),
+        MakeRuleExpr(MakeSymbolExpr("CellAutoOverwrite"), MakeSymbolExpr("True")));
     InsertOutputCell(*call.kernel, *call.task, cell);
 }
 

@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/KernelService.h"
 #include "Options/CommandTable.h"
 
 #include <array>
@@ -82,12 +83,6 @@ PacketEnd serve(KernelRef kernel, TaskRef task, ExprObject const* packet)
     return {call.answer, call.endsTask, false};
 }
 
-void endTask(KernelRef kernel, TaskRef task)
-{
-    if (kernel && task)
-        TakeTask(*task);
-}
-
 }
 
 int PacketCall::argumentsLeft() const
@@ -149,5 +144,5 @@ void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
         SYFlush(link);
     }
     if (end.isTaskDone)
-        endTask(kernel, running);
+        CompleteTask(kernel, running);
 }

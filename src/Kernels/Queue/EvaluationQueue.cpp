@@ -1,67 +1,203 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 
-#include "Notebook/Notebook.h"
-#include "Notebook/NoteSelection.h"
-#include "Options/CellStyle.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Cells/EvaluationInput.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/Queue/InitializationCells.h"
+#include "Kernels/Queue/OldOutput.h"
+#include "Notebook/CellGroups.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventLoop.h"
+#include "Platform/MenuRefresh.h"
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
 
 namespace {
 
-bool isEvaluatable(cellRecord& cell)
+using Cells = std::vector<LiveRef<cellRecord>>;
+
+bool isOn(cellRecord& cell, CellStyleCommand option)
 {
-    return GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable);
+    CellFullFormQuery(cell);
+    return GetCellStyleBool(cell.effectiveStyle, option);
 }
 
-bool isGenerated(cellRecord const& cell)
+bool isWanted(cellRecord& cell, EvaluationRequest const& request)
 {
-    return GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::GeneratedCell);
+    return isOn(cell, CellStyleCommand::Evaluatable) &&
+           (!request.onlyInitialization || isOn(cell, CellStyleCommand::InitializationCell));
 }
 
-cellRecord* nextToWorkIn(cellRecord& cell)
+Cells cellsOf(Notebook& notebook, EvaluationRequest const& request)
 {
-    cellRecord* next = cell.node.next;
-    while (next && isGenerated(*next))
-        next = next->node.next;
-    return next;
+    Cells cells;
+    if (request.wholeNotebook)
+        cells.assign(notebook.cells.begin(), notebook.cells.end());
+    else
+        for (cellRecord* const cell : SelectedCells(notebook))
+            cells.emplace_back(OutermostCell(*cell));
+    return cells;
 }
 
-void queueCell(Notebook& notebook, cellRecord& cell)
+// Forms that are read in more than one way are better not evaluated unseen.
+bool mayEvaluateForms(Cells const& cells)
 {
-    const TaskPlace place = {notebook, cell};
-    Kernel* const kernel = KernelForPlace(place, Launch::IfNeeded);
-    if (!kernel)
+    bool isTraditional = false, isUnusual = false;
+    for (LiveRef<cellRecord> const& cell : cells) {
+        if (!cell || cell->type != CellType::Typeset)
+            continue;
+        const CellScope scope(*cell);
+        const std::string_view form = scope.shown().formatName();
+        isTraditional |= form == "TraditionalForm";
+        isUnusual |= form != "TraditionalForm" && form != "StandardForm" && form != "InputForm";
+    }
+    if (!isTraditional && !isUnusual)
+        return true;
+    const Warning warning{.option = CellStyleCommand::MessageOptionsTraditionalFormEvaluationWarning,
+                          .isSkipped = NoDialogMode};
+    const NoteDialogButton answer = zAlert(warning,
+                                           isTraditional ? TextResource::traditionalFormEvaluationText
+                                                         : TextResource::unusualFormEvaluationText,
+                                           TextResource::formEvaluationButtons);
+    return answer != NoteDialogButton::No;
+}
+
+// A mark of errors that may be mended by now.
+void forgetSyntaxErrors(cellRecord& cell)
+{
+    if (!CellStyleSetsOption(cell.cellStyle, CellStyleCommand::EmphasizeSyntaxErrors) ||
+        !isOn(cell, CellStyleCommand::EmphasizeSyntaxErrors))
         return;
+    SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, CellStyleCommand::EmphasizeSyntaxErrors, false));
+    CellChanged(cell, CellChange::Layout);
+}
+
+// Where a subsession is asked for, the running task makes room for one.
+KernelTask& levelFor(Kernel& kernel, bool inSubsession)
+{
+    KernelTask* const running = kernel.currentTask();
+    const bool opensOne = inSubsession && running && running->isStarted && kernel.dialogDepth == 0;
+    if (!opensOne)
+        return kernel.level();
+    running->closesWhenEmpty = true;
+    kernel.interrupt.wantsSubsession = true;
+    return *running;
+}
+
+KernelTask& queueIn(KernelTask& level, std::unique_ptr<KernelTask> task, bool isFirst)
+{
+    if (task->isUsersAct && task->place.notebook)
+        task->notebookMark.emplace(*task->place.notebook);
+    if (task->isUsersAct && task->place.cell)
+        task->cellMark.emplace(*task->place.cell, CellEvaluationMark::Queued);
+    PostTickleEvent();
+    return AddTask(level, std::move(task), isFirst);
+}
+
+std::unique_ptr<KernelTask> taskFor(cellRecord& cell)
+{
     auto task = std::make_unique<KernelTask>();
     task->kind = TaskKind::Cell;
-    task->place = place;
+    task->place = {cell.notebook(), cell};
     task->needsSettings = true;
-    QueueTask(*kernel, std::move(task));
+    return task;
 }
 
-}
-
-void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const&)
+void evaluate(Cells const& cells, EvaluationRequest const& request)
 {
-    std::vector<LiveRef<cellRecord>> cells;
-    for (cellRecord* const cell : SelectedCells(notebook))
-        if (isEvaluatable(*cell))
-            cells.emplace_back(*cell);
-    if (cells.empty())
-        return;
-    for (LiveRef<cellRecord> const& cell : cells)
-        if (cell)
-            queueCell(notebook, *cell);
-    if (cells.back())
-        NoteSelectGapBefore(notebook, nextToWorkIn(*cells.back()));
+    KernelTask* last = nullptr;
+    for (LiveRef<cellRecord> const& cell : cells) {
+        Kernel* const kernel = cell ? KernelForPlace({cell->notebook(), *cell}, Launch::IfNeeded) : nullptr;
+        if (!kernel || !cell)
+            continue;
+        forgetSyntaxErrors(*cell);
+        last = &queueIn(levelFor(*kernel, request.inSubsession), taskFor(*cell), false);
+    }
+    if (last)
+        last->updatesContexts = true;
 }
 
-void RemoveSelectedCellsFromQueues(Notebook&)
-{}
+// The answer comes in the place of what is selected.
+void evaluateInPlace(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type != NoteSelection::Content || selection.content->range().isCaret())
+        return;
+    std::unique_ptr<KernelTask> task = taskFor(*selection.theCell);
+    task->kind = TaskKind::Selection;
+    task->savedSelection = NoteSaveSelection(notebook);
+    if (selection.theCell->type == CellType::Typeset)
+        task->content = CellEvaluationInput(*selection.theCell);
+    else
+        task->content = CellContentText(*selection.theCell);
+    if (Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded))
+        queueIn(kernel->level(), std::move(task), false);
+}
+
+}
+
+void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
+{
+    const LiveRef<Notebook> asked(notebook);
+    const bool isInside = notebook.selection.type == NoteSelection::Content;
+    if (request.inPlace && isInside)
+        return evaluateInPlace(notebook);
+
+    Cells cells = cellsOf(notebook, request);
+    if (cells.empty() && !request.wholeNotebook)
+        return ReportError(TextResource::nothingToEvaluate);
+    const LiveRef<cellRecord> last = cells.empty() ? LiveRef<cellRecord>() : cells.back();
+    std::erase_if(cells, [&](LiveRef<cellRecord> const& cell) { return !isWanted(*cell, request); });
+    if (cells.empty() && isInside && !request.wholeNotebook)
+        return ReportError(TextResource::cellNotEvaluatable);
+    // The work goes on below, whatever is still being asked.
+    if (request.movesSelection && last)
+        NoteSelectGapBefore(notebook, FirstNonGeneratedCellAfter(*last));
+
+    if (cells.empty() || (!request.onlyInitialization && !PrepareInitialization(notebook)))
+        return;
+    if (asked && mayEvaluateForms(cells))
+        evaluate(cells, request);
+}
+
+void RemoveSelectedCellsFromQueues(Notebook& notebook)
+{
+    for (LiveRef<cellRecord> const& cell : cellsOf(notebook, {}))
+        RemoveFromQueues(*cell);
+}
+
+void RemoveFromQueues(cellRecord& cell)
+{
+    if (cell.queuedEvaluations == 0)
+        return;
+    std::vector<TaskRef> waiting;
+    bool isRunning = false;
+    for (auto const& kernel : Kernels())
+        ForEachTask(kernel->root, [&](KernelTask& task) {
+            if (task.place.cell != LiveRef<cellRecord>(cell))
+                return;
+            if (task.isStarted || task.isLevel)
+                isRunning = true;
+            else
+                waiting.emplace_back(task);
+        });
+    for (TaskRef const task : waiting)
+        TakeTask(*task);
+    if (isRunning)
+        ReportError(TextResource::taskIsRunning);
+    InvalidateMenus(MenuRefresh::Enabling);
+}
 
 KernelTask& QueueTask(Kernel& kernel, std::unique_ptr<KernelTask> task, bool isFirst)
 {
-    PostTickleEvent();
-    return AddTask(kernel.level(), std::move(task), isFirst);
+    return queueIn(kernel.level(), std::move(task), isFirst);
 }
 
 KernelTask& QueueCommand(Kernel& kernel, ExprRef command, bool isFirst)

@@ -7,16 +7,19 @@
 struct EvaluationRequest
 {
     bool wholeNotebook = false;
-    bool onlyInitialization = false;
-    bool inPlace = false; // only what is selected inside a cell, and the answer replaces it
+    bool onlyInitialization = false; // cells
+    bool inPlace = false;            // only what is selected inside a cell, and the answer replaces it
     bool inSubsession = false;
+    bool movesSelection = true; // to where the next input goes
 };
 void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request);
 void RemoveSelectedCellsFromQueues(Notebook& notebook);
+// But for what runs already.
+void RemoveFromQueues(cellRecord& cell);
 
 // At the end of the level that is open. It starts with the next idle pass.
 KernelTask& QueueTask(Kernel& kernel, std::unique_ptr<KernelTask> task, bool isFirst = false);
-// A command to the kernel itself, such as a setting. The text is code: nothing foreign is pasted into it.
+// A command to the kernel itself, such as a setting.
 KernelTask& QueueCommand(Kernel& kernel, ExprRef command, bool isFirst = false);
-// Starts the task of the current level that comes next.
-void StartTask(Kernel& kernel, KernelTask& task);
+// Sends the task, or first what the kernel has to hear before it.
+void StartTask(KernelRef kernel, TaskRef task);

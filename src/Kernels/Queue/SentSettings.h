@@ -4,13 +4,16 @@
 
 #include "Expressions/ExprObject.h"
 
+#include <array>
+
 class Kernel;
 struct KernelTask;
 
 struct SentSettings
 {
-    ExprRef cellContext; // null for Global`
+    static constexpr int Count = 18;
+    std::array<ExprRef, Count> values; // null for what was never sent
 };
 
-// Queues the first setting that the kernel does not know yet in front of the task; false when it knows all.
-bool QueueChangedSetting(Kernel& kernel, KernelTask& task);
+// Queues what the kernel has to hear before the task, in front of it; false when it knows all.
+bool QueueChangedSettings(Kernel& kernel, KernelTask& task);

@@ -1,39 +1,160 @@
 // A task becomes the packet that the kernel evaluates.
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Cells/EvaluationInput.h"
+#include "Cells/Styled/TextContent.h"
+#include "Expressions/MakeExpr.h"
+#include "Kernels/KernelErrors.h"
+#include "Kernels/KernelService.h"
+#include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+
+#include <string_view>
 
 namespace {
 
-void putContent(Kernel& kernel, KernelTask& task, SYLink* link)
+bool isSymbol(ExprObject const* expression, std::string_view name)
 {
-    if (auto const* const expression = std::get_if<ExprRef>(&task.content))
-        (*expression)->putToLink(link);
-    else if (auto const* const write = std::get_if<std::function<void(Kernel&, SYLink*)>>(&task.content))
-        (*write)(kernel, link);
-    else if (auto const* const text = std::get_if<std::string>(&task.content))
-        SYPutString(link, text->c_str());
+    return expression && expression->isSymbol() && name == expression->text();
 }
 
+void putFunction(SYLink* link, ExprObject const* head, int argumentCount)
+{
+    SYPutType(link, SYTypeFunction);
+    SYPutArgCount(link, argumentCount);
+    head->putToLink(link);
 }
 
-void StartTask(Kernel& kernel, KernelTask& task)
+void putText(SYLink* link, std::u16string_view text)
 {
-    if (task.needsSettings && QueueChangedSetting(kernel, task))
-        return;
-    task.isStarted = true;
-    kernel.interrupt.clear();
-    // Nothing is sent to a new kernel: its first prompt comes by itself.
-    if (!task.place.cell && task.content.index() == 0)
-        return;
-    SYLink* const link = kernel.links.main.get();
-    if (task.kind == TaskKind::Cell) {
-        SYPutFunction(link, "EnterExpressionPacket", 1);
-        SYPutFunction(link, "MakeExpression", 2);
-        CellSendToKernel(*task.place.cell, link);
-    } else {
-        SYPutFunction(link, "EvaluatePacket", 1);
-        putContent(kernel, task, link);
+    SYPutUnicodeString(link, text.empty() ? u" " : text.data(), text.empty() ? 1 : int(text.size()));
+}
+
+// Null for a cell of another kind.
+TextContent const* textOf(CellScope const& scope)
+{
+    CellContent const* const content = scope.native();
+    return content && content->type() == CellType::Text ? static_cast<TextContent const*>(content) : nullptr;
+}
+
+// Boxes are read by the kernel, or by the function that the cell's style names; plain text is read as input.
+void putCell(SYLink* link, cellRecord& cell)
+{
+    static const ExprRef makeExpression = MakeSymbolExpr("MakeExpression");
+    ExprObject const* const function =
+        GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::CellEvaluationFunction);
+    const bool hasFunction = function && !isSymbol(function, "Identity");
+    const CellScope scope(cell);
+    TextContent const* const text = textOf(scope);
+    if (text && !hasFunction) {
+        SYPutFunction(link, "EnterTextPacket", 1);
+        return putText(link, text->text().text());
     }
+    SYPutFunction(link, "EnterExpressionPacket", 1);
+    putFunction(link, hasFunction ? function : makeExpression.get(), 2);
+    if (text) {
+        putText(link, text->text().text());
+        SYPutSymbol(link, scope.shown().formatName());
+    } else {
+        CellSendToKernel(cell, link);
+    }
+}
+
+struct ContentWriter
+{
+    Kernel& kernel;
+    SYLink* link;
+    bool isInput; // a numbered one of the session
+
+    void open(char const* reader, int argumentCount) const
+    {
+        SYPutFunction(link, isInput ? "EnterExpressionPacket" : "EvaluatePacket", 1);
+        if (reader)
+            SYPutFunction(link, reader, argumentCount);
+    }
+
+    void operator()(std::monostate) const {}
+    void operator()(std::string const& text) const
+    {
+        if (isInput)
+            SYPutFunction(link, "EnterTextPacket", 1);
+        else
+            open("ToExpression", 1);
+        SYPutString(link, text.empty() ? " " : text.c_str());
+    }
+    void operator()(BoxSlot const& boxes) const
+    {
+        open("MakeExpression", 2);
+        SendBoxToSynaptorConnection(boxes.get(), link);
+    }
+    void operator()(ExprRef const& expression) const
+    {
+        open(nullptr, 0);
+        expression->putToLink(link);
+    }
+    void operator()(std::function<void(Kernel&, SYLink*)> const& write) const { write(kernel, link); }
+};
+
+// The cell or the selection in it, then what it is to become.
+void putConversion(SYLink* link, KernelTask const& task)
+{
+    CellFullFormQuery(*task.place.cell);
+    const bool showsStrings =
+        GetCellStyleBool(task.place.cell->effectiveStyle, CellStyleCommand::ShowStringCharacters);
+    auto const* const selected = std::get_if<BoxSlot>(&task.content);
+    SYPutFunction(link, "EvaluatePacket", 1);
+    SYPutFunction(link, "BoxForm`ConvertForm", 4);
+    if (selected)
+        SendBoxToSynaptorConnection(selected->get(), link);
+    else
+        CellSendToKernel(*task.place.cell, link);
+    SYPutSymbol(link, task.form.c_str());
+    SYPutString(link, showsStrings ? "Input" : "Output");
+}
+
+bool hasNothingToSend(KernelTask const& task)
+{
+    return !task.place.cell && std::holds_alternative<std::monostate>(task.content);
+}
+
+void put(Kernel& kernel, KernelTask& task, SYLink* link)
+{
+    const CellContextScope context(link, task.place);
+    const bool isInput = task.kind == TaskKind::Cell || task.kind == TaskKind::Selection;
+    if (task.kind == TaskKind::Conversion)
+        putConversion(link, task);
+    else if (std::holds_alternative<std::monostate>(task.content))
+        putCell(link, *task.place.cell);
+    else
+        std::visit(ContentWriter{kernel, link, isInput}, task.content);
     SYEndPacket(link);
     SYFlush(link);
+}
+
+}
+
+void StartTask(KernelRef kernel, TaskRef task)
+{
+    if (task->needsSettings && !std::exchange(task->hasSettings, true) &&
+        QueueChangedSettings(*kernel, *task))
+        return;
+    task->isStarted = true;
+    task->startTime = std::chrono::steady_clock::now();
+    kernel->interrupt.clear();
+    if (hasNothingToSend(*task)) {
+        // The first prompt of a new kernel comes by itself; every other task has lost its cell.
+        if (task->kind != TaskKind::Request)
+            CompleteTask(kernel, task);
+        return;
+    }
+    if (task->place.cell)
+        CellFullFormQuery(*task->place.cell);
+    if (task->kind == TaskKind::Cell)
+        LabelInputCell(*kernel, *task);
+    put(*kernel, *task, kernel->links.main.get());
+    task->content = {};
+    // What could not be written whole is not answered.
+    const bool isWritten = SYError(kernel->links.main.get()) == SYErrorNone;
+    if (CheckKernelLink(kernel) && !isWritten)
+        CompleteTask(kernel, task);
 }

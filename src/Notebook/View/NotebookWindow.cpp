@@ -1,5 +1,6 @@
 #include "Notebook/View/NotebookWindow.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -151,6 +152,7 @@ void NotebookWindow::updateTitle()
     if (getTitle().view() != before.view())
         InvalidateMenus(MenuRefresh::Windows);
     isModifiedShown = ShowsModifiedMark(shown);
+    isEvaluationShown = GetEvaluationServices().hasRunningEvaluation(shown);
     setModified(isModifiedShown);
     setProxyFile(shown.filePath);
 }
@@ -228,7 +230,8 @@ void NotebookWindow::followScrolling()
                HasWindowElement(shown.resolvedStyle(), WindowElement::HorizontalScrollBar))
         placeParts();
     showStatus();
-    if (isModifiedShown != ShowsModifiedMark(shown))
+    if (isModifiedShown != ShowsModifiedMark(shown) ||
+        isEvaluationShown != GetEvaluationServices().hasRunningEvaluation(shown))
         updateTitle();
 }
 

@@ -47,7 +47,7 @@ private:
     ExprRef dockedCellsMadeOf;
     std::uint32_t partsGeneration = 0; // of the notebook, for which the parts stand
     std::int64_t contentHeight = -1;   // to which the window was fitted
-    bool isPlacing = false, isFitting = false, isModifiedShown = false;
+    bool isPlacing = false, isFitting = false, isModifiedShown = false, isEvaluationShown = false;
 };
 
 // The menu bar of document windows that are made from now on.

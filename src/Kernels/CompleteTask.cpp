@@ -1,0 +1,153 @@
+// What follows when a kernel has done its work.
+#include "Cells/CellOperations.h"
+#include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/KernelService.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/Queue/OldOutput.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/MenuRefresh.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+constexpr std::chrono::seconds ContextUpdateInterval(1);
+
+// The bits of EvaluationCompletionAction.
+enum CompletionAction
+{
+    BeepWhenDone = 1,
+    ShowTiming = 2
+};
+
+bool isEvaluation(KernelTask const& task)
+{
+    return task.kind == TaskKind::Cell || task.kind == TaskKind::Selection;
+}
+
+int completionActions(Notebook& notebook)
+{
+    return GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::EvaluationCompletionAction);
+}
+
+void showTiming(KernelTask const& task)
+{
+    if (!task.place.notebook || !isEvaluation(task))
+        return;
+    auto* const window = dynamic_cast<NotebookWindow*>(task.place.notebook->window());
+    if (!window)
+        return;
+    NString text;
+    if (completionActions(*task.place.notebook) & ShowTiming) {
+        const MessageArgument seconds[] = {
+            std::chrono::duration<double>(Clock::now() - task.startTime).count()};
+        text = FormatAlertText(TextResource::evaluationTimeStatus, seconds);
+    }
+    window->setStatusText(text);
+}
+
+void showSyntaxError(KernelTask const& task)
+{
+    if (!task.syntaxErrorPosition)
+        return;
+    ReportError(TextResource(213));
+    Notebook* const notebook = task.place.notebook.get();
+    if (!task.place.cell || !notebook || notebook->window() != GetFrontDocumentWindow())
+        return;
+    const int offset = task.kind == TaskKind::Selection ? task.savedSelection.range.start : 0;
+    const int place = offset + *task.syntaxErrorPosition;
+    NoteSelectContent(*notebook, *task.place.cell, place, place);
+}
+
+void emphasizeSyntaxErrors(cellRecord& cell, bool hasErrors)
+{
+    CellFullFormQuery(cell);
+    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors) == hasErrors)
+        return;
+    SetOwnCellStyle(cell,
+                    SetCellStyleBool(cell.cellStyle, CellStyleCommand::EmphasizeSyntaxErrors, hasErrors));
+    CellChanged(cell, CellChange::Layout);
+}
+
+void queueEpilog(Kernel& kernel, KernelTask const& done)
+{
+    ExprObject const* const epilog =
+        GetCellStyleExpr(done.place.cell->effectiveStyle, CellStyleCommand::CellEpilog);
+    if (!epilog || (epilog->isSymbol() && std::string_view(epilog->text()) == "None"))
+        return;
+    auto task = std::make_unique<KernelTask>();
+    task->place = done.place;
+    task->content = ExprRef(epilog);
+    QueueTask(kernel, std::move(task));
+}
+
+void updateSymbolContexts(Kernel& kernel, KernelTask const& done)
+{
+    if (!done.updatesContexts && Clock::now() - kernel.lastContextUpdate < ContextUpdateInterval)
+        return;
+    kernel.lastContextUpdate = Clock::now();
+    static const ExprRef command = ParseStringToExpr("FrontEnd`Private`GetUpdatedSymbolContexts[]");
+    QueueCommand(kernel, command);
+}
+
+bool isLastOfItsLevel(KernelTask const& task)
+{
+    return task.parent->queue.back().get() == &task;
+}
+
+void leaveEmptyLevel(Kernel& kernel)
+{
+    KernelTask& level = kernel.level();
+    if (!level.closesWhenEmpty || !level.queue.empty())
+        return;
+    level.closesWhenEmpty = false;
+    kernel.interrupt.wantsReturn = true;
+}
+
+void beepWhenDone(KernelTask const& task)
+{
+    Notebook* const notebook = task.place.notebook.get();
+    if (notebook && isEvaluation(task) && (completionActions(*notebook) & BeepWhenDone) &&
+        !IsErrorDialogActive())
+        ReportError(TextResource(278));
+}
+
+}
+
+void CompleteTask(KernelRef kernel, TaskRef done)
+{
+    if (kernel)
+        FlushPendingOutput(*kernel);
+    if (!kernel || !done)
+        return;
+    if (done->place.cell && done->replacesOldOutput && done->kind == TaskKind::Cell)
+        DeleteOldOutputCells(*done);
+    CloseInterruptDialog(*kernel);
+    kernel->interrupt.clear();
+    if (done->kind != TaskKind::Request)
+        kernel->isStartingUp = false;
+
+    const bool isLast = isLastOfItsLevel(*done);
+    const std::unique_ptr<KernelTask> task = TakeTask(*done);
+    if (isEvaluation(*task)) {
+        if (task->place.cell) {
+            queueEpilog(*kernel, *task);
+            emphasizeSyntaxErrors(*task->place.cell, task->hasSyntaxError);
+        }
+        if (&kernel->level() == &kernel->root)
+            updateSymbolContexts(*kernel, *task);
+    }
+    leaveEmptyLevel(*kernel);
+    showTiming(*task);
+    showSyntaxError(*task);
+    if (isLast)
+        beepWhenDone(*task);
+    if (task->isUsersAct)
+        InvalidateMenus(MenuRefresh::Enabling);
+}

@@ -1,0 +1,186 @@
+#include "Kernels/EvaluationCommands.h"
+
+#include "Cells/CellStyles.h"
+#include "Editing/Undo.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/KernelService.h"
+#include "Kernels/Launch/EvaluatorConfig.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/Queue/InitializationCells.h"
+#include "Notebook/NoteCommands.h"
+#include "Platform/Commands.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/EventLoop.h"
+#include "Platform/MacWindow.h"
+
+#include <string_view>
+#include <vector>
+
+namespace {
+
+struct EvaluationCommand
+{
+    NMenuCommand command;
+    EvaluationRequest request;
+};
+constexpr EvaluationCommand EvaluationCommands[] = {
+    {NMenuCommand::EvaluateNotebook, {.wholeNotebook = true}},
+    {NMenuCommand::TestEvaluateNotebook, {.wholeNotebook = true}},
+    {NMenuCommand::EvaluateInitialization,
+     {.wholeNotebook = true, .onlyInitialization = true, .movesSelection = false}},
+    {NMenuCommand::EvaluateCells, {}},
+    {NMenuCommand::HandleShiftReturn, {}},
+    {NMenuCommand::Evaluate, {.inPlace = true}},
+    {NMenuCommand::SubsessionEvaluateCells, {.inSubsession = true}},
+    {NMenuCommand::SelectionEvaluate, {.inPlace = true}},
+    {NMenuCommand::SelectionEvaluateCreateCell, {}},
+};
+
+bool isInText(Notebook& notebook)
+{
+    if (notebook.selection.type != NoteSelection::Content)
+        return false;
+    cellRecord& cell = *notebook.selection.theCell;
+    CellFullFormQuery(cell);
+    return !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable) &&
+           !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellEditDuplicate);
+}
+
+bool evaluate(CommandCall& call)
+{
+    Notebook* const notebook = call.notebook();
+    if (!notebook)
+        return false;
+    if (call.record.command == NMenuCommand::HandleShiftReturn && isInText(*notebook))
+        return NoteEditingCommand(*notebook, NMenuCommand::Linebreak) == 0;
+    ClearUndo();
+    if (call.record.command == NMenuCommand::EvaluateInitialization)
+        MarkInitialized(*notebook);
+    for (auto const& [command, request] : EvaluationCommands)
+        if (command == call.record.command)
+            EvaluateSelectedCells(*notebook, request);
+    return true;
+}
+
+bool removeFromQueue(CommandCall& call)
+{
+    if (Notebook* const notebook = call.notebook())
+        RemoveSelectedCellsFromQueues(*notebook);
+    return true;
+}
+
+// The one that the command names, else the one that evaluates for the notebook.
+Kernel* kernelOf(CommandCall const& call, Launch launch)
+{
+    ExprObject const* const name = call.record.argument.get();
+    if (name && name->text())
+        return FindKernel(InternCString(name->text()), launch, {call.notebook(), nullptr});
+    return KernelForPlace({call.notebook(), nullptr}, launch);
+}
+
+bool startKernel(CommandCall& call)
+{
+    return kernelOf(call, Launch::IfNeeded) != nullptr;
+}
+
+bool quitKernel(CommandCall& call)
+{
+    const KernelRef kernel = kernelOf(call, Launch::Never);
+    if (!kernel || !zAlert(TextResource::quitKernelText, TextResource::noMessage))
+        return false;
+    QuitKernel(kernel, true);
+    return true;
+}
+
+template <bool InterruptProtocol::*request>
+bool ask(CommandCall& call)
+{
+    Kernel* const kernel = kernelOf(call, Launch::Never);
+    if (!kernel)
+        return false;
+    kernel->interrupt.*request = true;
+    PostTickleEvent();
+    return true;
+}
+
+struct EvaluatorList
+{
+    NMenuCommand list, command;
+    OptionScope scope;
+    bool withNone, withDefault;
+    bool withoutPlainPrograms;
+};
+constexpr EvaluatorList EvaluatorLists[] = {
+    {NMenuCommand::MenuListStartEvaluators, NMenuCommand::EvaluatorStart, OptionScope::Selection, false,
+     false, false},
+    {NMenuCommand::MenuListQuitEvaluators, NMenuCommand::EvaluatorQuit, OptionScope::Selection, false, false,
+     false},
+    {NMenuCommand::MenuListGlobalEvaluators, NMenuCommand::Evaluator, OptionScope::GlobalPreferences, true,
+     false, false},
+    {NMenuCommand::MenuListNotebookEvaluators, NMenuCommand::Evaluator, OptionScope::NotebookDefault, true,
+     true, false},
+    {NMenuCommand::MenuListCellEvaluators, NMenuCommand::Evaluator, OptionScope::SelectionCell, false, true,
+     true},
+};
+
+std::vector<MenuListItem> itemsOf(EvaluatorList const& list, MacWindow* window)
+{
+    std::vector<MenuListItem> items;
+    const auto add = [&](std::string_view title, ExprRef value) {
+        MenuCommandRecord record{list.command};
+        record.scope = list.scope;
+        record.argument = std::move(value);
+        items.push_back({NString(title), std::move(record)});
+    };
+    if (list.withDefault)
+        add("Default", MakeSymbolExpr("Inherited"));
+    if (list.withNone) {
+        add("None", MakeSymbolExpr("None"));
+        add("Automatic", MakeSymbolExpr("Automatic"));
+    }
+    if (!items.empty())
+        items.push_back({});
+    const TaskPlace place = {window ? window->notebook() : nullptr, nullptr};
+    for (EvaluatorConfig const& config : EvaluatorsFor(place)) {
+        const bool isLeftOut = list.withoutPlainPrograms && !config.usesPackets;
+        if (!isLeftOut && config.menuListing != "None")
+            add(config.menuListing == "Automatic" ? config.name : config.menuListing,
+                MakeStringExpr(config.name));
+    }
+    return items;
+}
+
+template <std::size_t index>
+std::vector<MenuListItem> items(MacWindow* window)
+{
+    return itemsOf(EvaluatorLists[index], window);
+}
+
+constexpr MenuListHandler ListHandlers[] = {
+    {EvaluatorLists[0].list, items<0>}, {EvaluatorLists[1].list, items<1>},
+    {EvaluatorLists[2].list, items<2>}, {EvaluatorLists[3].list, items<3>},
+    {EvaluatorLists[4].list, items<4>},
+};
+
+constexpr CommandHandler OtherHandlers[] = {
+    {NMenuCommand::RemoveFromEvaluationQueue, NMenuCommand::RemoveFromEvaluationQueue, removeFromQueue},
+    {NMenuCommand::EvaluatorStart, NMenuCommand::EvaluatorStart, startKernel},
+    {NMenuCommand::EvaluatorQuit, NMenuCommand::EvaluatorQuit, quitKernel},
+    {NMenuCommand::EvaluatorInterrupt, NMenuCommand::EvaluatorInterrupt,
+     ask<&InterruptProtocol::wantsInterrupt>},
+    {NMenuCommand::EvaluatorAbort, NMenuCommand::EvaluatorAbort, ask<&InterruptProtocol::wantsAbort>},
+};
+
+}
+
+void InitEvaluationCommands()
+{
+    for (EvaluationCommand const& row : EvaluationCommands) {
+        const CommandHandler handler[] = {{row.command, row.command, evaluate}};
+        AddCommandHandlers(handler);
+    }
+    AddCommandHandlers(OtherHandlers);
+    AddMenuListHandlers(ListHandlers);
+}

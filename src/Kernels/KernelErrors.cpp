@@ -1,0 +1,81 @@
+#include "Kernels/KernelErrors.h"
+
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/System/Processes.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/KernelService.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Resources/TextResources.h"
+
+namespace {
+
+constexpr int FirstExplanation = 618; // and the code of the link error
+
+std::string explanationOf(int error)
+{
+    return error > 0 && error < SYErrorFirstOfCallers
+               ? GetTextResourceString(TextResource(FirstExplanation + error))
+               : std::string();
+}
+
+// A kernel of another machine does not come between the user and his work.
+template <class... Arguments>
+void report(EvaluatorConfig const& config, MessageNumber number, Arguments const&... arguments)
+{
+    if (config.isLocal)
+        ReportError(number, arguments...);
+    else
+        ReportConsoleError(FormatAlertText(TextResource(int(number)), {}), number);
+}
+
+bool close(KernelRef kernel)
+{
+    QuitKernel(kernel, false);
+    return false;
+}
+
+}
+
+bool CheckKernelLink(KernelRef kernel)
+{
+    SYLink* const link = kernel->links.main.get();
+    SYReady(link);
+    const int error = SYError(link);
+    const EvaluatorConfig config = kernel->config;
+    const std::string name = kernel->name;
+    switch (error) {
+    case SYErrorNone:
+        return true;
+    case SYErrorConnecting:
+        if (kernel->process <= 0 || FEIsProcessAlive(kernel->process))
+            return true;
+        close(kernel);
+        ReportError(TextResource::kernelLaunchFailed, name);
+        return false;
+    case SYErrorClosed:
+        return close(kernel);
+    case SYErrorDead: {
+        const bool wasConnected = kernel->links.isConnected;
+        close(kernel);
+        report(config, wasConnected ? TextResource::kernelLinkDied : TextResource::kernelNeverConnected,
+               name);
+        return false;
+    }
+    default:
+        break;
+    }
+    if (SYClearError(link)) {
+        SYNewPacket(link);
+        report(config, TextResource::linkErrorRecovered, name, explanationOf(error));
+        return true;
+    }
+    close(kernel);
+    report(config, TextResource::linkErrorNotCleared, name, explanationOf(error));
+    return false;
+}
+
+void ReportOpenError(EvaluatorConfig const& config, int error)
+{
+    report(config, TextResource::linkErrorUnrecoverable, config.name, explanationOf(error));
+}

@@ -1,0 +1,94 @@
+#include "Kernels/Queue/CellContexts.h"
+
+#include "Cells/CellStyles.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Everlasting.h"
+#include "Kernels/Kernel.h"
+#include "Notebook/CellGroups.h"
+#include "Options/CellStyle.h"
+
+#include <string_view>
+#include <unordered_map>
+
+namespace {
+
+constexpr std::string_view GlobalContext = "Global`";
+constexpr std::string_view ContextSymbol = "$CellContext";
+
+// Equal names have equal numbers for as long as the program runs.
+int numberOfStyle(char const* internedName)
+{
+    auto& numbers = Everlasting<std::unordered_map<char const*, int>>();
+    return numbers.try_emplace(internedName, int(numbers.size()) + 1).first->second;
+}
+
+std::string ofCell(cellRecord const& cell)
+{
+    return "Cell$$" + std::to_string(cell.number) + '`';
+}
+
+// Groups of input share a context, not whole sections.
+cellRecord* headOfInputGroup(cellRecord& cell)
+{
+    constexpr int inputGrouping = 4, graphicsGrouping = 6;
+    cellRecord* head = nullptr;
+    for (cellRecord* around = &cell; around; around = around->parentCell) {
+        const int kind =
+            GetCellStyleGrouping(around->effectiveStyle, CellStyleCommand::CellGroupingRules).kind;
+        if (kind < inputGrouping || kind > graphicsGrouping)
+            break;
+        head = around;
+    }
+    return head;
+}
+
+}
+
+std::string CellContextName(TaskPlace const& place)
+{
+    cellRecord* const cell = place.cell ? &OutermostCell(*place.cell) : nullptr;
+    if (!cell && !place.notebook)
+        return std::string(GlobalContext);
+    if (cell)
+        CellFullFormQuery(*cell);
+    Notebook& notebook = cell ? cell->notebook() : *place.notebook;
+    sCellStyle const* const style = cell ? cell->effectiveStyle : notebook.resolvedStyle();
+    char const* const asked = GetCellStyleString(style, CellStyleCommand::CellContext);
+    const std::string_view kind = asked ? asked : GlobalContext;
+
+    const std::string ofNotebook = "Notebook$$" + std::to_string(notebook.number);
+    if (cell && kind == "Cell")
+        return ofCell(*cell);
+    if (cell && kind == "CellGroup")
+        if (cellRecord const* const head = headOfInputGroup(*cell))
+            return ofCell(*head);
+    if (cell && kind == "Style")
+        return ofNotebook + '$' + std::to_string(numberOfStyle(cell->styleName)) + '`';
+    if (kind == "Notebook" || kind == "Cell" || kind == "CellGroup" || kind == "Style")
+        return ofNotebook + '`';
+    return std::string(kind);
+}
+
+CellContextScope::CellContextScope(SYLink* link, TaskPlace const& place) : link(link)
+{
+    std::string context = CellContextName(place);
+    if (context.ends_with('`'))
+        context.pop_back();
+    SYSetSymbolReplacement(link, ContextSymbol.data(), int(ContextSymbol.size()), context.data(),
+                           int(context.size()));
+}
+
+CellContextScope::~CellContextScope()
+{
+    SYClearAllSymbolReplacements(link);
+}
+
+ExprRef SwitchCellContext(Kernel& kernel, TaskPlace const& place)
+{
+    const std::string wanted = CellContextName(place);
+    const std::string present = std::exchange(kernel.cellContext, wanted);
+    if (wanted == present)
+        return nullptr;
+    return MakeFunctionExpr("FrontEnd`Private`SwitchCellContext", MakeStringExpr(present),
+                            MakeStringExpr(wanted));
+}

@@ -1,0 +1,114 @@
+#include "Kernels/Queue/InitializationCells.h"
+
+#include "Cells/CellStyles.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/NString.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Notebook/View/WindowTitle.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Resources/TextResources.h"
+
+#include <set>
+#include <utility>
+
+namespace {
+
+// The keywords of InitializationCellEvaluation.
+enum class Initialization
+{
+    Always = 1,
+    Never = 2,
+    WithFirstEvaluation = 3
+};
+
+// Which evaluators have seen the initialization cells of which notebooks.
+using Initialized = std::set<std::pair<int, char const*>>;
+
+std::pair<int, char const*> entryOf(Notebook& notebook)
+{
+    return {notebook.number, GetCellStyleString(notebook.resolvedStyle(), CellStyleCommand::Evaluator)};
+}
+
+Initialization settingOf(Notebook& notebook)
+{
+    return Initialization(
+        GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::InitializationCellEvaluation));
+}
+
+bool hasInitializationCells(Notebook& notebook)
+{
+    for (cellRecord& cell : notebook.cells) {
+        CellFullFormQuery(cell);
+        if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::InitializationCell))
+            return true;
+    }
+    return false;
+}
+
+bool asksFirst(Notebook& notebook)
+{
+    sCellStyle const* const global = GetGlobalCellStyle();
+    const bool isAskedAtAll = GetCellStyleBool(global, CellStyleCommand::InitializationCellWarning) &&
+                              GetCellStyleBool(global, CellStyleCommand::GlobalInitializationCellWarning);
+    return !ServerMode && !NoDialogMode &&
+           (isAskedAtAll ||
+            GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::InitializationCellWarning));
+}
+
+NoteDialogButton ask(Notebook& notebook)
+{
+    NString text(GetTextResourceString(TextResource::initializationCellsBefore));
+    text.append(NoteWindowTitle(notebook, TitleUse::Name));
+    text.append(NString(GetTextResourceString(TextResource::initializationCellsAfter)));
+    return MacAlert{.message = text,
+                    .defaultButton = NoteDialogButton::YesByDefault,
+                    .cancelButton = NoteDialogButton::Cancel,
+                    .otherButton = NoteDialogButton::No,
+                    .parent = notebook.window()}
+        .run();
+}
+
+void evaluateThem(Notebook& notebook)
+{
+    EvaluateSelectedCells(notebook,
+                          {.wholeNotebook = true, .onlyInitialization = true, .movesSelection = false});
+}
+
+}
+
+bool PrepareInitialization(Notebook& notebook)
+{
+    if (Everlasting<Initialized>().contains(entryOf(notebook)))
+        return true;
+    const LiveRef<Notebook> asked(notebook);
+    if (settingOf(notebook) != Initialization::Never && hasInitializationCells(notebook)) {
+        const NoteDialogButton answer = asksFirst(notebook) ? ask(notebook) : NoteDialogButton::YesByDefault;
+        if (!asked || answer == NoteDialogButton::Cancel)
+            return false;
+        MarkInitialized(notebook);
+        if (answer == NoteDialogButton::YesByDefault)
+            evaluateThem(notebook);
+    }
+    MarkInitialized(notebook);
+    return true;
+}
+
+void InitializeOpenedNotebook(Notebook& notebook)
+{
+    if (settingOf(notebook) == Initialization::Always)
+        PrepareInitialization(notebook);
+}
+
+void MarkInitialized(Notebook& notebook)
+{
+    Everlasting<Initialized>().insert(entryOf(notebook));
+}
+
+void ForgetInitialization(char const* evaluator)
+{
+    std::erase_if(Everlasting<Initialized>(), [&](auto const& entry) { return entry.second == evaluator; });
+}

@@ -1,0 +1,14 @@
+// Cells that are evaluated before all others of their notebook, once for each kernel that it uses.
+#pragma once
+
+class Notebook;
+class Kernel;
+
+// Before the user's cells are: asks whether to evaluate the initialization cells first, and queues them.
+// False when the user wants nothing evaluated.
+bool PrepareInitialization(Notebook& notebook);
+// A notebook was opened; it runs nothing by itself unless its options say so.
+void InitializeOpenedNotebook(Notebook& notebook);
+void MarkInitialized(Notebook& notebook);
+// The kernel has gone: the next one of its name knows nothing.
+void ForgetInitialization(char const* evaluator);

@@ -1,0 +1,93 @@
+#include "Kernels/Queue/OldOutput.h"
+
+#include "Cells/CellStyles.h"
+#include "Kernels/KernelTask.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/CellListEdit.h"
+#include "Options/CellStyle.h"
+
+namespace {
+
+bool isOn(cellRecord& cell, CellStyleCommand option)
+{
+    CellFullFormQuery(cell);
+    return GetCellStyleBool(cell.effectiveStyle, option);
+}
+
+// The last cell of what the cell heads, if all of it can go; null when something else is in there.
+cellRecord* lastToGo(cellRecord& cell)
+{
+    cellRecord& last = LastCellOfGroup(cell);
+    for (cellRecord* member = &cell; member != last.node.next; member = member->node.next)
+        if (!IsOverwritableOutputCell(*member))
+            return nullptr;
+    return &last;
+}
+
+// Who works in old output goes on below the input.
+void leaveCell(cellRecord& going, cellRecord& input)
+{
+    Notebook& notebook = going.notebook();
+    cellRecord* const place = notebook.selection.theCell;
+    if (place && &OutermostCell(*place) == &going && notebook.selection.type != NoteSelection::Range)
+        NoteSelectGap(notebook, input, NoteSelection::BelowCell);
+}
+
+}
+
+bool IsGeneratedCell(cellRecord& cell)
+{
+    return isOn(cell, CellStyleCommand::GeneratedCell);
+}
+
+cellRecord* FirstNonGeneratedCellAfter(cellRecord& cell)
+{
+    cellRecord* next = cell.node.next;
+    while (next && IsGeneratedCell(*next))
+        next = next->node.next;
+    return next;
+}
+
+bool IsOverwritableOutputCell(cellRecord& cell)
+{
+    return isOn(cell, CellStyleCommand::Deletable) && !isOn(cell, CellStyleCommand::Evaluatable) &&
+           isOn(cell, CellStyleCommand::CellAutoOverwrite) &&
+           GetCellStyleBool(cell.notebook().resolvedStyle(), CellStyleCommand::OutputAutoOverwrite);
+}
+
+int CountOverwritableOutputsAfter(cellRecord& cell)
+{
+    int count = 0;
+    for (cellRecord* next = cell.node.next; next && IsOverwritableOutputCell(*next); next = next->node.next)
+        ++count;
+    return count;
+}
+
+void DeleteOldOutputCells(KernelTask& task)
+{
+    cellRecord* const input = task.place.cell ? &OutermostCell(*task.place.cell) : nullptr;
+    if (!input || !input->isLinked())
+        return;
+    CellListEdit edit(input->notebook(), CellListEdit::Undo::None);
+    cellRecord* next = input->node.next;
+    while (next) {
+        cellRecord* const last = lastToGo(*next);
+        if (!last)
+            return;
+        for (bool isOver = false; !isOver;) {
+            cellRecord& going = *next;
+            isOver = &going == last;
+            next = going.node.next;
+            leaveCell(going, *input);
+            RememberOutputStyle(task, going);
+            edit.remove(going);
+        }
+    }
+}
+
+void RememberOutputStyle(KernelTask& task, cellRecord& output)
+{
+    if (!task.replacedStyles)
+        task.replacedStyles = std::make_unique<ReplacedStyles>();
+    task.replacedStyles->remember(output.styleName, output.cellStyle);
+}

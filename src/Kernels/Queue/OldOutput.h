@@ -1,0 +1,16 @@
+// What an earlier evaluation has left below a cell, and how it makes room for the next one.
+#pragma once
+
+struct KernelTask;
+struct cellRecord;
+
+bool IsGeneratedCell(cellRecord& cell);
+// Null at the end.
+cellRecord* FirstNonGeneratedCellAfter(cellRecord& cell);
+// Output that new output may take the place of.
+bool IsOverwritableOutputCell(cellRecord& cell);
+int CountOverwritableOutputsAfter(cellRecord& cell);
+// All that follows the task's cell, up to the first group that holds something else. What the user has set at
+// the cells comes again with the new ones.
+void DeleteOldOutputCells(KernelTask& task);
+void RememberOutputStyle(KernelTask& task, cellRecord& output);
