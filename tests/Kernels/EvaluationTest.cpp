@@ -1,5 +1,5 @@
 // From a notebook's cells to a kernel and back.
-#include "Evaluating.h"
+#include "Support/Evaluating.h"
 
 #include "Expressions/ParseExpr.h"
 #include "Kernels/Kernel.h"
