@@ -7,6 +7,7 @@
 #include "Kernels/Output/OutputPackets.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
+#include "Kernels/Symbols/SymbolPackets.h"
 
 namespace {
 
@@ -42,5 +43,6 @@ void InitEvaluation()
 {
     SetEvaluationServices(&Everlasting<KernelServices>());
     InitOutputPackets();
+    InitSymbolPackets();
     InitEvaluationCommands();
 }
