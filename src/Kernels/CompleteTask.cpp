@@ -7,6 +7,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Output/InputDialog.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/NotebookWindows.h"
@@ -129,6 +130,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
     if (done->place.cell && done->replacesOldOutput && done->kind == TaskKind::Cell)
         DeleteOldOutputCells(*done);
     CloseInterruptDialog(*kernel);
+    CloseInputDialog(*kernel);
     kernel->interrupt.clear();
     if (done->kind != TaskKind::Request)
         kernel->isStartingUp = false;

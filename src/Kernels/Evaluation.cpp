@@ -4,10 +4,12 @@
 #include "Foundation/Everlasting.h"
 #include "Kernels/EvaluationCommands.h"
 #include "Kernels/Kernel.h"
+#include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Output/OutputPackets.h"
+#include "Kernels/Packets/EvaluatorPackets.h"
+#include "Kernels/Packets/Subsessions.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
-#include "Kernels/Symbols/SymbolPackets.h"
 
 namespace {
 
@@ -42,7 +44,11 @@ class KernelServices final : public EvaluationServices
 void InitEvaluation()
 {
     SetEvaluationServices(&Everlasting<KernelServices>());
+    ConnectMessagesWindow();
     InitOutputPackets();
-    InitSymbolPackets();
+    InitSubsessionPackets();
+    InitParallelLinks();
+    InitEvaluatorPackets();
+    InitFrontEndPackets();
     InitEvaluationCommands();
 }

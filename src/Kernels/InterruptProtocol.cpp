@@ -4,27 +4,14 @@
 #include "Kernels/Kernel.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/Queue/EvaluationQueue.h"
-#include "Platform/EventLoop.h"
 #include "Platform/MenuRefresh.h"
 
 #include <utility>
 
 namespace {
 
-constexpr std::chrono::milliseconds MessageInterval(200);
-
 bool sendMessage(KernelRef kernel, SYMessageCode message)
 {
-    InterruptProtocol& asked = kernel->interrupt;
-    const auto now = std::chrono::steady_clock::now();
-    if (now < asked.nextMessage)
-        return true;
-    asked.nextMessage = now + MessageInterval;
-    if (MainLoop* const loop = GetMainLoop()) {
-        if (!asked.messageTimer)
-            asked.messageTimer = loop->makeTimer(PostTickleEvent);
-        asked.messageTimer->start(std::chrono::duration<double>(MessageInterval).count(), false);
-    }
     SYPutMessage(kernel->links.main.get(), message);
     SYFlush(kernel->links.main.get());
     return CheckKernelLink(kernel);
@@ -45,7 +32,7 @@ std::string answerAtMenu(InterruptProtocol& asked)
 bool serveMenu(KernelRef kernel)
 {
     InterruptProtocol& asked = kernel->interrupt;
-    asked.wantsInterrupt = false;
+    asked.wantsInterrupt = asked.isInterruptSent = false;
     const std::string answer = answerAtMenu(asked);
     if (answer.empty())
         return true;
@@ -79,12 +66,16 @@ bool ServeInterrupts(KernelRef kernel)
     InterruptProtocol& asked = kernel->interrupt;
     if (asked.isAtMenu)
         return serveMenu(kernel);
-    if (kernel->isEvaluating() && asked.wantsAbort) {
+    const bool isBusy = kernel->isEvaluating();
+    if (isBusy && !asked.isInterruptSent && std::exchange(asked.wantsAbort, false)) {
         ClearQueue(*kernel);
         return sendMessage(kernel, SYMessageAbort);
     }
-    if (kernel->isEvaluating() && (asked.wantsInterrupt || asked.wantsSubsession))
+    if (isBusy && !asked.isInterruptSent && (asked.wantsInterrupt || asked.wantsSubsession)) {
+        asked.wantsInterrupt = false;
+        asked.isInterruptSent = true;
         return sendMessage(kernel, SYMessageInterrupt);
+    }
     if (std::exchange(asked.wantsReturn, false))
         queueReturn(*kernel);
     return true;

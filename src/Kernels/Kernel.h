@@ -11,7 +11,6 @@
 #include "Kernels/Launch/EvaluatorConfig.h"
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Queue/SentSettings.h"
-#include "Kernels/Symbols/SymbolTable.h"
 
 #include <chrono>
 #include <memory>
@@ -32,8 +31,7 @@ public:
     InterruptProtocol interrupt;
     KernelOutput output;
     SentSettings sent;
-    std::unique_ptr<SymbolTable> symbols; // null until the kernel has told of some
-    std::string cellContext = "Global`";  // in which it works
+    std::string cellContext = "Global`"; // in which it works
 
     KernelTask root;          // the outermost level
     int dialogDepth = 0;      // subsessions that are open

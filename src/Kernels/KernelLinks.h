@@ -2,6 +2,8 @@
 #pragma once
 
 #include "Foundation/System/MainLoop.h"
+#include "Kernels/KernelTask.h"
+#include "Kernels/Output/OutputKind.h"
 #include "Synaptor/Handles.h"
 
 #include <memory>
@@ -11,6 +13,9 @@ struct KernelLink
 {
     SYLinkHandle link;
     std::unique_ptr<MainLoop::Watcher> watcher; // wakes the program when the kernel has sent something
+
+    OutputKind nextOutput = OutputKind::Print; // the text or expression that comes next
+    TaskPlace place = {};                      // for which a side link evaluates at the moment
 
     SYLink* get() const { return link.get(); }
     explicit operator bool() const { return link != nullptr; }

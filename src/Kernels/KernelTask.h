@@ -5,6 +5,7 @@
 #include "Boxes/BoxSlot.h"
 #include "Cells/CellRecord.h"
 #include "Expressions/ExprObject.h"
+#include "Kernels/Output/TaskOutput.h"
 #include "Kernels/Queue/EvaluationMarks.h"
 #include "Kernels/Queue/ReplacedStyles.h"
 #include "Notebook/Notebook.h"
@@ -79,6 +80,9 @@ struct KernelTask
     SavedSelection savedSelection; // what a kind Selection evaluates
     std::optional<CellEvaluationMark> cellMark;
     std::optional<NotebookEvaluationMark> notebookMark;
+    TaskOutput output;
+    // Gets the value that the kernel returns; without it the kernel's record keeps that.
+    std::function<void(ExprRef)> receiveValue;
 
     KernelTask* parent = nullptr;
     std::deque<std::unique_ptr<KernelTask>> queue;

@@ -57,17 +57,6 @@ void standApart(MacWindow& window)
     }
 }
 
-MacWindow* show(LiveOwner<Notebook> notebook)
-{
-    documents.push_back(FERef<DocumentWindow>::make(std::move(notebook)));
-    DocumentWindow* const window = documents.back().get();
-    standApart(*window);
-    NoteSelectStart(*window->notebook());
-    window->setVisible(true);
-    window->select();
-    return window;
-}
-
 void close(Notebook& notebook)
 {
     const auto found = std::ranges::find_if(
@@ -110,6 +99,19 @@ bool open(CommandCall& call)
 
 }
 
+MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
+{
+    documents.push_back(FERef<DocumentWindow>::make(std::move(notebook)));
+    DocumentWindow* const window = documents.back().get();
+    standApart(*window);
+    NoteSelectStart(*window->notebook());
+    if (!isVisible)
+        return window;
+    window->setVisible(true);
+    window->select();
+    return window;
+}
+
 MacWindow* OpenNotebookFile(std::string const& path)
 {
     if (Notebook const* const known = FindNotebookOfFile(path)) {
@@ -121,7 +123,7 @@ MacWindow* OpenNotebookFile(std::string const& path)
     if (!ReadNoteFile(*notebook, path))
         return nullptr;
     AddToRecentFiles(path);
-    return show(std::move(notebook));
+    return ShowNotebook(std::move(notebook));
 }
 
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name)
@@ -138,12 +140,17 @@ MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name)
     return nullptr;
 }
 
-MacWindow* NewNotebook()
+LiveOwner<Notebook> MakeUntitledNotebook()
 {
     static int count = 0;
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     notebook->name = GetTextResourceString(TextResource::untitledPrefix) + std::to_string(++count);
-    return show(std::move(notebook));
+    return notebook;
+}
+
+MacWindow* NewNotebook()
+{
+    return ShowNotebook(MakeUntitledNotebook());
 }
 
 bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting)

@@ -8,11 +8,15 @@
 class MacWindow;
 class Notebook;
 
+// In a window of its own, to which the notebook belongs from then on.
+MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible = true);
+
 // The window that shows the file already, or a new one. Null, after a message, when it can't be read.
 MacWindow* OpenNotebookFile(std::string const& path);
 // A name in a link or a menu: seen from the notebook's folder, else along the NotebookPath.
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name);
 // Without a file, and named Untitled-1 and so on.
+LiveOwner<Notebook> MakeUntitledNotebook();
 MacWindow* NewNotebook();
 
 // Asks about unsaved changes; false when the notebook stays open.

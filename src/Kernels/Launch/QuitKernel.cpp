@@ -1,5 +1,6 @@
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/LaunchKernel.h"
+#include "Kernels/Output/InputDialog.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/MenuRefresh.h"
@@ -46,6 +47,7 @@ void QuitKernel(KernelRef kernel, bool isAsked)
     char const* const name = kernel->name;
     TaskQueue waiting = isAsked ? TaskQueue() : takeQueue(*kernel);
     CloseInterruptDialog(*kernel);
+    CloseInputDialog(*kernel);
     sayGoodbye(*kernel);
     RemoveKernel(*kernel);
     InvalidateMenus();

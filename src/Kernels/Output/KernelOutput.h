@@ -2,8 +2,12 @@
 // before it becomes a cell.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Foundation/System/MainLoop.h"
+#include "Kernels/Output/TaskOutput.h"
 
+#include <chrono>
+#include <memory>
+#include <optional>
 #include <string>
 
 class Kernel;
@@ -14,13 +18,17 @@ struct KernelOutput
     std::string inputName = {}; // for the next cell that is sent: "In[1]:="
     bool isInputNameUsed = false;
     std::string outputName = {}; // for the next answer: "Out[1]="
+
+    // An answer as text comes in two packets, and either may be missing.
+    std::optional<std::string> inputForm = {}, text = {};
+
     std::u16string printed = {}; // that no cell shows yet
+    std::chrono::steady_clock::time_point nextPrinting = {};
+    std::unique_ptr<MainLoop::Timer> printingTimer = {};
+    TaskOutput unasked = {}; // what comes between evaluations
+
+    bool opensSubsession = false; // at the next prompt
 };
 
-// Below the task's cell and what it has brought already; the first one replaces what an earlier evaluation
-// has left there.
-void InsertOutputCell(Kernel& kernel, KernelTask& task, ExprRef const& cell);
-// Makes cells of all that was collected, such as printed text that waited for more.
+// Makes cells of all that was collected.
 void FlushPendingOutput(Kernel& kernel);
-// Gives the cell that is evaluated the name of the input, "In[1]:=", once.
-void LabelInputCell(Kernel& kernel, KernelTask const& task);

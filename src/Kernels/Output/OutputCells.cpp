@@ -1,45 +1,227 @@
-#include "Cells/EditCell.h"
+#include "Kernels/Output/OutputCells.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/Styled/TextContent.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
+#include "Foundation/Errors/MessageServices.h"
+#include "Foundation/InternedStrings.h"
 #include "Kernels/Kernel.h"
+#include "Kernels/Output/MessagesWindow.h"
+#include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/OldOutput.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
-#include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/EventUtilities.h"
 
-void InsertOutputCell(Kernel& kernel, KernelTask& task, ExprRef const& cell)
+namespace {
+
+constexpr int ScrollToOutput = 8; // of EvaluationCompletionAction
+
+bool isOn(Notebook& notebook, CellStyleCommand option)
 {
-    Notebook& notebook = task.place.notebook ? *task.place.notebook : kernel.notebook();
-    if (std::exchange(task.replacesOldOutput, false))
-        DeleteOldOutputCells(task);
-    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    cell->putToLink(link.get());
-    CellHandle made = ReadCellFromExpression(link.get(), notebook);
-    if (!made)
-        return;
-    cellRecord* const next = task.place.cell ? FirstNonGeneratedCellAfter(*task.place.cell) : nullptr;
-    cellRecord* const previous = next ? next->node.previous : notebook.cells.last();
-    const bool isGapBefore = notebook.selection.isGap() && notebook.selection.theCell == previous &&
-                             notebook.selection.cellPart == NoteSelection::BelowCell;
-    cellRecord* inserted = nullptr;
-    {
-        CellListEdit edit(notebook, CellListEdit::Undo::None);
-        inserted = &edit.insert(std::move(made), next);
-    }
-    // Who was about to type below the input goes on below the answer.
-    if (isGapBefore)
-        NoteSelectGap(notebook, *inserted, NoteSelection::BelowCell);
+    return GetCellStyleBool(notebook.resolvedStyle(), option);
 }
 
-void FlushPendingOutput(Kernel&)
-{}
-
-void LabelInputCell(Kernel& kernel, KernelTask const& task)
+OutputPlace messagesPlace()
 {
-    KernelOutput& output = kernel.output;
-    if (output.isInputNameUsed || !task.place.cell || !task.labelsCell || output.inputName.empty())
+    return {MessagesNotebook(), nullptr};
+}
+
+CellStyleCommand styleOptionOf(OutputKind kind)
+{
+    switch (kind) {
+    case OutputKind::Result:
+        return CellStyleCommand::GeneratedCellStylesOutput;
+    case OutputKind::Picture:
+        return CellStyleCommand::GeneratedCellStylesGraphics;
+    case OutputKind::Print:
+        return CellStyleCommand::GeneratedCellStylesPrint;
+    case OutputKind::PrintTemporary:
+        return CellStyleCommand::GeneratedCellStylesPrintTemporary;
+    default:
+        return CellStyleCommand::GeneratedCellStylesMessage;
+    }
+}
+
+// What its style does not make of it already.
+void markAsOutput(cellRecord& cell)
+{
+    for (const CellStyleCommand option :
+         {CellStyleCommand::GeneratedCell, CellStyleCommand::CellAutoOverwrite}) {
+        CellFullFormQuery(cell);
+        if (!GetCellStyleBool(cell.effectiveStyle, option) && !CellStyleSetsOption(cell.cellStyle, option))
+            SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, option, true));
+    }
+}
+
+// What the user has set at the cell that this one replaces.
+void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask const& task)
+{
+    if (!task.replacedStyles ||
+        !GetCellStyleBool(input.effectiveStyle, CellStyleCommand::PreserveOldOutputGraphicsAttributes))
         return;
-    output.isInputNameUsed = true;
-    cellRecord& cell = *task.place.cell;
-    cell.label = NString(output.inputName).view();
-    CellChanged(cell, CellChange::Options);
+    sCellStyle* kept = task.replacedStyles->find(cell.styleName);
+    if (!kept)
+        return;
+    for (const CellStyleCommand ofContent :
+         {CellStyleCommand::SingleLetterItalics, CellStyleCommand::MultiLetterItalics,
+          CellStyleCommand::ScriptLevel, CellStyleCommand::FormatType})
+        kept = SetCellStyleFlag(kept, ofContent, false);
+    SetOwnCellStyle(cell, MergeCellStyleValues(kept, cell.cellStyle));
+}
+
+bool isOutput(cellRecord& cell)
+{
+    return IsGeneratedCell(cell) || IsOverwritableOutputCell(cell);
+}
+
+cellRecord* endOfOutput(cellRecord& input)
+{
+    cellRecord* next = input.node.next;
+    while (next && isOutput(*next))
+        next = next->node.next;
+    return next;
+}
+
+// A closed group that shows its head alone goes on hiding what the head brings.
+bool staysHidden(cellRecord const& input)
+{
+    const int actions =
+        GetCellStyleInt(input.notebook().resolvedStyle(), CellStyleCommand::EvaluationCompletionAction);
+    return !input.isHidden && CellGroupState(input) == GroupState::Closed && !(actions & ScrollToOutput);
+}
+
+// Whoever stands right above a new cell goes on below it, and a selection of cells up to there includes it.
+class SelectionAbove
+{
+public:
+    SelectionAbove(Notebook& notebook, cellRecord const* above) : notebook(notebook)
+    {
+        NoteSelection const& selection = notebook.selection;
+        if (!above)
+            return;
+        isGap = selection.type == NoteSelection::Cell && selection.cellPart == NoteSelection::BelowCell &&
+                selection.theCell == above;
+        isRange = selection.type == NoteSelection::Range && above->selectionLevel >= 0;
+    }
+    void moveBelow(cellRecord& cell) const
+    {
+        if (cell.isHidden)
+            return;
+        if (isGap)
+            NoteSelectGap(notebook, cell, NoteSelection::BelowCell);
+        if (isRange) {
+            NoteMarkCells(notebook, cell, cell);
+            NoteNormalizeSelection(notebook);
+        }
+    }
+
+private:
+    Notebook& notebook;
+    bool isGap = false, isRange = false;
+};
+
+}
+
+bool OutputPlace::isMessages() const
+{
+    return notebook && notebook.get() == FindMessagesNotebook();
+}
+
+OutputPlace PlaceOfTask(KernelTask const* task)
+{
+    Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
+    if (!notebook || isOn(*notebook, CellStyleCommand::Deployed))
+        return messagesPlace();
+    cellRecord* const cell = task->place.cell ? &OutermostCell(*task->place.cell) : nullptr;
+    const bool isThere = cell && cell->isLinked() && &cell->notebook() == notebook;
+    return {notebook, isThere ? cell : nullptr};
+}
+
+std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind kind)
+{
+    if (kind == OutputKind::Result || kind == OutputKind::Picture)
+        return {PlaceOfTask(origin.task.get())};
+    const CellStyleCommand option =
+        IsMessage(kind) ? CellStyleCommand::MessageOptionsKernelMessageAction : CellStyleCommand::PrintAction;
+    const auto actions = MessageAction(GetCellStyleInt(GetGlobalCellStyle(), option));
+    if (actions & MessageAction::Beep)
+        Beep();
+    std::vector<OutputPlace> places;
+    if (actions & MessageAction::PrintToNotebook)
+        places.push_back(PlaceOfTask(origin.task.get()));
+    if ((actions & MessageAction::PrintToConsole) && (places.empty() || !places.front().isMessages()))
+        places.push_back(messagesPlace());
+    return places;
+}
+
+char const* GeneratedCellStyle(OutputPlace const& place, OutputKind kind)
+{
+    if (place.input)
+        CellFullFormQuery(*place.input);
+    sCellStyle const* const style =
+        place.input ? place.input->effectiveStyle : place.notebook->resolvedStyle();
+    ExprObject const* const value = GetCellStyleExpr(style, styleOptionOf(kind));
+    char const* const name = value->isList() && value->length() > 0 ? value->text(1) : value->text();
+    return InternCString(name ? name : "Output");
+}
+
+CellHandle MakeOutputCell(OutputPlace const& place, ExprObject const* expression, char const* styleName)
+{
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    if (!link || !expression->putToLink(link.get()))
+        return nullptr;
+    CellHandle cell = ReadCellFromExpression(link.get(), *place.notebook);
+    if (cell && !cell->styleName)
+        cell->styleName = styleName;
+    return cell;
+}
+
+CellHandle MakeOutputTextCell(OutputPlace const& place, std::u16string_view text, char const* styleName)
+{
+    CellHandle cell = NewCellInNotebook(*place.notebook, styleName, CellType::Text);
+    AppendOutputText(*cell, text);
+    return cell;
+}
+
+bool AppendOutputText(cellRecord& cell, std::u16string_view text)
+{
+    const CellScope scope(cell);
+    auto* const content = dynamic_cast<TextContent*>(&scope.shown());
+    if (!content)
+        return false;
+    VXRec& characters = content->text();
+    const int end = characters.length();
+    characters.replace(end, end, text, characters.typingFormat(end));
+    return true;
+}
+
+cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, KernelTask* task)
+{
+    Notebook& notebook = *place.notebook;
+    cellRecord* const input = place.input.get();
+    cellRecord& cell = *handle;
+    markAsOutput(cell);
+    cellRecord* next = nullptr;
+    if (input) {
+        cell.isHidden = staysHidden(*input);
+        if (task && std::exchange(task->replacesOldOutput, false))
+            DeleteOldOutputCells(*task);
+        if (task)
+            takeOverSettings(cell, *input, *task);
+        next = endOfOutput(*input);
+    }
+    const SelectionAbove selection(notebook, next ? next->node.previous : notebook.cells.last());
+    CellListEdit(notebook, CellListEdit::Undo::None).insert(std::move(handle), next);
+    selection.moveBelow(cell);
+    if (place.isMessages()) {
+        notebook.setModified(false); // nobody is asked to save it
+        NoteSetVisible(notebook, true);
+    }
+    return cell;
 }

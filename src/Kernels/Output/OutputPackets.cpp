@@ -1,47 +1,228 @@
-// What a running evaluation brings: names for cells, results, text.
+// What a running evaluation brings: names for cells, results, messages, text, pictures, questions.
 #include "Kernels/Output/OutputPackets.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Foundation/NString.h"
+#include "Kernels/Output/ConversionResults.h"
+#include "Kernels/Output/InputDialog.h"
+#include "Kernels/Output/OutputLabels.h"
+#include "Kernels/Output/PrintedText.h"
+#include "Kernels/Output/ResultCells.h"
+#include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Packets/Subsessions.h"
 
 namespace {
 
+OutputKind takeKind(PacketCall const& call)
+{
+    KernelLink* const link = call.holder();
+    return link ? std::exchange(link->nextOutput, OutputKind::Print) : OutputKind::Print;
+}
+
+void announce(PacketCall const& call, OutputKind kind)
+{
+    FlushPendingOutput(*call.kernel);
+    if (KernelLink* const link = call.holder())
+        link->nextOutput = kind;
+}
+
+// Names.
+
 void inputName(PacketCall& call)
 {
-    call.kernel->output.inputName = call.text();
-    call.kernel->output.isInputNameUsed = false;
-    call.endsTask = true;
+    const std::string name = call.text();
+    FlushPendingOutput(*call.kernel);
+    KernelOutput& output = call.kernel->output;
+    output.inputName = name;
+    output.isInputNameUsed = false;
+    if (std::exchange(output.opensSubsession, false) && call.task)
+        OpenSubsession(*call.kernel, *call.task);
+    else
+        call.endsTask = true;
+}
+
+void reassignInputName(PacketCall& call)
+{
+    if (call.kernel->output.isInputNameUsed)
+        return;
+    const std::string name = call.text();
+    FlushPendingOutput(*call.kernel);
+    call.kernel->output.inputName = name;
 }
 
 void outputName(PacketCall& call)
 {
-    call.kernel->output.outputName = call.text();
+    const std::string name = call.text();
+    FlushPendingOutput(*call.kernel);
+    call.kernel->output.outputName = name;
+}
+
+// Results.
+
+void returnText(PacketCall& call)
+{
+    const std::string text = call.text();
+    const std::optional<std::string> inputForm = std::exchange(call.kernel->output.inputForm, {});
+    FlushPendingOutput(*call.kernel);
+    call.kernel->output.text = text;
+    call.kernel->output.inputForm = inputForm;
+    if (inputForm)
+        ShowHeldResult(call);
+}
+
+void returnInputForm(PacketCall& call)
+{
+    const std::string text = call.text();
+    FlushPendingOutput(*call.kernel);
+    call.kernel->output.inputForm = text;
+}
+
+void showExpression(PacketCall& call, OutputKind kind)
+{
+    const ExprRef expression = call.argument();
+    FlushPendingOutput(*call.kernel);
+    const bool namesForm = call.argumentsLeft() > 0 && expression->isCallOf("BoxData", 1);
+    cellRecord* const cell = ShowExpression(
+        call, namesForm ? MakeFunctionExpr("BoxData", expression->part(1), call.argument()) : expression,
+        kind);
+    if (kind == OutputKind::PrintTemporary)
+        call.reply(CellReference(cell));
 }
 
 void returnExpression(PacketCall& call)
 {
-    if (!call.task)
-        return;
-    const ExprRef boxes = call.argument();
-    const ExprRef label = MakeStringExpr(call.kernel->output.outputName);
-    const ExprRef cell = MakeFunctionExpr(
-        "Cell", boxes, MakeStringExpr("Output"), MakeRuleExpr(MakeSymbolExpr("CellLabel"), label),
-        MakeRuleExpr(MakeSymbolExpr("GeneratedCell"), MakeSymbolExpr("True")),
-        MakeRuleExpr(MakeSymbolExpr("CellAutoOverwrite"), MakeSymbolExpr("True")));
-    InsertOutputCell(*call.kernel, *call.task, cell);
+    takeKind(call);
+    showExpression(call, OutputKind::Result);
+}
+
+void expression(PacketCall& call)
+{
+    showExpression(call, takeKind(call));
 }
 
 void returnValue(PacketCall& call)
 {
-    call.kernel->returnValue = call.argumentsLeft() > 0 ? call.argument() : ExprRef();
-    call.endsTask = !call.task || call.task->kind != TaskKind::Cell;
+    const ExprRef value = call.hasArgument() ? call.argument() : ExprRef();
+    takeKind(call);
+    KernelTask* const task = call.task.get();
+    if (!task) {
+        call.kernel->returnValue = value;
+        return;
+    }
+    call.endsTask = task->kind != TaskKind::Cell && task->kind != TaskKind::Selection;
+    if (task->kind == TaskKind::Conversion && value)
+        ConvertEvaluatedCell(*task, value.get());
+    else if (task->receiveValue)
+        std::exchange(task->receiveValue, {})(value);
+    else
+        call.kernel->returnValue = value;
+}
+
+// Text. What it is, the packet before it has said.
+
+void text(PacketCall& call)
+{
+    const NString characters{std::string_view(call.text())};
+    const OutputKind kind = takeKind(call);
+    if (kind == OutputKind::Print)
+        return PrintText(call, characters.view());
+    FlushPendingOutput(*call.kernel);
+    cellRecord* const cell = ShowText(call, characters.view(), kind);
+    if (kind == OutputKind::PrintTemporary)
+        call.reply(CellReference(cell));
+}
+
+void message(PacketCall& call)
+{
+    const std::string name = call.text();
+    const bool isSyntax = WithoutFrontEndContext(name) == "Syntax";
+    if (isSyntax && call.task)
+        call.task->hasSyntaxError = true;
+    announce(call, isSyntax ? OutputKind::SyntaxMessage : OutputKind::Message);
+}
+
+void consoleMessage(PacketCall& call)
+{
+    announce(call, OutputKind::ConsoleMessage);
+}
+
+void printTemporary(PacketCall& call)
+{
+    announce(call, OutputKind::PrintTemporary);
+}
+
+void syntaxError(PacketCall& call)
+{
+    const int position = call.integer();
+    FlushPendingOutput(*call.kernel);
+    if (call.task)
+        call.task->syntaxErrorPosition = position;
+}
+
+void flush(PacketCall& call)
+{
+    FlushPendingOutput(*call.kernel);
+}
+
+// Pictures as PostScript come in pieces.
+
+void display(PacketCall& call)
+{
+    if (call.task)
+        call.task->output.postScript += call.text();
+}
+
+void displayEnd(PacketCall& call)
+{
+    if (!call.task)
+        return;
+    const std::string picture = std::exchange(call.task->output.postScript, {}) + call.text();
+    FlushPendingOutput(*call.kernel);
+    ShowPicture(call, picture);
+}
+
+// Questions.
+
+template <InputKind kind>
+void input(PacketCall& call)
+{
+    const NString question{std::string_view(call.text())};
+    FlushPendingOutput(*call.kernel);
+    AskForInput(call, kind, std::u16string(question.view()));
+}
+
+// The kernel was interrupted, and asks how to go on.
+void menu(PacketCall& call)
+{
+    const int kind = call.integer();
+    FlushPendingOutput(*call.kernel);
+    call.kernel->interrupt.isAtMenu = true;
+    ShowInterruptDialog(InterruptKind(kind), *call.kernel);
 }
 
 constexpr PacketHandler Handlers[] = {
+    {PacketCommand::MenuPacket, menu, 1},
     {PacketCommand::InputNamePacket, inputName, 1},
+    {PacketCommand::ReassignInputNamePacket, reassignInputName, 1},
     {PacketCommand::OutputNamePacket, outputName, 1},
+    {PacketCommand::ReturnTextPacket, returnText, 1},
+    {PacketCommand::ReturnInputFormPacket, returnInputForm, 1},
     {PacketCommand::ReturnExpressionPacket, returnExpression, 1},
+    {PacketCommand::ExpressionPacket, expression, 1},
     {PacketCommand::ReturnPacket, returnValue},
+    {PacketCommand::TextPacket, text, 1},
+    {PacketCommand::MessagePacket, message, 1},
+    {PacketCommand::ConsoleMessagePacket, consoleMessage},
+    {PacketCommand::PrintTemporaryPacket, printTemporary},
+    {PacketCommand::SyntaxPacket, syntaxError, 1},
+    {PacketCommand::SuspendPacket, flush},
+    {PacketCommand::ResumePacket, flush},
+    {PacketCommand::FlushPrintOutputPacket, flush},
+    {PacketCommand::DisplayPacket, display, 1},
+    {PacketCommand::DisplayEndPacket, displayEnd, 1},
+    {PacketCommand::InputPacket, input<InputKind::Expression>, 1},
+    {PacketCommand::InputStringPacket, input<InputKind::Text>, 1},
 };
 
 }

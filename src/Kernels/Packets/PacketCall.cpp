@@ -4,7 +4,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Output/KernelOutput.h"
+#include "Kernels/Packets/PacketRouting.h"
 #include "Options/CommandTable.h"
 
 #include <array>
@@ -20,14 +23,19 @@ PacketHandler const* handlerFor(PacketCommand packet)
 
 void run(PacketHandler const& handler, PacketCall& call)
 {
+    const auto fail = [&] {
+        if (handler.answers)
+            call.replyFailed();
+    };
     try {
         if (call.argumentsLeft() < handler.leastArguments)
             throw PacketError{"Arguments are missing."};
         handler.run(call);
     } catch (PacketError const& error) {
-        ReportErrorToKernel(MessageNumber(847), PacketName(call.packet), error.text);
-        if (handler.answers)
-            call.reply(MakeSymbolExpr("$Failed"));
+        ReportErrorToKernel(TextResource::packetFailed, PacketName(call.packet), error.text);
+        fail();
+    } catch (NothingThere) {
+        fail();
     }
 }
 
@@ -35,7 +43,7 @@ struct PacketEnd
 {
     ExprRef answer; // null when there is none
     bool isTaskDone = false;
-    bool hasFailed = false; // nobody serves it
+    bool hasFailed = false; // nobody knows it
 };
 
 bool isCompound(PacketCommand packet)
@@ -43,51 +51,131 @@ bool isCompound(PacketCommand packet)
     return packet >= PacketCommand::CompoundExpression && packet <= PacketCommand::KernelExecute;
 }
 
-PacketEnd serve(KernelRef kernel, TaskRef task, ExprObject const* packet);
+PacketEnd serveOne(PacketOrigin const& origin, ExprObject const* packet);
 
 // The answer is that of the last member; the others have none.
-PacketEnd serveMembers(KernelRef kernel, TaskRef task, ExprObject const& packet)
+PacketEnd serveMembers(PacketOrigin const& origin, ExprObject const& packet)
 {
     PacketEnd end;
-    for (int i = 1; kernel && i <= packet.length() && !end.hasFailed; ++i) {
-        PacketEnd const member = serve(kernel, task, packet.part(i));
+    for (int i = 1; origin.kernel && i <= packet.length() && !end.hasFailed; ++i) {
+        PacketEnd const member = serveOne(origin, packet.part(i));
         end = {member.answer, end.isTaskDone || member.isTaskDone, member.hasFailed};
     }
     return end;
 }
 
-// The kernel waits for the answer, so there always is one.
-PacketEnd serveCall(KernelRef kernel, TaskRef task, ExprObject const& packet)
+// Nobody asks the kernel for something meanwhile that it could not answer.
+class AwaitedAnswer
 {
+public:
+    explicit AwaitedAnswer(PacketOrigin const& origin)
+        : kernel(origin.isMainLink() ? origin.kernel : KernelRef()),
+          wasAwaited(kernel && std::exchange(kernel->isAnswerAwaited, true))
+    {}
+    ~AwaitedAnswer()
+    {
+        if (kernel)
+            kernel->isAnswerAwaited = wasAwaited;
+    }
+    AwaitedAnswer(AwaitedAnswer const&) = delete;
+    AwaitedAnswer& operator=(AwaitedAnswer const&) = delete;
+
+private:
+    KernelRef const kernel;
+    bool const wasAwaited;
+};
+
+// The kernel waits for the answer, so there always is one.
+PacketEnd serveCall(PacketOrigin origin, ExprObject const& packet)
+{
+    origin.isCalled = true;
+    const AwaitedAnswer awaited(origin);
     PacketEnd end;
     if (packet.length() > 0)
-        end = serve(kernel, task, packet.part(1));
-    end.answer = MakeFunctionExpr("ReturnPacket", end.answer ? end.answer : MakeSymbolExpr("Null"));
+        end = serveOne(origin, packet.part(1));
+    end.answer = MakeFunctionExpr("ReturnPacket", end.answer ? end.answer : ExprRef(Symbol::Null));
     return end;
 }
 
-PacketEnd serve(KernelRef kernel, TaskRef task, ExprObject const* packet)
+PacketEnd serveOne(PacketOrigin const& origin, ExprObject const* packet)
 {
     ExprObject const* const head = packet->isAtom() ? packet : packet->head();
     const PacketCommand number =
         head->text() ? CommandNumberFromContextName(head->text()) : PacketCommand::None;
     if (isCompound(number))
-        return serveMembers(kernel, task, *packet);
+        return serveMembers(origin, *packet);
     if (number == PacketCommand::CallPacket)
-        return serveCall(kernel, task, *packet);
+        return serveCall(origin, *packet);
+    if (number == PacketCommand::None) {
+        const bool isForwarded = ForwardPacketByName(*packet);
+        if (!isForwarded)
+            ReportErrorToKernel(TextResource::unknownPacket, head->text() ? head->text() : "?");
+        return {nullptr, false, !isForwarded};
+    }
     PacketHandler const* const handler = handlerFor(number);
     if (!handler)
-        return {nullptr, false, true};
-    PacketCall call(*kernel, task.get(), number, packet);
+        return {};
+    PacketCall call(origin, number, packet);
     run(*handler, call);
     return {call.answer, call.endsTask, false};
 }
 
+// What is too large or too deep for a link still gets an answer.
+void send(ExprObject const& answer, SYLink* link)
+{
+    const bool isPut = answer.putToLink(link);
+    if (!SYEndPacket(link) || !isPut) {
+        SYClearError(link);
+        const ExprRef failed(Symbol::Failed);
+        (answer.hasHead("ReturnPacket") ? MakeFunctionExpr("ReturnPacket", failed) : failed)->putToLink(link);
+        SYEndPacket(link);
+    }
+    SYFlush(link);
+}
+
+}
+
+KernelLink* PacketOrigin::holder() const
+{
+    if (kernel && link)
+        for (KernelLink* const holder :
+             {&kernel->links.main, &kernel->links.service, &kernel->links.preemptive})
+            if (holder->get() == link)
+                return holder;
+    return nullptr;
+}
+
+TaskPlace PacketOrigin::place() const
+{
+    if (task)
+        return task->place;
+    KernelLink const* const side = isMainLink() ? nullptr : holder();
+    if (side && side->place.notebook)
+        return side->place;
+    KernelTask const* const running = kernel ? kernel->currentTask() : nullptr;
+    return running ? running->place : TaskPlace();
+}
+
+PacketOrigin OriginOfRunningTask(Kernel& kernel)
+{
+    KernelTask* const task = kernel.currentTask();
+    return {kernel, task && task->isStarted ? TaskRef(*task) : TaskRef(), kernel.links.main.get()};
 }
 
 int PacketCall::argumentsLeft() const
 {
     return expression->isAtom() ? 0 : expression->length() - read;
+}
+
+ExprObject const* PacketCall::nextArgument() const
+{
+    return argumentsLeft() > 0 ? expression->part(read + 1) : nullptr;
+}
+
+bool PacketCall::hasArgument() const
+{
+    ExprObject const* const next = nextArgument();
+    return next && !next->isRule();
 }
 
 ExprRef PacketCall::argument()
@@ -127,6 +215,42 @@ bool PacketCall::flag()
     return value->isSymbol() && std::string_view(value->text()) == "True";
 }
 
+Notebook& PacketCall::notebook(NotebookLookup const& lookup)
+{
+    const FoundNotebook found = FindNotebookOf(argument().get(), *this, lookup);
+    if (!found.notebook)
+        throw NothingThere();
+    return *found.notebook;
+}
+
+ExprObject const* PacketCall::option(std::string_view name) const
+{
+    for (int i = read + 1; !expression->isAtom() && i <= expression->length(); ++i) {
+        ExprObject const* const rule = expression->part(i);
+        if (rule->isRule() && rule->text(1) && WithoutFrontEndContext(rule->text(1)) == name)
+            return rule->part(2);
+    }
+    return nullptr;
+}
+
+bool PacketCall::option(std::string_view name, bool otherwise) const
+{
+    ExprObject const* const value = option(name);
+    return value ? value->isSymbol() && std::string_view(value->text()) == "True" : otherwise;
+}
+
+void PacketCall::replyFailed()
+{
+    reply(Symbol::Failed);
+}
+
+void PacketCall::serve(ExprObject const* inner)
+{
+    const PacketEnd end = serveOne(*this, inner);
+    answer = end.answer;
+    endsTask = endsTask || end.isTaskDone;
+}
+
 void AddPacketHandlers(std::span<const PacketHandler> handlers)
 {
     for (PacketHandler const& handler : handlers)
@@ -135,14 +259,13 @@ void AddPacketHandlers(std::span<const PacketHandler> handlers)
 
 void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
 {
-    KernelTask* const task = kernel->currentTask();
-    const TaskRef running = task && task->isStarted ? TaskRef(*task) : TaskRef();
-    const PacketEnd end = serve(kernel, running, packet.get());
-    if (kernel && end.answer) {
-        end.answer->putToLink(link);
-        SYEndPacket(link);
-        SYFlush(link);
-    }
-    if (end.isTaskDone)
-        CompleteTask(kernel, running);
+    PacketOrigin origin = OriginOfRunningTask(*kernel);
+    origin.link = link;
+    if (!origin.isMainLink())
+        origin.task = {};
+    const PacketEnd end = serveOne(origin, packet.get());
+    if (end.answer && origin.holder())
+        send(*end.answer, link);
+    if (end.isTaskDone && origin.task)
+        CompleteTask(kernel, origin.task);
 }

@@ -2,7 +2,7 @@
 //
 //     void setStatusLine(PacketCall& call)
 //     {
-//         Notebook* const notebook = call.notebook();
+//         Notebook& notebook = call.notebook();
 //         …
 //
 // Packets arrive whole, as one expression. What was not read is skipped by itself, and an answer goes out
@@ -10,10 +10,12 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Kernels/Kernel.h"
+#include "Kernels/Packets/NotebookArguments.h"
+#include "Kernels/Packets/PacketOrigin.h"
 #include "Options/CommandNumbers.h"
 
 #include <optional>
+#include <span>
 #include <string>
 
 // Ends the packet with a message that names it, and with $Failed where an answer is due.
@@ -21,28 +23,39 @@ struct PacketError
 {
     std::string text;
 };
+// The same without a message: something that the packet names is not there.
+struct NothingThere
+{};
 
-class PacketCall
+class PacketCall : public PacketOrigin
 {
 public:
-    PacketCall(Kernel& kernel, KernelTask* task, PacketCommand packet, ExprRef expression)
-        : kernel(kernel), task(task ? TaskRef(*task) : TaskRef()), packet(packet),
-          expression(std::move(expression))
+    PacketCall(PacketOrigin const& origin, PacketCommand packet, ExprRef expression)
+        : PacketOrigin(origin), packet(packet), expression(std::move(expression))
     {}
 
-    KernelRef const kernel;
-    TaskRef const task; // to which the packet belongs; null between evaluations
     PacketCommand const packet;
 
-    // The arguments, one after the other. One that is missing or of another kind is a PacketError.
+    // The arguments, one after the other. One that is missing or of another kind is a PacketError. Rules at
+    // the end are options, and count only where any argument does.
     int argumentsLeft() const;
+    bool hasArgument() const;               // another one that is no option
+    ExprObject const* nextArgument() const; // null at the end
     ExprRef argument();
     std::string text(); // link text of a string or a symbol
     int integer();
     double real();
     bool flag(); // only True is true
+    Notebook& notebook(NotebookLookup const& lookup = {});
+
+    // Null when it was not given.
+    ExprObject const* option(std::string_view name) const;
+    bool option(std::string_view name, bool otherwise) const;
 
     void reply(ExprRef value) { answer = std::move(value); }
+    void replyFailed();
+    // Serves a packet that this one holds; its answer becomes the answer of this one.
+    void serve(ExprObject const* inner);
 
     // Null while nothing was answered.
     ExprRef answer;

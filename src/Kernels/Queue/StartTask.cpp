@@ -6,6 +6,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 

@@ -1,0 +1,11 @@
+// The forms in which cells can be typeset. Kernels name new ones as they come up.
+#pragma once
+
+#include <span>
+#include <string>
+
+class ExprObject;
+
+void AddBoxForms(std::span<const std::string> names);
+// That of BoxData["…", Form].
+void RememberBoxForm(ExprObject const* result);

@@ -1,0 +1,65 @@
+#include "Kernels/Output/ConversionResults.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/CellStyles.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/ReadCell.h"
+#include "Kernels/KernelTask.h"
+#include "Kernels/Output/InPlaceResults.h"
+#include "Notebook/CellListEdit.h"
+#include "Synaptor/Handles.h"
+
+#include <string_view>
+
+namespace {
+
+// Content of the form that was asked for; null for what is none.
+ExprRef contentOf(ExprObject const* result, std::string_view form)
+{
+    if (result->isString())
+        return form == "TextForm" ? ExprRef(result)
+                                  : MakeFunctionExpr("BoxData", result, MakeSymbolExpr(form));
+    if (result->isAtom() || !result->head()->isSymbol())
+        return nullptr;
+    // The text in input form, if there is one, comes behind the shown one.
+    if (result->isListOf(1))
+        return MakeFunctionExpr("OutputFormData", result->part(1));
+    if (result->isListOf(2))
+        return MakeFunctionExpr("OutputFormData", result->part(2), result->part(1));
+    const std::string_view head = result->head()->text();
+    if (head == "BoxData" || head == "TextData")
+        return result;
+    return head.ends_with("Box") ? MakeFunctionExpr("BoxData", result, MakeSymbolExpr(form)) : ExprRef();
+}
+
+CellHandle convertedCell(cellRecord& cell, ExprRef const& content)
+{
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    content->putToLink(link.get());
+    CellHandle converted = ReadCellFromExpression(link.get(), cell.notebook());
+    if (!converted)
+        return nullptr;
+    converted->styleName = cell.styleName;
+    converted->cellStyle = SetCellStyleFlag(cell.cellStyle, CellStyleCommand::FormatType, false);
+    converted->label = cell.label;
+    converted->tags = cell.tags;
+    converted->cellID = cell.cellID;
+    return converted;
+}
+
+}
+
+void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
+{
+    const ExprRef content = contentOf(result, task.form);
+    if (!content || !task.place.cell || !task.labelsCell)
+        return;
+    cellRecord& cell = *task.place.cell;
+    const bool isSelection =
+        task.savedSelection.cell == task.place.cell && !task.savedSelection.range.isCaret();
+    if (isSelection || cell.isInline())
+        return ReplaceEvaluatedSelection(task, content.get());
+    if (CellHandle converted = convertedCell(cell, content))
+        CellListEdit(cell.notebook()).replace(cell, std::move(converted));
+}

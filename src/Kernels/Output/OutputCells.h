@@ -1,0 +1,40 @@
+// Where what a kernel brings becomes cells.
+#pragma once
+
+#include "Cells/CellRecord.h"
+#include "Kernels/Output/OutputKind.h"
+
+#include <string_view>
+#include <vector>
+
+class Notebook;
+struct KernelTask;
+struct PacketOrigin;
+struct TaskPlace;
+
+struct OutputPlace
+{
+    LiveRef<Notebook> notebook;
+    LiveRef<cellRecord> input; // the output stands below it; null for the end of the notebook
+
+    bool isMessages() const;
+};
+// The places for output of that kind, as the user's options say; none when it is to be seen nowhere. Beeps
+// when that is wanted.
+std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind kind);
+// Where the task's results go.
+OutputPlace PlaceOfTask(KernelTask const* task);
+
+// The style that the notebook's options name for such cells.
+char const* GeneratedCellStyle(OutputPlace const& place, OutputKind kind);
+
+// A cell of a Cell[…] or of content alone, which gets the style; null when it can't be read.
+CellHandle MakeOutputCell(OutputPlace const& place, ExprObject const* expression, char const* styleName);
+// With plain text.
+CellHandle MakeOutputTextCell(OutputPlace const& place, std::u16string_view text, char const* styleName);
+// False for a cell that does not show text. Whoever has the cell in a notebook tells of the change.
+bool AppendOutputText(cellRecord& cell, std::u16string_view text);
+
+// Below all that the input cell has brought. The first output of a task takes the place of what an earlier
+// evaluation has left there. Whoever had the insertion point above the new cell has it below.
+cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle cell, KernelTask* task);

@@ -1,0 +1,57 @@
+#include "Kernels/Output/OutputLabels.h"
+
+#include "Cells/EditCell.h"
+#include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/Kernel.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Resources/Dates.h"
+
+#include <algorithm>
+
+namespace {
+
+// By the number of subsessions that are open.
+constexpr TextResource Plain[] = {TextResource::cellLabelPlain0, TextResource::cellLabelPlain1,
+                                  TextResource::cellLabelPlainN};
+constexpr TextResource WithKernel[] = {TextResource::cellLabelNamed0, TextResource::cellLabelNamed1,
+                                       TextResource::cellLabelNamedN};
+constexpr int AddTimeStamp = 4; // of EvaluationCompletionAction
+
+bool wantsTimeStamp(KernelTask const* task)
+{
+    return task && task->place.notebook &&
+           (GetCellStyleInt(task->place.notebook->resolvedStyle(),
+                            CellStyleCommand::EvaluationCompletionAction) &
+            AddTimeStamp);
+}
+
+}
+
+std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::string_view name)
+{
+    const std::size_t end = name.find_last_not_of(" \r\n\t");
+    if (end == name.npos)
+        return {};
+    std::u16string label(NString(name.substr(0, end + 1)).view());
+    const std::size_t depth = std::size_t(std::clamp(kernel.dialogDepth, 0, 2));
+    const MessageArgument plainArguments[] = {kernel.dialogDepth, kernel.dialogDepth};
+    const MessageArgument namedArguments[] = {kernel.name, kernel.dialogDepth};
+    label += kernel.config.appendsNameToLabels ? FormatAlertText(WithKernel[depth], namedArguments).view()
+                                               : FormatAlertText(Plain[depth], plainArguments).view();
+    if (wantsTimeStamp(task))
+        label += u' ' + std::u16string(NString(FEFormatToday(TextResource::messageTimeStampFormat)).view());
+    return label;
+}
+
+void LabelInputCell(Kernel& kernel, KernelTask const& task)
+{
+    KernelOutput& output = kernel.output;
+    if (output.isInputNameUsed || !task.place.cell || !task.labelsCell || output.inputName.empty())
+        return;
+    output.isInputNameUsed = true;
+    cellRecord& cell = *task.place.cell;
+    cell.label = CellLabelOf(kernel, &task, output.inputName);
+    CellChanged(cell, CellChange::Options);
+}

@@ -1,0 +1,14 @@
+// What stands in front of cells: "In[1]:=" and "Out[1]=", with the subsession and the kernel where that tells
+// something.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+class Kernel;
+struct KernelTask;
+
+// The name is link text, as kernels send it.
+std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::string_view name);
+// Gives the cell that is evaluated the name of the input, once.
+void LabelInputCell(Kernel& kernel, KernelTask const& task);

@@ -1,0 +1,132 @@
+#include "Kernels/Output/ResultCells.h"
+
+#include "Expressions/ErrorScopes.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/MessageServices.h"
+#include "Foundation/NString.h"
+#include "Kernels/Output/BoxForms.h"
+#include "Kernels/Output/InPlaceResults.h"
+#include "Kernels/Output/OutputCells.h"
+#include "Kernels/Output/OutputLabels.h"
+#include "Kernels/Output/PrintedText.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Notebook.h"
+#include "Options/GlobalStyles.h"
+
+namespace {
+
+// Whoever evaluates an option or a box keeps the messages about it.
+bool isCaptured(ExprObject const* message, OutputKind kind)
+{
+    const auto actions = MessageAction(
+        GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::MessageOptionsKernelMessageAction));
+    if (!IsMessage(kind) || !IsInErrorScope() || (actions & MessageAction::Unsuppressible))
+        return false;
+    DispatchErrorMessage(MakeMessageExpr(message, 0));
+    return true;
+}
+
+std::u16string takeLabel(PacketOrigin const& origin, OutputKind kind)
+{
+    KernelOutput& output = origin.kernel->output;
+    const std::string name =
+        kind == OutputKind::Result ? std::exchange(output.outputName, {}) : output.inputName;
+    return CellLabelOf(*origin.kernel, origin.task.get(), name);
+}
+
+cellRecord* insert(PacketOrigin const& origin, OutputPlace const& place, CellHandle cell, OutputKind kind,
+                   std::u16string const& label)
+{
+    if (!cell)
+        return nullptr;
+    if (cell->label.empty())
+        cell->label = label;
+    KernelTask* const task = origin.task.get();
+    cellRecord& inserted = InsertOutputCell(place, std::move(cell), task);
+    if (task && kind == OutputKind::PrintTemporary)
+        task->output.temporaryCells.emplace_back(inserted);
+    return &inserted;
+}
+
+// In each of the places; the function makes the cell.
+template <class Make>
+cellRecord* show(PacketOrigin const& origin, OutputKind kind, Make make)
+{
+    const std::u16string label = takeLabel(origin, kind);
+    LiveRef<cellRecord> first;
+    for (OutputPlace const& place : PlacesForOutput(origin, kind)) {
+        if (!origin.kernel)
+            return nullptr;
+        cellRecord* const cell =
+            insert(origin, place, make(place, GeneratedCellStyle(place, kind)), kind, label);
+        if (!first)
+            first = cell;
+    }
+    return first.get();
+}
+
+bool isInPlace(PacketOrigin const& origin, OutputKind kind)
+{
+    return kind == OutputKind::Result && origin.task && origin.task->kind == TaskKind::Selection;
+}
+
+}
+
+cellRecord* ShowExpression(PacketOrigin const& origin, ExprRef expression, OutputKind kind)
+{
+    if (isCaptured(expression.get(), kind))
+        return nullptr;
+    RememberBoxForm(expression.get());
+    if (isInPlace(origin, kind)) {
+        ReplaceEvaluatedSelection(*origin.task, expression.get());
+        return nullptr;
+    }
+    return show(origin, kind, [&](OutputPlace const& place, char const* styleName) {
+        return MakeOutputCell(place, expression.get(), styleName);
+    });
+}
+
+cellRecord* ShowText(PacketOrigin const& origin, std::u16string_view text, OutputKind kind)
+{
+    const std::u16string trimmed = TrimmedKernelText(text);
+    if (trimmed.empty() || isCaptured(MakeStringExprFromUnicode(trimmed).get(), kind))
+        return nullptr;
+    return show(origin, kind, [&](OutputPlace const& place, char const* styleName) {
+        return MakeOutputTextCell(place, trimmed, styleName);
+    });
+}
+
+void ShowPicture(PacketOrigin const& origin, std::string_view postScript)
+{
+    const ExprRef data =
+        MakeFunctionExpr("GraphicsData", MakeStringExpr("PostScript"), MakeStringExpr(postScript));
+    ShowExpression(origin, data, OutputKind::Picture);
+}
+
+void ShowHeldResult(PacketOrigin const& origin)
+{
+    KernelOutput& output = origin.kernel->output;
+    const std::optional<std::string> text = std::exchange(output.text, {});
+    const std::optional<std::string> inputForm = std::exchange(output.inputForm, {});
+    if (!text && !inputForm)
+        return;
+    if (!text || isInPlace(origin, OutputKind::Result)) {
+        const ExprRef result = MakeStringExpr(text ? *text : *inputForm);
+        if (isInPlace(origin, OutputKind::Result))
+            ReplaceEvaluatedSelection(*origin.task, result.get());
+        else
+            ShowText(origin, NString(*inputForm).view(), OutputKind::Result);
+        return;
+    }
+    const ExprRef shown = MakeStringExpr(*text);
+    ShowExpression(origin,
+                   inputForm ? MakeFunctionExpr("OutputFormData", MakeStringExpr(*inputForm), shown)
+                             : MakeFunctionExpr("OutputFormData", shown),
+                   OutputKind::Result);
+}
+
+void RemoveTemporaryCell(LiveRef<cellRecord> const& cell)
+{
+    if (cell && cell->isLinked())
+        CellListEdit(cell->notebook(), CellListEdit::Undo::None).remove(*cell);
+}

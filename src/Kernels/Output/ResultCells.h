@@ -1,0 +1,17 @@
+// Results, messages and whatever else a kernel shows becomes cells, or takes the place of what was evaluated.
+#pragma once
+
+#include "Kernels/Output/OutputKind.h"
+#include "Kernels/Packets/PacketOrigin.h"
+
+#include <string_view>
+
+// Boxes, a Cell[…] or any other content. The answer is the first new cell; null for none.
+cellRecord* ShowExpression(PacketOrigin const& origin, ExprRef expression, OutputKind kind);
+// A text that is a cell of its own.
+cellRecord* ShowText(PacketOrigin const& origin, std::u16string_view text, OutputKind kind);
+// As PostScript.
+void ShowPicture(PacketOrigin const& origin, std::string_view postScript);
+// The answer that has come as text so far.
+void ShowHeldResult(PacketOrigin const& origin);
+void RemoveTemporaryCell(LiveRef<cellRecord> const& cell);

@@ -1,0 +1,19 @@
+// What a task has brought so far, as far as what still comes depends on it.
+#pragma once
+
+#include "Cells/CellRecord.h"
+
+#include <vector>
+
+struct TaskOutput
+{
+    TaskOutput() = default;
+    ~TaskOutput(); // temporary cells go with the task
+    TaskOutput(TaskOutput const&) = delete;
+    TaskOutput& operator=(TaskOutput const&) = delete;
+
+    LiveRef<cellRecord> printCell; // in which printed text goes on
+    bool owesLineFeed = false;     // between it and the next printed text
+    std::vector<LiveRef<cellRecord>> temporaryCells;
+    std::string postScript; // of a picture that arrives in pieces
+};

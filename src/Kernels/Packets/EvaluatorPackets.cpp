@@ -1,0 +1,119 @@
+// One kernel starts, stops or asks another.
+#include "Kernels/Packets/EvaluatorPackets.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/InternedStrings.h"
+#include "Kernels/KernelService.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Platform/EventLoop.h"
+
+namespace {
+
+Kernel* evaluatorNamed(PacketCall const& call, std::string const& name, Launch launch)
+{
+    const TaskPlace place = call.place();
+    return name == "Automatic" ? KernelForPlace(place, launch)
+                               : FindKernel(InternCString(name), launch, place);
+}
+
+// Without a name the packet means its own kernel.
+Kernel* target(PacketCall& call)
+{
+    return call.hasArgument() ? evaluatorNamed(call, call.text(), Launch::Never) : call.kernel.get();
+}
+
+void start(PacketCall& call)
+{
+    evaluatorNamed(call, call.text(), Launch::IfNeeded);
+}
+
+void quit(PacketCall& call)
+{
+    if (Kernel* const kernel = target(call))
+        QuitKernel(*kernel, true);
+}
+
+template <bool InterruptProtocol::*wanted>
+void ask(PacketCall& call)
+{
+    Kernel* const kernel = target(call);
+    if (!kernel)
+        return;
+    kernel->interrupt.*wanted = true;
+    PostTickleEvent();
+}
+
+void halt(PacketCall&)
+{}
+
+void sendOn(Kernel& target, ExprObject const* expression)
+{
+    SYLink* const link = target.links.main.get();
+    expression->putToLink(link);
+    SYEndPacket(link);
+    SYFlush(link);
+}
+
+void forward(PacketCall& call)
+{
+    Kernel* const kernel = evaluatorNamed(call, call.text(), Launch::IfNeeded);
+    while (kernel && call.argumentsLeft() > 0)
+        sendOn(*kernel, call.argument().get());
+    PostTickleEvent();
+}
+
+// Whoever asked gets an answer, even when the other kernel gives none.
+class ForwardedAnswer
+{
+public:
+    explicit ForwardedAnswer(KernelRef asker) : asker(asker) {}
+    ~ForwardedAnswer() { send(Symbol::Aborted); }
+    ForwardedAnswer(ForwardedAnswer const&) = delete;
+    ForwardedAnswer& operator=(ForwardedAnswer const&) = delete;
+
+    void send(ExprRef const& value)
+    {
+        if (Kernel* const kernel = std::exchange(asker, {}).get())
+            sendOn(*kernel, MakeFunctionExpr("ReturnPacket", value ? value : ExprRef(Symbol::Null)).get());
+    }
+
+private:
+    KernelRef asker;
+};
+
+void forwardEvaluate(PacketCall& call)
+{
+    const std::string name = call.text();
+    const ExprRef expression = call.argument();
+    const auto answer = std::make_shared<ForwardedAnswer>(call.kernel);
+    Kernel* const kernel = evaluatorNamed(call, name, Launch::IfNeeded);
+    if (!kernel)
+        return;
+    auto task = std::make_unique<KernelTask>();
+    task->place = call.place();
+    task->content = expression;
+    task->isUsersAct = false;
+    task->receiveValue = [answer](ExprRef value) { answer->send(value); };
+    QueueTask(*kernel, std::move(task));
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::EvaluatorStart, start, 1},
+    {PacketCommand::EvaluatorQuit, quit},
+    {PacketCommand::EvaluatorInterrupt, ask<&InterruptProtocol::wantsInterrupt>},
+    {PacketCommand::EvaluatorAbort, ask<&InterruptProtocol::wantsAbort>},
+    {PacketCommand::EvaluatorHalt, halt},
+    {PacketCommand::EnterSubsession, ask<&InterruptProtocol::wantsSubsession>},
+    {PacketCommand::ExitSubsession, ask<&InterruptProtocol::wantsReturn>},
+    {PacketCommand::Forward, forward, 1},
+    {PacketCommand::ForwardEvaluate, forwardEvaluate, 2},
+};
+
+}
+
+void InitEvaluatorPackets()
+{
+    AddPacketHandlers(Handlers);
+}

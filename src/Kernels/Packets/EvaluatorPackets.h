@@ -1,0 +1,6 @@
+#pragma once
+
+// Each connects its packets.
+void InitEvaluatorPackets();
+void InitParallelLinks();
+void InitFrontEndPackets();

@@ -1,0 +1,140 @@
+// What kernels ask of the program itself: its version, its commands, its evaluator.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
+#include "Foundation/VersionInformation.h"
+#include "Kernels/Output/BoxForms.h"
+#include "Kernels/Packets/EvaluatorPackets.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Notebook/Notebook.h"
+#include "Options/CommandTable.h"
+#include "Options/EvaluationContext.h"
+#include "Options/FrontEndValues.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/NotebookStyles.h"
+#include "Platform/Commands.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Resources/TextResources.h"
+
+namespace {
+
+constexpr double SpokenVersion = 6.0;
+
+void startupCompleted(PacketCall& call)
+{
+    call.kernel->isReadyForDynamics = true;
+}
+
+void version(PacketCall& call)
+{
+    const BuildDate date = GetBuildDate();
+    const std::string built =
+        std::to_string(date.year) + '-' + std::to_string(date.month) + '-' + std::to_string(date.day);
+    const MessageArgument arguments[] = {GetShortVersionString(), "Linux", built};
+    call.reply(MakeStringExprFromUnicode(FormatAlertText(TextResource::versionFormat, arguments)));
+}
+
+void versionNumber(PacketCall& call)
+{
+    call.reply(MakeRealExpr(SpokenVersion));
+}
+
+void defaultFormatType(PacketCall& call)
+{
+    if (!call.hasArgument()) {
+        call.reply(MakeSymbolExpr("TextForm"));
+        return;
+    }
+    const std::string name = call.text();
+    const TaskPlace place = call.place();
+    NamedStyleRequest request;
+    request.notebook = place.notebook.get();
+    request.name = InternCString(name);
+    sCellStyle const* const style = GetNamedCellStyle(request);
+    call.reply(MakeSymbolExpr(GetStyleDefaultFormatType(style ? style : GetGlobalCellStyle(), false).name));
+}
+
+void setBoxFormNames(PacketCall& call)
+{
+    const ExprRef list = call.argument();
+    std::vector<std::string> names;
+    for (int i = 1; list->isList() && i <= list->length(); ++i)
+        if (char const* const name = list->text(i); name && *name)
+            names.emplace_back(name);
+    AddBoxForms(names);
+}
+
+// A kernel without a package of its own for the program gets one.
+void needPackage(PacketCall& call)
+{
+    const std::string code = GetTextResourceString(TextResource::frontEndKernelPackage);
+    auto task = std::make_unique<KernelTask>();
+    task->content = code;
+    task->isUsersAct = false;
+    QueueTask(*call.kernel, std::move(task));
+}
+
+void needSymbols(PacketCall& call)
+{
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    WriteFrontEndSymbolList(link.get());
+    call.reply(ReadExprFromLink(link.get()));
+}
+
+void evaluate(PacketCall& call)
+{
+    const ExprRef expression = call.argument();
+    EvaluationContext context(nullptr, nullptr, nullptr);
+    const ExprRef value = EvaluateFullFormForOption(context, expression.get(), {.kernelAllowed = false});
+    const ExprRef answer = value ? value : ExprRef(Symbol::Failed);
+    call.reply(call.isCalled ? answer : MakeFunctionExpr("ReturnPacket", answer));
+}
+
+// FrontEndToken[notebook, "Command", argument, scope]; without a notebook it is for the front document.
+void runCommand(PacketCall& call)
+{
+    if (call.argumentsLeft() == 0)
+        return;
+    MacWindow* window = nullptr;
+    if (call.argumentsLeft() > 1 && !call.nextArgument()->isString()) {
+        const FoundNotebook found = FindNotebookOf(call.argument().get(), call, {.allowsProgram = true});
+        if (found.kind == FoundNotebook::Nothing || (found.notebook && !found.notebook->window()))
+            throw NothingThere();
+        window = found.notebook ? found.notebook->window() : nullptr;
+    }
+    MenuCommandRecord record{CommandNumberFromName(call.text())};
+    if (record.command == NMenuCommand::None)
+        throw PacketError{"There is no such command."};
+    if (call.argumentsLeft() > 0)
+        record.argument = call.argument();
+    int scope = 0;
+    if (call.argumentsLeft() > 0 && CommandValueFromKeyword(record.command, call.text(), scope))
+        record.scope = OptionScope(scope);
+    DoMenuCommand(window, record);
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::Null, [](PacketCall&) {}},
+    {PacketCommand::ForwardedData, [](PacketCall&) {}},
+    {PacketCommand::KernelStartupCompleted, startupCompleted},
+    {PacketCommand::Version, version, 0, true},
+    {PacketCommand::VersionNumber, versionNumber, 0, true},
+    {PacketCommand::DefaultFormatTypeForStyle, defaultFormatType, 0, true},
+    {PacketCommand::SetBoxFormNamesPacket, setBoxFormNames, 1},
+    {PacketCommand::NeedCurrentFrontEndPackagePacket, needPackage},
+    {PacketCommand::NeedCurrentFrontEndSymbolsPacket, needSymbols, 0, true},
+    {PacketCommand::EvaluatePacket, evaluate, 1, true},
+    {PacketCommand::FrontEndToken, runCommand},
+};
+
+}
+
+void InitFrontEndPackets()
+{
+    AddPacketHandlers(Handlers);
+}

@@ -1,0 +1,205 @@
+#include "Kernels/Packets/NotebookArguments.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluator.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Files/Opening/Documents.h"
+#include "Files/Opening/FileCommands.h"
+#include "Files/ReadNotebook.h"
+#include "Foundation/NData.h"
+#include "Foundation/NString.h"
+#include "Kernels/Output/MessagesWindow.h"
+#include "Kernels/Packets/PacketOrigin.h"
+#include "Notebook/Clipboard/SystemClipboard.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/EvaluationContext.h"
+#include "Options/Styles/StyleRules.h"
+#include "Platform/MacWindow.h"
+#include "Resources/FileNameExpressions.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view ForbiddenInNames = "(\\/:*?\"<>|)$";
+
+FoundNotebook document(Notebook* notebook)
+{
+    return {notebook ? FoundNotebook::Document : FoundNotebook::Nothing, notebook};
+}
+
+FoundNotebook document(MacWindow* window)
+{
+    return document(WindowNotebook(window));
+}
+
+FoundNotebook ofNumber(ExprObject const& reference, PacketOrigin const& origin)
+{
+    ExprObject const* const number = reference.length() == 2 ? reference.part(2) : nullptr;
+    if (!number || !number->isMachineInteger())
+        return {};
+    Notebook* const notebook = NotebookFromNumber(number->integerValue());
+    // Those without a window are nobody's business, but for the kernel's own.
+    const bool isShared =
+        notebook && (notebook->window() || (origin.kernel && notebook == &origin.kernel->notebook()));
+    return document(isShared ? notebook : nullptr);
+}
+
+FoundNotebook ofFile(std::string const& name, PacketOrigin const& origin, NotebookLookup const& lookup)
+{
+    if (lookup.opensFiles)
+        return document(OpenFileByName(origin.place().notebook, name));
+    return document(FindNotebookOfFile(name));
+}
+
+FoundNotebook ofButton(PacketOrigin const& origin)
+{
+    return document(origin.task ? origin.task->target.notebook.get() : nullptr);
+}
+
+FoundNotebook ofEvaluation(PacketOrigin const& origin)
+{
+    const TaskPlace place = origin.place();
+    return document(place.notebook  ? place.notebook.get()
+                    : origin.kernel ? &origin.kernel->notebook()
+                                    : nullptr);
+}
+
+FoundNotebook selectionOf(FoundNotebook found)
+{
+    found.isSelection = found.kind == FoundNotebook::Document;
+    return found;
+}
+
+// What the program's own evaluator makes of it, unless that is the same question again.
+FoundNotebook ofResource(ExprObject const& expression, PacketOrigin const& origin,
+                         NotebookLookup const& lookup)
+{
+    const TaskPlace place = origin.place();
+    EvaluationContext context(nullptr, place.notebook.get(), place.cell.get());
+    const ExprRef value = EvaluateFullFormForOption(context, &expression);
+    return value && value->head() != expression.head() ? FindNotebookOf(value.get(), origin, lookup)
+                                                       : FoundNotebook();
+}
+
+std::vector<ExprRef> argumentsOf(ExprObject const& expression)
+{
+    std::vector<ExprRef> arguments;
+    for (int i = 1; !expression.isAtom() && i <= expression.length(); ++i)
+        arguments.emplace_back(expression.part(i));
+    return arguments;
+}
+
+using Finder = FoundNotebook (*)(ExprObject const&, PacketOrigin const&, NotebookLookup const&);
+constexpr struct
+{
+    std::string_view name;
+    Finder find;
+} Finders[] = {
+    {"NotebookObject", [](auto& expression, auto& origin, auto&) { return ofNumber(expression, origin); }},
+    {"InputNotebook", [](auto&, auto&, auto&) { return document(GetFrontDocumentWindow()); }},
+    {"SelectedNotebook", [](auto&, auto&, auto&) { return document(GetFrontDocumentWindow()); }},
+    {"EvaluationNotebook", [](auto&, auto& origin, auto&) { return ofEvaluation(origin); }},
+    {"ButtonNotebook",
+     [](auto&, auto& origin, auto&) {
+         const FoundNotebook button = ofButton(origin);
+         return button.notebook ? button : ofEvaluation(origin);
+     }},
+    {"MessagesNotebook", [](auto&, auto&, auto&) { return document(&MessagesNotebook()); }},
+    {"ClipboardNotebook", [](auto&, auto&, auto&) { return document(&ApplicationClipboard().notebook()); }},
+    {"NotebookCreate",
+     [](auto& expression, auto&, auto&) { return document(OpenNewNotebook(argumentsOf(expression))); }},
+    {"Notebook",
+     [](auto& expression, auto&, auto&) { return document(OpenNotebookExpression(&expression)); }},
+    {"SelectionObject", [](auto&, auto&, auto&) { return selectionOf(document(GetFrontDocumentWindow())); }},
+    {"NotebookSelection",
+     [](auto& expression, auto& origin, auto& lookup) {
+         return selectionOf(expression.isAtom() || expression.length() == 0
+                                ? document(GetFrontDocumentWindow())
+                                : FindNotebookOf(expression.part(1), origin, lookup));
+     }},
+    {"FrontEndResource", ofResource},
+};
+
+Notebook* show(LiveOwner<Notebook> notebook)
+{
+    const bool isVisible = GetCellStyleBool(notebook->resolvedStyle(), CellStyleCommand::Visible);
+    return ShowNotebook(std::move(notebook), isVisible)->notebook();
+}
+
+std::string_view lastName(std::string_view name)
+{
+    return name.substr(name.rfind('`') + 1);
+}
+
+std::string nameFromTitle(Notebook& notebook)
+{
+    if (!CellStyleSetsOption(notebook.style(), CellStyleCommand::WindowTitle))
+        return {};
+    char const* const title = GetCellStyleString(notebook.style(), CellStyleCommand::WindowTitle);
+    std::string name = title ? title : "";
+    std::erase_if(name, [](char c) { return ForbiddenInNames.find(c) != ForbiddenInNames.npos; });
+    return name;
+}
+
+}
+
+FoundNotebook FindNotebookOf(ExprObject const* expression, PacketOrigin const& origin,
+                             NotebookLookup const& lookup)
+{
+    if (expression->isString())
+        return ofFile(NString(expression->text()).toUTF8(), origin, lookup);
+    ExprObject const* const symbol = expression->isAtom() ? expression : expression->head();
+    if (!symbol->isSymbol())
+        return {};
+    const std::string_view name = lastName(symbol->text());
+    if (name == "$FrontEnd" || name == "FrontEndObject")
+        return {lookup.allowsProgram ? FoundNotebook::Program : FoundNotebook::Nothing};
+    if (name == "$FrontEndSession" || name == "FrontEndSessionObject")
+        return {lookup.allowsProgram ? FoundNotebook::Session : FoundNotebook::Nothing};
+    for (auto const& [known, find] : Finders)
+        if (known == name)
+            return find(*expression, origin, lookup);
+    const std::string path = expression->isAtom() ? std::string() : FileNameExprToPath(expression);
+    return path.empty() ? FoundNotebook() : ofFile(path, origin, lookup);
+}
+
+ExprRef NotebookReference(Notebook const* notebook)
+{
+    static const ExprRef head = MakeSymbolExpr("NotebookObject"), program = MakeSymbolExpr("$FrontEnd");
+    return notebook ? MakeFunctionExpr(head, program, MakeIntegerExpr(notebook->number))
+                    : ExprRef(Symbol::Failed);
+}
+
+Notebook* OpenNewNotebook(std::span<const ExprRef> options)
+{
+    LiveOwner<Notebook> notebook = MakeUntitledNotebook();
+    std::vector<ExprObject const*> rules;
+    for (ExprRef const& option : options)
+        rules.push_back(option.get());
+    StyleReading reading;
+    reading.notebook = notebook.get();
+    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->style(), reading))
+        notebook->setStyle(style);
+    return show(std::move(notebook));
+}
+
+Notebook* OpenNotebookExpression(ExprObject const* expression)
+{
+    LiveOwner<Notebook> notebook = MakeUntitledNotebook();
+    const std::string text(ExprToInputText(expression)->text());
+    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(text)))
+        return nullptr;
+    if (std::string name = nameFromTitle(*notebook); !name.empty())
+        notebook->name = std::move(name);
+    return show(std::move(notebook));
+}
+
+std::string_view WithoutFrontEndContext(std::string_view name)
+{
+    for (const std::string_view context : {"FrontEnd`", "Global`", "System`"})
+        if (name.starts_with(context))
+            return name.substr(context.size());
+    return name;
+}

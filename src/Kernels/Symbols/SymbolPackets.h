@@ -1,4 +1,0 @@
-#pragma once
-
-// What kernels tell of their symbols and functions.
-void InitSymbolPackets();

@@ -1,2 +1,0 @@
-# Evaluations run in the program itself.
-add_dependencies(Kernels-tests QuorKernel)
