@@ -26,6 +26,7 @@
 #include "Resources/UserDirectories.h"
 
 #include <cstdlib>
+#include <filesystem>
 #include <string>
 #include <sys/resource.h>
 #include <vector>
@@ -43,6 +44,14 @@ void raiseLimit(decltype(RLIMIT_STACK) resource, rlim_t wanted)
         return;
     limit.rlim_cur = std::min(wanted, limit.rlim_max);
     setrlimit(resource, &limit);
+}
+
+// The program works in the user's home, so names get their place while it is known.
+void resolveNotebooks()
+{
+    for (std::string& name : GetCommandLineChoices().notebooks)
+        if (!name.empty() && name[0] != '/' && name[0] != '~' && name.find("://") == name.npos)
+            name = std::filesystem::absolute(name);
 }
 
 // To connect is to hand objects and tables down: no work, in any order.
@@ -63,6 +72,8 @@ bool readSettings()
     CommandLineChoices const& choices = GetCommandLineChoices();
     if (!InitStartupDirectories({choices.topDirectory, choices.preferencesDirectory}))
         return false;
+    std::error_code unreachable; // then the program stays where it was started
+    std::filesystem::current_path(GetStartupDirectories().home, unreachable);
     InitCellStyles();
     RegisterFrontEndValueSymbols();
     RegisterResourceValues();
@@ -125,6 +136,7 @@ int RunProgram(int argumentCount, char** arguments)
             words.push_back(std::move(word));
     if (!ParseCommandLine(words, CommandLinePhase::BeforeSetUp))
         return GetCommandLineChoices().exitStatus;
+    resolveNotebooks();
     if (NoDialogMode)
         setenv("QT_QPA_PLATFORM", "offscreen", true);
 

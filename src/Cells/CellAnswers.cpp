@@ -11,6 +11,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/Symbols/SymbolLookup.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
@@ -114,6 +115,18 @@ class CellAnswers final : public CellServices
                          : nullptr;
         return place;
     }
+    // What kernels have told.
+    bool hasSymbols(EvaluationContext const& context) const override { return IsAnySymbolKnown(context); }
+    FunctionInfo const* functionInfo(EvaluationContext const& context, std::string_view name,
+                                     bool* isShadowed) const override
+    {
+        return FindSymbolInfo(context, name, isShadowed);
+    }
+    bool isNotebookVariable(EvaluationContext const& context, std::string_view name) const override
+    {
+        return IsSymbolOfNotebook(context, name);
+    }
+
     ExprRef counterValue(EvaluationContext const& context, ExprObject const* name) const override
     {
         cellRecord* const cell = context.cell();

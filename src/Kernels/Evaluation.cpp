@@ -10,6 +10,7 @@
 #include "Kernels/Packets/Subsessions.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
+#include "Kernels/Symbols/SymbolPackets.h"
 
 namespace {
 
@@ -46,6 +47,7 @@ void InitEvaluation()
     SetEvaluationServices(&Everlasting<KernelServices>());
     ConnectMessagesWindow();
     InitOutputPackets();
+    InitSymbolPackets();
     InitSubsessionPackets();
     InitParallelLinks();
     InitEvaluatorPackets();

@@ -4,14 +4,27 @@
 #include "Kernels/Kernel.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Platform/EventLoop.h"
 #include "Platform/MenuRefresh.h"
 
 #include <utility>
 
 namespace {
 
+constexpr std::chrono::milliseconds MessageInterval(200);
+
 bool sendMessage(KernelRef kernel, SYMessageCode message)
 {
+    InterruptProtocol& asked = kernel->interrupt;
+    const auto now = std::chrono::steady_clock::now();
+    if (now < asked.nextMessage)
+        return true;
+    asked.nextMessage = now + MessageInterval;
+    if (MainLoop* const loop = GetMainLoop()) {
+        if (!asked.messageTimer)
+            asked.messageTimer = loop->makeTimer(PostTickleEvent);
+        asked.messageTimer->start(std::chrono::duration<double>(MessageInterval).count(), false);
+    }
     SYPutMessage(kernel->links.main.get(), message);
     SYFlush(kernel->links.main.get());
     return CheckKernelLink(kernel);
@@ -32,7 +45,7 @@ std::string answerAtMenu(InterruptProtocol& asked)
 bool serveMenu(KernelRef kernel)
 {
     InterruptProtocol& asked = kernel->interrupt;
-    asked.wantsInterrupt = asked.isInterruptSent = false;
+    asked.wantsInterrupt = false;
     const std::string answer = answerAtMenu(asked);
     if (answer.empty())
         return true;
@@ -66,16 +79,12 @@ bool ServeInterrupts(KernelRef kernel)
     InterruptProtocol& asked = kernel->interrupt;
     if (asked.isAtMenu)
         return serveMenu(kernel);
-    const bool isBusy = kernel->isEvaluating();
-    if (isBusy && !asked.isInterruptSent && std::exchange(asked.wantsAbort, false)) {
+    if (kernel->isEvaluating() && asked.wantsAbort) {
         ClearQueue(*kernel);
         return sendMessage(kernel, SYMessageAbort);
     }
-    if (isBusy && !asked.isInterruptSent && (asked.wantsInterrupt || asked.wantsSubsession)) {
-        asked.wantsInterrupt = false;
-        asked.isInterruptSent = true;
+    if (kernel->isEvaluating() && (asked.wantsInterrupt || asked.wantsSubsession))
         return sendMessage(kernel, SYMessageInterrupt);
-    }
     if (std::exchange(asked.wantsReturn, false))
         queueReturn(*kernel);
     return true;

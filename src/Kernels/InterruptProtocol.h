@@ -2,8 +2,11 @@
 // dialog set what is wanted; the service carries it out as soon as the kernel can hear it.
 #pragma once
 
+#include "Foundation/System/MainLoop.h"
 #include "Kernels/KernelTask.h"
 
+#include <chrono>
+#include <memory>
 #include <string>
 
 struct InterruptProtocol
@@ -13,7 +16,10 @@ struct InterruptProtocol
     bool wantsSubsession = false;
     bool wantsReturn = false; // from the subsession that is open
 
-    bool isInterruptSent = false; // the kernel's menu is awaited
+    // A kernel hears nothing between two evaluations, so a message is repeated until it has worked.
+    std::chrono::steady_clock::time_point nextMessage;
+    std::unique_ptr<MainLoop::Timer> messageTimer;
+
     bool isAtMenu = false;
     // At the menu: "c" to go on, "a" or "b" to abort, "i" for a subsession; for a blocked link also "r" to
     // try again, "k" to close it, "exit". Empty while nothing was chosen.

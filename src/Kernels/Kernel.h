@@ -11,6 +11,7 @@
 #include "Kernels/Launch/EvaluatorConfig.h"
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Queue/SentSettings.h"
+#include "Kernels/Symbols/SymbolTable.h"
 
 #include <chrono>
 #include <memory>
@@ -31,7 +32,8 @@ public:
     InterruptProtocol interrupt;
     KernelOutput output;
     SentSettings sent;
-    std::string cellContext = "Global`"; // in which it works
+    std::unique_ptr<SymbolTable> symbols; // null until the kernel has told of some
+    std::string cellContext = "Global`";  // in which it works
 
     KernelTask root;          // the outermost level
     int dialogDepth = 0;      // subsessions that are open

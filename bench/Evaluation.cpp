@@ -1,0 +1,40 @@
+// bench on document
+// From Shift-Return to the answer on the screen, and long queues.
+#include "Bench.h"
+
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/EventLoop.h"
+#include "Support/Evaluating.h"
+
+namespace {
+
+std::string inputs(int count)
+{
+    std::string cells;
+    for (int i = 0; i < count; ++i)
+        cells += (i ? ", " : "") + std::string("Cell[BoxData[\"2+2\"], \"Input\"]");
+    return cells;
+}
+
+double secondsToEvaluate(int count)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(inputs(count));
+    NotebookWindow window(*notebook);
+    window.setVisible(true);
+    ProcessPendingRedraws();
+    return bench::bestOf(count == 1 ? 20 : 2, [&] {
+        test::evaluateAll(*notebook);
+        window.view().update();
+        ProcessPendingRedraws();
+    });
+}
+
+}
+
+int main()
+{
+    test::connectKernels();
+    test::makeEvaluated(inputs(1));
+    bench::limit("2+2 evaluated and shown", secondsToEvaluate(1) * 1e3, 10, "ms");
+    bench::limit("a cell of 1,000 queued ones", secondsToEvaluate(1000), 1, "ms");
+}

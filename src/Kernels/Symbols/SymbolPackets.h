@@ -1,0 +1,4 @@
+#pragma once
+
+// What kernels tell of their symbols and functions.
+void InitSymbolPackets();

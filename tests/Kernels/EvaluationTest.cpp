@@ -1,0 +1,100 @@
+// From a notebook's cells to a kernel and back.
+#include "Support/Evaluating.h"
+
+#include "Expressions/ParseExpr.h"
+#include "Kernels/Kernel.h"
+#include "Notebook/CellListEdit.h"
+#include "Synaptor/Environment.h"
+
+#include <csignal>
+#include <gtest/gtest.h>
+
+namespace {
+
+// The styles of the cells in their order, "Input Output Input".
+std::string stylesOf(Notebook const& notebook)
+{
+    std::string styles;
+    for (cellRecord const& cell : notebook.cells)
+        styles += (styles.empty() ? "" : " ") + std::string(cell.styleName);
+    return styles;
+}
+
+std::string answerBelow(cellRecord const& cell)
+{
+    cellRecord* const answer = cell.node.next;
+    PutFileOptions options;
+    options.lineWidth = -1;
+    const std::string text = answer ? WriteCellText(*answer, options) : "";
+    return text.substr(0, text.find(", \"Output\""));
+}
+
+bool isEvaluatingCell(Notebook& notebook)
+{
+    Kernel* const kernel = KernelForPlace({notebook, nullptr}, Launch::Never);
+    return kernel && kernel->isEvaluating() && kernel->currentTask()->kind == TaskKind::Cell;
+}
+
+TEST(Evaluation, AnswersStandBelowTheirCells)
+{
+    const auto notebook = test::makeEvaluated(R"(Cell[BoxData["2+2"], "Input"], Cell["Text", "Text"],
+        Cell[BoxData["x=5;"], "Input"], Cell[BoxData["x^2"], "Input"])");
+    EXPECT_EQ(stylesOf(*notebook), "Input Output Text Input Input Output");
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"4\"]");
+    EXPECT_EQ(answerBelow(*notebook->cells.at(4)), "Cell[BoxData[\"25\"]");
+
+    // Once more: the old answers make room.
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_EQ(stylesOf(*notebook), "Input Output Text Input Input Output");
+}
+
+TEST(Evaluation, GoesOnWithoutWhatWasDeletedMeanwhile)
+{
+    test::connectKernels();
+    const auto notebook =
+        test::makeNotebook(R"(Cell[BoxData["Pause[0.2];1"], "Input"], Cell[BoxData["2"], "Input"])");
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ServiceKernels();
+    {
+        CellListEdit edit(*notebook);
+        edit.remove(*notebook->cells.first());
+    }
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_EQ(stylesOf(*notebook), "Input Output");
+
+    // The notebook itself goes while its kernel works.
+    {
+        const auto closing = test::makeNotebook(R"(Cell[BoxData["Pause[0.1];1"], "Input"])");
+        EvaluateSelectedCells(*closing, {.wholeNotebook = true});
+        ServiceKernels();
+    }
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+}
+
+TEST(Evaluation, AKernelThatDiesCostsItsTaskAlone)
+{
+    test::connectKernels();
+    const auto notebook =
+        test::makeNotebook(R"(Cell[BoxData["Pause[60]"], "Input"], Cell[BoxData["7"], "Input"])");
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil([&] { return isEvaluatingCell(*notebook); }));
+    kill(ExprLinkEnvironment()->launched.back(), SIGKILL);
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    ASSERT_TRUE(test::evaluateAll(*test::makeNotebook(R"(Cell[BoxData["1"], "Input"])")));
+}
+
+TEST(Evaluation, AbortEndsWhatRunsAndWhatWaits)
+{
+    test::connectKernels();
+    const auto notebook =
+        test::makeNotebook(R"(Cell[BoxData["Pause[60]"], "Input"], Cell[BoxData["2"], "Input"])");
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil([&] { return isEvaluatingCell(*notebook); }));
+    KernelForPlace({*notebook, nullptr}, Launch::Never)->interrupt.wantsAbort = true;
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_EQ(stylesOf(*notebook), "Input Output Input");
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"$Aborted\"]");
+    EXPECT_EQ(notebook->cells.last()->queuedEvaluations, 0);
+}
+
+}

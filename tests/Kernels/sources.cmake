@@ -1,0 +1,2 @@
+# Evaluations run in the program itself.
+add_dependencies(Kernels-tests QuorKernel)

@@ -1,0 +1,52 @@
+// Notebooks whose cells are evaluated by the stand-in kernel, as when the program runs.
+#pragma once
+
+#include "Foundation/ShellState.h"
+#include "Kernels/Evaluation.h"
+#include "Kernels/KernelService.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Support/Folders.h"
+#include "Support/NotebookScript.h"
+
+#include <chrono>
+
+namespace test {
+
+inline void connectKernels()
+{
+    loadDocuments();
+    static const bool isConnected = [] {
+        GetStartupDirectories().executable = programPath("QuorKernel");
+        InitEvaluation();
+        return true;
+    }();
+    (void)isConnected;
+}
+
+// False when it is not so in ten seconds.
+inline bool serveUntil(std::function<bool()> const& isDone)
+{
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (!isDone()) {
+        if (std::chrono::steady_clock::now() > end)
+            return false;
+        ServiceKernels();
+    }
+    return true;
+}
+
+inline bool evaluateAll(Notebook& notebook)
+{
+    EvaluateSelectedCells(notebook, {.wholeNotebook = true});
+    return serveUntil([&] { return !HasEvaluation(notebook); });
+}
+
+inline LiveOwner<Notebook> makeEvaluated(std::string_view cells)
+{
+    connectKernels();
+    LiveOwner<Notebook> notebook = makeNotebook(cells);
+    evaluateAll(*notebook);
+    return notebook;
+}
+
+}

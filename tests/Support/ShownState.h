@@ -1,0 +1,106 @@
+// What a person sees of the running program, as text: the open question or dialog, else the front notebook.
+#pragma once
+
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Platform/MacWindow.h"
+#include "Support/NotebookScript.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QTextEdit>
+
+namespace test {
+
+// Without the marks of Alt letters and the colon that a label may end with.
+inline QString plainTitle(QString title)
+{
+    title.remove(QLatin1Char('&'));
+    return title.endsWith(QLatin1Char(':')) ? title.chopped(1) : title;
+}
+
+inline QString labelOf(QWidget const& control)
+{
+    for (auto* const label : control.window()->findChildren<QLabel*>())
+        if (label->buddy() == &control)
+            return plainTitle(label->text());
+    return control.accessibleName();
+}
+
+inline QString controlText(QWidget* widget)
+{
+    const auto labelled = [widget](QString const& value) { return labelOf(*widget) + ": " + value; };
+    if (auto* const button = qobject_cast<QAbstractButton*>(widget)) {
+        const QString title = plainTitle(button->text());
+        if (title.isEmpty())
+            return {};
+        if (button->isCheckable())
+            return (button->isChecked() ? "[x] " : "[ ] ") + title;
+        return "(" + title + ")";
+    }
+    if (auto* const field = qobject_cast<QLineEdit*>(widget))
+        return qobject_cast<QComboBox*>(field->parent()) ? QString() : labelled("\"" + field->text() + "\"");
+    if (auto* const area = qobject_cast<QPlainTextEdit*>(widget))
+        return area->isReadOnly() ? area->toPlainText() : labelled("\"" + area->toPlainText() + "\"");
+    if (auto* const choice = qobject_cast<QComboBox*>(widget))
+        return labelled("<" + choice->currentText() + ">");
+    if (auto* const list = qobject_cast<QListWidget*>(widget)) {
+        QStringList rows;
+        for (int i = 0; i < list->count(); ++i)
+            rows.push_back((list->item(i)->isSelected() ? "*" : "") + list->item(i)->text());
+        return labelled("{" + rows.join(", ") + "}");
+    }
+    auto* const label = qobject_cast<QLabel*>(widget);
+    return label && !label->buddy() ? label->text() : QString();
+}
+
+inline std::string dialogText(QWidget& dialog)
+{
+    std::string text = "  [" + dialog.windowTitle().remove("[*]").toStdString() + "]\n";
+    // Of the many things in a file dialog the name alone is the program's.
+    if (auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit"))
+        return text + (name->hasFocus() ? "  > " : "    ") + "\"" + name->text().toStdString() + "\"\n";
+    for (QWidget* const widget : dialog.findChildren<QWidget*>()) {
+        const QString item = widget->isVisible() ? controlText(widget) : QString();
+        if (item.isEmpty())
+            continue;
+        text += widget->hasFocus() ? "  > " : "    ";
+        text += item.toStdString() + (widget->isEnabled() ? "\n" : "   (disabled)\n");
+    }
+    return text;
+}
+
+// The titles of all notebooks, from front to back, and the cells of the first.
+inline std::string documentsText()
+{
+    std::string text;
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows)) {
+        Notebook& notebook = *WindowNotebook(window);
+        const std::string title = window->getTitle().toUTF8() + (notebook.isModified() ? " *" : "");
+        const bool isFirst = text.empty();
+        text += "  [" + title + "]\n";
+        if (isFirst)
+            text += cellsText(notebook);
+    }
+    return text.empty() ? "  no window\n" : text;
+}
+
+inline QWidget* openDialog()
+{
+    if (QWidget* const modal = QApplication::activeModalWidget())
+        return modal;
+    return dynamic_cast<MacDialog*>(GetFocusMacWindow()) ? GetFocusMacWindow()->toolkitWidget() : nullptr;
+}
+
+inline std::string shownState()
+{
+    QWidget* const dialog = openDialog();
+    return dialog ? dialogText(*dialog) : documentsText();
+}
+
+}
