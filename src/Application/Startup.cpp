@@ -10,6 +10,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
 #include "Menus/MenuBar.h"
@@ -121,7 +122,7 @@ bool start()
 
 constexpr IdleTask IdleTasks[] = {
     {HandleQuitRequest},      {ServiceKernels}, {RefreshMenus}, {[] { SavePreferences(false); }},
-    {ReportDamagedInitFiles},
+    {ReportDamagedInitFiles}, {AskForTrust},
 };
 
 }

@@ -12,6 +12,7 @@
 class Kernel;
 class MacEvent;
 class Notebook;
+struct MenuCommandRecord;
 struct cellRecord;
 
 class EvaluationServices
@@ -34,7 +35,7 @@ public:
     virtual void runAction(EvaluationContext const&, ExprObject const*, bool /*isUsersAct*/) const {}
     // True when an event function has taken it.
     virtual bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const { return false; }
-    virtual bool offerCommand(Notebook&, int /*command*/) const { return false; }
+    virtual bool offerCommand(Notebook&, MenuCommandRecord const&) const { return false; }
 
     virtual bool hasRunningEvaluation(Notebook const&) const { return false; }
     // The notebook closes: what its tasks still bring goes elsewhere.

@@ -2,6 +2,8 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/Dynamic/EventHandlers.h"
+#include "Kernels/Dynamic/EventValues.h"
 #include "Kernels/EvaluationCommands.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/MessagesWindow.h"
@@ -26,6 +28,15 @@ class KernelServices final : public EvaluationServices
     {
         return KernelForPlace({cell.notebook(), const_cast<cellRecord&>(cell)}, Launch::Never);
     }
+    bool offerEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event) const override
+    {
+        return OfferEvent(notebook, cell, event);
+    }
+    bool offerCommand(Notebook& notebook, MenuCommandRecord const& record) const override
+    {
+        return OfferCommand(notebook, record);
+    }
+
     bool hasRunningEvaluation(Notebook const& notebook) const override { return HasEvaluation(notebook); }
     void notebookOpened(Notebook& notebook) const override { InitializeOpenedNotebook(notebook); }
     // What the cell's evaluation brings no longer belongs to what stands in it.
@@ -53,4 +64,5 @@ void InitEvaluation()
     InitEvaluatorPackets();
     InitFrontEndPackets();
     InitEvaluationCommands();
+    RegisterEventValues();
 }

@@ -375,8 +375,7 @@ class DocumentRules final : public CommandRules
     }
     bool offerToEventFunctions(CommandCall const& call) override
     {
-        return call.notebook() &&
-               GetEvaluationServices().offerCommand(*call.notebook(), int(call.record.command));
+        return call.notebook() && GetEvaluationServices().offerCommand(*call.notebook(), call.record);
     }
 };
 

@@ -1,5 +1,6 @@
 #include "Notebook/View/NotebookView.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
@@ -178,7 +179,11 @@ bool NotebookView::handleEvent(MacEvent& event)
         hasFocus ? caret.restart() : caret.stop();
         return true;
     }
+    case EventKind::ModifiersChanged:
+        return GetEvaluationServices().offerEvent(notebook, nullptr, event);
     case EventKind::MouseMoved: {
+        if (GetEvaluationServices().offerEvent(notebook, nullptr, event))
+            return true;
         const NPoint point = pointOf(event);
         cellRecord* const cell = cellAt(point);
         const bool isBelow = !cell || placeOf(*cell).y + cell->measures.height <= point.y;

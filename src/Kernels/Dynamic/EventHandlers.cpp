@@ -1,0 +1,363 @@
+#include "Kernels/Dynamic/EventHandlers.h"
+
+#include "Boxes/Wrappers/TagBox.h"
+#include "Cells/CellStyles.h"
+#include "Expressions/Evaluator.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/System/MainLoop.h"
+#include "Kernels/Dynamic/EventValues.h"
+#include "Kernels/Dynamic/PointerPlace.h"
+#include "Kernels/Dynamic/Trust.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Options/CommandTable.h"
+#include "Options/EvaluationContext.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Commands.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
+#include "Platform/MousePress.h"
+
+#include <array>
+#include <cstdlib>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+enum class Order
+{
+    Before,
+    After // what the program itself does
+};
+
+bool isSymbol(ExprObject const* value, std::string_view name)
+{
+    return value && value->isSymbol() && name == value->text();
+}
+
+// Arrow keys type nothing, but have characters here.
+char16_t characterOfKey(MacEvent const& event)
+{
+    if (!event.text.isEmpty())
+        return event.text[0];
+    static const std::array arrows = {
+        std::pair(KeyPress("Left").keyCode, u'\x1C'), std::pair(KeyPress("Right").keyCode, u'\x1D'),
+        std::pair(KeyPress("Up").keyCode, u'\x1E'), std::pair(KeyPress("Down").keyCode, u'\x1F')};
+    for (auto const& [key, character] : arrows)
+        if (event.keyCode == key)
+            return character;
+    return 0;
+}
+
+// An event by all the names that a rule may call it.
+class EventNames
+{
+public:
+    explicit EventNames(ExprRef name) : names{std::move(name)} {}
+    EventNames(std::string_view name, MouseButton button)
+    {
+        const bool isRight = button == MouseButton::Secondary;
+        names = {MakeStringExpr((isRight ? "Right" : "Left") + std::string(name)), MakeStringExpr(name),
+                 MakeListExpr(MakeStringExpr(name), MakeIntegerExpr(isRight ? 2 : 1))};
+    }
+
+    static EventNames ofKey(MacEvent const& event)
+    {
+        constexpr std::array special = {std::pair(10, "ReturnKeyDown"),     std::pair(13, "ReturnKeyDown"),
+                                        std::pair(27, "EscapeKeyDown"),     std::pair(28, "LeftArrowKeyDown"),
+                                        std::pair(29, "RightArrowKeyDown"), std::pair(30, "UpArrowKeyDown"),
+                                        std::pair(31, "DownArrowKeyDown")};
+        const ExprRef name = MakeStringExpr(event.kind == EventKind::KeyUp ? "KeyUp" : "KeyDown");
+        EventNames result(name);
+        const char16_t typed = characterOfKey(event);
+        result.names.push_back(MakeListExpr(name, MakeStringExprFromUnicode(std::u16string_view(&typed, 1))));
+        for (auto const& [character, specialName] : special)
+            if (character == typed)
+                result.names.push_back(MakeStringExpr(specialName));
+        return result;
+    }
+
+    std::vector<ExprRef> const& all() const { return names; }
+
+private:
+    std::vector<ExprRef> names;
+};
+
+// The first rule whose key is exactly that; for the pattern _ the first of all. None counts as no rule.
+ExprObject const* lookUp(ExprObject const& rules, ExprObject const* key)
+{
+    for (int i = 1; rules.isList() && i <= rules.length(); ++i) {
+        ExprObject const* const rule = rules.part(i);
+        const bool isMeant = rule->isRule() && (rule->part(1) == key || key->isCallOf("Blank", 0));
+        if (isMeant)
+            return isSymbol(rule->part(2), "None") ? nullptr : rule->part(2);
+    }
+    return nullptr;
+}
+
+ExprObject const* lookUp(ExprObject const& rules, char const* key)
+{
+    return lookUp(rules, MakeSymbolExpr(key).get());
+}
+
+struct FoundActions
+{
+    std::vector<ExprRef> list;  // the innermost first
+    bool areOfDocument = false; // one of them
+};
+
+class Search
+{
+public:
+    Search(EventNames const& names, Order order) : names(names), order(order) {}
+
+    bool goesOn = true;       // to the levels inside
+    bool isForProgram = true; // nobody has taken it
+    FoundActions actions;
+
+    void look(ExprObject const* rules, bool areOfDocument)
+    {
+        for (ExprRef const& name : names.all())
+            if (goesOn && rules)
+                look(*rules, *name, areOfDocument);
+    }
+
+private:
+    void look(ExprObject const& rules, ExprObject const& name, bool areOfDocument)
+    {
+        ExprObject const* const action = lookUp(rules, &name);
+        ExprObject const* const asked = lookUp(rules, "EvaluationOrder");
+        const bool isMatch = action || waitsForClick(rules, name);
+        if (action && (!asked || isSymbol(asked, "Before")) == (order == Order::Before)) {
+            ExprObject const* const passesUp = lookUp(rules, "PassEventsUp");
+            actions.list.insert(actions.list.begin(),
+                                MakeListExpr(passesUp ? ExprRef(passesUp) : MakeSymbolExpr("True"),
+                                             MakeFunctionExpr("Hold", ExprRef(action))));
+            actions.areOfDocument |= areOfDocument;
+        }
+        ExprObject const* const passesDown = lookUpPassing(rules);
+        const bool isAutomatic = !passesDown || isSymbol(passesDown, "Automatic");
+        const bool isKept = isMatch ? isSymbol(passesDown, "False") : isSymbol(passesDown, "None");
+        goesOn = goesOn && !isKept;
+        isForProgram = isForProgram && !isKept && !(isMatch && isAutomatic);
+    }
+
+    // Here None is a value.
+    static ExprObject const* lookUpPassing(ExprObject const& rules)
+    {
+        for (int i = 1; rules.isList() && i <= rules.length(); ++i)
+            if (rules.part(i)->isRule() && isSymbol(rules.part(i)->part(1), "PassEventsDown"))
+                return rules.part(i)->part(2);
+        return nullptr;
+    }
+
+    // Who wants the click takes the press.
+    static bool waitsForClick(ExprObject const& rules, ExprObject const& name)
+    {
+        const std::string_view pressed = name.isString() ? name.text() : "";
+        constexpr std::string_view down = "MouseDown";
+        if (!pressed.ends_with(down))
+            return false;
+        const std::string clicked =
+            std::string(pressed.substr(0, pressed.size() - down.size())) + "MouseClicked";
+        return lookUp(rules, MakeStringExpr(clicked).get());
+    }
+
+    EventNames const& names;
+    Order const order;
+};
+
+ExprRef callOf(std::vector<ExprRef> const& actions)
+{
+    if (actions.size() == 1)
+        return actions.front()->part(2)->part(1);
+    ExprRef list = MakeSymbolExpr("Null");
+    for (auto action = actions.rbegin(); action != actions.rend(); ++action)
+        list = MakeListExpr(*action, std::move(list));
+    return MakeFunctionExpr("FrontEnd`Private`ExecuteNestedEventFunctions", std::move(list));
+}
+
+struct Occasion
+{
+    TaskPlace place;
+    MacEvent const* event = nullptr;
+    ExprRef commandArgument{};
+};
+
+sCellStyle* styleAt(TaskPlace const& place)
+{
+    return place.cell       ? place.cell->effectiveStyle
+           : place.notebook ? place.notebook->resolvedStyle()
+                            : GetGlobalCellStyle();
+}
+
+void run(Occasion const& occasion, FoundActions const& actions)
+{
+    TaskPlace const& place = occasion.place;
+    EvaluationContext context(place.notebook ? place.notebook->window() : nullptr, place.notebook.get(),
+                              place.cell.get());
+    const ExprRef call = callOf(actions.list);
+    if (actions.areOfDocument && !MayRun(context, call.get()))
+        return;
+    constexpr int queued = 1; // among the keywords of EventHandlerMethod
+    if (GetCellStyleInt(styleAt(place), CellStyleCommand::EventHandlerMethod) == queued) {
+        Kernel* const kernel = KernelForPlace(place, Launch::IfNeeded);
+        auto task = std::make_unique<KernelTask>();
+        task->kind = TaskKind::Action;
+        task->place = place;
+        task->content = call;
+        if (kernel)
+            QueueTask(*kernel, std::move(task));
+        return;
+    }
+    FullFormEvaluationData data(&context);
+    data.dependencyCallback = nullptr;
+    data.trusted = true;
+    data.event = occasion.event;
+    data.commandData = occasion.commandArgument.get();
+    EvaluateOptionExpression(call.get(), data);
+}
+
+void lookAtLevels(Search& search, TaskPlace const& place, PointerPlace const* pointer)
+{
+    search.look(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::FrontEndEventActions), false);
+    if (place.notebook)
+        search.look(GetCellStyleExpr(place.notebook->resolvedStyle(), CellStyleCommand::NotebookEventActions),
+                    true);
+    if (!place.cell || !place.cell->isNative)
+        return;
+    CellFullFormQuery(*place.cell);
+    search.look(GetCellStyleExpr(place.cell->effectiveStyle, CellStyleCommand::CellEventActions), true);
+    if (!pointer || !search.goesOn)
+        return;
+    for (Box const* const box : pointer->eventHandlers())
+        search.look(static_cast<TagBox const*>(box)->tag()->part(1), true);
+}
+
+bool offer(Occasion const& occasion, EventNames const& names, PointerPlace const* pointer, Order order)
+{
+    Search search(names, order);
+    lookAtLevels(search, occasion.place, pointer);
+    if (!search.actions.list.empty())
+        run(occasion, search.actions);
+    return !search.isForProgram;
+}
+
+// The rules for afterwards run when whoever offers the event is done with it.
+void offerAfterwards(Occasion const& occasion, EventNames const& names, PointerPlace const* pointer)
+{
+    Search search(names, Order::After);
+    lookAtLevels(search, occasion.place, pointer);
+    MainLoop* const loop = GetMainLoop();
+    if (search.actions.list.empty() || !loop)
+        return;
+    const bool hasEvent = occasion.event;
+    loop->call([=, actions = search.actions, event = hasEvent ? *occasion.event : MacEvent()] {
+        run({occasion.place, hasEvent ? &event : nullptr, occasion.commandArgument}, actions);
+    });
+}
+
+bool offerBoth(Occasion const& occasion, EventNames const& names, PointerPlace const* pointer = nullptr)
+{
+    const bool isTaken = offer(occasion, names, pointer, Order::Before);
+    offerAfterwards(occasion, names, pointer);
+    return isTaken;
+}
+
+bool isClose(NPoint a, NPoint b)
+{
+    constexpr FixCoord most = 2 * FixCoordsPerPoint;
+    return std::abs(a.x - b.x) <= most && std::abs(a.y - b.y) <= most;
+}
+
+// A press that an event function has taken: it gets the rest, too.
+class TakenPress final : public MousePress
+{
+public:
+    TakenPress(TaskPlace place, PointerPlace const& start, MouseButton button)
+        : place(std::move(place)), start(start), button(button), last(start.onDesktop)
+    {}
+    ~TakenPress() override { SetPlaceOfPress(nullptr); }
+
+    void dragTo(MacEvent const& event) override
+    {
+        if (std::exchange(last, event.location) != event.location)
+            send("MouseDragged", event);
+    }
+    void end(MacEvent const& event) override
+    {
+        send("MouseUp", event);
+        if (isClose(start.onDesktop, event.location))
+            send("MouseClicked", event);
+    }
+    void cancel() override {}
+
+private:
+    void send(std::string_view name, MacEvent const& event) const
+    {
+        if (place.notebook)
+            offerBoth({place, &event}, EventNames(name, button), &start);
+    }
+
+    TaskPlace const place;
+    PointerPlace const start;
+    MouseButton const button;
+    NPoint last;
+};
+
+bool offerPress(TaskPlace const& place, MacEvent const& event)
+{
+    const PointerPlace pointer(event);
+    SetPlaceOfPress(&pointer);
+    if (!offerBoth({place, &event}, EventNames("MouseDown", event.button), &pointer)) {
+        SetPlaceOfPress(nullptr);
+        return false;
+    }
+    if (event.view)
+        BeginMousePress(event.view, std::make_unique<TakenPress>(place, pointer, event.button));
+    return true;
+}
+
+}
+
+bool OfferEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event)
+{
+    const TaskPlace place = {notebook, cell};
+    switch (event.kind) {
+    case EventKind::MouseDown:
+        return offerPress(place, event);
+    case EventKind::ModifiersChanged:
+        ModifiersHaveChanged();
+        return false;
+    case EventKind::MouseMoved: {
+        PointerHasMoved();
+        const PointerPlace pointer(event);
+        return offerBoth({place, &event}, EventNames(MakeStringExpr("MouseMoved")), &pointer);
+    }
+    case EventKind::KeyDown:
+    case EventKind::KeyRepeat:
+    case EventKind::KeyUp:
+        return characterOfKey(event) && offerBoth({place, &event}, EventNames::ofKey(event));
+    default:
+        return false;
+    }
+}
+
+bool OfferCommand(Notebook& notebook, MenuCommandRecord const& record)
+{
+    const ExprRef command = MakeStringExpr(CommandName(record.command));
+    const ExprRef kind = MakeStringExpr("MenuCommand");
+    const ExprRef name =
+        record.argument ? MakeListExpr(kind, command, record.argument) : MakeListExpr(kind, command);
+    return offerBoth({{notebook, notebook.selection.theCell}, nullptr, record.argument}, EventNames(name));
+}
+
+bool OfferClosing(Notebook& notebook)
+{
+    return offerBoth({{notebook, nullptr}}, EventNames(MakeStringExpr("WindowClose")));
+}
+
+bool OfferNamedEvent(TaskPlace const& place, ExprRef const& name)
+{
+    return offerBoth({place}, EventNames(name));
+}

@@ -1,0 +1,19 @@
+// What users attach to events: the options FrontEndEventActions, NotebookEventActions and CellEventActions,
+// and boxes with functions of their own, hold rules from the names of events to what is to be done.
+//
+// The outermost level comes first and may keep an event from those inside; any of them may take it, so that
+// the program does not do what it otherwise does. Rules with EvaluationOrder -> After run when that is done.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Kernels/KernelTask.h"
+
+class MacEvent;
+struct MenuCommandRecord;
+
+// Whether a function has taken it.
+bool OfferEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event);
+bool OfferCommand(Notebook& notebook, MenuCommandRecord const& record);
+bool OfferClosing(Notebook& notebook);
+// One that a kernel sends, by its name.
+bool OfferNamedEvent(TaskPlace const& place, ExprRef const& name);

@@ -1,0 +1,273 @@
+#include "Kernels/Dynamic/EventValues.h"
+
+#include "Cells/Layout/CellGeometry.h"
+#include "Drawing/Screens.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/InternedStrings.h"
+#include "Kernels/Dynamic/PointerPlace.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Options/Dynamic/OptionTriggers.h"
+#include "Options/EvaluationContext.h"
+#include "Options/FrontEndValues.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacEvent.h"
+
+#include <cmath>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+
+int pointerTrigger = 0, modifiersTrigger = 0;
+
+MacEvent eventOf(Data const& data)
+{
+    if (data.event)
+        return *static_cast<MacEvent const*>(data.event);
+    MacEvent now;
+    InitFEEvent(now);
+    return now;
+}
+
+// What stands behind the name in MousePosition[…], CurrentValue["MousePosition"] or
+// CurrentValue[{"MousePosition", …}].
+std::vector<ExprObject const*> argumentsOf(ExprObject const* request)
+{
+    std::vector<ExprObject const*> arguments;
+    if (request->isAtom())
+        return arguments;
+    const std::string_view head = request->head()->text() ? request->head()->text() : "";
+    const bool isOfItem = head.ends_with("Value"); // CurrentValue, FrontEndValue
+    ExprObject const* const holder = isOfItem ? request->part(request->length()) : request;
+    if (isOfItem && !holder->isList())
+        return arguments;
+    for (int i = isOfItem ? 2 : 1; i <= holder->length(); ++i)
+        arguments.push_back(holder->part(i));
+    return arguments;
+}
+
+ExprRef truthValue(bool value)
+{
+    return value ? Symbol::True : Symbol::False;
+}
+
+// Whole numbers where both are.
+ExprRef pointExpr(double x, double y)
+{
+    const bool isWhole = x == std::floor(x) && y == std::floor(y);
+    return isWhole ? MakeListExpr({int(x), int(y)}) : MakeListExpr({x, y});
+}
+
+// A point, and what it is measured in.
+struct Position
+{
+    std::string_view name; // of the system, without "Absolute" or "Scaled"
+    FixCoord x, y, width, height;
+
+    ExprRef absolute() const { return pointExpr(FixCoordToPoints(x), FixCoordToPoints(y)); }
+    ExprRef scaled() const
+    {
+        return pointExpr(double(x) / std::max(width, 1), double(y) / std::max(height, 1));
+    }
+};
+
+// From the lower left corner up.
+Position inRect(std::string_view name, NPoint point, NRect const& rect)
+{
+    return {name, point.x - rect.left, rect.bottom - point.y, rect.width(), rect.height()};
+}
+
+std::vector<Position> positions(MacEvent const& event)
+{
+    const PointerPlace here(event);
+    PointerPlace const& place = PlaceOfPress() ? *PlaceOfPress() : here;
+    const NRect screen = GetMainScreenBounds(false, true);
+    std::vector<Position> all = {{"Screen", here.onDesktop.x, here.onDesktop.y,
+                                  screen.width() - FixCoordsPerPoint, screen.height() - FixCoordsPerPoint}};
+    auto* const window = place.notebook ? dynamic_cast<NotebookWindow*>(place.notebook->window()) : nullptr;
+    if (!window)
+        return all;
+    NotebookView& view = window->view();
+    const NPoint inWindow = view.pointOf(event);
+    const NPoint document = view.sizeOfContent();
+    all.push_back({"Window", inWindow.x, inWindow.y, view.area().width(), view.area().height()});
+    all.push_back({"Document", inWindow.x + view.scrollLeft(), FixCoord(inWindow.y + view.scrollTop()),
+                   document.x, document.y});
+    if (!place.cell)
+        return all;
+    const NPoint inCell = view.inCell(*place.cell, inWindow);
+    all.push_back(inRect("Cell", inCell, CellBounds(*place.cell)));
+    all.push_back(inRect("CellContents", inCell, CellContentBounds(*place.cell)));
+    return all;
+}
+
+ExprRef allPositions(MacEvent const& event)
+{
+    std::vector<ExprRef> rules;
+    for (Position const& position : positions(event)) {
+        const std::string name(position.name);
+        rules.push_back(MakeRuleExpr(MakeStringExpr(name + "Absolute"), position.absolute()));
+        rules.push_back(MakeRuleExpr(MakeStringExpr(name + "Scaled"), position.scaled()));
+    }
+    return MakeListExpr(std::span(rules));
+}
+
+// MousePosition[system, default], or {system, "Cell"} for a value only while the pointer is in the cell that
+// asks.
+ExprRef mousePosition(ExprObject const* request, Data& data)
+{
+    RegisterDependency(data, &pointerTrigger);
+    const MacEvent event = eventOf(data);
+    const std::vector<ExprObject const*> arguments = argumentsOf(request);
+    ExprObject const* system = arguments.empty() ? nullptr : arguments[0];
+    const ExprRef otherwise = arguments.size() > 1 ? ExprRef(arguments[1]) : ExprRef(Symbol::None);
+    if (system && system->isListOf(2) && data.context) {
+        const PointerPlace place(event);
+        const bool isInNotebook = place.notebook.get() == data.context->notebook();
+        const bool isNotebook = std::string_view(system->text(2) ? system->text(2) : "") == "Notebook";
+        if (!isInNotebook || (!isNotebook && place.cell.get() != data.context->cell()))
+            return otherwise;
+        system = system->part(1);
+    }
+    const std::string_view name = system && system->text() ? system->text() : "All";
+    if (name == "All")
+        return allPositions(event);
+    for (Position const& position : positions(event)) {
+        if (!name.starts_with(position.name))
+            continue;
+        const std::string_view kind = name.substr(position.name.size());
+        if (kind == "Absolute")
+            return position.absolute();
+        if (kind == "Scaled")
+            return position.scaled();
+    }
+    return otherwise;
+}
+
+constexpr struct
+{
+    EventModifier key;
+    std::string_view name;
+} Modifiers[] = {{ShiftKey, "Shift"},
+                 {CommandKey, "Command"},
+                 {CommandKey, "Alt"},
+                 {OptionKey, "Option"},
+                 {ControlKey, "Control"}};
+
+ExprRef modifierNames()
+{
+    std::vector<ExprRef> names;
+    for (auto const& [key, name] : Modifiers)
+        if (GetCurrentModifiers() & key)
+            names.push_back(MakeStringExpr(name));
+    return MakeListExpr(std::span(names));
+}
+
+ExprRef modifierKeys(ExprObject const* request, Data& data)
+{
+    RegisterDependency(data, &modifiersTrigger);
+    const std::vector<ExprObject const*> arguments = argumentsOf(request);
+    const std::string_view asked = !arguments.empty() && arguments[0]->text() ? arguments[0]->text() : "All";
+    if (asked == "All")
+        return modifierNames();
+    for (auto const& [key, name] : Modifiers)
+        if (name == asked)
+            return truthValue(GetCurrentModifiers() & key);
+    return Symbol::Failed;
+}
+
+template <EventModifier key>
+ExprRef isKeyDown(ExprObject const*, Data& data)
+{
+    RegisterDependency(data, &modifiersTrigger);
+    return truthValue(GetCurrentModifiers() & key);
+}
+
+ExprRef buttonNumbers()
+{
+    constexpr int most = 32;
+    const unsigned state = unsigned(FEGetButtonState(-1));
+    std::vector<ExprRef> numbers;
+    for (int button = 1; button <= most; ++button)
+        if (state >> (button - 1) & 1)
+            numbers.push_back(MakeIntegerExpr(button));
+    return MakeListExpr(std::span(numbers));
+}
+
+ExprRef mouseButtons(ExprObject const*, Data& data)
+{
+    RegisterDependency(data, &pointerTrigger);
+    return buttonNumbers();
+}
+
+ExprRef mouseButtonTest(ExprObject const* request, Data& data)
+{
+    RegisterDependency(data, &pointerTrigger);
+    const std::vector<ExprObject const*> arguments = argumentsOf(request);
+    const int button = arguments.empty() ? 1 : arguments[0]->integerValue();
+    if (button < 1 || button > 32)
+        return Symbol::Failed;
+    return truthValue(unsigned(FEGetButtonState(-1)) >> (button - 1) & 1);
+}
+
+ExprRef eventTime(ExprObject const*, Data& data)
+{
+    return MakeRealExpr(eventOf(data).time);
+}
+
+ExprRef eventData(ExprObject const*, Data& data)
+{
+    const MacEvent event = eventOf(data);
+    const auto rule = [](char const* name, ExprRef value) {
+        return MakeRuleExpr(MakeStringExpr(name), std::move(value));
+    };
+    std::vector<ExprRef> rules = {
+        rule("EventTime", MakeRealExpr(event.time)), rule("ModifierKeys", modifierNames()),
+        rule("MousePosition", allPositions(event)), rule("MouseButtons", buttonNumbers()),
+        rule("MouseClickCount", MakeIntegerExpr(std::max(event.clickCount, 1)))};
+    if (data.commandData)
+        rules.emplace_back(data.commandData);
+    return MakeListExpr(std::span(rules));
+}
+
+}
+
+void RegisterEventValues()
+{
+    constexpr struct
+    {
+        char const* item; // of CurrentValue
+        FrontEndValueGetter get;
+    } values[] = {
+        {"MousePosition", mousePosition},
+        {"EventAbsoluteTime", eventTime},
+        {"EventData", eventData},
+        {"ModifierKeys", modifierKeys},
+        {"ShiftKey", isKeyDown<ShiftKey>},
+        {"ControlKey", isKeyDown<ControlKey>},
+        {"AltKey", isKeyDown<CommandKey>},
+        {"CommandKey", isKeyDown<CommandKey>},
+        {"OptionKey", isKeyDown<OptionKey>},
+        {"MouseButtons", mouseButtons},
+        {"MouseButtonTest", mouseButtonTest},
+    };
+    for (auto const& [item, get] : values) {
+        RegisterFrontEndValue(item, get);
+        RegisterFrontEndValue(InternCString("FrontEnd`CurrentValue`" + std::string(item)), get);
+    }
+    RegisterEvaluatorFunction("MousePosition", mousePosition, true);
+}
+
+void PointerHasMoved()
+{
+    GetOptionTriggers().fire(&pointerTrigger);
+}
+
+void ModifiersHaveChanged()
+{
+    GetOptionTriggers().fire(&modifiersTrigger);
+}

@@ -1,0 +1,52 @@
+// Functions that users attach to events.
+#include "Kernels/Dynamic/EventHandlers.h"
+#include "Options/FrontEndValues.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
+#include "Support/Evaluating.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string recorded;
+
+// Record["a"] in a rule leaves its text here.
+void registerRecorder()
+{
+    test::connectKernels();
+    RegisterEvaluatorFunction("Record", [](ExprObject const* call, FullFormEvaluationData&) {
+        recorded += call->text(1);
+        return ExprRef(call->part(1));
+    });
+}
+
+TEST(EventHandlers, ALevelMayKeepAnEventFromThoseInside)
+{
+    registerRecorder();
+    struct
+    {
+        char const *notebookRules, *cellRules, *expected;
+        bool isTaken;
+    } const cases[] = {
+        {"{}", "{}", "", false},
+        {"{\"KeyDown\" :> Record[\"n\"]}", "{\"KeyDown\" :> Record[\"c\"]}", "", true},
+        {"{\"KeyDown\" :> Record[\"n\"], PassEventsDown -> False}", "{\"KeyDown\" :> Record[\"c\"]}", "n",
+         true},
+        {"{{\"KeyDown\", \"a\"} :> Record[\"a\"], PassEventsDown -> True}", "{}", "a", false},
+        {"{{\"KeyDown\", \"b\"} :> Record[\"b\"]}", "{}", "", false},
+        {"{\"KeyDown\" :> None}", "{\"KeyDown\" :> Record[\"c\"]}", "c", true},
+    };
+    for (auto const& [notebookRules, cellRules, expected, isTaken] : cases) {
+        const auto notebook =
+            test::makeNotebook(std::string("Cell[\"x\", \"Text\", CellEventActions -> ") + cellRules + "]");
+        notebook->setStyle(SetCellStyleExpr(notebook->style(), CellStyleCommand::NotebookEventActions,
+                                            ParseStringToExpr(notebookRules).get()));
+        recorded.clear();
+        EXPECT_EQ(OfferEvent(*notebook, notebook->cells.first(), KeyPress("a")), isTaken)
+            << notebookRules << cellRules;
+        EXPECT_EQ(recorded, expected) << notebookRules << cellRules;
+    }
+}
+
+}
