@@ -36,7 +36,7 @@ struct GroupState
     Kind kind = Open;
     std::vector<int> shownPlaces;
     ExprRef expression; // as it was written, when it is none of these
-    ExprRef name;       // that was given to the group
+    ExprRef options;    // that were given to the group, such as its name; a list, or null
 };
 
 // What layout has found out. All of it counts from the cell's top left corner.

@@ -70,6 +70,15 @@ std::string quoted(std::string_view name)
     });
 }
 
+void writeGroupOption(ExprObject const& option, sNoteStream* stream)
+{
+    if (!option.isRule())
+        return FullFormToNoteStream(&option, stream);
+    FullFormToNoteStream(option.part(1), stream);
+    WriteStringToNoteStream(stream, option.isCallOf("RuleDelayed") ? ":>" : "->");
+    FullFormToNoteStream(option.part(2), stream);
+}
+
 bool hasOutlineOptions(cellRecord const& cell)
 {
     const auto isSet = [&](NMenuCommand option) { return CellStyleSetsOption(cell.cellStyle, option); };
@@ -247,11 +256,10 @@ void NotebookWriter::writeGroupEnd(GroupState const* group)
         writeWith([&](sNoteStream* stream) { FullFormToNoteStream(group->expression.get(), stream); });
         text.write("]");
     }
-    if (group && group->name)
-        writeWith([&](sNoteStream* stream) {
-            bool needComma = true;
-            WriteNoteCommandData({NMenuCommand::Name, false, group->name}, {stream, nullptr}, needComma);
-        });
+    for (int i = 1; group && group->options && i <= group->options->length(); ++i) {
+        text.write(",\n");
+        writeWith([&](sNoteStream* stream) { writeGroupOption(*group->options->part(i), stream); });
+    }
     text.write("]");
 }
 

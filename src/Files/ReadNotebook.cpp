@@ -26,6 +26,13 @@ ExprRef parsed(std::string_view text)
     return ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
 }
 
+// As a list. One that came to harm costs no other.
+ExprRef parsedArguments(std::string_view text)
+{
+    ExprRef list = parsed("{" + std::string(text) + "}");
+    return list ? list : parsed("{" + ReadableArguments(text) + "}");
+}
+
 std::unique_ptr<GroupState> readGroupState(std::string_view text)
 {
     constexpr std::string_view Blanks = " \t\n";
@@ -79,13 +86,11 @@ public:
         if (auto state = readGroupState(part(openState)))
             head->group = std::move(state);
         if (options.length > 0)
-            readGroupName(*head, part(options));
+            readGroupOptions(*head, part(options));
     }
     void options(ScannedRange range) override
     {
-        ExprRef rules = parsed("{" + std::string(part(range)) + "}");
-        if (!rules)
-            rules = parsed("{" + ReadableArguments(part(range)) + "}");
+        const ExprRef rules = parsedArguments(part(range));
         if (!rules)
             return;
         StyleReading reading;
@@ -99,18 +104,14 @@ private:
     {
         return source->text().substr(range.start, range.length);
     }
-    static void readGroupName(cellRecord& head, std::string_view text)
+    static void readGroupOptions(cellRecord& head, std::string_view text)
     {
-        const ExprRef rules = parsed("{" + std::string(text) + "}");
-        for (int i = 1; rules && i <= rules->length(); ++i) {
-            ExprObject const* const rule = rules->part(i);
-            if (!rule->isRule() || !rule->part(1)->text() ||
-                rule->part(1)->text() != std::string_view("Name"))
-                continue;
-            if (!head.group)
-                head.group = std::make_unique<GroupState>();
-            head.group->name = ExprRef(rule->part(2));
-        }
+        ExprRef rules = parsedArguments(text);
+        if (!rules || rules->length() == 0)
+            return;
+        if (!head.group)
+            head.group = std::make_unique<GroupState>();
+        head.group->options = std::move(rules);
     }
 
     Notebook& notebook;

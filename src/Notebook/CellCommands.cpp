@@ -74,7 +74,7 @@ void setOpen(CellListEdit& edit, cellRecord& head, bool isOpen)
     if (present == state.kind)
         return;
     if (head.group)
-        state.name = head.group->name;
+        state.options = head.group->options;
     edit.setGroupState(head, std::move(state));
 }
 

@@ -61,7 +61,7 @@ TEST(DamagedFiles, LoseNoOptionButTheDamagedOne)
 Cell["a", "Text", CellTags->"tag", Broken->, FontSize->30],
 Cell[CellGroupData[{Cell["b", "Section"], Cell["c", "Text"]}, Open], Other->1, Name->"group"]
 }, WindowTitle->"mine", Broken->, Magnification->2, Cut->{1, )");
-    for (char const* const option : {"CellTags->\"tag\"", "FontSize->30", "Name->\"group\"",
+    for (char const* const option : {"CellTags->\"tag\"", "FontSize->30", "Name->\"group\"", "Other->1",
                                      "WindowTitle->\"mine\"", "Magnification->2"})
         EXPECT_NE(written.find(option), written.npos) << option;
 }
