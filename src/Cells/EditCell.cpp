@@ -9,8 +9,10 @@
 #include "Cells/ChangeTimes.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Time1900.h"
 #include "Notebook/Notebook.h"
+#include "Options/Styles/StyleRules.h"
 
 // What a kernel has written is the user's own from the first change on, and the label tells nothing true any
 // more.
@@ -49,12 +51,27 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
 
 namespace {
 
+// They show the content as it was.
+void dropCachedPictures(cellRecord& cell)
+{
+    if (!CellStyleSetsOption(cell.cellStyle, CellStyleCommand::UnknownRules))
+        return;
+    const ExprRef options = ParseStringToExpr("{ImageCache, ImageRangeCache, ImageCacheContents}");
+    ExprObject const* const list = options.get();
+    StyleReading reading;
+    reading.remove = true;
+    if (sCellStyle* const style = ReadCellStyleFromExprs({&list, 1}, cell.cellStyle, reading))
+        cell.cellStyle = style;
+}
+
 void noteChange(cellRecord& cell, CellChange change)
 {
     // The text in the file no longer says all: what it says beyond the change is loaded first.
     if (cell.stored)
         const CellScope scope(cell);
     cell.stored = {};
+    if (change == CellChange::Content)
+        dropCachedPictures(cell);
     // Its text has changed, and what it says is read when somebody asks for it.
     if (cell.textForm && change == CellChange::Content)
         cell.content.reset();

@@ -44,13 +44,14 @@ public:
 
 class DocumentProperties final : public PropertyReceiver
 {
-    void setCellProperty(MacWindow*, Notebook*, cellRecord* cell, NMenuCommand property,
+    bool setCellProperty(MacWindow*, Notebook*, cellRecord* cell, NMenuCommand property,
                          ExprObject const* value) const override;
-    void setNotebookProperty(MacWindow*, Notebook* notebook, NMenuCommand property,
+    bool setNotebookProperty(MacWindow*, Notebook* notebook, NMenuCommand property,
                              ExprObject const* value) const override
     {
         if (property == NMenuCommand::StyleDefinitions)
             notebook->setStyleDefinitions(value);
+        return property == NMenuCommand::StyleDefinitions || property == NMenuCommand::FrontEndVersion;
     }
 };
 
@@ -65,7 +66,7 @@ std::vector<std::string> tagsOf(ExprObject const& value)
     return tags;
 }
 
-void DocumentProperties::setCellProperty(MacWindow*, Notebook*, cellRecord* cell, NMenuCommand property,
+bool DocumentProperties::setCellProperty(MacWindow*, Notebook*, cellRecord* cell, NMenuCommand property,
                                          ExprObject const* value) const
 {
     switch (property) {
@@ -79,8 +80,9 @@ void DocumentProperties::setCellProperty(MacWindow*, Notebook*, cellRecord* cell
         cell->cellID = value->integerValue();
         break;
     default:
-        break;
+        return false;
     }
+    return true;
 }
 
 }

@@ -108,10 +108,11 @@ TEST_F(StyleRulesTest, handsPropertiesToTheirOwner)
 {
     struct Receiver : PropertyReceiver
     {
-        void setCellProperty(MacWindow*, Notebook*, cellRecord*, NMenuCommand property,
+        bool setCellProperty(MacWindow*, Notebook*, cellRecord*, NMenuCommand property,
                              ExprObject const* value) const override
         {
             received += std::string(CommandName(property)) + "=" + text(value);
+            return property == NMenuCommand::CellLabel;
         }
         mutable std::string received;
     } receiver;

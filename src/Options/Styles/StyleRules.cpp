@@ -68,6 +68,8 @@ private:
     void removeOption(NMenuCommand option);
     void keepUnknown(ExprObject const* rule, NMenuCommand group);
     void keepRefused(NoteCommandData const& rule);
+    bool isOutdated(ExprObject const* keptRule) const;
+    void keepRules();
     BoxMetaclass* holderFor(NMenuCommand option);
 
     StyleReading const& reading;
@@ -77,8 +79,13 @@ private:
     NoteFontDescription font;
     std::array<std::unique_ptr<BoxMetaclass>, BoxTypeCount> holders;
     std::vector<ExprRef> unknownRules;
-    std::vector<NMenuCommand> removedOptions;
+    std::vector<NMenuCommand> removedOptions, removedProperties;
 };
+
+bool isNamedRule(ExprObject const* expression)
+{
+    return expression->isRule() && expression->part(1)->isSymbolOrString();
+}
 
 void StyleReader::add(ExprObject const* expression, NMenuCommand group, int depth)
 {
@@ -166,15 +173,15 @@ void StyleReader::addDirective(ExprObject const* directive, NMenuCommand group)
 void StyleReader::setValue(NoteCommandData const& rule)
 {
     if (isCellProperty(rule.command)) {
-        if (reading.cell)
-            propertyReceiver->setCellProperty(reading.window, reading.notebook, reading.cell, rule.command,
-                                              rule.value.get());
+        if (reading.cell && !propertyReceiver->setCellProperty(reading.window, reading.notebook, reading.cell,
+                                                               rule.command, rule.value.get()))
+            keepRefused(rule);
         return;
     }
     if (isNotebookProperty(rule.command)) {
-        if (reading.notebook)
-            propertyReceiver->setNotebookProperty(reading.window, reading.notebook, rule.command,
-                                                  rule.value.get());
+        if (reading.notebook && !propertyReceiver->setNotebookProperty(reading.window, reading.notebook,
+                                                                       rule.command, rule.value.get()))
+            keepRefused(rule);
         return;
     }
     OptionValueRequest request;
@@ -250,26 +257,55 @@ void StyleReader::removeOption(NMenuCommand option)
             holder->setPresent(option, false);
         break;
     default:
+        removedProperties.push_back(option);
         return;
     }
     removedOptions.push_back(option);
 }
 
+// It has come anew, or was taken away.
+bool StyleReader::isOutdated(ExprObject const* keptRule) const
+{
+    if (std::ranges::find(unknownRules, keptRule, &ExprRef::get) != unknownRules.end())
+        return true;
+    if (!isNamedRule(keptRule))
+        return false;
+    const std::string_view name = keptRule->text(1);
+    const NMenuCommand option = OptionNumberFromName(keptRule->text(1));
+    if (option != NMenuCommand::None && CommandValueClass(option) == OptionClass::Group)
+        return false; // it may hold others
+    return std::ranges::count(removedProperties, option) > 0 ||
+           std::ranges::any_of(unknownRules, [&](ExprRef const& rule) {
+               return isNamedRule(rule.get()) && rule->text(1) == name;
+           });
+}
+
+void StyleReader::keepRules()
+{
+    const bool isKeeping = CellStyleSetsOption(base, CellStyleCommand::UnknownRules);
+    if (unknownRules.empty() && (removedProperties.empty() || !isKeeping))
+        return;
+    std::vector<ExprRef> rules;
+    ExprObject const* const before = GetCellStyleExpr(base, CellStyleCommand::UnknownRules);
+    for (int i = 1; isKeeping && i <= before->length(); ++i)
+        if (!isOutdated(before->part(i)))
+            rules.emplace_back(before->part(i));
+    rules.insert(rules.end(), unknownRules.begin(), unknownRules.end());
+    if (rules.empty()) {
+        editor.setFlag(CellStyleCommand::UnknownRules, false);
+        return;
+    }
+    OptionValueRequest request;
+    request.option = NMenuCommand::UnknownRules;
+    request.isDelayed = true; // the rules are data
+    const ExprRef list = MakeListExpr(std::span(rules));
+    const OptionValueRef value = CreateOptionCache(context, list.get(), request);
+    editor.setValue(CellStyleCommand::UnknownRules, value.get(), true, true);
+}
+
 sCellStyle* StyleReader::finish()
 {
-    if (!unknownRules.empty()) {
-        ExprObject const* const before = GetCellStyleExpr(base, CellStyleCommand::UnknownRules);
-        if (CellStyleSetsOption(base, CellStyleCommand::UnknownRules))
-            for (int i = before->length(); i >= 1; --i)
-                if (std::ranges::find(unknownRules, before->part(i), &ExprRef::get) == unknownRules.end())
-                    unknownRules.insert(unknownRules.begin(), before->part(i));
-        OptionValueRequest request;
-        request.option = NMenuCommand::UnknownRules;
-        request.isDelayed = true; // the rules are data
-        const ExprRef rules = MakeListExpr(std::span(unknownRules));
-        const OptionValueRef value = CreateOptionCache(context, rules.get(), request);
-        editor.setValue(CellStyleCommand::UnknownRules, value.get(), true, true);
-    }
+    keepRules();
     editor.setFont(NoteFontFromDescription(font));
     BoxCellStyle* boxOptions = base->boxOptions;
     for (std::unique_ptr<BoxMetaclass>& holder : holders)
@@ -411,11 +447,6 @@ private:
     sCellStyle const* const style;
     bool const maintainDynamicCaches;
 };
-
-bool isNamedRule(ExprObject const* expression)
-{
-    return expression->isRule() && expression->part(1)->isSymbolOrString();
-}
 
 // Whether the style has a value of its own for what a kept rule wanted to set. Not all that is kept is a
 // rule.

@@ -13,19 +13,24 @@ class MacWindow;
 class Notebook;
 struct cellRecord;
 
-// Properties of cells and notebooks that stand among options are no part of a style.
+// Properties of cells and notebooks that stand among options are no part of a style. What the receiver does
+// not take is kept with the style, as unknown rules are.
 class PropertyReceiver
 {
 public:
     virtual ~PropertyReceiver() = default;
 
     // Without a cell or notebook nothing is to be done.
-    virtual void setCellProperty(MacWindow*, Notebook*, cellRecord*, NMenuCommand /*property*/,
+    virtual bool setCellProperty(MacWindow*, Notebook*, cellRecord*, NMenuCommand /*property*/,
                                  ExprObject const* /*value*/) const
-    {}
-    virtual void setNotebookProperty(MacWindow*, Notebook*, NMenuCommand /*property*/,
+    {
+        return true;
+    }
+    virtual bool setNotebookProperty(MacWindow*, Notebook*, NMenuCommand /*property*/,
                                      ExprObject const* /*value*/) const
-    {}
+    {
+        return true;
+    }
 };
 void SetPropertyReceiver(PropertyReceiver const* receiver);
 
