@@ -1,0 +1,51 @@
+// What the mouse does in graphics: the tool that was chosen last. It is kept with the user's settings, where
+// menus, palettes and graphics read it, one for pictures in the plane and one for those in space.
+#pragma once
+
+#include "Options/CellStyle.h"
+
+#include <string_view>
+
+// The codes of the keywords.
+enum class GraphicsTool
+{
+    Select = 1,
+    Reshape,
+    DrawPoint,
+    DrawCircle,
+    DrawFreehand,
+    DrawArc,
+    DrawLine,
+    DrawArrow,
+    DrawRectangle,
+    DrawPolyline,
+    DrawPolygon,
+    DrawPixel,
+    PlaceText,
+    PlaceQuor,
+    SampleColor,
+    GetCoordinates,
+    RotateView,
+    ZoomView,
+    PanView,
+    EditClipPlanes,
+    EditLightSources
+};
+
+struct GraphicsToolSet
+{
+    CellStyleCommand current;
+    CellStyleCommand previous; // to which drawing returns: Select or Reshape
+    CellStyleCommand isPersistent;
+    bool hasCoordinates;
+};
+constexpr GraphicsToolSet Tools2D{CellStyleCommand::Current2DTool, CellStyleCommand::Default2DTool,
+                                  CellStyleCommand::IsPersistent2DTool, true};
+constexpr GraphicsToolSet Tools3D{CellStyleCommand::Current3DTool, CellStyleCommand::Default3DTool,
+                                  CellStyleCommand::IsPersistent3DTool, false};
+
+// Select for a name that is none.
+GraphicsTool GraphicsToolFromName(std::string_view name);
+GraphicsTool CurrentGraphicsTool(GraphicsToolSet const& tools);
+// A persistent tool stays after something was drawn.
+void SetGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool, bool isPersistent);

@@ -1,0 +1,28 @@
+#include "Graphics/GraphicsTools.h"
+
+#include "Options/GlobalStyles.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+TEST(GraphicsTools, GoBackToTheLastThatSelects)
+{
+    test::loadBoxes();
+    const auto choose = [](GraphicsToolSet const& tools, std::string_view name) {
+        SetGraphicsTool(tools, GraphicsToolFromName(name), false);
+        return CurrentGraphicsTool(tools);
+    };
+    const auto previous = [] {
+        return GraphicsTool(GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::Default2DTool));
+    };
+    EXPECT_EQ(choose(Tools2D, "Reshape"), GraphicsTool::Reshape);
+    EXPECT_EQ(choose(Tools2D, "DrawLine"), GraphicsTool::DrawLine);
+    EXPECT_EQ(choose(Tools2D, "DrawCircle"), GraphicsTool::DrawCircle);
+    EXPECT_EQ(previous(), GraphicsTool::Reshape);
+    EXPECT_EQ(choose(Tools2D, "DrawPixel"), GraphicsTool::Select);
+    EXPECT_EQ(choose(Tools2D, "NoSuchTool"), GraphicsTool::Select);
+    EXPECT_EQ(choose(Tools2D, "EditLightSources"), GraphicsTool::EditLightSources);
+
+    EXPECT_EQ(choose(Tools3D, "PanView"), GraphicsTool::PanView);
+    EXPECT_EQ(choose(Tools3D, "GetCoordinates"), GraphicsTool::PanView);
+}
