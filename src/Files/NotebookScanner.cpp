@@ -73,7 +73,7 @@ public:
             } else if (mark == Mark::Quote) {
                 skipString();
             } else if (mark == Mark::Backslash) {
-                at += 2;
+                skipEscape();
             } else if (mark == Mark::Open) {
                 if (text.substr(at, 2) == "(*") {
                     skipComment();
@@ -99,6 +99,12 @@ public:
     std::size_t at = 0;
 
 private:
+    // With the whole name of a character, \[Alpha].
+    void skipEscape()
+    {
+        const std::size_t end = text.substr(at, 2) == "\\[" ? text.find(']', at) : at + 1;
+        at = std::min(end, text.size() - 1) + 1;
+    }
     void skipString()
     {
         for (++at; !isAtEnd() && text[at] != '"'; ++at)
