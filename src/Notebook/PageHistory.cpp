@@ -3,6 +3,7 @@
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
@@ -39,25 +40,6 @@ ExprRef commandFor(int distance)
     return ParseStringToExpr(code.replace(at, place.size(), std::to_string(distance)));
 }
 
-// The cells, options and styles of another notebook take the place of the old ones.
-void showInstead(Notebook& notebook, Notebook& page)
-{
-    ForgetUndo(&notebook);
-    NoteDeselect(notebook);
-    while (cellRecord* const last = notebook.cells.last())
-        notebook.cells.remove(*last);
-    notebook.setStyleDefinitions(page.getStyleDefinitions());
-    notebook.setStyle(page.style());
-    while (cellRecord* const first = page.cells.first()) {
-        CellHandle cell = page.cells.remove(*first);
-        MoveCellToNotebook(*cell, notebook);
-        notebook.cells.insertBehind(std::move(cell));
-    }
-    notebook.filePath = page.filePath;
-    ComputeAutomaticCellGroups(notebook);
-    notebook.setModified(false);
-}
-
 }
 
 GoBackHistory::GoBackHistory(Notebook& notebook) : notebook(notebook)
@@ -81,6 +63,27 @@ GoBackHistory::Page GoBackHistory::describe(std::string const& link) const
     return page;
 }
 
+// The user may close the notebook instead of answering, and this goes with it.
+bool GoBackHistory::show(std::string const& file)
+{
+    const LiveRef<Notebook> open = notebook;
+    if (!AskIfSaveChanges(open) || !open)
+        return false;
+    recordPlace();
+    if (!ReadNoteFile(open, file) || !open)
+        return false;
+    ForgetUndo(&notebook);
+    return true;
+}
+
+bool GoBackHistory::visit(std::string const& file, std::string const& link)
+{
+    if (file == notebook.filePath || !show(file))
+        return false;
+    advance(link);
+    return true;
+}
+
 void GoBackHistory::advance(std::string const& link)
 {
     if (notebook.filePath == pages[std::size_t(current)].file)
@@ -101,15 +104,12 @@ bool GoBackHistory::move(int distance)
     const int target = current + distance;
     if (distance == 0 || target < 0 || target >= int(pages.size()))
         return false;
-    recordPlace();
-    Page const& page = pages[std::size_t(target)];
-    const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
-    if (!ReadNoteFile(*read, page.file))
+    const std::string file = pages[std::size_t(target)].file;
+    if (!show(file))
         return false;
-    showInstead(notebook, *read);
     current = target;
     givenLink = nullptr;
-    restore(page);
+    restore(pages[std::size_t(target)]);
     return true;
 }
 

@@ -15,11 +15,15 @@ public:
     // With the page that shows.
     explicit GoBackHistory(Notebook& notebook);
 
+    // Follows a link to another file, which takes the place of the page in the same window. False when it
+    // can't be read, or the user keeps what was changed here.
+    bool visit(std::string const& file, std::string const& link);
     // When the notebook shows another file by now, that becomes a page; those that were ahead are forgotten.
     void advance(std::string const& link);
     // What the page looks like now; a link takes the place of the one it has.
     void recordPlace(std::string const* link = nullptr);
-    // False, with the same page shown, when there are not so many or the file has gone.
+    // False, with the same page shown, when there are not so many, the file has gone, or the user keeps what
+    // was changed here.
     bool goBack(int pages) { return move(-pages); }
     bool goForward(int pages) { return move(pages); }
 
@@ -45,6 +49,7 @@ private:
         std::vector<std::pair<int, bool>> groups; // the cellID of each head, and whether it was open
     };
     bool move(int distance);
+    bool show(std::string const& file);
     Page describe(std::string const& link) const;
     void restore(Page const& page);
     ExprRef list(int step, bool asFiles) const;
