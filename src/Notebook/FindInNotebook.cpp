@@ -7,6 +7,7 @@
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/GlobalStyles.h"
 
 #include <algorithm>
 #include <cctype>
@@ -62,21 +63,25 @@ bool mayMatch(cellRecord const& cell, ContentQuery const& query)
     });
 }
 
-bool findInContent(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
+// The first match in the content, or the last one; null when there is none.
+std::unique_ptr<ContentSelection> matchIn(cellRecord& cell, ContentQuery const& query)
 {
     LayoutCell(cell);
-    std::unique_ptr<ContentSelection> selection;
-    {
-        const CellScope scope(cell);
-        CellContent& content = scope.shown();
-        selection = content.makeSelection();
-        if (!selection)
-            return false;
-        const int start = query.isForward ? 0 : content.length();
-        content.select(*selection, start, start);
-        if (!content.findNext(*selection, query))
-            return false;
-    }
+    const CellScope scope(cell);
+    CellContent& content = scope.shown();
+    std::unique_ptr<ContentSelection> selection = content.makeSelection();
+    if (!selection)
+        return nullptr;
+    const int start = query.isForward ? 0 : content.length();
+    content.select(*selection, start, start);
+    return content.findNext(*selection, query) ? std::move(selection) : nullptr;
+}
+
+bool findInContent(Notebook& notebook, cellRecord& cell, ContentQuery const& query)
+{
+    std::unique_ptr<ContentSelection> selection = matchIn(cell, query);
+    if (!selection)
+        return false;
     OpenGroupsHidingCell(cell);
     NoteSelectContent(notebook, cell, std::move(selection));
     return true;
@@ -153,9 +158,25 @@ bool findInDirection(Notebook& notebook, bool isForward)
 
 }
 
-ContentQuery& CurrentQuery()
+FindTexts& CurrentFind()
 {
-    return Everlasting<ContentQuery>();
+    return Everlasting<FindTexts>();
+}
+
+ContentQuery CurrentQuery()
+{
+    return {CurrentFind().text,
+            GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::FindSettingsIgnoreCase)};
+}
+
+bool IsInCell(cellRecord& cell, ContentQuery const& query)
+{
+    if (!mayMatch(cell, query))
+        return false;
+    if (matchIn(cell, query))
+        return true;
+    const std::vector<cellRecord*> inside = CellScope(cell).shown().inlineCells();
+    return std::ranges::any_of(inside, [&](cellRecord* part) { return IsInCell(*part, query); });
 }
 
 bool FindInNotebook(Notebook& notebook, ContentQuery const& query)

@@ -5,11 +5,18 @@
 
 class Notebook;
 
-// What the user looks for, in all notebooks.
-ContentQuery& CurrentQuery();
+// What the user looks for, in all notebooks, and how.
+struct FindTexts
+{
+    std::u16string text, replacement;
+};
+FindTexts& CurrentFind();
+ContentQuery CurrentQuery();
 
 // Goes on at the other end when nothing was found on the way. A match in a closed group opens it. False, with
 // the selection as it was, when there is none.
 bool FindInNotebook(Notebook& notebook, ContentQuery const& query);
+// Whether it stands anywhere in the cell; nothing is selected.
+bool IsInCell(cellRecord& cell, ContentQuery const& query);
 bool FindNextInNotebook(Notebook& notebook);
 bool FindPreviousInNotebook(Notebook& notebook);

@@ -101,11 +101,12 @@ CellSpan CellGroupRangeAtLevel(cellRecord& cell, int level);
 // The cells between two places.
 CellSpan NoteSelectionSpan(CellPlace const& a, CellPlace const& b);
 
-// A selection inside a cell that is to come back later, if the cell is still there.
+// A selection that is to come back later, as far as its cells are still there.
 struct SavedSelection
 {
-    LiveRef<cellRecord> cell;
-    ContentSelection::Range range;
+    std::vector<LiveRef<cellRecord>> cells; // that are selected, or the one of the place
+    NoteSelection::CellPart part = NoteSelection::NoPart;
+    ContentSelection::Range range; // inside the cell, when there is no part
 };
 SavedSelection NoteSaveSelection(Notebook const& notebook);
 void NoteRestoreSelection(Notebook& notebook, SavedSelection const& saved);

@@ -2,6 +2,7 @@
 
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/FindInNotebook.h"
@@ -81,18 +82,16 @@ bool replaceSelected(Notebook& notebook, std::u16string_view replacement)
 
 bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements)
 {
-    const SavedSelection before = NoteSaveSelection(notebook);
     std::vector<LiveRef<cellRecord>> found;
     for (cellRecord& cell : notebook.cells)
-        if (hasElement(cell, query, elements))
+        if (hasElement(cell, query, elements) || (elements & InContents && IsInCell(cell, query)))
             found.emplace_back(cell);
-    if (elements & InContents)
-        for (Matches matches(notebook, query); matches.next();)
-            found.emplace_back(OutermostCell(*notebook.selection.theCell));
     if (found.empty()) {
-        NoteRestoreSelection(notebook, before);
+        GetMessageServices().beep();
         return false;
     }
+    for (LiveRef<cellRecord> const& cell : found)
+        OpenGroupsHidingCell(*cell);
     NoteSelectCells(notebook, found);
     return true;
 }
@@ -121,6 +120,7 @@ int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_
     query.isForward = true;
     EndUndoRun();
     int count = 0;
+    const SavedSelection before = NoteSaveSelection(notebook);
     Matches matches(notebook, query);
     while (matches.next()) {
         if (!replaceSelected(notebook, replacement))
@@ -130,6 +130,8 @@ int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_
     }
     if (matches.cellCount() > 1)
         ClearUndo();
+    if (count == 0)
+        NoteRestoreSelection(notebook, before);
     EndUndoRun();
     return count;
 }

@@ -101,16 +101,31 @@ CellSpan NoteSelectionSpan(CellPlace const& a, CellPlace const& b)
 SavedSelection NoteSaveSelection(Notebook const& notebook)
 {
     NoteSelection const& selection = notebook.selection;
-    if (!selection.content)
-        return {};
-    return {selection.theCell, selection.content->range()};
+    if (selection.content)
+        return {{selection.theCell}, NoteSelection::NoPart, selection.content->range()};
+    if (selection.type != NoteSelection::Range)
+        return {{selection.theCell}, selection.cellPart, {}};
+    SavedSelection saved;
+    saved.part = NoteSelection::OnCell;
+    for (cellRecord* const cell : SelectedCells(notebook))
+        saved.cells.emplace_back(*cell);
+    return saved;
 }
 
 void NoteRestoreSelection(Notebook& notebook, SavedSelection const& saved)
 {
-    if (!saved.cell || &saved.cell->notebook() != &notebook || !OutermostCell(*saved.cell).isLinked())
+    std::vector<LiveRef<cellRecord>> cells = saved.cells;
+    std::erase_if(cells, [&](LiveRef<cellRecord> const& cell) {
+        return !cell || &cell->notebook() != &notebook || !OutermostCell(*cell).isLinked();
+    });
+    if (cells.empty())
         return;
-    NoteSelectContent(notebook, *saved.cell, saved.range.start, saved.range.end);
+    if (saved.part == NoteSelection::NoPart)
+        NoteSelectContent(notebook, *cells.front(), saved.range.start, saved.range.end);
+    else if (cells.size() == 1)
+        NoteSelectGap(notebook, *cells.front(), saved.part);
+    else
+        NoteSelectCells(notebook, cells);
 }
 
 bool NoteSelectCellsByPath(Notebook& notebook, std::span<const int> path, PathSelection mode)

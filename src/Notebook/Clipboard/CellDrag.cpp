@@ -102,39 +102,18 @@ bool moveWithinCell(Notebook& notebook, int target)
                     });
 }
 
-// A selection of cells or inside of one, to come back to.
-class KeptSelection
-{
-public:
-    explicit KeptSelection(Notebook& notebook) : notebook(notebook), inside(NoteSaveSelection(notebook))
-    {
-        if (notebook.selection.type != NoteSelection::Content)
-            for (cellRecord* const cell : SelectedCells(notebook))
-                cells.emplace_back(*cell);
-    }
-    void select() const
-    {
-        cells.empty() ? NoteRestoreSelection(notebook, inside) : NoteSelectCells(notebook, cells);
-    }
-
-private:
-    Notebook& notebook;
-    SavedSelection const inside;
-    std::vector<LiveRef<cellRecord>> cells;
-};
-
 // The copy comes before the original goes, so whatever is refused loses nothing. That is two steps, of which
 // Undo could only take back the wrong one.
 bool moveIntoOther(Notebook& notebook, DropPlace const& place)
 {
-    const KeptSelection source(notebook);
+    const SavedSelection source = NoteSaveSelection(notebook);
     selectPlace(notebook, place);
     if (!PasteFromClipboard(notebook, currentDrag().content, {PostSelectionType::All}))
         return false;
-    const KeptSelection moved(notebook);
-    source.select();
+    const SavedSelection moved = NoteSaveSelection(notebook);
+    NoteRestoreSelection(notebook, source);
     ClearSelection(notebook);
-    moved.select();
+    NoteRestoreSelection(notebook, moved);
     ClearUndo();
     return true;
 }

@@ -14,7 +14,7 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
-#include "Notebook/CellList.h"
+#include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Text/Editing/TextEdits.h"
@@ -190,6 +190,15 @@ CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selecti
         piece->cellStyle = cell.cellStyle;
     }
     return piece;
+}
+
+std::u16string SelectedPlainText(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content)
+        return {};
+    const CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, notebook);
+    return piece ? PlainTextOfCell(*piece) : std::u16string();
 }
 
 bool InsertContents(CellContent& target, ContentSelection& selection, CellList const& cells,

@@ -14,6 +14,8 @@ class CellList;
 
 // A copy of what is selected in there, as the content of a cell of the notebook; null for a caret.
 CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selection, Notebook& notebook);
+// What people read of it; empty without a selection in a content.
+std::u16string SelectedPlainText(Notebook& notebook);
 
 CellHandle MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook);
 CellHandle MakePieceOfText(std::u16string text, Notebook& notebook);

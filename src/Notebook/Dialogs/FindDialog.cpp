@@ -1,0 +1,106 @@
+#include "Notebook/Dialogs/FindDialog.h"
+
+#include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/FindInNotebook.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/ReplaceInNotebook.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/Commands.h"
+#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
+
+namespace {
+
+namespace Item = FindItem;
+
+constexpr auto IgnoreCase = CellStyleCommand::FindSettingsIgnoreCase;
+
+class FindDialog final : public NoteDialog
+{
+public:
+    FindDialog() : NoteDialog(DialogID::Find) {}
+
+protected:
+    bool initFunction(bool, bool) override
+    {
+        item(Item::Text).setText(CurrentFind().text);
+        item(Item::Replacement).setText(CurrentFind().replacement);
+        item(Item::IgnoreCase).setValue(GetCellStyleBool(GetGlobalCellStyle(), IgnoreCase));
+        setItemVisible(Item::Replaced, false);
+        setFocus(&item(Item::Text));
+        item(Item::Text).selectText(0, int(CurrentFind().text.size()));
+        return true;
+    }
+
+    // As in the notebook's own window.
+    int keyFunction(MacEvent const& event) override
+    {
+        static const int again = KeyPress("F3").keyCode;
+        if (event.keyCode != again)
+            return 0;
+        return event.modifiers & ShiftKey ? int(Item::FindPrevious) : int(Item::FindNext);
+    }
+
+    bool itemsFunction(int used, bool) override
+    {
+        if (used == CancelItem)
+            return true;
+        remember();
+        MacWindow* const window = GetCommandRules().documentWindow();
+        const LiveRef<Notebook> notebook = window ? window->notebook() : nullptr;
+        if (!notebook)
+            return false;
+        const int replaced = act(*notebook, used);
+        setItemVisible(Item::Replaced, used == Item::ReplaceAll);
+        item(Item::Replaced).setText(NString(replaced, 10).view());
+        if (notebook && notebook->display)
+            notebook->display->scrollToSelection();
+        return false;
+    }
+
+private:
+    void remember()
+    {
+        CurrentFind() = {std::u16string(item(Item::Text).text().view()),
+                         std::u16string(item(Item::Replacement).text().view())};
+        const bool ignoresCase = item(Item::IgnoreCase).value() != 0;
+        if (ignoresCase != GetCellStyleBool(GetGlobalCellStyle(), IgnoreCase))
+            ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), IgnoreCase, ignoresCase));
+    }
+
+    // How many places were replaced.
+    static int act(Notebook& notebook, int used)
+    {
+        std::u16string const& replacement = CurrentFind().replacement;
+        switch (used) {
+        case Item::FindNext:
+            return FindNextInNotebook(notebook), 0;
+        case Item::FindPrevious:
+            return FindPreviousInNotebook(notebook), 0;
+        case Item::Replace:
+            return ReplaceMatch(notebook, CurrentQuery(), replacement);
+        case Item::ReplaceAndFind: {
+            const bool isReplaced = ReplaceMatch(notebook, CurrentQuery(), replacement);
+            FindNextInNotebook(notebook);
+            return isReplaced;
+        }
+        case Item::ReplaceAll:
+            return ReplaceAllInNotebook(notebook, CurrentQuery(), replacement);
+        default:
+            return 0;
+        }
+    }
+};
+
+}
+
+bool OpenFindDialog(Notebook& notebook)
+{
+    std::u16string selected = SelectedPlainText(notebook);
+    if (!selected.empty() && selected.find(u'\n') == selected.npos)
+        CurrentFind().text = std::move(selected);
+    NoteDialog::Request request;
+    request.geometry.margins = CellStyleCommand::FindSettingsWindowMargins;
+    return NoteDialog::create(FERef<FindDialog>::make(), request);
+}
