@@ -2,6 +2,7 @@
 
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Actions/Templates.h"
+#include "Editing/Selecting/CodeContext.h"
 #include "Editing/Selection.h"
 #include "Editing/Undo.h"
 #include "Foundation/InternedStrings.h"
@@ -15,6 +16,11 @@ char const* CellContent::formatName() const
 {
     static char const* const name = InternCString("TextForm");
     return name;
+}
+
+CompletionContext CellContent::completionContext(ContentSelection const&) const
+{
+    return {};
 }
 
 std::unique_ptr<UndoStep> CellContent::recordUndo()

@@ -24,6 +24,7 @@
 class NGraphics;
 class SYLink;
 class UndoStep;
+struct CompletionContext;
 struct PutFileOptions;
 struct cellRecord;
 struct sCellStyle;
@@ -112,6 +113,8 @@ public:
     virtual PointedContent pointAt(NPoint) const { return {}; }
     virtual bool isInSelection(ContentSelection const&, NPoint) const { return false; }
     virtual bool isEditable(ContentSelection const&) const { return false; }
+    // The name, the alias or the word at the selection that can be completed.
+    virtual CompletionContext completionContext(ContentSelection const&) const;
     // Selects the next match; without one the selection stays.
     virtual bool findNext(ContentSelection&, ContentQuery const&) { return false; }
 

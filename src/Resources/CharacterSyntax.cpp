@@ -122,6 +122,16 @@ std::optional<Unicode> LookupShortName(std::string_view name)
     return found ? std::optional(found->value) : std::nullopt;
 }
 
+std::vector<std::string_view> ShortNamesBeginning(std::string_view start)
+{
+    CharacterNameList const& all = theTable().names.shortNames;
+    std::vector<std::string_view> names;
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (all.name(i).starts_with(start))
+            names.push_back(all.name(i));
+    return names;
+}
+
 int AliasMaxLength()
 {
     return theTable().longestShortName;

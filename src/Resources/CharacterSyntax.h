@@ -6,6 +6,7 @@
 
 #include <optional>
 #include <string_view>
+#include <vector>
 
 struct LexicalInfo;
 struct UnicodeNames;
@@ -24,6 +25,8 @@ void AddCharacterClass(Unicode character, const LexicalInfo* info);
 
 // What is typed between two Escape keys: "a", "->".
 std::optional<Unicode> LookupShortName(std::string_view name);
+
+std::vector<std::string_view> ShortNamesBeginning(std::string_view start);
 
 // The length of the longest such name.
 int AliasMaxLength();

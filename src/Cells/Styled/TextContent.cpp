@@ -13,11 +13,13 @@
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Styled/TextStyles.h"
+#include "Editing/Selecting/CodeContext.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
@@ -312,6 +314,23 @@ bool TextContent::isInSelection(ContentSelection const& selection, NPoint point)
 bool TextContent::isEditable(ContentSelection const& selection) const
 {
     return IsEditable(characters, {placeOf(selection).start, placeOf(selection).end});
+}
+
+// In a cell that shows as its expression these are names.
+CompletionContext TextContent::completionContext(ContentSelection const& selection) const
+{
+    const std::u16string_view text = characters.text();
+    const auto isInWord = [&](int place) {
+        const auto at = [&](int i) { return i >= 0 && i < length() ? text[std::size_t(i)] : u'\0'; };
+        return at(place) != 0 && !IsNameDelimiter(at(place), at(place - 1), at(place + 1));
+    };
+    TextSelection const& selected = placeOf(selection);
+    int start = selected.start;
+    while (selected.isCaret() && isInWord(start - 1))
+        --start;
+    if (start == selected.end)
+        return {};
+    return {isTextForm() ? CompletionKind::Name : CompletionKind::Word, {start, selected.end - start}};
 }
 
 bool TextContent::findNext(ContentSelection& selection, ContentQuery const& query)

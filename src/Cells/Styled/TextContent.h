@@ -62,6 +62,7 @@ public:
     PointedContent pointAt(NPoint point) const override;
     bool isInSelection(ContentSelection const& selection, NPoint point) const override;
     bool isEditable(ContentSelection const& selection) const override;
+    CompletionContext completionContext(ContentSelection const& selection) const override;
     bool findNext(ContentSelection& selection, ContentQuery const& query) override;
 
     void typeText(ContentSelection& selection, std::u16string_view typed) override;

@@ -22,6 +22,7 @@
 #include "Editing/Actions/Templates.h"
 #include "Editing/Actions/Units.h"
 #include "Editing/EditingActions.h"
+#include "Editing/Selecting/CodeContext.h"
 #include "Editing/Selecting/FindReplace.h"
 #include "Editing/Selecting/MouseSelection.h"
 #include "Editing/SelectionDrawing.h"
@@ -341,6 +342,11 @@ bool TypesetContent::isInSelection(ContentSelection const& selection, NPoint poi
     Selection const& selected = boxesOf(selection);
     return selected.type >= Rectangle && selected.type <= Rectangle3 &&
            std::ranges::any_of(selected.screenRects, [=](NRect const& rect) { return rect.contains(point); });
+}
+
+CompletionContext TypesetContent::completionContext(ContentSelection const& selection) const
+{
+    return FindCompletionContext(boxesOf(selection));
 }
 
 bool TypesetContent::findNext(ContentSelection& selection, ContentQuery const& query)

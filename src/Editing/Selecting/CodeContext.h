@@ -23,7 +23,8 @@ enum class CompletionKind
     Name,
     FileName,
     NamedCharacter,
-    Alias
+    Alias,
+    Word // of a text
 };
 struct CompletionContext
 {

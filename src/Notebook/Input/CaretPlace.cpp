@@ -1,0 +1,33 @@
+#include "Notebook/Input/CaretPlace.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/InlineCell.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Drawing/WindowArea.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/View/NotebookWindow.h"
+
+std::optional<NRect> SelectionInView(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    auto* const window = dynamic_cast<NotebookWindow*>(notebook.window());
+    if (!selection.content || !window)
+        return std::nullopt;
+    cellRecord &cell = *selection.theCell, &outermost = OutermostCell(cell);
+    LayoutCell(outermost);
+    NRect area = RectInOutermostCell(cell, CellScope(cell).shown().selectionRect(*selection.content));
+    const NPoint corner = window->view().inCell(outermost, {0, 0});
+    OffsetNRect(area, -corner.x, -corner.y);
+    return ToWindowArea(*window, area);
+}
+
+NPoint PlaceBelowSelection(Notebook& notebook)
+{
+    const std::optional<NRect> area = SelectionInView(notebook);
+    if (!area)
+        return {};
+    const NRect view = static_cast<NotebookWindow*>(notebook.window())->view().frame();
+    return {view.left + area->left, view.top + area->bottom};
+}

@@ -1,0 +1,282 @@
+#include "Notebook/Input/CompleteName.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Editing/Selecting/CodeContext.h"
+#include "Editing/Syntax/Abbreviations.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/Text/CharacterTable.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/Input/CaretPlace.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/SelectionProtection.h"
+#include "Options/CommandTable.h"
+#include "Platform/Menus/MacMenu.h"
+#include "Resources/CharacterSyntax.h"
+#include "Synaptor/LinkText.h"
+#include "Text/Spelling/Spelling.h"
+
+#include <algorithm>
+
+namespace {
+
+using Names = std::vector<std::u16string>;
+
+Names& namesFromKernel()
+{
+    return Everlasting<Names>();
+}
+
+// What was typed, and where. Menus and kernels take their time: it may be another text by the answer.
+struct TypedName
+{
+    LiveRef<cellRecord> cell;
+    ContentSelection::Range selected;
+    CompletionContext context;
+    std::u16string text;
+
+    bool isStillThere() const
+    {
+        if (!cell)
+            return false;
+        NoteSelection const& selection = cell->notebook().selection;
+        if (!selection.content || selection.theCell != cell.get())
+            return false;
+        const ContentSelection::Range now = selection.content->range();
+        return now.start == selected.start && now.end == selected.end;
+    }
+};
+
+TypedName nameAtSelection(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    cellRecord& cell = *selection.theCell;
+    TypedName typed{cell, selection.content->range(), {}, {}};
+    std::unique_ptr<ContentSelection> range;
+    {
+        const CellScope scope(cell);
+        typed.context = scope.shown().completionContext(*selection.content);
+        if (typed.context.kind == CompletionKind::None)
+            return typed;
+        range = scope.shown().makeSelection();
+        scope.shown().select(*range, typed.context.text.start, typed.context.text.end());
+    }
+    if (const CellHandle piece = CopySelectedContent(cell, *range, notebook))
+        typed.text = PlainTextOfCell(*piece);
+    return typed;
+}
+
+void add(Names& names, std::string_view linkText)
+{
+    names.push_back(DecodeLinkText(linkText));
+}
+
+// Symbols and options. What stands in a context of its own is for the program's use.
+void addSystemNames(Names& names, std::string_view start)
+{
+    const auto fits = [&](std::string_view name) {
+        return name.starts_with(start) && name.find('`') == name.npos && name.find(':') == name.npos;
+    };
+    for (BuiltinSymbolRow const& row : BuiltinSymbolRows)
+        if (fits(row.name))
+            add(names, row.name);
+    for (NMenuCommand option = NMenuCommand::CellLabel; option <= lastPublicCellStyleCom;
+         option = NMenuCommand(option + 1))
+        if (char const* const name = CommandName(option);
+            name && CommandParentOption(option) == NMenuCommand::None && fits(name))
+            add(names, name);
+}
+
+void addCharacterNames(Names& names, std::string_view start)
+{
+    constexpr int characterCount = 0x10000;
+    for (int character = 0; character < characterCount; ++character)
+        if (std::string_view const name = CharacterNames()[Unicode(character)].name;
+            !name.empty() && name.starts_with(start))
+            add(names, name);
+}
+
+void addAliases(Names& names, cellRecord& cell, std::string_view start)
+{
+    const CellScope scope(cell);
+    ForEachAbbreviation(CellStyleCommand::InputAliases, cell.effectiveStyle,
+                        [&](std::string_view name, ExprObject const*) {
+                            if (name.starts_with(start))
+                                add(names, name);
+                            return false;
+                        });
+    for (std::string_view const name : ShortNamesBeginning(start))
+        add(names, name);
+}
+
+void addSuggestions(Names& names, TypedName const& typed)
+{
+    sCellStyle* style = typed.cell->effectiveStyle;
+    {
+        const CellScope scope(*typed.cell);
+        scope.shown().forEachSelectedStyle(*typed.cell->notebook().selection.content,
+                                           [&](sCellStyle* selected) { style = selected; });
+    }
+    std::ranges::copy(SuggestionsForWord(typed.text, style), std::back_inserter(names));
+}
+
+// Null when it can be asked.
+TextResource whyKernelIsSilent(cellRecord const& cell, TextResource ifNone)
+{
+    EvaluationServices const& kernels = GetEvaluationServices();
+    if (!kernels.kernelForCell(cell))
+        return ifNone;
+    return kernels.hasRunningEvaluation(cell.notebook()) ? TextResource::kernelIsBusy
+                                                         : TextResource::noMessage;
+}
+
+void askKernel(Names& names, TypedName const& typed)
+{
+    namesFromKernel().clear();
+    char const* const function = typed.context.kind == CompletionKind::FileName ? "FE`FlC" : "FE`FC";
+    Notebook& notebook = typed.cell->notebook();
+    const EvaluationContext context(notebook.window(), &notebook, typed.cell.get());
+    GetEvaluationServices().evaluateAndWait(
+        context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get());
+    std::ranges::move(std::exchange(namesFromKernel(), {}), std::back_inserter(names));
+}
+
+// The message says why there are none.
+Names namesFor(TypedName const& typed, TextResource& message)
+{
+    Names names;
+    message = TextResource::noCompletions;
+    const std::string start = EncodeLinkText(typed.text);
+    switch (typed.context.kind) {
+    case CompletionKind::Name:
+        addSystemNames(names, start);
+        [[fallthrough]];
+    case CompletionKind::FileName:
+        if (TextResource const reason = whyKernelIsSilent(*typed.cell, TextResource::noKernelForRequest);
+            reason == TextResource::noMessage)
+            askKernel(names, typed);
+        else
+            message = reason;
+        break;
+    case CompletionKind::NamedCharacter:
+        addCharacterNames(names, start);
+        break;
+    case CompletionKind::Alias:
+        addAliases(names, *typed.cell, start);
+        break;
+    case CompletionKind::Word:
+        addSuggestions(names, typed);
+        return names; // the best first
+    case CompletionKind::None:
+        break;
+    }
+    std::ranges::sort(names);
+    names.erase(std::ranges::unique(names).begin(), names.end());
+    return names;
+}
+
+std::u16string commonPart(Names const& names)
+{
+    std::u16string_view part = names.front();
+    for (std::u16string_view const name : names)
+        part = part.substr(0, std::size_t(std::ranges::mismatch(part, name).in1 - part.begin()));
+    return std::u16string(part);
+}
+
+struct Completion
+{
+    std::u16string text; // empty when nothing is to be inserted
+    bool isWhole = true;
+};
+
+std::u16string chooseFromMenu(Notebook& notebook, Names const& names)
+{
+    const FERef<MacMenu> menu = FERef<MacMenu>::make();
+    for (std::u16string const& name : names)
+        menu->appendItem(name);
+    const int chosen = menu->popUpAtPoint(PlaceBelowSelection(notebook), notebook.window());
+    return chosen > 0 && chosen <= int(names.size()) ? names[std::size_t(chosen - 1)] : std::u16string();
+}
+
+Completion choose(TypedName const& typed, Names const& names, CompletionChoice choice)
+{
+    if (names.size() == 1)
+        return {names.front()};
+    Notebook& notebook = typed.cell->notebook();
+    if (choice == CompletionChoice::FromMenu && notebook.window())
+        return {chooseFromMenu(notebook, names)};
+    ReportError(TextResource::severalCompletions);
+    std::u16string part = commonPart(names);
+    const bool goesOn = part.size() > typed.text.size() && part.starts_with(typed.text);
+    return {goesOn ? std::move(part) : std::u16string(), false};
+}
+
+bool insert(TypedName const& typed, Completion const& completion)
+{
+    return EditCell(typed.cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
+        content.select(selection, typed.context.text.start, typed.context.text.end());
+        content.typeText(selection, completion.text);
+        if (completion.isWhole && typed.context.kind == CompletionKind::NamedCharacter)
+            content.typeText(selection, u"]");
+        if (completion.isWhole && typed.context.kind == CompletionKind::Alias)
+            content.doCommand(selection, NMenuCommand::ShortNameDelimiter, 1);
+        return true;
+    });
+}
+
+bool refuse(TextResource message)
+{
+    ReportError(message);
+    return false;
+}
+
+}
+
+bool CompleteName(Notebook& notebook, CompletionChoice choice)
+{
+    if (!notebook.selection.content)
+        return refuse(TextResource::nothingToComplete);
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    const TypedName typed = nameAtSelection(notebook);
+    if (typed.context.kind == CompletionKind::None)
+        return refuse(TextResource::nothingToComplete);
+    TextResource message = TextResource::noMessage;
+    const Names names = namesFor(typed, message);
+    if (!typed.isStillThere())
+        return false;
+    if (names.empty())
+        return refuse(message);
+    const Completion chosen = choose(typed, names, choice);
+    return !chosen.text.empty() && typed.isStillThere() && insert(typed, chosen);
+}
+
+void AddCompletions(std::span<std::string const> names)
+{
+    for (std::string const& name : names)
+        add(namesFromKernel(), name);
+}
+
+bool InsertCallTemplate(Notebook& notebook)
+{
+    if (!notebook.selection.content)
+        return refuse(TextResource::noSelectionForTemplate);
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    const TypedName typed = nameAtSelection(notebook);
+    if (TextResource const reason = whyKernelIsSilent(*typed.cell, TextResource::noKernelForTemplate);
+        reason != TextResource::noMessage)
+        return refuse(reason);
+    if (typed.context.kind != CompletionKind::Name)
+        return refuse(TextResource::notSymbolForTemplate);
+    const EvaluationContext context(notebook.window(), &notebook, typed.cell.get());
+    GetEvaluationServices().runAction(
+        context, MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text)).get(), true);
+    return true;
+}

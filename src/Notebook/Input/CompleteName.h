@@ -1,0 +1,21 @@
+// What is typed in part is completed: names, names of characters, aliases, and words of texts, for which the
+// spelling checker has suggestions.
+#pragma once
+
+#include <span>
+#include <string>
+
+class Notebook;
+
+enum class CompletionChoice
+{
+    FromMenu,  // of all that fit
+    CommonPart // only what they share
+};
+// False, after a message, when nothing was inserted.
+bool CompleteName(Notebook& notebook, CompletionChoice choice);
+// Kernels know names too. What they send while they are asked joins the program's own.
+void AddCompletions(std::span<std::string const> names);
+
+// Has the kernel put the call of the function at the caret there, with a place for each argument.
+bool InsertCallTemplate(Notebook& notebook);
