@@ -40,11 +40,19 @@ private:
                                        ? withoutSurroundings(cell.inlineHost->style)
                                        : cell.notebook().resolvedStyle();
         sCellStyle* below = laidOver(around, cell.isNative ? nativeName() : "CellExpression");
-        if (cell.isNative && cell.content)
+        if (!cell.isNative)
+            below = groupedAs(below, laidOver(around, nativeName()));
+        else if (cell.content)
             below = laidOver(below, cell.content->formatName());
         if (cell.isInline())
             below = laidOver(below, "InlineCell");
         return below;
+    }
+    // Its groups keep a cell that shows as its expression.
+    static sCellStyle* groupedAs(sCellStyle* style, sCellStyle const* native)
+    {
+        constexpr auto rules = CellStyleCommand::CellGroupingRules;
+        return SetCellStyleOptionValue(style, rules, OptionValueRead(native, rules));
     }
     char const* nativeName() const
     {

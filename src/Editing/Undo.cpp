@@ -17,6 +17,9 @@ struct UndoRecord
 
 // It may hold the last of a notebook, which must not go when the program ends.
 UndoRecord& Record = Everlasting<UndoRecord>();
+struct TrialRecord : UndoRecord
+{};
+TrialRecord& Trial = Everlasting<TrialRecord>();
 
 }
 
@@ -58,6 +61,8 @@ void ForgetUndo(void const* place)
 {
     if (Record.place == place)
         ClearUndo();
+    if (Trial.place == place)
+        Trial = {};
 }
 
 bool CanUndo()
@@ -75,4 +80,18 @@ void DoUndo()
     record.isRunOpen = false;
     record.step->takeBack();
     Record = std::move(record);
+}
+
+void PutOnTrial(void const* place, std::unique_ptr<UndoStep> step)
+{
+    Trial = {{std::move(step), place}};
+}
+
+bool TakeBackTrial()
+{
+    const std::unique_ptr<UndoStep> step = std::exchange(Trial, {}).step;
+    if (!step || !step->isPossible())
+        return false;
+    step->takeBack();
+    return true;
 }

@@ -54,3 +54,9 @@ void ForgetUndo(void const* place);
 
 bool CanUndo();
 void DoUndo();
+
+// What shows before it is settled, as an input method composes it. It is no change yet: Undo knows nothing of
+// it, and before the next change it is taken back. There is one at a time.
+void PutOnTrial(void const* place, std::unique_ptr<UndoStep> step);
+// False when nothing is on trial, or the place has gone.
+bool TakeBackTrial();

@@ -193,6 +193,30 @@ bool CopyContentToNewCell(Notebook& notebook)
     return true;
 }
 
+bool ToggleCellFormat(Notebook& notebook)
+{
+    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    if (cells.empty() || cells.front()->isInline()) {
+        ReportError(TextResource::noTargetForChange);
+        return false;
+    }
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    const bool asText = cells.front()->isNative;
+    std::vector<LiveRef<cellRecord>> shown;
+    {
+        CellListEdit edit(notebook);
+        for (cellRecord* const cell : cells) {
+            CellHandle copy = DuplicateCell(*cell, notebook);
+            CellShowAsText(*copy, asText);
+            const bool isDone = copy->isNative != cell->isNative;
+            shown.emplace_back(isDone ? edit.replace(*cell, std::move(copy)) : *cell);
+        }
+    }
+    NoteSelectCells(notebook, shown);
+    return true;
+}
+
 // Two copies take the cell's place, so that Undo brings back the cell itself.
 bool SplitCellAtSelection(Notebook& notebook)
 {

@@ -22,6 +22,8 @@ bool DuplicateSelectedCells(Notebook& notebook);
 bool CopyContentToNewCell(Notebook& notebook);
 // They become one, in the style of the first.
 bool MergeSelectedCells(Notebook& notebook);
+// Each shows as its expression, or all of them as what they are again. What makes no cell stays text.
+bool ToggleCellFormat(Notebook& notebook);
 // What is selected goes; what stands behind it becomes a cell of its own.
 bool SplitCellAtSelection(Notebook& notebook);
 

@@ -79,6 +79,7 @@ CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook)
     CellHandle merged = DuplicateCell(*cells.front(), notebook);
     merged->content.reset();
     merged->textForm.reset();
+    merged->isNative = true;
     merged->type = isText ? CellType::Text : CellType::Typeset;
     merged->stored = {FERef<StoredText>::make(start + rest), 0, length, std::uint32_t(start.size())};
     return merged;

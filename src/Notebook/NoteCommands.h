@@ -16,5 +16,6 @@ bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record);
 // Those from InsertChar to Dump. The cell around the caret has the first say; at gaps, on selected cells and
 // where the caret would leave its cell the notebook has. Answers how many repetitions were left.
 int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count = 1);
-// At a gap it makes a new cell.
+// Whether text can be typed at the selection. At a gap a new cell is made for it.
+bool NotePrepareTyping(Notebook& notebook);
 void NoteTypeText(Notebook& notebook, std::u16string_view text);

@@ -341,9 +341,14 @@ int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
     return count;
 }
 
+bool NotePrepareTyping(Notebook& notebook)
+{
+    return makePlaceForTyping(notebook) && !NoteSelectionIsProtected(notebook, SelectionChange::Edit);
+}
+
 void NoteTypeText(Notebook& notebook, std::u16string_view text)
 {
-    if (!makePlaceForTyping(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    if (!NotePrepareTyping(notebook))
         return;
     EditCell(*notebook.selection.theCell, UndoType::Typing,
              [&](CellContent& content, ContentSelection& place) {

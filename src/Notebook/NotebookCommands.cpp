@@ -14,7 +14,11 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
+#include "Notebook/Dialogs/FindDialog.h"
+#include "Notebook/Dialogs/StyleNameDialog.h"
 #include "Notebook/FindInNotebook.h"
+#include "Notebook/Input/CompleteName.h"
+#include "Notebook/Input/Composition.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookMenus.h"
 #include "Notebook/NotebookWindows.h"
@@ -23,7 +27,9 @@
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandTable.h"
+#include "Options/NoteFont.h"
 #include "Platform/Commands.h"
+#include "Platform/Dialogs/MacNavDialog.h"
 #include "Platform/MacWindow.h"
 
 #include <algorithm>
@@ -202,9 +208,28 @@ ExprRef valueFor(Notebook& notebook, Record& record)
     return record.argument;
 }
 
+// The user picks one, beginning with what the selection has. Null when he gives up.
+ExprRef askForColor(Notebook& notebook, Record& record)
+{
+    const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);
+    RGBColor color;
+    if (!styles.empty())
+        color = record.command == NMenuCommand::Background
+                    ? TypedColorToRGBColor(styles.front()->font->background)
+                    : styles.front()->font->color;
+    const bool isPicked = PickColorWithDialog(color, notebook.window());
+    return isPicked ? TypedColorToFullForm(TypedColor(color)) : nullptr;
+}
+
 bool setOption(Notebook& notebook, Record& record)
 {
-    return SetOptionInScope(notebook, record.scope, record.command, valueFor(notebook, record).get());
+    const bool isColor =
+        record.command == NMenuCommand::FontColor || record.command == NMenuCommand::Background;
+    if (record.argument || !isColor)
+        return SetOptionInScope(notebook, record.scope, record.command, valueFor(notebook, record).get());
+    const LiveRef<Notebook> open = notebook;
+    const ExprRef chosen = askForColor(notebook, record);
+    return open && chosen && SetOptionInScope(notebook, record.scope, record.command, chosen.get());
 }
 
 bool showPageBreaks(Notebook& notebook, Record& record)
@@ -233,14 +258,17 @@ bool selectTagged(Notebook& notebook, Record& record)
 // Looks for the next place where the same stands.
 bool findSelection(Notebook& notebook, Record&)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (!selection.content)
+    std::u16string text = SelectedPlainText(notebook);
+    if (text.empty())
         return false;
-    const CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, notebook);
-    if (!piece)
-        return false;
-    CurrentQuery().text = PlainTextOfCell(*piece);
+    CurrentFind().text = std::move(text);
     return FindNextInNotebook(notebook);
+}
+
+bool completeName(Notebook& notebook, Record& record)
+{
+    return CompleteName(notebook, keyword(record) == "True" ? CompletionChoice::FromMenu
+                                                            : CompletionChoice::CommonPart);
 }
 
 bool moveInHistory(Notebook& notebook, Record& record)
@@ -281,11 +309,16 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::SelectionCellCreateCell, createCell),
     one(NMenuCommand::SelectionDuplicateCell, duplicateCell),
     {NMenuCommand::InsertChar, NMenuCommand::Dump, editing},
+    one(NMenuCommand::ToggleCellFormat, simply<ToggleCellFormat>),
+    one(NMenuCommand::CompleteSelection, completeName),
+    one(NMenuCommand::TemplateSelection, simply<InsertCallTemplate>),
     one(NMenuCommand::CellSplit, simply<SplitCellAtSelection>),
     one(NMenuCommand::CellMerge, simply<MergeSelectedCells>),
     {NMenuCommand::CellParenthesize, NMenuCommand::CellUnbracket, editContent},
     {NMenuCommand::CellBalance, NMenuCommand::CellDeleteIndent, editContent},
     one(NMenuCommand::SelectCellsWithTag, selectTagged),
+    one(NMenuCommand::FindDialog, simply<OpenFindDialog>),
+    one(NMenuCommand::StyleDialog, simply<AskForStyle>),
     one(NMenuCommand::FindNext, simply<FindNextInNotebook>),
     one(NMenuCommand::FindPrevious, simply<FindPreviousInNotebook>),
     one(NMenuCommand::FindSelection, findSelection),
@@ -396,6 +429,7 @@ bool IsNoteCommand(NMenuCommand command)
 bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record)
 {
     NoteCommandHandler const* const handler = handlerOf(record.command);
+    SettleComposition();
     return handler && handler->run(notebook, record);
 }
 

@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QGuiApplication>
+#include <QInputMethod>
 #include <QStyleHints>
 
 namespace {
@@ -181,6 +182,12 @@ bool FEIsBackgroundProcess()
 int GetDblTime()
 {
     return QGuiApplication::styleHints()->mouseDoubleClickInterval() * TicksPerSecond / 1000;
+}
+
+void ResetInputMethod()
+{
+    if (qGuiApp)
+        QGuiApplication::inputMethod()->reset();
 }
 
 void Beep()

@@ -72,5 +72,8 @@ public:
 // Null for none.
 void SetInputSimulation(InputSimulation* simulation);
 
+// Whatever an input method still composes is given up.
+void ResetInputMethod();
+
 // The desktop's sound for what can't be done.
 void Beep();

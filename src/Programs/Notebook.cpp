@@ -3,21 +3,13 @@
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/PageFile.h"
-#include "Cells/CellContent.h"
-#include "Cells/CellScope.h"
-#include "Expressions/ParseExpr.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
-#include "Foundation/Text/UTF8.h"
-#include "Notebook/NoteCommands.h"
+#include "Notebook/Inspection/NotebookSteps.h"
 #include "Notebook/View/NotebookWindow.h"
-#include "Options/CommandTable.h"
-#include "Platform/Commands.h"
 #include "Platform/DesktopTheme.h"
-#include "Platform/KeyEventTranslation.h"
-#include "Platform/MacEvent.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacWindow.h"
 
@@ -31,21 +23,9 @@
 namespace {
 
 constexpr char Usage[] = R"(usage: quorvelline-notebook [--to FILE.png|.txt|.nb] NOTEBOOK.nb [STEP]...
-Each step is text to type in quotes, a key such as Shift-Left, or a command behind "!".
+Each step is text to type in quotes, a key such as Shift-Left, or a command behind "!" such as !Style:"Text".
 With --to nothing opens: the file shows the first page, or is the notebook, after the steps.
 )";
-
-void carryOut(Notebook& notebook, std::string_view step)
-{
-    if (step.starts_with('"')) {
-        for (const Unicode character : FromUTF8(step.substr(1, step.size() - 2)))
-            NoteTypeText(notebook, {&character, 1});
-    } else if (step.starts_with('!')) {
-        DoNoteCommand(notebook, {CommandNumberFromName(step.substr(1))});
-    } else {
-        NoteKey(notebook, KeyPress(step));
-    }
-}
 
 class OnlyWindow final : public NotebookWindow
 {
@@ -101,7 +81,7 @@ int main(int argumentCount, char** arguments)
     OnlyWindow window(*notebook);
     NoteSelectStart(*notebook);
     for (std::size_t i = 1; i < words.size(); ++i)
-        carryOut(*notebook, words[i]);
+        std::fputs(RunNotebookSteps(*notebook, words[i]).c_str(), stderr);
     if (!target.empty())
         return writeResult(*notebook, window, target) ? 0 : 1;
     window.setVisible(true);

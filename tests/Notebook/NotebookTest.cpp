@@ -277,8 +277,7 @@ TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
         Cell[BoxData[RowBox[{"a", "+", "b"}]], "Input"],
         Cell[CellGroupData[{Cell["One", "Section"], Cell[BoxData[RowBox[{"b", "+", "A"}]], "Input"]}, Closed]],
         Cell[BoxData["c"], "Input"])");
-    ContentQuery& query = CurrentQuery();
-    query.text = u"a";
+    CurrentFind().text = u"a";
     const auto place = [&] {
         NoteSelection const& selection = notebook->selection;
         return std::to_string(notebook->cells.indexOf(*selection.theCell)) + ":" +
@@ -287,7 +286,6 @@ TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
     EXPECT_TRUE(FindNextInNotebook(*notebook));
     EXPECT_EQ(place(), "0:0");
     EXPECT_TRUE(notebook->cells.at(2)->isHidden);
-    query.ignoresCase = true;
     EXPECT_TRUE(FindNextInNotebook(*notebook));
     EXPECT_EQ(place(), "2:2");
     EXPECT_FALSE(notebook->cells.at(2)->isHidden);
@@ -299,15 +297,14 @@ TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
     NoteSelectContent(*notebook, *notebook->cells.at(0), 2, 3);
     EXPECT_TRUE(DoNoteCommand(*notebook, {NMenuCommand::FindSelection}));
     EXPECT_EQ(place(), "2:0");
-    query.text = u"a";
 
-    EXPECT_TRUE(FindAllInNotebook(*notebook, query));
+    EXPECT_TRUE(FindAllInNotebook(*notebook, {.text = u"a", .ignoresCase = true}));
     EXPECT_EQ(selected(*notebook), "02");
     EXPECT_FALSE(FindAllInNotebook(*notebook, {.text = u"section"}, InStyle));
     EXPECT_TRUE(FindAllInNotebook(*notebook, {.text = u"section", .ignoresCase = true}, InStyle));
     EXPECT_EQ(selected(*notebook), "1");
     EXPECT_FALSE(FindAllInNotebook(*notebook, {.text = u"nowhere"}));
-    query = {};
+    EXPECT_EQ(selected(*notebook), "1");
 }
 
 TEST(ReplaceInNotebook, ReplacesEachMatchOnce)
@@ -345,13 +342,7 @@ TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
     GoBackHistory& history = notebook->history();
     EXPECT_TRUE(history.isFresh());
     NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::OnCell);
-    history.recordPlace();
-    while (cellRecord* const last = notebook->cells.last()) {
-        NoteDeselect(*notebook);
-        notebook->cells.remove(*last);
-    }
-    ASSERT_TRUE(ReadNoteFile(*notebook, two));
-    history.advance("zorbin:two");
+    ASSERT_TRUE(history.visit(two, "zorbin:two"));
     EXPECT_EQ(history.currentLink()->text(), std::string("two"));
     EXPECT_EQ(textOf(history.backList(false)), textOf(ParseStringToExpr(R"({1 -> "one"})")));
 

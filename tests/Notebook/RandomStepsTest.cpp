@@ -1,7 +1,11 @@
 // Random keys, clicks and commands on random notebooks. Whatever they do, the cells, their groups and totals
 // stay consistent, and the notebook is the same after it was written and read.
+#include "Cells/CellOperations.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
+#include "Notebook/Input/NoteClick.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/MacEvent.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -21,6 +25,36 @@ public:
         constexpr int manual = 2;
         if (below(3) == 0)
             notebook->setStyle(SetCellStyleInt(notebook->style(), CellStyleCommand::CellGrouping, manual));
+        if (below(3) == 0)
+            window = FERef<NotebookWindow>::make(*notebook);
+    }
+
+    bool takesClick() { return window && below(3) == 0; }
+    // A click somewhere, or a press that is dragged about. Answers what it was.
+    std::string click()
+    {
+        static constexpr unsigned modifiers[] = {0, 0, 0, ShiftKey, CommandKey, OptionKey};
+        NotebookView& view = window->view();
+        view.update();
+        const NPoint point = somewhere();
+        cellRecord* const cell = view.cellAt(point);
+        if (!cell)
+            return "a click beside the cells";
+        const NoteMouseDown down{cell, view.inCell(*cell, point), 1 + int(below(3)),
+                                 modifiers[below(std::size(modifiers))]};
+        std::string text = "a click at " + placeText(point) + " times " + std::to_string(down.clickCount) +
+                           " with " + std::to_string(down.modifiers);
+        const std::unique_ptr<NotePress> press = NoteClick(*notebook, down);
+        if (!press)
+            return text;
+        for (std::size_t left = below(4); left > 0; --left) {
+            view.update();
+            const NPoint next = somewhere();
+            text += ", to " + placeText(next);
+            press->dragTo(view, next);
+        }
+        press->release(view, somewhere());
+        return text;
     }
 
     std::string step()
@@ -76,6 +110,10 @@ public:
             "!Style:\"Input\"",
 
             "!Tab",
+            "~\"ni\"",
+            "~\"nih\"",
+            "~=\"\u65e5\"",
+            "!CompleteSelection",
             "!FindSelection",
             "!FindNext",
             "!CopyCell",
@@ -118,6 +156,16 @@ public:
 
 private:
     std::size_t below(std::size_t limit) { return random() % limit; }
+    NPoint somewhere()
+    {
+        const NRect area = window->view().area();
+        const auto place = [&](FixCoord length) { return FixCoord(below(std::size_t(length))); };
+        return {place(area.width()), place(std::min(area.height(), 300 * FixCoordsPerPoint))};
+    }
+    static std::string placeText(NPoint point)
+    {
+        return std::to_string(point.x) + "," + std::to_string(point.y);
+    }
     std::string cell()
     {
         static constexpr std::string_view cells[] = {
@@ -145,6 +193,7 @@ private:
         return std::string(cells[below(std::size(cells))]);
     }
 
+    FERef<NotebookWindow> window; // null for a notebook without one
     std::mt19937 random;
 };
 
@@ -211,6 +260,14 @@ void expectConsistentSelection(Notebook const& notebook)
     }
 }
 
+// What a cell's text says of its style counts when it is read.
+void showNatively(Notebook& notebook)
+{
+    for (cellRecord& cell : notebook.cells)
+        CellShowAsText(cell, false);
+    ComputeAutomaticCellGroups(notebook);
+}
+
 std::string withoutSelection(Notebook& notebook)
 {
     NoteDeselect(notebook);
@@ -243,18 +300,20 @@ TEST(RandomSteps, KeepNotebooksConsistent)
         RandomNotebook run(seed);
         std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(*run.notebook);
         for (int count = 0; count < 40; ++count) {
-            const std::string step = run.step();
+            const bool isClick = run.takesClick();
+            const std::string step = isClick ? run.click() : run.step();
             trace += step + "\n";
             SCOPED_TRACE(trace);
             if (std::getenv("TRACE"))
                 std::fprintf(stderr, "%s\n", trace.c_str());
-            const std::string faults = test::runNotebookSteps(*run.notebook, step);
+            const std::string faults = isClick ? "" : test::runNotebookSteps(*run.notebook, step);
             ASSERT_EQ(faults, "");
             ASSERT_NO_FATAL_FAILURE(expectConsistentTotals(*run.notebook));
             ASSERT_NO_FATAL_FAILURE(expectConsistentSelection(*run.notebook));
             ASSERT_NO_FATAL_FAILURE(expectConsistentGroups(*run.notebook));
         }
         SCOPED_TRACE(trace);
+        showNatively(*run.notebook);
         const LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
         PutFileOptions options;
         options.lineWidth = -1;

@@ -7,8 +7,8 @@
 //     !SelectAll
 //
 // Behind ":" stands the list of cells, with the selection before the first. Each further line is carried out
-// and then shown with the cells and the selection that it leaves. Typed text stands in quotes, a command
-// behind "!", with its argument behind a colon: !Style:"Text"; "*3" repeats.
+// and then shown with the cells and the selection that it leaves. Notebook/Inspection/NotebookSteps.h tells
+// what a step is.
 #pragma once
 
 #include "Cells/CellContent.h"
@@ -19,6 +19,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Inspection/NotebookSteps.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
 #include "Options/CommandTable.h"
@@ -73,44 +74,7 @@ inline std::string cellsText(Notebook& notebook)
     return dump;
 }
 
-// False, and what was wrong, for a step that is none.
-inline std::string runNotebookSteps(Notebook& notebook, std::string_view line)
-{
-    std::string faults;
-    while (!(line = line.substr(std::min(line.find_first_not_of(' '), line.size()))).empty()) {
-        const std::size_t end =
-            line.front() == '"' ? line.find('"', 1) + 1 : std::min(line.find(' '), line.size());
-        std::string_view step = line.substr(0, end);
-        line.remove_prefix(end);
-        if (step.front() == '"') {
-            for (const char16_t c : FromUTF8(step.substr(1, step.size() - 2)))
-                NoteTypeText(notebook, {&c, 1});
-            continue;
-        }
-        int count = 1;
-        if (const std::size_t star = step.rfind('*'); star != step.npos && star > 0) {
-            count = std::atoi(std::string(step.substr(star + 1)).c_str());
-            step = step.substr(0, star);
-        }
-        for (; count > 0; --count) {
-            if (step.front() == '!') {
-                const std::size_t colon = std::min(step.find(':'), step.size());
-                MenuCommandRecord record{CommandNumberFromName(step.substr(1, colon - 1))};
-                if (colon < step.size())
-                    record.argument = ParseStringToExpr(std::string(step.substr(colon + 1)));
-                if (record.command == NMenuCommand::None)
-                    faults += "no such command: " + std::string(step) + '\n';
-                DoNoteCommand(notebook, record);
-            } else {
-                const MacEvent event = KeyPress(step);
-                if (!event.keyCode)
-                    faults += "no such key: " + std::string(step) + '\n';
-                NoteKey(notebook, event);
-            }
-        }
-    }
-    return faults;
-}
+inline constexpr auto& runNotebookSteps = RunNotebookSteps;
 
 // Each line of the fixture with what came of it.
 inline std::string runNotebookScripts(std::string_view text)

@@ -11,6 +11,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/AutoScroll.h"
+#include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteDrag.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Notebook/View/GroupOpeners.h"
@@ -271,6 +272,7 @@ CellHit CellHitPart(cellRecord const& cell, NPoint point)
 
 std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& click)
 {
+    SettleComposition();
     EndUndoRun();
     CellHit hit = CellHitPart(*click.cell, click.point);
     if (!isClickAllowed(notebook, *click.cell, hit.part))

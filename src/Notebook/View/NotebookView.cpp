@@ -11,6 +11,7 @@
 #include "Drawing/WindowArea.h"
 #include "Foundation/System/MainLoop.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Input/NoteDrag.h"
 #include "Notebook/NoteCommands.h"
@@ -201,9 +202,15 @@ bool NotebookView::handleEvent(MacEvent& event)
     case EventKind::DragLeft:
     case EventKind::Dropped:
         return FollowDrag(*this, notebook, event);
+    case EventKind::InputMethodUpdate:
+    case EventKind::InputMethodPosition:
+        return HandleInputMethod(*this, notebook, event);
+    case EventKind::TextTyped:
+        if (HandleInputMethod(*this, notebook, event))
+            return true;
+        [[fallthrough]];
     case EventKind::KeyDown:
     case EventKind::KeyRepeat:
-    case EventKind::TextTyped:
         return handleKey(event) || MacCustomView::handleEvent(event);
     default:
         return MacCustomView::handleEvent(event);

@@ -1,0 +1,133 @@
+#include "Notebook/Input/Composition.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Editing/Undo.h"
+#include "Foundation/Everlasting.h"
+#include "Notebook/Input/CaretPlace.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NoteCommands.h"
+#include "Notebook/View/NotebookView.h"
+#include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacEvent.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+namespace {
+
+// There is one keyboard, so there is one for the whole program.
+struct Composition
+{
+    LiveRef<cellRecord> cell;
+    std::u16string text;
+    // As they were left. Where they differ somebody else has been at work, and the text stays as it is.
+    int length = 0, caret = 0;
+};
+Composition& Current = Everlasting<Composition>();
+
+bool isUntouched(Composition const& composition)
+{
+    if (!composition.cell)
+        return false;
+    NoteSelection const& selection = composition.cell->notebook().selection;
+    if (!selection.content || selection.theCell != composition.cell.get())
+        return false;
+    const ContentSelection::Range range = selection.content->range();
+    return range.isCaret() && range.start == composition.caret &&
+           CellScope(*composition.cell).shown().length() == composition.length;
+}
+
+// The open text goes; what it had replaced is there again, and selected.
+bool takeBack()
+{
+    const Composition last = std::exchange(Current, {});
+    return isUntouched(last) && TakeBackTrial();
+}
+
+sCellStyle* underlined()
+{
+    sCellStyle* const plain = CellStyleWithoutValues(GetBaseCellStyle());
+    return CellStyleWithNoteFont(plain, SetNoteFontUnderline(plain->font, true));
+}
+
+void showOpenText(Notebook& notebook, std::u16string_view text, int caret)
+{
+    cellRecord& cell = *notebook.selection.theCell;
+    const CellScope scope(cell);
+    CellContent& content = scope.shown();
+    std::unique_ptr<UndoStep> before = content.recordUndo();
+    if (!before)
+        return;
+    PutOnTrial(&content, std::move(before));
+    ContentSelection& selection = *notebook.selection.content;
+    content.typeText(selection, text);
+    const int end = selection.range().end, count = int(text.size());
+    content.select(selection, std::max(end - count, 0), end);
+    content.applyStyle(selection, underlined(), nullptr);
+    const int place = selection.range().end - (caret < 0 ? 0 : std::max(count - caret, 0));
+    content.select(selection, place, place);
+    CellChanged(cell);
+    Current = {cell, std::u16string(text), content.length(), selection.range().start};
+}
+
+ComposedText readText(MacEvent const& event)
+{
+    ComposedText composed;
+    const std::u16string_view text = event.text.view();
+    int settled = 0;
+    event.getParameter(EventParameter::CommitLength, settled);
+    const std::size_t length = settled < 0 ? text.size() : std::min(std::size_t(settled), text.size());
+    composed.settled = text.substr(0, length);
+    composed.open = text.substr(length);
+    std::vector<InputMethodRange> ranges;
+    event.getParameter(EventParameter::InputRanges, ranges);
+    for (InputMethodRange const& range : ranges)
+        if (range.style == InputMethodRange::Caret)
+            composed.caret = std::clamp(range.start - int(length), 0, int(composed.open.size()));
+    return composed;
+}
+
+}
+
+void ComposeText(Notebook& notebook, ComposedText const& text)
+{
+    if (Current.cell && &Current.cell->notebook() != &notebook)
+        SettleComposition();
+    takeBack();
+    if (!text.settled.empty())
+        NoteTypeText(notebook, text.settled);
+    if (!text.open.empty() && NotePrepareTyping(notebook))
+        showOpenText(notebook, text.open, text.caret);
+}
+
+void SettleComposition()
+{
+    if (!Current.cell)
+        return;
+    const LiveRef<Notebook> notebook = Current.cell->notebook();
+    const std::u16string text = Current.text;
+    if (takeBack() && notebook)
+        NoteTypeText(*notebook, text);
+    ResetInputMethod();
+}
+
+bool HandleInputMethod(NotebookView& view, Notebook& notebook, MacEvent& event)
+{
+    if (event.kind == EventKind::InputMethodPosition) {
+        const std::optional<NRect> caret = SelectionInView(notebook);
+        if (caret)
+            event.setParameter(EventParameter::CaretRect, *caret);
+        return caret.has_value();
+    }
+    const bool endsComposition = event.kind == EventKind::TextTyped && Current.cell;
+    if (event.kind != EventKind::InputMethodUpdate && !endsComposition)
+        return false;
+    ComposeText(notebook, readText(event));
+    view.scrollToSelection();
+    return true;
+}
