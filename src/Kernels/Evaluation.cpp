@@ -9,6 +9,7 @@
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Output/OutputPackets.h"
 #include "Kernels/Packets/EvaluatorPackets.h"
+#include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/Subsessions.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
@@ -63,6 +64,12 @@ void InitEvaluation()
     InitParallelLinks();
     InitEvaluatorPackets();
     InitFrontEndPackets();
+    InitNotebookPackets();
+    InitContentPackets();
+    InitSelectionPackets();
+    InitOptionPackets();
+    InitInformationPackets();
+    InitUserPackets();
     InitEvaluationCommands();
     RegisterEventValues();
 }

@@ -22,6 +22,7 @@ void RegisterNumberFunctions();
 void RegisterListFunctions();
 void RegisterTextFunctions();
 void RegisterFrontEndFunctions();
+void RegisterFrontEndRequests();
 void RegisterDynamicFunctions();
 
 // The names of System` that the kernel knows, in alphabetical order.

@@ -81,6 +81,7 @@ Kernel::Kernel(SYEnvironment* linkEnvironment, SYLink* mainLink)
     RegisterListFunctions();
     RegisterTextFunctions();
     RegisterFrontEndFunctions();
+    RegisterFrontEndRequests();
     RegisterDynamicFunctions();
 }
 

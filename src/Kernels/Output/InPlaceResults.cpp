@@ -1,14 +1,19 @@
 #include "Kernels/Output/InPlaceResults.h"
 
+#include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
 #include "Cells/CellScope.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Kernels/KernelTask.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/SelectionProtection.h"
 #include "Synaptor/Handles.h"
 
 #include <optional>
@@ -62,14 +67,54 @@ int precedenceAround(cellRecord& cell, ContentSelection const& selection)
     return binds ? BoxPrecedence(around.box) : 0;
 }
 
-void parenthesize(cellRecord& piece, int precedence)
+// Whether a letter or digit stands there, with which another one would make a longer word.
+bool isInWord(CellContent& content, ContentSelection const& selection, int place)
+{
+    if (place < 0 || place >= content.length())
+        return false;
+    const std::unique_ptr<ContentSelection> character = selection.clone();
+    content.select(*character, place, place + 1);
+    const BoxSlot boxes = content.selectedBoxes(*character);
+    Box const* const token = boxes ? StripWrapperBoxes(boxes.get()) : nullptr;
+    return token && token->is(BoxFlag::Leaf) && !token->characters().empty() &&
+           !IsNameDelimiter(token->characters().front(), 0, 0);
+}
+
+struct Neighbours
+{
+    int precedence = 0;
+    bool isWordBefore = false, isWordBehind = false;
+};
+
+Neighbours neighboursOf(cellRecord& cell, ContentSelection const& selection)
+{
+    const CellScope scope(cell);
+    if (!dynamic_cast<TypesetContent*>(&scope.shown()))
+        return {};
+    const ContentSelection::Range range = selection.range();
+    return {precedenceAround(cell, selection), isInWord(scope.shown(), selection, range.start - 1),
+            isInWord(scope.shown(), selection, range.end)};
+}
+
+// The result means by itself what it means among the others.
+void setApart(cellRecord& piece, Neighbours const& neighbours)
 {
     auto* const typeset = dynamic_cast<TypesetContent*>(piece.content.get());
-    if (!typeset || precedence == 0)
+    if (!typeset)
         return;
     const CellScope scope(piece);
     BoxSlot content = typeset->root().content()->clone();
-    ParenthesizeBoxIfNeeded(content, precedence, nullptr);
+    if (neighbours.precedence > 0)
+        ParenthesizeBoxIfNeeded(content, neighbours.precedence, nullptr);
+    if (neighbours.isWordBefore || neighbours.isWordBehind) {
+        std::vector<BoxSlot> parts;
+        if (neighbours.isWordBefore)
+            parts.push_back(TokenizeAndCreate(u" "));
+        parts.push_back(std::move(content));
+        if (neighbours.isWordBehind)
+            parts.push_back(TokenizeAndCreate(u" "));
+        content = CreateBox(BoxTypeNumber::RowBox, parts);
+    }
     piece.content =
         std::make_unique<TypesetContent>(piece, MakeBoxDataBox(std::move(content), typeset->formatName()));
 }
@@ -92,9 +137,12 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     NoteRestoreSelection(notebook, task.savedSelection);
     if (notebook.selection.type != NoteSelection::Content)
         return;
-    parenthesize(*piece, precedenceAround(cell, *notebook.selection.content));
+    setApart(*piece, neighboursOf(cell, *notebook.selection.content));
     pasted.setPiece(std::move(piece));
-    PasteFromClipboard(notebook, pasted);
+    {
+        const ProtectionOverride written; // the cell is busy with this very evaluation
+        PasteFromClipboard(notebook, pasted);
+    }
     // A further answer comes behind this one.
     task.savedSelection = NoteSaveSelection(notebook);
     task.labelsCell = true;

@@ -38,6 +38,7 @@ private:
     {
         isAnswered = false;
         item(Item::Question).setText(question);
+        setFocus(&item(Item::Answer));
         const std::optional<int> error =
             origin.task ? std::exchange(origin.task->syntaxErrorPosition, {}) : std::nullopt;
         if (!error) {

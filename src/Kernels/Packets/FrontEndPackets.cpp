@@ -112,9 +112,7 @@ void runCommand(PacketCall& call)
         throw PacketError{"There is no such command."};
     if (call.argumentsLeft() > 0)
         record.argument = call.argument();
-    int scope = 0;
-    if (call.argumentsLeft() > 0 && CommandValueFromKeyword(record.command, call.text(), scope))
-        record.scope = OptionScope(scope);
+    record.scope = call.scope(record.scope);
     DoMenuCommand(window, record);
 }
 

@@ -10,6 +10,7 @@
 #include "Kernels/Packets/PacketRouting.h"
 #include "Options/CommandTable.h"
 
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -213,6 +214,19 @@ bool PacketCall::flag()
 {
     const ExprRef value = argument();
     return value->isSymbol() && std::string_view(value->text()) == "True";
+}
+
+OptionScope PacketCall::scope(OptionScope usual)
+{
+    ExprObject const* const next = nextArgument();
+    if (!next || !next->isSymbolOrString())
+        return usual;
+    std::vector<std::string> const& names = CommandTableStringList(KeywordList::FrontEndTokenScope);
+    auto const found = std::ranges::find(names, WithoutFrontEndContext(next->text()));
+    if (found == names.end())
+        return usual;
+    ++read;
+    return OptionScope(found - names.begin() + 1);
 }
 
 Notebook& PacketCall::notebook(NotebookLookup const& lookup)

@@ -13,6 +13,7 @@
 #include "Kernels/Packets/NotebookArguments.h"
 #include "Kernels/Packets/PacketOrigin.h"
 #include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
 
 #include <optional>
 #include <span>
@@ -46,6 +47,8 @@ public:
     int integer();
     double real();
     bool flag(); // only True is true
+    // Where an option or a command is to take effect; an argument that names no such place is left.
+    OptionScope scope(OptionScope usual);
     Notebook& notebook(NotebookLookup const& lookup = {});
 
     // Null when it was not given.

@@ -4,10 +4,12 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WriteCell.h"
+#include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/CellGroups.h"
 #include "Synaptor/Handles.h"
@@ -90,6 +92,23 @@ bool Clipboard::setExpression(std::string text)
     ParseTextToLink(text, ParseMode::All, nullptr, &parsed);
     const SYLinkHandle link(parsed);
     CellHandle piece = link ? ReadCellFromExpression(link.get(), *room) : nullptr;
+    if (!piece)
+        return false;
+    setPiece(std::move(piece));
+    return true;
+}
+
+bool Clipboard::setExpression(ExprObject const* expression)
+{
+    const bool isList = expression->isList() && expression->length() > 0;
+    ExprObject const* const first = isList ? expression->part(1) : expression;
+    if (first->hasHead("Cell") || expression->hasHead("Notebook"))
+        return setExpression(std::string(ExprToInputText(expression)->text()));
+    clear();
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    if (!link || !expression->putToLink(link.get()))
+        return false;
+    CellHandle piece = ReadCellFromExpression(link.get(), *room);
     if (!piece)
         return false;
     setPiece(std::move(piece));

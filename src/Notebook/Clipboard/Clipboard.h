@@ -24,6 +24,7 @@ public:
     // Cell[…], a list of them or Notebook[…]; the content of one, such as BoxData[…] or a string, is a piece.
     // False, and nothing is in it, for any other text.
     bool setExpression(std::string text);
+    bool setExpression(ExprObject const* expression);
     std::string expression() const;
 
 private:

@@ -1,0 +1,239 @@
+// Kernels read and write what stands in notebooks, in the ways of people: they paste, clear and copy.
+#include "Cells/CellOperations.h"
+#include "Cells/CellStyles.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
+#include "Kernels/Output/OutputCells.h"
+#include "Kernels/Output/OutputLabels.h"
+#include "Kernels/Packets/NotebookPackets.h"
+#include "Kernels/Packets/ObjectReferences.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Queue/OldOutput.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/SelectionProtection.h"
+#include "Options/CommandTable.h"
+
+namespace {
+
+constexpr NotebookLookup Opening = {.opensFiles = true};
+
+// Output that is printed before the packet stands above what the packet makes, and so does what it replaces.
+void prepare(PacketCall& call)
+{
+    FlushPendingOutput(*call.kernel);
+    if (call.task && call.task->place.cell && std::exchange(call.task->replacesOldOutput, false))
+        DeleteOldOutputCells(*call.task);
+}
+
+PostSelectionType takePlacement(PacketCall& call)
+{
+    if (!call.hasArgument())
+        return PostSelectionType::After;
+    const std::string name(WithoutFrontEndContext(call.text()));
+    int value = 0;
+    const bool isKnown = CommandValueFromKeyword(NMenuCommand::mcPostSelectionDummy, name, value) &&
+                         value <= int(PostSelectionType::Placeholder);
+    return isKnown ? PostSelectionType(value) : PostSelectionType::After;
+}
+
+void markGenerated(Clipboard const& clipboard)
+{
+    for (cellRecord& cell : clipboard.cells()) {
+        CellFullFormQuery(cell);
+        if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::GeneratedCell) &&
+            !CellStyleSetsOption(cell.cellStyle, CellStyleCommand::GeneratedCell))
+            SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, CellStyleCommand::GeneratedCell, true));
+    }
+}
+
+bool isNothing(ExprObject const* data)
+{
+    return data->isListOf(0);
+}
+
+void insert(PacketCall& call, Notebook& notebook, ExprObject const* data, bool fillsTemplate)
+{
+    const PieceUse use{takePlacement(call), fillsTemplate};
+    Clipboard transfer;
+    if (!transfer.setExpression(data))
+        return;
+    if (call.option("GeneratedCell", false) && !transfer.holdsPiece())
+        markGenerated(transfer);
+    if (notebook.selection.type == NoteSelection::None)
+        NoteSelectStart(notebook);
+    const LiveRef<Notebook> target(notebook);
+    {
+        const ProtectionOverride written;
+        PasteFromClipboard(notebook, transfer, use);
+    }
+    if (target && target->display && call.option("AutoScroll", true))
+        target->display->scrollToSelection();
+}
+
+template <bool fillsTemplate>
+void write(PacketCall& call)
+{
+    prepare(call);
+    const LiveRef<Notebook> notebook = call.notebook(Opening);
+    if (!call.hasArgument())
+        return;
+    const ExprRef data = call.argument();
+    if (notebook && !isNothing(data.get()))
+        insert(call, *notebook, data.get(), fillsTemplate);
+}
+
+// The cell that a reference names is replaced by one, or by whatever else comes.
+void putObject(PacketCall& call)
+{
+    prepare(call);
+    cellRecord* const cell = FindReferredCell(call.argument().get());
+    const ExprRef data = call.argument();
+    if (!cell)
+        throw NothingThere();
+    Notebook& notebook = cell->notebook();
+    Clipboard transfer;
+    if (isNothing(data.get()) || !transfer.setExpression(data.get()))
+        return;
+    if (!transfer.holdsPiece() && transfer.cells().size() == 1 && cell->isLinked()) {
+        CellListEdit(notebook).replace(*cell, DuplicateCell(*transfer.cells().first(), notebook));
+        return;
+    }
+    NoteSelectBracket(notebook, *cell);
+    insert(call, notebook, data.get(), true);
+}
+
+// As output of the running evaluation.
+void printCells(PacketCall& call)
+{
+    if (call.argumentsLeft() == 0)
+        return;
+    FlushPendingOutput(*call.kernel);
+    const OutputPlace place = PlaceOfTask(call.task.get());
+    Clipboard transfer;
+    if (!transfer.setExpression(call.argument().get()))
+        return;
+    for (cellRecord& cell : transfer.cells()) {
+        if (!place.notebook)
+            return;
+        CellHandle printed = DuplicateCell(cell, *place.notebook);
+        if (!printed->styleName)
+            printed->styleName = GeneratedCellStyle(place, OutputKind::Print);
+        if (printed->label.empty())
+            printed->label =
+                CellLabelOf(*call.kernel, call.task.get(), std::exchange(call.kernel->output.outputName, {}));
+        InsertOutputCell(place, std::move(printed), call.task.get());
+    }
+}
+
+void deleteSelection(PacketCall& call)
+{
+    FlushPendingOutput(*call.kernel);
+    const ExprRef target = call.argument();
+    if (cellRecord* const cell = FindReferredCell(target.get())) {
+        if (cell->isLinked())
+            CellListEdit(cell->notebook()).remove(*cell);
+        return;
+    }
+    const FoundNotebook found = FindNotebookOf(target.get(), call, Opening);
+    if (!found.notebook)
+        throw NothingThere();
+    ClearSelection(*found.notebook);
+}
+
+ExprRef parsed(std::string const& text)
+{
+    const ExprRef expression = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+    return expression ? expression : ExprRef(Symbol::Failed);
+}
+
+Notebook& notebookToRead(PacketCall& call)
+{
+    if (call.hasArgument())
+        return call.notebook(Opening);
+    Notebook* const front = WindowNotebook(GetFrontDocumentWindow());
+    if (!front)
+        throw NothingThere();
+    return *front;
+}
+
+void getNotebook(PacketCall& call)
+{
+    Notebook& notebook = notebookToRead(call);
+    PutFileOptions options;
+    options.writesFileCache = false;
+    options.lineWidth = -1;
+    call.reply(parsed(WriteNotebookText(notebook, options)));
+}
+
+void readSelection(PacketCall& call)
+{
+    Notebook& notebook = notebookToRead(call);
+    Clipboard copied;
+    const bool hasSelection = notebook.selection.type == NoteSelection::Content
+                                  ? CopySelection(notebook, copied)
+                                  : !SelectedCells(notebook).empty() && CopySelectedCells(notebook, copied);
+    call.reply(hasSelection ? parsed(copied.expression()) : MakeListExpr(std::span<ExprRef>()));
+}
+
+// Whatever the target held goes, once the new content has been read.
+void fill(Notebook& notebook, ExprObject const* expression)
+{
+    Clipboard transfer;
+    const bool isNotebook = expression->hasHead("Notebook");
+    if (!transfer.setExpression(expression) && !isNotebook)
+        throw NothingThere();
+    const ProtectionOverride written;
+    NoteDeselect(notebook);
+    CellListEdit edit(notebook);
+    while (cellRecord* const cell = notebook.cells.last())
+        edit.remove(*cell);
+    for (cellRecord const& cell : transfer.cells())
+        edit.insert(DuplicateCell(cell, notebook), nullptr);
+    if (isNotebook)
+        edit.setNotebookStyle(transfer.notebook().style());
+}
+
+void putNotebook(PacketCall& call)
+{
+    FlushPendingOutput(*call.kernel);
+    const ExprRef expression = call.argument();
+    if (!call.hasArgument()) {
+        const FoundNotebook found = FindNotebookOf(expression.get(), call, Opening);
+        if (!found.notebook)
+            throw NothingThere();
+        return call.reply(NotebookReference(found.notebook.get()));
+    }
+    Notebook& target = call.notebook(Opening);
+    fill(target, expression.get());
+    NoteSelectStart(target);
+    call.reply(NotebookReference(&target));
+}
+
+void putQuietly(PacketCall& call)
+{
+    putNotebook(call);
+    call.answer = nullptr;
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::NotebookPut, putQuietly, 1},
+    {PacketCommand::NotebookPutReturnObject, putNotebook, 1, true},
+    {PacketCommand::NotebookGet, getNotebook, 0, true},
+    {PacketCommand::NotebookRead, readSelection, 0, true},
+    {PacketCommand::NotebookWrite, write<false>, 1},
+    {PacketCommand::NotebookApply, write<true>, 1},
+    {PacketCommand::ObjectPut, putObject, 2},
+    {PacketCommand::CellPrint, printCells},
+    {PacketCommand::NotebookDelete, deleteSelection, 1},
+};
+
+}
+
+void InitContentPackets()
+{
+    AddPacketHandlers(Handlers);
+}

@@ -1,0 +1,234 @@
+#include "Kernels/Packets/NotebookPackets.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Files/Opening/Documents.h"
+#include "Files/Opening/FileCommands.h"
+#include "Files/ReadNotebook.h"
+#include "Files/SaveNotebook.h"
+#include "Foundation/NString.h"
+#include "Kernels/Output/MessagesWindow.h"
+#include "Kernels/Packets/ObjectReferences.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Queue/OldOutput.h"
+#include "Notebook/CellTags.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/Styles/StyleRules.h"
+#include "Platform/MacWindow.h"
+#include "Resources/FileNameExpressions.h"
+
+namespace {
+
+ExprRef truth(bool value)
+{
+    return value ? Symbol::True : Symbol::False;
+}
+
+// Which notebook plays a part.
+
+void notebooks(PacketCall& call)
+{
+    std::vector<ExprRef> references;
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+        references.push_back(NotebookReference(window->notebook()));
+    call.reply(MakeListExpr(std::span(references)));
+}
+
+void inputNotebook(PacketCall& call)
+{
+    call.reply(NotebookReference(WindowNotebook(GetFrontDocumentWindow())));
+}
+
+void evaluationNotebook(PacketCall& call)
+{
+    call.reply(NotebookReference(call.place().notebook.get()));
+}
+
+void buttonNotebook(PacketCall& call)
+{
+    call.reply(NotebookReference(call.task ? call.task->target.notebook.get() : nullptr));
+}
+
+void clipboardNotebook(PacketCall& call)
+{
+    call.reply(MakeFunctionExpr("FrontEnd`ClipboardNotebook"));
+}
+
+void messagesNotebook(PacketCall& call)
+{
+    call.reply(NotebookReference(FindMessagesNotebook()));
+}
+
+void noNotebook(PacketCall& call)
+{
+    call.replyFailed();
+}
+
+void evaluationCell(PacketCall& call)
+{
+    call.reply(NumberedCellReference(call.place().cell.get()));
+}
+
+void buttonCell(PacketCall& call)
+{
+    call.reply(NumberedCellReference(call.task ? call.task->target.cell.get() : nullptr));
+}
+
+void selectNotebook(PacketCall& call)
+{
+    if (MacWindow* const window = call.notebook().window())
+        window->select();
+}
+
+// What the evaluation brings from now on stands below the selected cell of the other notebook.
+void setEvaluationNotebook(PacketCall& call)
+{
+    Notebook& notebook = call.notebook();
+    KernelTask* const task = call.task.get();
+    if (!task)
+        return;
+    FlushPendingOutput(*call.kernel);
+    if (task->place.cell && task->replacesOldOutput)
+        DeleteOldOutputCells(*task);
+    task->replacesOldOutput = task->labelsCell = false;
+    cellRecord* const selected = FirstSelectedCell(notebook);
+    cellRecord* const cell = selected ? selected : notebook.cells.first();
+    task->place = {notebook, cell};
+    if (task->cellMark && cell)
+        task->cellMark.emplace(*cell, CellEvaluationMark::Queued);
+}
+
+// Notebooks come and go.
+
+std::vector<ExprRef> takeOptions(PacketCall& call)
+{
+    std::vector<ExprRef> options;
+    while (call.argumentsLeft() > 0)
+        options.push_back(call.argument());
+    return options;
+}
+
+void create(PacketCall& call)
+{
+    call.reply(NotebookReference(OpenNewNotebook(takeOptions(call))));
+}
+
+void open(PacketCall& call)
+{
+    Notebook& notebook = call.notebook({.opensFiles = true});
+    std::vector<ExprObject const*> options;
+    const std::vector<ExprRef> given = takeOptions(call);
+    for (ExprRef const& option : given)
+        options.push_back(option.get());
+    StyleReading reading;
+    reading.notebook = &notebook;
+    if (!options.empty())
+        if (sCellStyle* const style = ReadCellStyleFromExprs(options, notebook.style(), reading))
+            notebook.setStyle(style);
+    const bool isVisible = GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::Visible);
+    NoteSetVisible(notebook, isVisible, isVisible);
+    call.reply(NotebookReference(&notebook));
+}
+
+// For packets without an answer.
+template <void (*serve)(PacketCall&)>
+void silently(PacketCall& call)
+{
+    serve(call);
+    call.answer = nullptr;
+}
+
+void close(PacketCall& call)
+{
+    Notebook& notebook = call.notebook();
+    if (!call.option("Interactive", false))
+        notebook.setModified(false);
+    CloseNotebook(notebook);
+}
+
+void save(PacketCall& call)
+{
+    Notebook& notebook = call.notebook();
+    if (!call.hasArgument()) {
+        if (call.option("Interactive", false) || !notebook.filePath.empty())
+            SaveNotebook(notebook);
+        return;
+    }
+    const ExprRef name = call.argument();
+    const std::string path =
+        name->isString() ? NString(name->text()).toUTF8() : FileNameExprToPath(name.get());
+    if (path.empty())
+        throw PacketError{"A file name is expected."};
+    SaveNotebookToPath(notebook, path);
+}
+
+// NotebookLocate[{notebook, "tag"}] or NotebookLocate["tag"] in the notebook at hand.
+void locate(PacketCall& call)
+{
+    const ExprRef target = call.argument();
+    ExprObject const* tag = target.get();
+    Notebook* notebook = WindowNotebook(GetFrontDocumentWindow());
+    if (call.task && call.task->target.notebook)
+        notebook = call.task->target.notebook.get();
+    if (target->isListOf(2)) {
+        notebook = FindNotebookOf(target->part(1), call, {.opensFiles = true}).notebook.get();
+        tag = target->part(2);
+        if (notebook)
+            NoteSetVisible(*notebook, true, true);
+    }
+    bool isFound = notebook && target->isListOf(2);
+    if (notebook && tag->text() && std::string_view(tag->text()) != "None") {
+        isFound = SelectCellsWithTag(*notebook, tag->text());
+        if (isFound && notebook->display)
+            notebook->display->scrollToSelection();
+    }
+    call.reply(call.option("ReturnNotebookObject", false) ? NotebookReference(notebook) : truth(isFound));
+}
+
+void locateQuietly(PacketCall& call)
+{
+    const bool wantsNotebook = call.option("ReturnNotebookObject", false);
+    locate(call);
+    if (!wantsNotebook)
+        call.answer = nullptr;
+}
+
+// The text of a notebook's file.
+void readNotebook(PacketCall& call)
+{
+    LiveOwner<Notebook> notebook = MakeUntitledNotebook();
+    if (ReadNotebookText(*notebook, FERef<StoredText>::make(NString(std::string_view(call.text())).toUTF8())))
+        ShowNotebook(std::move(notebook));
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::Notebooks, notebooks, 0, true},
+    {PacketCommand::SelectedNotebook, inputNotebook, 0, true},
+    {PacketCommand::InputNotebook, inputNotebook, 0, true},
+    {PacketCommand::SetSelectedNotebook, selectNotebook, 1},
+    {PacketCommand::EvaluationNotebook, evaluationNotebook, 0, true},
+    {PacketCommand::SetEvaluationNotebook, setEvaluationNotebook, 1},
+    {PacketCommand::ButtonNotebook, buttonNotebook, 0, true},
+    {PacketCommand::ClipboardNotebook, clipboardNotebook, 0, true},
+    {PacketCommand::MessagesNotebook, messagesNotebook, 0, true},
+    {PacketCommand::HelpBrowserNotebook, noNotebook, 0, true},
+    {PacketCommand::DefaultHelpViewerNotebook, noNotebook, 0, true},
+    {PacketCommand::EvaluationCell, evaluationCell, 0, true},
+    {PacketCommand::ButtonCell, buttonCell, 0, true},
+    {PacketCommand::NotebookCreate, silently<create>},
+    {PacketCommand::NotebookCreateReturnObject, create, 0, true},
+    {PacketCommand::NotebookOpen, silently<open>, 1},
+    {PacketCommand::NotebookOpenReturnObject, open, 1, true},
+    {PacketCommand::NotebookLocate, locateQuietly, 1},
+    {PacketCommand::NotebookLocateReturnResult, locate, 1, true},
+    {PacketCommand::NotebookClose, close, 1},
+    {PacketCommand::NotebookSave, save, 1},
+    {PacketCommand::ToExpression, readNotebook, 1},
+};
+
+}
+
+void InitNotebookPackets()
+{
+    AddPacketHandlers(Handlers);
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+// What kernels do with notebooks; each connects its packets.
+void InitNotebookPackets();  // find, open, create and close them
+void InitContentPackets();   // read and write cells
+void InitSelectionPackets(); // move and search
+void InitOptionPackets();
+void InitInformationPackets();
+void InitUserPackets(); // have the user choose

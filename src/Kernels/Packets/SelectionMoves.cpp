@@ -1,0 +1,232 @@
+#include "Kernels/Packets/SelectionMoves.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Kernels/Queue/OldOutput.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/NoteCommands.h"
+#include "Platform/MacWindow.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+namespace {
+
+using enum NMenuCommand;
+
+// By units from Character to TextParagraph, and directions. None stands for what no command does.
+constexpr NMenuCommand InBoxes[][5] = {
+    {MoveNext, MovePrevious, None, None, None},
+    {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, ExpandSelection},
+    {MoveNextExpression, MovePreviousExpression, MovePreviousExpression, MoveExpressionEnd, ExpandSelection},
+    {MoveNextGraphicsContents, MovePreviousGraphicsContents, MoveGraphicsContentsBeginning,
+     MoveGraphicsContentsEnd, SelectGraphicsContents},
+    {MoveNextGraphics, MovePreviousGraphics, MoveGraphicsBeginning, MoveGraphicsEnd, SelectGraphics},
+    {MoveNextExpression, MovePreviousExpression, MovePreviousExpression, MoveExpressionEnd, ExpandSelection},
+    {MoveNextExpression, MovePreviousExpression, MovePreviousExpression, MoveExpressionEnd, ExpandSelection},
+};
+constexpr NMenuCommand InText[][5] = {
+    {MoveNext, MovePrevious, None, None, None},
+    {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, ExpandSelection},
+    {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, ExpandSelection},
+    {None, None, None, None, None},
+    {None, None, None, None, None},
+    {MoveNextLine, MovePreviousLine, MoveLineBeginning, MoveLineEnd, None},
+    {MoveParagraphEnd, MoveParagraphBeginning, MoveParagraphBeginning, MoveParagraphEnd, None},
+};
+
+void moveInContent(Notebook& notebook, MoveDirection direction, MoveUnit unit, int count)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type != NoteSelection::Content)
+        return;
+    cellRecord& cell = *selection.theCell;
+    auto const& commands = cell.type == CellType::Text ? InText : InBoxes;
+    const NMenuCommand command = commands[int(unit) - 1][int(direction) - 1];
+    if (command != None) {
+        const bool isOnce = direction != MoveDirection::Next && direction != MoveDirection::Previous;
+        NoteEditingCommand(notebook, command, isOnce ? 1 : count);
+        return;
+    }
+    const ContentSelection::Range range = selection.content->range();
+    if (direction == MoveDirection::Before)
+        NoteSelectContent(notebook, cell, range.start, range.start);
+    else if (direction == MoveDirection::After)
+        NoteSelectContent(notebook, cell, range.end, range.end);
+    else if (unit == MoveUnit::Character)
+        NoteSelectContent(notebook, cell, range.start, range.start + count);
+}
+
+bool isForward(MoveDirection direction)
+{
+    return direction == MoveDirection::Next || direction == MoveDirection::After;
+}
+
+// The cell that a move starts from; with a gap the one on its other side may come next.
+cellRecord* selectedCell(Notebook& notebook, MoveDirection direction)
+{
+    cellRecord* const cell = isForward(direction) ? LastSelectedCell(notebook) : FirstSelectedCell(notebook);
+    cellRecord* const place = cell ? cell : notebook.selection.theCell;
+    return place ? &OutermostCell(*place) : nullptr;
+}
+
+// Next and Previous: the neighbour, where a gap stands before one the cell itself.
+cellRecord* neighbour(Notebook& notebook, MoveDirection direction)
+{
+    cellRecord* const cell = selectedCell(notebook, direction);
+    if (!cell)
+        return direction == MoveDirection::Next ? notebook.cells.first() : notebook.cells.last();
+    NoteSelection const& selection = notebook.selection;
+    const bool isBefore = selection.isGap() && selection.cellPart == NoteSelection::AboveCell;
+    const bool isBehind = selection.isGap() && selection.cellPart == NoteSelection::BelowCell;
+    if (direction == MoveDirection::Next)
+        return isBefore ? cell : cell->node.next;
+    return isBehind ? cell : cell->node.previous;
+}
+
+void selectEnd(Notebook& notebook, MoveDirection direction)
+{
+    if (notebook.cells.isEmpty())
+        NoteSelectStart(notebook);
+    else if (isForward(direction))
+        NoteSelectGap(notebook, *notebook.cells.last(), NoteSelection::BelowCell);
+    else
+        NoteSelectGap(notebook, *notebook.cells.first(), NoteSelection::AboveCell);
+}
+
+void selectContents(Notebook& notebook, cellRecord& cell, bool fromStart, bool toEnd)
+{
+    const int length = CellScope(cell).shown().length();
+    NoteSelectContent(notebook, cell, fromStart ? 0 : length, toEnd ? length : 0);
+}
+
+void moveByContents(Notebook& notebook, MoveDirection direction)
+{
+    const bool isStep = direction == MoveDirection::Next || direction == MoveDirection::Previous;
+    cellRecord* const cell = isStep ? neighbour(notebook, direction) : selectedCell(notebook, direction);
+    if (!cell)
+        return selectEnd(notebook, direction);
+    selectContents(notebook, *cell, direction != MoveDirection::After,
+                   direction == MoveDirection::After || direction == MoveDirection::All);
+}
+
+void moveByCells(Notebook& notebook, MoveDirection direction, bool isGroup)
+{
+    const bool isStep = direction == MoveDirection::Next || direction == MoveDirection::Previous;
+    cellRecord* const cell = isStep ? neighbour(notebook, direction) : selectedCell(notebook, direction);
+    if (!cell)
+        return selectEnd(notebook, direction);
+    if (direction == MoveDirection::Before || direction == MoveDirection::After) {
+        if (!notebook.selection.isGap())
+            NoteSelectGap(notebook, *cell,
+                          isForward(direction) ? NoteSelection::BelowCell : NoteSelection::AboveCell);
+        return;
+    }
+    if (direction == MoveDirection::All && !isGroup && notebook.selection.type == NoteSelection::Range)
+        return;
+    NoteSelectBracket(notebook, *cell, isGroup ? 1 : 0);
+}
+
+void moveByNotebooks(Notebook& notebook, MoveDirection direction, int count)
+{
+    if (direction == MoveDirection::All)
+        return NoteSelectAllCells(notebook);
+    if (direction == MoveDirection::Before || direction == MoveDirection::After)
+        return selectEnd(notebook, direction);
+    const std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows);
+    auto const here = std::ranges::find(windows, notebook.window());
+    const std::ptrdiff_t place =
+        (here - windows.begin()) + (direction == MoveDirection::Next ? count : -count);
+    if (here == windows.end() || place < 0 || place >= std::ssize(windows))
+        return;
+    MacWindow* const window = windows[std::size_t(place)];
+    window->select();
+    if (Notebook* const reached = WindowNotebook(window))
+        NoteSelectAllCells(*reached);
+}
+
+void selectAt(cellRecord& first, cellRecord& last, MoveDirection direction)
+{
+    Notebook& notebook = first.notebook();
+    if (direction == MoveDirection::Before)
+        NoteSelectGap(notebook, first, NoteSelection::AboveCell);
+    else if (direction == MoveDirection::After)
+        NoteSelectGap(notebook, last, NoteSelection::BelowCell);
+    else if (&first == &last)
+        NoteSelectBracket(notebook, first);
+    else
+        NoteSelectRange(notebook, first, last);
+}
+
+void selectPlace(TaskPlace const& place, MoveDirection direction)
+{
+    if (!place.cell || !OutermostCell(*place.cell).isLinked())
+        return;
+    cellRecord& cell = OutermostCell(*place.cell);
+    selectAt(cell, cell, direction);
+}
+
+void selectGenerated(TaskPlace const& place, MoveDirection direction)
+{
+    if (!place.cell || !OutermostCell(*place.cell).isLinked())
+        return;
+    cellRecord& input = OutermostCell(*place.cell);
+    cellRecord* const end = FirstNonGeneratedCellAfter(input);
+    cellRecord* const last = end ? end->node.previous : input.notebook().cells.last();
+    if (last == &input)
+        NoteSelectGap(input.notebook(), input, NoteSelection::BelowCell);
+    else
+        selectAt(*input.node.next, *last, direction);
+}
+
+void selectVisible(Notebook& notebook, MoveDirection direction)
+{
+    if (!notebook.display)
+        return;
+    notebook.display->update();
+    cellRecord *first = nullptr, *last = nullptr;
+    for (cellRecord& cell : notebook.cells) {
+        const NRect visible = notebook.display->visibleRect(cell);
+        const bool isSeen = !cell.isHidden && visible.bottom > 0 && visible.top < cell.measures.height;
+        if (!isSeen && first)
+            break;
+        if (isSeen) {
+            first = first ? first : &cell;
+            last = &cell;
+        }
+    }
+    if (first)
+        selectAt(*first, *last, direction);
+}
+
+}
+
+void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection direction, MoveUnit unit,
+                   int count)
+{
+    if (notebook.cells.isEmpty())
+        return;
+    if (unit <= MoveUnit::TextParagraph)
+        return moveInContent(notebook, direction, unit, count);
+    switch (unit) {
+    case MoveUnit::Notebook:
+        return moveByNotebooks(notebook, direction, count);
+    case MoveUnit::EvaluationCell:
+        return selectPlace(origin.place(), direction);
+    case MoveUnit::ButtonCell:
+        return selectPlace(origin.task ? origin.task->target : TaskPlace(), direction);
+    case MoveUnit::GeneratedCell:
+        return selectGenerated(origin.place(), direction);
+    case MoveUnit::VisibleCell:
+        return selectVisible(notebook, direction);
+    case MoveUnit::DockedCell:
+        return; // input fields there come with the controls
+    default:
+        break;
+    }
+    for (; count > 0; --count)
+        unit == MoveUnit::CellContents ? moveByContents(notebook, direction)
+                                       : moveByCells(notebook, direction, unit == MoveUnit::CellGroup);
+}

@@ -1,0 +1,107 @@
+// Kernels move the selections of notebooks, search in them, and evaluate what is selected.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/NString.h"
+#include "Kernels/Packets/NotebookPackets.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Packets/SelectionMoves.h"
+#include "Notebook/FindInNotebook.h"
+#include "Notebook/NotebookCommands.h"
+#include "Notebook/NoteCommands.h"
+#include "Options/CommandTable.h"
+#include "Platform/Commands.h"
+
+namespace {
+
+constexpr NotebookLookup Opening = {.opensFiles = true};
+
+// A word that is not in the list means its first.
+int takeKeyword(PacketCall& call, NMenuCommand list)
+{
+    const std::string word = call.text();
+    int value = 0;
+    CommandValueFromKeyword(list, WithoutFrontEndContext(word), value);
+    return value;
+}
+
+void scroll(PacketCall const& call, Notebook& notebook)
+{
+    if (call.option("AutoScroll", true) && notebook.display)
+        notebook.display->scrollToSelection();
+}
+
+void move(PacketCall& call)
+{
+    const LiveRef<Notebook> notebook = call.notebook(Opening);
+    const auto direction = MoveDirection(takeKeyword(call, NMenuCommand::iSelectionMoveDirection));
+    const auto unit = MoveUnit(takeKeyword(call, NMenuCommand::iSelectionUnit));
+    const int count = call.hasArgument() ? call.integer() : 1;
+    if (count < 1)
+        return;
+    FlushPendingOutput(*call.kernel);
+    if (!notebook)
+        return;
+    MoveSelection(*notebook, call, direction, unit, count);
+    if (notebook && unit != MoveUnit::DockedCell)
+        scroll(call, *notebook);
+}
+
+void find(PacketCall& call)
+{
+    const LiveRef<Notebook> notebook = call.notebook(Opening);
+    const ExprRef data = call.argument();
+    const auto direction = call.hasArgument()
+                               ? MoveDirection(takeKeyword(call, NMenuCommand::iSelectionMoveDirection))
+                               : MoveDirection::Next;
+    ContentQuery query = CurrentQuery();
+    if (data->isString())
+        query.text = NString(data->text()).view();
+    else if (!data->isSymbol() || WithoutFrontEndContext(data->text()) != "Automatic")
+        throw PacketError{"A text is expected."};
+    query.ignoresCase = call.option("IgnoreCase", query.ignoresCase);
+    query.isForward = direction != MoveDirection::Previous;
+    FlushPendingOutput(*call.kernel);
+    const bool isFound = notebook && FindInNotebook(*notebook, query);
+    if (isFound)
+        scroll(call, *notebook);
+    call.reply(isFound ? MakeFunctionExpr("NotebookSelection", NotebookReference(notebook.get()))
+                       : ExprRef(Symbol::Failed));
+}
+
+void findQuietly(PacketCall& call)
+{
+    find(call);
+    call.answer = nullptr;
+}
+
+template <NMenuCommand command>
+void runOnSelection(PacketCall& call)
+{
+    Notebook& notebook = call.notebook(Opening);
+    FlushPendingOutput(*call.kernel);
+    MenuCommandRecord record{command};
+    record.argument = call.hasArgument() ? call.argument() : MakeSymbolExpr("After");
+    if (IsNoteCommand(command))
+        DoNoteCommand(notebook, record);
+    else if (notebook.window())
+        DoMenuCommand(notebook.window(), record);
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::NotebookFind, findQuietly, 2},
+    {PacketCommand::NotebookFindReturnObject, find, 2, true},
+    {PacketCommand::SelectionMove, move, 3},
+    {PacketCommand::SelectionCreateCell, runOnSelection<NMenuCommand::SelectionCreateCell>, 1},
+    {PacketCommand::SelectionCellCreateCell, runOnSelection<NMenuCommand::SelectionCellCreateCell>, 1},
+    {PacketCommand::SelectionDuplicateCell, runOnSelection<NMenuCommand::SelectionDuplicateCell>, 1},
+    {PacketCommand::SelectionEvaluate, runOnSelection<NMenuCommand::SelectionEvaluate>, 1},
+    {PacketCommand::SelectionEvaluateCreateCell, runOnSelection<NMenuCommand::SelectionEvaluateCreateCell>,
+     1},
+};
+
+}
+
+void InitSelectionPackets()
+{
+    AddPacketHandlers(Handlers);
+}

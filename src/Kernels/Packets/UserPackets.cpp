@@ -1,0 +1,146 @@
+// Kernels have the user choose files and colours, and find files themselves.
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/NString.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/Packets/NotebookPackets.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Options/NoteFont.h"
+#include "Platform/Dialogs/MacNavDialog.h"
+#include "Resources/FileNameExpressions.h"
+#include "Resources/FileNameTokens.h"
+#include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
+#include "Resources/TextResources.h"
+
+namespace {
+
+ExprRef pathExpr(std::string const& path)
+{
+    return MakeStringExprFromUnicode(FromUTF8(path));
+}
+
+std::string takePath(PacketCall& call)
+{
+    const ExprRef name = call.argument();
+    const std::string path =
+        name->isString() ? NString(name->text()).toUTF8() : FileNameExprToPath(name.get());
+    return IsAbsoluteFileName(path) ? ExpandDirectoryToken(path) : path;
+}
+
+// "Notebooks" -> {"*.nb"}, or a list of such rules.
+std::vector<MacNavDialog::Format> formatsOf(ExprObject const* filters)
+{
+    std::vector<MacNavDialog::Format> formats;
+    const auto add = [&](ExprObject const* filter) {
+        if (!filter->isRule() || !filter->text(1))
+            return;
+        MacNavDialog::Format format{NString(filter->text(1)), {}};
+        ExprObject const* const patterns = filter->part(2);
+        if (patterns->text())
+            format.patterns.emplace_back(patterns->text());
+        for (int i = 1; patterns->isList() && i <= patterns->length(); ++i)
+            if (char const* const pattern = patterns->text(i))
+                format.patterns.emplace_back(pattern);
+        formats.push_back(std::move(format));
+    };
+    add(filters);
+    for (int i = 1; filters->isList() && i <= filters->length(); ++i)
+        add(filters->part(i));
+    return formats;
+}
+
+NString titleOf(std::string const& prompt, TextResource usual)
+{
+    return NString(prompt.empty() ? GetTextResourceString(usual) : prompt);
+}
+
+void chooseFile(PacketCall& call)
+{
+    call.reply(Symbol::Null);
+    if (call.argumentsLeft() != 4)
+        return;
+    const std::string name = takePath(call);
+    const ExprRef filters = call.argument();
+    const std::string prompt = call.text();
+    const bool isSaving = call.flag();
+    const PathParts parts = IsAbsoluteFileName(name) ? SplitPath(name) : PathParts{"", name};
+    MacNavDialog dialog{
+        .purpose = isSaving ? MacNavDialog::Save : MacNavDialog::OpenSeveral,
+        .title = titleOf(prompt, isSaving ? TextResource::saveFileTitle : TextResource::openFileTitle),
+        .folder = parts.directory,
+        .name = parts.name,
+        .formats = formatsOf(filters.get())};
+    if (!dialog.run())
+        return;
+    std::vector<ExprRef> paths;
+    for (std::string const& path : dialog.paths)
+        paths.push_back(pathExpr(path));
+    call.reply(paths.size() == 1 ? paths.front() : MakeListExpr(std::span(paths)));
+}
+
+void chooseFolder(PacketCall& call)
+{
+    call.reply(Symbol::Null);
+    if (call.argumentsLeft() != 2)
+        return;
+    const std::string folder = takePath(call);
+    MacNavDialog dialog{.purpose = MacNavDialog::ChooseFolder,
+                        .title = titleOf(call.text(), TextResource::chooseDirectoryTitle),
+                        .folder = folder};
+    if (dialog.run())
+        call.reply(pathExpr(dialog.paths[0].ends_with('/') ? dialog.paths[0] : dialog.paths[0] + '/'));
+}
+
+void chooseColor(PacketCall& call)
+{
+    call.reply(Symbol::Null);
+    RGBColor color = {};
+    if (call.argumentsLeft() > 0 || !PickColorWithDialog(color))
+        return;
+    constexpr double most = 65535;
+    const bool isGray = color.red == color.green && color.green == color.blue;
+    call.reply(isGray ? MakeFunctionExpr("GrayLevel", MakeRealExpr(color.red / most))
+                      : MakeRGBColorExpr(color.red / most, color.green / most, color.blue / most));
+}
+
+void toFileName(PacketCall& call)
+{
+    const std::string path = ExpandDirectoryToken(takePath(call));
+    if (path.empty())
+        throw NothingThere();
+    call.reply(pathExpr(path));
+}
+
+// Along the folders that an option lists.
+void findFile(PacketCall& call)
+{
+    const std::string name = takePath(call);
+    const CellStyleCommand option = CommandCellStyleCommand(OptionNumberFromName(call.text()));
+    if (option == CellStyleCommand::None)
+        throw PacketError{"The name of an option is expected."};
+    for (std::string const& folder : DirectoriesOfOption(option)) {
+        const std::string path = AppendPathComponent(folder, name);
+        if (FileExistsAndReadable(path))
+            return call.reply(pathExpr(path));
+    }
+    throw NothingThere();
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::FileBrowse, chooseFile, 0, true},
+    {PacketCommand::DirectoryBrowse, chooseFolder, 0, true},
+    {PacketCommand::ChooseColor, chooseColor, 0, true},
+    {PacketCommand::RecordSound, [](PacketCall& call) { call.reply(Symbol::Null); }, 0, true},
+    {PacketCommand::ToFileName, toFileName, 1, true},
+    {PacketCommand::FindFileOnPath, findFile, 2, true},
+};
+
+}
+
+void InitUserPackets()
+{
+    AddPacketHandlers(Handlers);
+}
