@@ -120,6 +120,22 @@ std::unique_ptr<CellContent> formulaOfText(cellRecord& cell, ExprObject const& d
     return contentOf(cell, CellType::Typeset, MakeFunctionExpr("BoxData", row));
 }
 
+// Of the cell's own content: where something is selected inside of an inline cell, that cell.
+std::optional<ContentSelection::Range> selectedIn(cellRecord& cell)
+{
+    NoteSelection const& selection = cell.notebook().selection;
+    if (!selection.content)
+        return std::nullopt;
+    if (selection.theCell == &cell)
+        return selection.content->range();
+    cellRecord const* inside = selection.theCell;
+    while (inside->isInline() && inside->parentCell && inside->parentCell != &cell)
+        inside = inside->parentCell;
+    if (!inside->isInline() || inside->parentCell != &cell)
+        return std::nullopt;
+    return CellScope(cell).shown().rangeOfInlineCell(*inside);
+}
+
 }
 
 std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form)
@@ -148,18 +164,16 @@ std::unique_ptr<CellContent> ContentForStyle(cellRecord& cell)
 
 std::unique_ptr<CellContent> ExchangeContent(cellRecord& cell, std::unique_ptr<CellContent> content)
 {
-    NoteSelection const& selection = cell.notebook().selection;
-    const bool isSelectedInside = selection.type == NoteSelection::Content && selection.theCell == &cell;
-    const ContentSelection::Range range =
-        isSelectedInside ? selection.content->range() : ContentSelection::Range();
-    if (isSelectedInside)
+    const std::optional<ContentSelection::Range> selected = selectedIn(cell);
+    if (selected)
         NoteDeselect(cell.notebook());
     std::swap(cell.content, content);
     cell.type = cell.content->type();
     CellChanged(cell, CellChange::Options);
-    if (isSelectedInside) {
+    if (selected) {
         const int length = CellScope(cell).shown().length();
-        NoteSelectContent(cell.notebook(), cell, std::min(range.start, length), std::min(range.end, length));
+        NoteSelectContent(cell.notebook(), cell, std::min(selected->start, length),
+                          std::min(selected->end, length));
     }
     return content;
 }
