@@ -18,6 +18,7 @@
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 

@@ -107,6 +107,11 @@ struct SavedSelection
     std::vector<LiveRef<cellRecord>> cells; // that are selected, or the one of the place
     NoteSelection::CellPart part = NoteSelection::NoPart;
     ContentSelection::Range range; // inside the cell, when there is no part
+
+    bool isInside(cellRecord const& cell) const
+    {
+        return part == NoteSelection::NoPart && cells.size() == 1 && cells.front().get() == &cell;
+    }
 };
 SavedSelection NoteSaveSelection(Notebook const& notebook);
 void NoteRestoreSelection(Notebook& notebook, SavedSelection const& saved);

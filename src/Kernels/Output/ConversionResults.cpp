@@ -56,8 +56,7 @@ void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
     if (!content || !task.place.cell || !task.labelsCell)
         return;
     cellRecord& cell = *task.place.cell;
-    const bool isSelection =
-        task.savedSelection.cell == task.place.cell && !task.savedSelection.range.isCaret();
+    const bool isSelection = task.savedSelection.isInside(cell) && !task.savedSelection.range.isCaret();
     if (isSelection || cell.isInline())
         return ReplaceEvaluatedSelection(task, content.get());
     if (CellHandle converted = convertedCell(cell, content))

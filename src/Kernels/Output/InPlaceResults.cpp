@@ -133,6 +133,8 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     CellHandle piece = ReadCellFromExpression(link.get(), pasted.notebook());
     if (!piece)
         return;
+    if (!task.savedSelection.isInside(cell))
+        return;
     const SelectionElsewhere own(notebook, cell);
     NoteRestoreSelection(notebook, task.savedSelection);
     if (notebook.selection.type != NoteSelection::Content)
