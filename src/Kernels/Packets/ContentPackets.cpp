@@ -10,6 +10,7 @@
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Packets/ShowSelection.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -70,8 +71,8 @@ void insert(PacketCall& call, Notebook& notebook, ExprObject const* data, bool f
         const ProtectionOverride written;
         PasteFromClipboard(notebook, transfer, use);
     }
-    if (target && target->display && call.option("AutoScroll", true))
-        target->display->scrollToSelection();
+    if (target && call.option("AutoScroll", true))
+        ShowSelectionSoon(*target);
 }
 
 template <bool fillsTemplate>

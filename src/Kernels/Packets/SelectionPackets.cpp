@@ -5,6 +5,7 @@
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/SelectionMoves.h"
+#include "Kernels/Packets/ShowSelection.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NoteCommands.h"
@@ -26,8 +27,8 @@ int takeKeyword(PacketCall& call, NMenuCommand list)
 
 void scroll(PacketCall const& call, Notebook& notebook)
 {
-    if (call.option("AutoScroll", true) && notebook.display)
-        notebook.display->scrollToSelection();
+    if (call.option("AutoScroll", true))
+        ShowSelectionSoon(notebook);
 }
 
 void move(PacketCall& call)

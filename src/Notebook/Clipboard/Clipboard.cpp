@@ -14,6 +14,7 @@
 #include "Notebook/CellGroups.h"
 #include "Synaptor/Handles.h"
 
+#include <algorithm>
 #include <unordered_map>
 #include <utility>
 
@@ -100,19 +101,21 @@ bool Clipboard::setExpression(std::string text)
 
 bool Clipboard::setExpression(ExprObject const* expression)
 {
-    const bool isList = expression->isList() && expression->length() > 0;
-    ExprObject const* const first = isList ? expression->part(1) : expression;
-    if (first->hasHead("Cell") || expression->hasHead("Notebook"))
+    const int count = expression->isList() ? expression->length() : 0;
+    ExprObject const* const first = count > 0 ? expression->part(1) : expression;
+    const bool isCells = first->hasHead("Cell");
+    // Whole notebooks and groups are read as text, which says where groups begin and end.
+    if (expression->hasHead("Notebook") || (isCells && expression->containsSymbolNamed("CellGroupData")))
         return setExpression(std::string(ExprToInputText(expression)->text()));
     clear();
-    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    if (!link || !expression->putToLink(link.get()))
-        return false;
-    CellHandle piece = ReadCellFromExpression(link.get(), *room);
-    if (!piece)
-        return false;
-    setPiece(std::move(piece));
-    return true;
+    for (int i = 1; i <= (isCells ? std::max(count, 1) : 1); ++i) {
+        const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+        (isCells && count > 0 ? expression->part(i) : expression)->putToLink(link.get());
+        if (CellHandle cell = ReadCellFromExpression(link.get(), *room))
+            room->cells.insertBehind(std::move(cell));
+    }
+    isPiece = !isCells;
+    return !isEmpty();
 }
 
 std::string Clipboard::expression() const
