@@ -20,38 +20,26 @@
 
 namespace {
 
-// What the user has selected, while something is changed at another place.
+// What the user has selected elsewhere, while something is changed here.
 class SelectionElsewhere
 {
 public:
-    SelectionElsewhere(Notebook& notebook, cellRecord const& changed) : notebook(notebook)
+    SelectionElsewhere(Notebook& notebook, cellRecord const& here) : notebook(notebook)
     {
-        NoteSelection const& selection = notebook.selection;
-        if (!selection.theCell || selection.theCell == &changed)
-            return;
-        if (selection.type == NoteSelection::Content)
-            content = NoteSaveSelection(notebook);
-        else if (selection.type == NoteSelection::Cell)
-            gap = selection.cellPart;
-        cell = selection.theCell;
+        if (notebook.selection.theCell != &here)
+            selection = NoteSaveSelection(notebook);
     }
     ~SelectionElsewhere()
     {
-        if (!notebook || !cell)
-            return;
-        if (content)
-            NoteRestoreSelection(*notebook, *content);
-        else if (gap)
-            NoteSelectGap(*notebook, *cell, *gap);
+        if (notebook && selection)
+            NoteRestoreSelection(*notebook, *selection);
     }
     SelectionElsewhere(SelectionElsewhere const&) = delete;
     SelectionElsewhere& operator=(SelectionElsewhere const&) = delete;
 
 private:
     LiveRef<Notebook> const notebook;
-    LiveRef<cellRecord> cell;
-    std::optional<SavedSelection> content;
-    std::optional<NoteSelection::CellPart> gap;
+    std::optional<SavedSelection> selection;
 };
 
 // How tightly the result has to bind among the boxes around it; 0 when nothing is asked of it.
