@@ -2,6 +2,7 @@
 
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/RowBox.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CodeStructureContext.h"
@@ -262,6 +263,20 @@ bool isCharacterName(CodeConstruct construct, std::u16string_view name)
     return construct == AliasEscape ? LookupShortName(text).has_value() : CharacterNames().find(text) >= 0;
 }
 
+// Words of strings and comments are no symbols.
+bool isInText(BasicBox const& token)
+{
+    for (Box const* around = token.parent; around; around = around->parent) {
+        if (around->is(BoxTypeNumber::TextBox))
+            return true;
+        if (!around->is(BoxTypeNumber::RowBox))
+            continue;
+        if (static_cast<RowBox const*>(around)->isComment())
+            return true;
+    }
+    return false;
+}
+
 // The style that names of a context have.
 ExprObject const* contextStyle(ExprObject const* styles, char const* context)
 {
@@ -323,7 +338,7 @@ bool StyleByScope(BasicBox const& token, FormatInfo& info, AutoStyle& style)
 void StyleByKernel(BasicBox const& token, AutoStyle& style)
 {
     if (token.getLexInfo() != SymbolLexInfo || !ShowsSyntaxStyles(style.style()) ||
-        !IsCodeStyle(style.style()))
+        !IsCodeStyle(style.style()) || isInText(token))
         return;
     CellServices const& services = GetCellServices();
     if (!services.hasSymbols(style.context())) {
