@@ -10,6 +10,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
@@ -121,8 +122,13 @@ bool start()
 }
 
 constexpr IdleTask IdleTasks[] = {
-    {HandleQuitRequest},      {ServiceKernels}, {RefreshMenus}, {[] { SavePreferences(false); }},
-    {ReportDamagedInitFiles}, {AskForTrust},
+    {HandleQuitRequest},
+    {ServiceKernels},
+    {ProcessAutoUpdates},
+    {RefreshMenus},
+    {[] { SavePreferences(false); }},
+    {ReportDamagedInitFiles},
+    {AskForTrust},
 };
 
 }

@@ -81,8 +81,10 @@ public:
     // The pass is for one cell, and this is another.
     virtual bool isOtherCell(cellRecord*, FormatInfo const&) const { return false; }
     virtual void contentFormatted(NotebookEnvStruct const&) const {} // kept pictures of the cell are stale
-    virtual void invalidateCellLayout(NotebookEnvStruct const&) const {}
-    virtual void flagChangedHeight(NotebookEnvStruct const&) const {}
+    // A control has changed its document; or it shows another value of something else, which is saved with
+    // the document but is no change of it.
+    virtual void contentEdited(NotebookEnvStruct const&) const {}
+    virtual void valueShown(NotebookEnvStruct const&) const {}
     virtual void refreshDuplicateOnEdit(Selection const&) const {}
 
     // Whether a part of the box may be deleted, which breaks up a structure. The user is asked until he does

@@ -11,6 +11,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Symbols/SymbolLookup.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/Notebook.h"
@@ -83,12 +85,16 @@ class CellAnswers final : public CellServices
             InvalidateCellLayout(*cell);
     }
     void requestFormat(cellRecord* cell) const override { markForLayout(cell); }
-    void invalidateCellLayout(NotebookEnvStruct const& env) const override
+    void contentEdited(NotebookEnvStruct const& env) const override
     {
         if (env.cell)
-            CellChanged(*env.cell, CellChange::Layout);
+            CellChanged(*env.cell, CellChange::Content);
     }
-    void flagChangedHeight(NotebookEnvStruct const& env) const override { invalidateCellLayout(env); }
+    void valueShown(NotebookEnvStruct const& env) const override
+    {
+        if (env.cell)
+            CellChanged(*env.cell, CellChange::Values);
+    }
 
     // The window.
     void invalidateRect(NotebookEnvStruct const& env, NRect const& rect) const override
@@ -103,7 +109,25 @@ class CellAnswers final : public CellServices
                    : LargeNRect;
     }
 
-    // Values.
+    // Objects and values.
+    int objectNumber(NotebookEnvStruct const& env, Box const& box) const override
+    {
+        if (const int known = FEObjNumberOf(box))
+            return known;
+        FEObj const* const object = GetFEObj(env.notebook, env.cell, const_cast<Box*>(&box));
+        return object ? object->number : 0;
+    }
+    void forgetBox(Box& box) const override
+    {
+        const int object = FEObjNumberOf(box);
+        RemoveAutoUpdateRequestsFor(object);
+        ForgetFEObj(object);
+    }
+    void addUpdateRequest(EvaluationContext const& context, AutoUpdateTime const& time) const override
+    {
+        if (FEObj const* const object = GetFEObj(context))
+            AddTimedAutoUpdate({object->number, context.subID}, time.seconds, time.coalesces);
+    }
     NotebookEnvStruct referencedCell(NotebookEnvStruct const& from,
                                      CellReference const& reference) const override
     {

@@ -70,8 +70,10 @@ void noteChange(cellRecord& cell, CellChange change)
     if (cell.stored)
         const CellScope scope(cell);
     cell.stored = {};
-    if (change == CellChange::Content)
+    if (change != CellChange::Options)
         dropCachedPictures(cell);
+    if (change == CellChange::Values)
+        return;
     // Its text has changed, and what it says is read when somebody asks for it.
     if (cell.textForm && change == CellChange::Content)
         cell.content.reset();
@@ -96,9 +98,10 @@ void CellChanged(cellRecord& cell, CellChange change)
     if (!cell.isInline())
         return;
     // For the cells around it the content has changed.
+    const CellChange outer = change == CellChange::Values ? change : CellChange::Content;
     for (cellRecord* around = cell.parentCell; around && change != CellChange::Layout;
          around = around->isInline() ? around->parentCell : nullptr)
-        noteChange(*around, CellChange::Content);
+        noteChange(*around, outer);
     if (cell.inlineHost->box)
         cell.inlineHost->box->invalidateFormat();
     else if (cell.parentCell)

@@ -20,6 +20,7 @@ enum class CellChange
 {
     Content,
     Options, // the style, the label, the tags: the content stays as it was
+    Values,  // what it shows of other things: it is saved, but nobody needs to be asked for that
     Layout   // only how it shows
 };
 // Follows every change: drops the text that no longer says all about the cell, marks the cell for layout and

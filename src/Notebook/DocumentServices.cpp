@@ -2,10 +2,12 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellAnswers.h"
 #include "Cells/CellRecord.h"
+#include "Controls/DynamicServices.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/StyleDefinitions.h"
@@ -90,6 +92,8 @@ bool DocumentProperties::setCellProperty(MacWindow*, Notebook*, cellRecord* cell
 void InitDocuments()
 {
     ConnectBoxesToCells();
+    SetFrontEndServices(&Everlasting<DynamicServices>());
+    InitAutoUpdates();
     SetContextOwner(&Everlasting<DocumentContexts>());
     SetNamedStyles(&Everlasting<DocumentStyles>().named);
     InitStyleSheetFiles();

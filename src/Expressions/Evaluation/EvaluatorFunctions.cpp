@@ -5,6 +5,7 @@
 #include "Expressions/ExprArray.h"
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/NumberExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Everlasting.h"
 
@@ -107,6 +108,33 @@ ExprRef evaluateToString(ExprObject const* call, Data&)
     return MakeStringExprFromBytes({reinterpret_cast<std::uint8_t const*>(text.data()), text.size()});
 }
 
+bool canBeText(ExprObject const* operand, Data& data)
+{
+    const ExprRef value = operand->isSymbol() ? VariableValue(operand, data) : ExprRef(operand);
+    return value && value->isString();
+}
+
+// Numbers and strings look alike in every form.
+bool acceptsSimpleContent(ExprObject const* call, Data& data)
+{
+    return (call->length() == 1 || call->length() == 2) &&
+           (canBeNumber(call->part(1), data) || canBeText(call->part(1), data));
+}
+
+ExprRef evaluateToBoxes(ExprObject const* call, Data&)
+{
+    ExprObject const* const content = call->part(1);
+    if (content->isString())
+        return MakeStringExpr(ExprToString(content));
+    if (!isMachineNumber(content))
+        return nullptr;
+    char buffer[LongestMachineNumber];
+    const std::string_view number = WriteNumber(content, buffer);
+    if (!number.starts_with('-'))
+        return MakeStringExpr(number);
+    return MakeFunctionExpr("RowBox", MakeListExpr(MakeStringExpr("-"), MakeStringExpr(number.substr(1))));
+}
+
 // What Set can give a value, besides the variables of modules.
 FrontEndValueHandler const* settableValue(ExprObject const* target)
 {
@@ -165,6 +193,7 @@ public:
         put(Symbol::Times, {evaluateTimes, HeldArguments::None, acceptsNumbers});
         put(Symbol::Power, {evaluatePower, HeldArguments::None, acceptsNumbers});
         put(Symbol::Identity, {evaluateIdentity});
+        put(MakeSymbolExpr("ToBoxes"), {evaluateToBoxes, HeldArguments::None, acceptsSimpleContent});
         put(Symbol::Set, {evaluateSet, HeldArguments::First, acceptsTarget});
         put(MakeSymbolExpr("FEPrivate`Set"),
             {evaluatePrivateSet, HeldArguments::First, acceptsPrivateVariable});

@@ -4,6 +4,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Packets/NotebookArguments.h"
 #include "Notebook/Notebook.h"
 
@@ -12,32 +13,19 @@
 
 namespace {
 
-// The bits between belong to whoever hands a number on.
-constexpr int FirstNumber = 49, Step = 16;
-
-struct ReferredCells
-{
-    std::unordered_map<int, LiveRef<cellRecord>> byNumber; // that the kernel has been given
-    std::unordered_map<int, int> numbers;                  // by those of the cells
-    int next = FirstNumber;
-};
+using ReferredCells = std::unordered_map<int, int>; // objects, by the cells' own numbers
 
 int numberOf(cellRecord& cell)
 {
-    auto& referred = Everlasting<ReferredCells>();
-    auto const [known, isNew] = referred.numbers.try_emplace(cell.number, referred.next);
-    if (isNew) {
-        referred.byNumber.emplace(referred.next, cell);
-        referred.next += Step;
-    }
-    return known->second;
+    const int number = GetFEObj(&cell.notebook(), &cell)->number;
+    Everlasting<ReferredCells>()[cell.number] = number;
+    return number;
 }
 
 cellRecord* find(int number)
 {
-    auto& cells = Everlasting<ReferredCells>().byNumber;
-    auto const found = cells.find(number);
-    return found == cells.end() ? nullptr : found->second.get();
+    FEObj const* const object = FEObjFromNumber(number);
+    return object ? object->cell() : nullptr;
 }
 
 }
@@ -63,10 +51,10 @@ cellRecord* FindReferredCell(ExprObject const* reference)
         return nullptr;
     const std::string_view head = WithoutFrontEndContext(reference->head()->text());
     if (head == "NotebookInterfaceObject" && reference->length() >= 1)
-        return find(reference->partInteger(1) & ~(Step - 2));
+        return find(reference->partInteger(1));
     if (head != "CellObject" || reference->length() != 2)
         return nullptr;
-    auto const& numbers = Everlasting<ReferredCells>().numbers;
-    auto const known = numbers.find(reference->partInteger(2));
-    return known == numbers.end() ? nullptr : find(known->second);
+    auto const& referred = Everlasting<ReferredCells>();
+    auto const known = referred.find(reference->partInteger(2));
+    return known == referred.end() ? nullptr : find(known->second);
 }

@@ -6,6 +6,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
+#include "Cells/Typeset/ControlClicks.h"
 #include "Editing/Undo.h"
 #include "Foundation/Ticks.h"
 #include "Notebook/CellCommands.h"
@@ -129,9 +130,34 @@ private:
     std::unique_ptr<ContentPress> const press;
 };
 
+// The selection stays where it is.
+class ControlPress final : public NotePress
+{
+public:
+    ControlPress(cellRecord& cell, std::unique_ptr<ContentPress> press) : cell(cell), press(std::move(press))
+    {}
+
+    void dragTo(NotebookView const& view, NPoint point) override
+    {
+        if (cell)
+            press->dragTo(view.inCell(*cell, point));
+    }
+    void release(NotebookView const& view, NPoint point) override
+    {
+        if (cell)
+            ReleaseContentPress(*press, view.inCell(*cell, point));
+    }
+
+private:
+    LiveRef<cellRecord> const cell;
+    std::unique_ptr<ContentPress> const press;
+};
+
 std::unique_ptr<NotePress> pressInContent(Notebook& notebook, NoteMouseDown const& click)
 {
     LayoutCell(*click.cell);
+    if (auto control = PressControl(*click.cell, click.point, click.clickCount))
+        return std::make_unique<ControlPress>(*click.cell, std::move(control));
     auto press =
         PressInContent(notebook, *click.cell, click.point, click.clickCount, click.modifiers & ShiftKey);
     return press ? std::make_unique<ContentDrag>(notebook, std::move(press)) : nullptr;

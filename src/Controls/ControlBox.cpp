@@ -1,0 +1,356 @@
+#include "Controls/ControlBox.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/Traversal.h"
+#include "Controls/ControlFrame.h"
+#include "Controls/ControlPress.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/FrontEndServices.h"
+#include "Expressions/MakeExpr.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+
+#include <algorithm>
+
+namespace {
+
+ControlRef hotControl;
+
+bool isDynamic(FullFormPlusCache const& value)
+{
+    return value.written() && value.written()->isCallOf(Symbol::Dynamic);
+}
+
+bool isUnsetModuleVariable(EvaluationContext& context, ExprObject const* target)
+{
+    FullFormEvaluationData data(&context);
+    FrontEndServices const& services = GetFrontEndServices();
+    return target && target->isSymbol() && services.isModuleTarget(data, target) &&
+           !services.moduleVariable(data, target);
+}
+
+ControlInfo::Size sizeBelow(double length, std::array<int, 3> const& bounds)
+{
+    using enum ControlInfo::Size;
+    return length < bounds[0] ? Mini : length < bounds[1] ? Small : length < bounds[2] ? Regular : Large;
+}
+
+bool isWithin(EvaluationSubID asked, int number)
+{
+    return asked == WholeObjectSubID || asked == number;
+}
+
+}
+
+ControlBox::ControlBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : IsolationBox(number, std::move(metaclass))
+{
+    giveValue(OwnValue, NMenuCommand::FEFullForm, MakeRealExpr(0).get());
+}
+
+ControlBox::ControlBox(ControlBox const& other)
+    : IsolationBox(other), frameRect(other.frameRect), contentPlace(other.contentPlace)
+{
+    for (std::size_t i = 0; i < values.size(); ++i)
+        values[i] = CopyFullFormPlusCacheWithOwner(other.values[i].get(), this);
+}
+
+ControlBox::~ControlBox() = default;
+
+ControlRef ControlBox::handle()
+{
+    if (!own)
+        own = LiveOwner<ControlHandle>::make(*this);
+    return *own;
+}
+
+// Values.
+
+void ControlBox::giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written)
+{
+    EvaluationContext plain;
+    values[which] = {};
+    SetCacheFromFullForm(plain, values[which], kind, written);
+    SetFullFormPlusCacheOwner(values[which], this);
+}
+
+void ControlBox::setValue(ExprRef newValue, ChangePhase phase)
+{
+    EvaluationContext context(this);
+    const bool isOwn = !isDynamic(*values[OwnValue]);
+    if (assign(context, newValue.get(), phase))
+        valueChanged(isOwn);
+}
+
+bool ControlBox::assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase)
+{
+    context.subID = OwnValue;
+    OptionValueRef& value = values[OwnValue];
+    OptionChange change;
+    change.type = value->type();
+    change.throughDynamic = true;
+    change.isContinuous = option(ControlOption::ContinuousAction).boolValue();
+    change.phase = phase;
+    return SetCacheFromFullForm(context, value, value->option(), newValue, change);
+}
+
+// A value of its own is a part of the document.
+void ControlBox::valueChanged(bool isOwn)
+{
+    invalidateFormat();
+    if (!CurrentNotebookEnv)
+        return;
+    CellServices const& services = GetCellServices();
+    isOwn ? services.contentEdited(*CurrentNotebookEnv) : services.valueShown(*CurrentNotebookEnv);
+}
+
+void ControlBox::markStale(EvaluationSubID subID)
+{
+    for (int i = 0; i < ValueCount; ++i)
+        if (isWithin(subID, i))
+            MarkOptionValueStale(values[std::size_t(i)], this);
+}
+
+void ControlBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
+{
+    if (subID < ValueCount)
+        SetCacheEvaluatedValue(values[std::size_t(subID)], answer, isSettled);
+    invalidateFormat();
+}
+
+void ControlBox::refreshValues(EvaluationContext& context)
+{
+    for (int i = 0; i < ValueCount; ++i)
+        if (OptionValueRef& value = values[std::size_t(i)])
+            RefreshOptionCache(context, i, value, value->option(), value->type());
+}
+
+// A variable without a value gets what the control shows.
+void ControlBox::initializeUnsetValue(EvaluationContext& context)
+{
+    FullFormPlusCache const& value = *values[OwnValue];
+    if (isInitialized || !isDynamic(value))
+        return;
+    const bool isUnset = value.hasValue() ? IsUnsetDynamicValue(value.written(), value.value(), hasPairs())
+                                          : isUnsetModuleVariable(context, value.written()->part(1));
+    isInitialized = isUnset || value.hasValue();
+    ExprRef const shown = isUnset ? shownValue() : nullptr;
+    if (shown && assign(context, shown.get(), ChangePhase::AllAtOnce))
+        refreshValues(context);
+}
+
+bool ControlBox::isEnabled() const
+{
+    return cstyle && GetCellStyleBool(cstyle, CellStyleCommand::Enabled);
+}
+
+// Mouse.
+
+void ControlBox::setPressed(bool isPressed)
+{
+    if (std::exchange(pressed, isPressed) != isPressed)
+        redraw();
+}
+
+bool ControlBox::isHot() const
+{
+    return hotControl && &hotControl->control == this;
+}
+
+void ControlBox::setHotControl(ControlBox* control)
+{
+    ControlRef const before = std::exchange(hotControl, control ? control->handle() : ControlRef());
+    if (before == hotControl)
+        return;
+    for (ControlRef const& changed : {before, hotControl})
+        if (changed)
+            changed->control.redraw();
+}
+
+void ControlBox::redraw() const
+{
+    if (!CurrentNotebookEnv)
+        return;
+    DrawingWorld world;
+    const NPoint origin = BoxComputeRootOffset(this, world);
+    NRect rect = world.RectToScreen(boundingRect(origin.x, origin.y));
+    InsetNRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint); // focus marks and smooth edges
+    GetCellServices().invalidateRect(*CurrentNotebookEnv, rect);
+}
+
+// Layout.
+
+void ControlBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    ControlFrame frame(*this, slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    measureContent(frame);
+    frame.close();
+}
+
+// Others inside see it too.
+sCellStyle* ControlBox::ownStyle(sCellStyle* style, FormatInfo*)
+{
+    const int isEnabled = option(ControlOption::Enabled).intValue();
+    if (isEnabled == OptionCode::AutomaticState || isEnabled == OptionCode::Inherited)
+        return style;
+    return SetCellStyleBool(style, CellStyleCommand::Enabled, isEnabled != OptionCode::False);
+}
+
+void ControlBox::moveBaseline(FixCoord down)
+{
+    ascent += down;
+    descent -= down;
+    OffsetNRect(frameRect, 0, -down);
+    OffsetNRect(contentPlace, 0, -down);
+}
+
+void ControlBox::shiftBaseline(FixCoord amount)
+{
+    const auto [least, most] = std::minmax(-ascent, descent);
+    moveBaseline(std::clamp(amount, least, most));
+}
+
+ImageSize ControlBox::resolveSize(FormatExtent const& available) const
+{
+    return ResolveImageSizeOption(option(ControlOption::ImageSize), available,
+                                  GetNoteFontMagnificationRatio(cstyle->font));
+}
+
+ButtonKind ControlBox::frameKind() const
+{
+    return ButtonKind(option(ControlOption::Appearance).appearanceValue().appearance);
+}
+
+NRect ControlBox::frameMargins() const
+{
+    NRect margins = ResolveMargins(option(ControlOption::FrameMargins).rectValue(),
+                                   hasFrame() ? automaticFrameMargin() : 0);
+    const double scale = GetNoteFontMagnificationRatio(cstyle->font);
+    for (FixCoord* const side : {&margins.left, &margins.top, &margins.right, &margins.bottom})
+        *side = RoundedLength(*side * scale);
+    return margins;
+}
+
+ControlInfo::Size ControlBox::sizeClass() const
+{
+    using enum ControlInfo::Size;
+    constexpr std::array named = {Regular, Mini, Small, Regular, Large}; // Automatic, Tiny …
+    const int size = option(ControlOption::Appearance).appearanceValue().size;
+    if (size > 1 && std::size_t(size) <= named.size())
+        return named[std::size_t(size) - 1];
+    double const* const sizes = option(ControlOption::ImageSize).doubleValues();
+    double height = sizes[3];
+    if ((height == OptionCode::Automatic || height == OptionCode::ImageAll) && sizes[1] < 0)
+        height = sizes[1];
+    return height < 0 ? ControlSizeForLength(height, -1, {}) : sizeBelow(height, {14, 18, 24});
+}
+
+void ControlBox::describe(ControlInfo& info, NRect const& bounds) const
+{
+    info.bounds = bounds;
+    info.magnification = cstyle ? GetNoteFontMagnificationRatio(cstyle->font) : 1;
+    info.sizeClass = sizeClass();
+    info.enabled = isEnabled();
+    info.pressed = info.enabled && pressed;
+    info.hover = info.enabled && !pressed && isHot();
+    constexpr int generic = 1;
+    info.genericRendering = cstyle && GetCellStyleInt(cstyle, CellStyleCommand::ControlsRendering) == generic;
+    if (TypedColor const& background = option(ControlOption::Background).colorValue(); background.isColor())
+        info.setBackground(TypedColorToRGBColor(background));
+}
+
+// Drawing.
+
+// The margins outside of the frame show what is around.
+void ControlBox::drawUnderlay(int x, int y, int position, DrawData& data) const
+{
+    NRect frame = frameRect;
+    OffsetNRect(frame, x, y);
+    if (frame == boundingRect(x, y))
+        return IsolationBox::drawUnderlay(x, y, position, data);
+    NGraphics* const graphics = GetCurrentGraphics();
+    GFXGSave(graphics);
+    data.world->clipToRect(frame);
+    IsolationBox::drawUnderlay(x, y, position, data);
+    GFXGRestore(graphics);
+}
+
+void ControlBox::drawSigns(int x, int y, DrawData&) const
+{
+    NRect frame = frameRect;
+    OffsetNRect(frame, x, y);
+    drawControl(frame);
+}
+
+// Editing and writing.
+
+bool ControlBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                         UpdateInfo* update)
+{
+    return QuorEditBox::replace(slot, left, right, replacement, selected, update);
+}
+
+bool ControlBox::equal(Box const& other, bool isStrict, bool) const
+{
+    if (typeNumber() != other.typeNumber() || (isStrict && metaclass() != other.metaclass()))
+        return false;
+    auto const& control = static_cast<ControlBox const&>(other);
+    return std::ranges::equal(values, control.values, [](OptionValueRef const& a, OptionValueRef const& b) {
+        return a && b ? a->written() == b->written() : !a && !b;
+    });
+}
+
+std::vector<ExprRef> ControlBox::writtenArguments() const
+{
+    return {ExprRef(values[OwnValue]->written())};
+}
+
+ControlBox* AsControl(Box* box)
+{
+    return dynamic_cast<ControlBox*>(box);
+}
+
+// Ways from a cell to its controls.
+
+ControlBox* ControlAt(Box& root, NPoint point)
+{
+    for (Box const* box = root.boxAtPoint(point); box; box = box->parent) {
+        if (box->is(BoxFlag::InputField))
+            return nullptr;
+        auto* const control = AsControl(const_cast<Box*>(box));
+        if (control && control->takesClicks())
+            return control;
+    }
+    return nullptr;
+}
+
+NPoint PointInControl(ControlBox const& control, NPoint point)
+{
+    DrawingWorld world;
+    const NPoint origin = BoxComputeRootOffset(&control, world);
+    const NPoint inside = world.frame().device.inverseMapFixPoint(point);
+    return {inside.x - origin.x, inside.y - origin.y};
+}
+
+ControlInfo::Size ControlSizeForLength(double size, double length, std::array<int, 3> const& bounds)
+{
+    using enum ControlInfo::Size;
+    if (size == OptionCode::ImageTiny)
+        return Mini;
+    if (size == OptionCode::ImageSmall)
+        return Small;
+    if (size == OptionCode::ImageMedium)
+        return Regular;
+    if (size == OptionCode::ImageLarge)
+        return Large;
+    if (size != OptionCode::Automatic && size != OptionCode::ImageAll)
+        return sizeBelow(size, {15, 22, 32});
+    return length < 0 ? Regular : sizeBelow(length, bounds);
+}

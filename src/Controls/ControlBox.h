@@ -1,0 +1,171 @@
+// Boxes that the user operates. A control shows a value, often that of Dynamic[x]; whoever drags, clicks or
+// types hands a new one to setValue, and everything that shows x follows.
+//
+// A new control says how large its content is, draws itself, and makes a press:
+//
+//     void SliderBox::measureContent(ControlFrame& frame) { … setMetrics(width, 0, height); }
+//     void SliderBox::drawControl(NRect const& frame) const { … GFXDrawSlider(GetCurrentGraphics(), info); }
+//     std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at) { … }
+//
+// Frame, margins, place on the line, values, options and their writing are the same for all.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+#include "Controls/ControlPress.h"
+#include "Drawing/ControlInfo.h"
+#include "Foundation/LiveRef.h"
+#include "Layout/Frames/BoxSizes.h"
+#include "Options/EvaluationContext.h"
+
+#include <array>
+
+class ControlFrame;
+
+
+// What keys do to the control that is selected.
+enum class KeyAction
+{
+    Press,
+    Less,
+    More
+};
+
+// The first options of every control, by their places in its range.
+enum class ControlOption
+{
+    BaseStyle,
+    DefaultBaseStyle,
+    Enabled,
+    Appearance,
+    Background,
+    ImageSize,
+    ImageMargins,
+    FrameMargins,
+    BaselinePosition,
+    Alignment,
+    AutoAction,
+    ContinuousAction,
+    FirstOwn
+};
+
+class ControlBox;
+// For who keeps a control over a change of its document: reads as null once the control has gone.
+struct ControlHandle final : LiveObject
+{
+    explicit ControlHandle(ControlBox& control) : control(control) {}
+    ControlBox& control;
+};
+using ControlRef = LiveRef<ControlHandle>;
+
+class ControlBox : public IsolationBox
+{
+public:
+    ControlBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    ~ControlBox() override;
+
+    ControlRef handle();
+
+    // Values. The first is the control's own; some have another, such as a range.
+    enum ValueNumber
+    {
+        OwnValue,
+        SecondValue,
+        ValueCount
+    };
+    // Null for one that the type does not have.
+    FullFormPlusCache const* value(ValueNumber which = OwnValue) const { return values[which].get(); }
+    // As the expression of the control has it.
+    void giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written);
+    // The only way to another value: it goes through the Dynamic, to whatever that stands for.
+    void setValue(ExprRef newValue, ChangePhase phase = ChangePhase::AllAtOnce);
+    // The next layout asks for it again. WholeObjectSubID means all of them.
+    virtual void markStale(EvaluationSubID subID);
+    // A kernel has answered. A settled value is not asked for again.
+    virtual void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled);
+    // What the control shows, for a variable that has no value yet; null to leave it alone.
+    virtual ExprRef shownValue() const { return nullptr; }
+    // The value is {x, y}, each of which may be a variable.
+    virtual bool hasPairs() const { return false; }
+
+    FullFormPlusCache const& option(ControlOption which) const
+    {
+        return *metaclass()->indexedOption(int(which));
+    }
+    bool isEnabled() const;
+
+    // Mouse. Others leave clicks to what is around them or inside.
+    virtual bool takesClicks() const { return true; }
+    virtual std::unique_ptr<ControlPress> press(ControlPoint const&) { return nullptr; }
+    bool isPressed() const { return pressed; }
+    void setPressed(bool isPressed);
+    // The pointer rests on it.
+    bool isHot() const;
+    static void setHotControl(ControlBox* control);
+    // Keys, while the control alone is selected. False for one that means nothing here.
+    virtual bool doKeyAction(KeyAction) { return false; }
+    // Draws it again as it is.
+    void redraw() const;
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
+    void shiftBaseline(FixCoord amount) override;
+    void drawUnderlay(int x, int y, int position, DrawData& data) const override;
+    void drawSigns(int x, int y, DrawData& data) const override;
+
+    std::span<BoxSlot> children() override { return {}; }
+    using Box::children;
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    LexicalInfo const* getLexInfo() const override { return QuorEditBox::getLexInfo(); }
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    std::span<BoxSlot const> writtenChildren() const override { return {}; }
+    std::vector<ExprRef> writtenArguments() const override;
+    bool isStrippedOnInput() const override { return false; }
+
+protected:
+    friend class ControlFrame;
+    // A copy is at rest.
+    ControlBox(ControlBox const& other);
+
+    // The measures of the content alone. Frame and margins come around it.
+    virtual void measureContent(ControlFrame& frame) = 0;
+    // The frame is that of the whole control without its outer margins.
+    virtual void drawControl(NRect const& /*frame*/) const {}
+    virtual void refreshValues(EvaluationContext& context);
+
+    virtual ImageSize resolveSize(FormatExtent const& available) const;
+    virtual ButtonKind frameKind() const;
+    bool hasFrame() const { return frameKind() != ButtonKind::None && frameKind() != ButtonKind::Frameless; }
+    virtual FixCoord automaticFrameMargin() const { return 3 * FixCoordsPerPoint; }
+    virtual FloatPoint automaticAlignment() const { return {-1, 1}; }
+    virtual NRect frameMargins() const;
+    virtual ControlInfo::Size sizeClass() const;
+
+    // What every record for drawing says alike.
+    void describe(ControlInfo& info, NRect const& bounds) const;
+
+    // Where they stand in the box.
+    NRect frameRect = EmptyRect;
+    NRect contentPlace = EmptyRect;
+
+private:
+    void initializeUnsetValue(EvaluationContext& context);
+    bool assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase);
+    void moveBaseline(FixCoord down);
+    void valueChanged(bool isOwn);
+
+    std::array<OptionValueRef, ValueCount> values;
+    LiveOwner<ControlHandle> own;
+    bool pressed = false;
+    bool isInitialized = false; // the variable has been given a value, or needed none
+};
+
+// Null for any other box.
+ControlBox* AsControl(Box* box);
+// The one that a click there operates; null for none. The point is in the cell's coordinates.
+ControlBox* ControlAt(Box& root, NPoint point);
+// From the coordinates of the cell to those of the control.
+NPoint PointInControl(ControlBox const& control, NPoint point);
+
+// By the length of a control where the option gives no size: the bounds are those of Mini, Small and Regular.
+ControlInfo::Size ControlSizeForLength(double size, double length, std::array<int, 3> const& bounds);

@@ -1,0 +1,96 @@
+#include "Controls/ControlFrame.h"
+
+#include "Boxes/BoxStyles.h"
+#include "Drawing/Controls/ControlMeasures.h"
+#include "Drawing/GFX.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
+
+#include <algorithm>
+
+namespace {
+
+NRect sum(NRect const& a, NRect const& b)
+{
+    return {a.left + b.left, a.top + b.top, a.right + b.right, a.bottom + b.bottom};
+}
+
+NRect widened(NRect const& rect, NRect const& by)
+{
+    return {rect.left - by.left, rect.top - by.top, rect.right + by.right, rect.bottom + by.bottom};
+}
+
+}
+
+ControlFrame::ControlFrame(ControlBox& control, BoxSlot& slot, sCellStyle* style, int offset,
+                           FormatInfo* info)
+    : FormatFrame(slot, style, offset, info), control(control)
+{
+    if (!needsFormat())
+        return;
+    {
+        EvaluationContext context(&control, &info->env);
+        control.refreshValues(context);
+        control.initializeUnsetValue(context);
+    }
+    const double scale = GetNoteFontMagnificationRatio(font());
+    margins = ResolveMargins(control.option(ControlOption::ImageMargins).rectValue());
+    for (FixCoord* const side : {&margins.left, &margins.top, &margins.right, &margins.bottom})
+        *side = RoundedLength(*side * scale);
+    asked = control.resolveSize(ExtentWithin(extent(), margins));
+    border = control.frameMargins();
+    if (!control.hasFrame())
+        return;
+    ButtonInfo frame;
+    control.describe(frame, {0, 0, LargeNRect.right / 2, LargeNRect.right / 2});
+    frame.kind = control.frameKind();
+    const NRect outer = frame.bounds;
+    GFXButtonContentRectFromFrame(ControlMeasures(), frame);
+    border = sum(border, {frame.bounds.left - outer.left, frame.bounds.top - outer.top,
+                          outer.right - frame.bounds.right, outer.bottom - frame.bounds.bottom});
+}
+
+FormatExtent ControlFrame::contentExtent() const
+{
+    FormatExtent room = ExtentWithin(extent(), margins);
+    if (!asked.isWidthAutomatic)
+        room.width = asked.width;
+    if (!asked.isHeightAutomatic)
+        room.height = asked.height;
+    return ExtentWithin(room, border);
+}
+
+// What is too much for the size stays cut off or hangs over, as the control likes.
+void ControlFrame::fillSize()
+{
+    const FormatExtent room = contentExtent();
+    if (!asked.isWidthAutomatic)
+        control.width = room.width;
+    if (!asked.isHeightAutomatic)
+        control.descent = room.height - control.ascent;
+}
+
+// Pixels are sharp where frames stand on whole points.
+void ControlFrame::close()
+{
+    ControlBox& box = control;
+    const bool isExact = NoteFontTypeIsOne(font());
+    const auto whole = [=](FixCoord length) { return isExact ? length : CeilToPoint(length); };
+    box.contentPlace = {0, -whole(box.ascent), whole(box.width), whole(box.descent)};
+    box.frameRect = widened(box.contentPlace, border);
+    const NRect outer = widened(box.frameRect, margins);
+    for (NRect* const rect : {&box.contentPlace, &box.frameRect})
+        OffsetNRect(*rect, -outer.left, 0);
+    box.setMetrics(outer.width(), -outer.top, outer.bottom);
+
+    // The margins outside do not count when the frame is stood on the line.
+    auto [position, reference] = control.option(ControlOption::BaselinePosition).doublePairValue();
+    if (int(position) == BoxAlignment::Automatic)
+        position = BoxAlignment::Axis;
+    FixCoord ascent = -box.frameRect.top, descent = box.frameRect.bottom;
+    ComputeBoxAlignment(style(), {position, reference}, ascent, descent);
+    const FixCoord down = ascent + box.frameRect.top;
+    box.moveBaseline(isExact ? down : RoundToPoint(down));
+    box.recomputeFlags();
+}

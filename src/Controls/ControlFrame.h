@@ -1,0 +1,27 @@
+// What the layout of every control begins and ends with. Making the frame brings the control's values up to
+// date and finds out which size is asked for; closing it puts frame and margins around what was measured, and
+// stands the whole on the line.
+#pragma once
+
+#include "Boxes/FormatFrame.h"
+#include "Controls/ControlBox.h"
+
+class ControlFrame : public FormatFrame
+{
+public:
+    ControlFrame(ControlBox& control, BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info);
+
+    // Of the frame, as the option says; a dimension that is automatic follows the content.
+    ImageSize const& size() const { return asked; }
+    // What that leaves for the content.
+    FormatExtent contentExtent() const;
+    // Widens the content to the size asked for. The control has its measures already.
+    void fillSize();
+    void close();
+
+private:
+    ControlBox& control;
+    ImageSize asked;
+    NRect border = EmptyRect; // of the frame that is drawn, and the margins inside it
+    NRect margins = EmptyRect;
+};

@@ -1,0 +1,260 @@
+#include "Controls/DynamicBox.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Wrappers/TransparentBox.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/Dynamic/DynamicState.h"
+
+#include <array>
+
+namespace {
+
+constexpr char const* ContextNames[] = {"UnevaluatedDynamicBox", "UnevaluatedDynamicBoxIn2DGraphics",
+                                        "UnevaluatedDynamicBoxIn3DGraphics",
+                                        "UnevaluatedDynamicBoxInRootGraphicsContext"};
+
+ExprRef placeholderFor(EvaluationContext& context, BoxContext place, char const* reason)
+{
+    const std::size_t kind = std::size_t(place) < std::size(ContextNames) ? std::size_t(place) : 0;
+    const ExprRef resource = MakeFunctionExpr("FEPrivate`FrontEndResource", MakeStringExpr("FEExpressions"),
+                                              MakeStringExpr(ContextNames[kind]));
+    OptionEvaluation settings;
+    settings.kernelAllowed = false;
+    return EvaluateFullFormForOption(
+        context,
+        MakeFunctionExpr(resource, MakeStringExpr("UnevaluatedDynamicDisplayString"), MakeStringExpr(reason))
+            .get(),
+        settings);
+}
+
+bool isUnset(ExprObject const* expression)
+{
+    return !expression || expression == BuiltinSymbol(Symbol::None);
+}
+
+}
+
+DynamicBox::DynamicBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : ConcreteBox(number, std::move(metaclass))
+{}
+
+DynamicBox::~DynamicBox() = default;
+
+// The content comes with the value.
+BoxSlot DynamicBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
+{
+    const auto type = BoxTypeNumber(metaclass->shared()->typeNumber);
+    BoxSlot box = std::make_unique<DynamicBox>(type, std::move(metaclass));
+    box->setChild(0, MakePlaceholder());
+    box->recomputeFlags();
+    return box;
+}
+
+BoxSlot DynamicBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    const ExprRef expression = arguments.readExpr();
+    const ExprRef function = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
+    BoxMetaclassRef options = arguments.readOptions();
+    if (function)
+        options = options->withArgument(function.get());
+    BoxSlot box = create({}, std::move(options));
+    static_cast<DynamicBox&>(*box).giveValue(OwnValue, NMenuCommand::FEFullFormPreserveDynamics,
+                                             expression.get());
+    return box;
+}
+
+bool DynamicBox::isGiven(DynamicOption which) const
+{
+    return metaclass()->hasOption(type().firstOption + int(which));
+}
+
+// Values.
+
+void DynamicBox::refresh(FormatInfo const& info)
+{
+    if (!DynamicUpdatingOn(cstyle))
+        return;
+    EvaluationContext context(this, &info.env);
+    if (!std::exchange(isStarted, true) && !isUnset(option(Initialization).value()))
+        EvaluateFullFormForOption(context, option(Initialization).value());
+    refreshValues(context);
+}
+
+void DynamicBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
+{
+    ControlBox::takeAnswer(subID, answer, isSettled || option(SingleEvaluation).boolValue());
+}
+
+// The boxes around it are dynamic too, each with what the one outside shows.
+bool DynamicBox::isNestedTooDeep() const
+{
+    const int limit = option(RecursionLimit).intValue();
+    if (limit == OptionCode::InfiniteCount)
+        return false;
+    int depth = 0;
+    for (Box const* box = parent; box; box = box->parent)
+        depth += box->is(BoxFlag::Dynamic);
+    return depth > limit;
+}
+
+ExprRef DynamicBox::displayed(FormatInfo const& info)
+{
+    const bool isTooDeep = isNestedTooDeep();
+    isPlaceholderShown = false;
+    if (!isTooDeep && value()->hasValue() && value()->value())
+        return value()->value();
+    if (!isTooDeep && isGiven(CachedValue))
+        return option(CachedValue).value();
+    isPlaceholderShown = !isTooDeep;
+    EvaluationContext context(this, &info.env);
+    return placeholderFor(context, info.targetContext,
+                          isTooDeep ? "UnevaluatedDynamicReasonRecursionLimitExceeded"
+                                    : "UnevaluatedDynamicReasonEvaluationDisabled");
+}
+
+void DynamicBox::show(ExprRef const& boxes, FormatInfo& info)
+{
+    if (boxes == shown)
+        return;
+    // What is no box leaves the content as it was.
+    if (BoxSlot content = BoxFromBoxExpr(boxes.get(), info.targetContext)) {
+        info.replacedBoxes.push_back(std::move(slots[0]));
+        setChild(0, std::move(content));
+    }
+    shown = boxes;
+}
+
+// Layout.
+
+void DynamicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    refresh(*info);
+    show(displayed(*info), *info);
+    FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
+    recomputeFlags();
+    takeExtent();
+}
+
+sCellStyle* DynamicBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+{
+    style = StyleWithPermission(style, CellStyleCommand::Editable, option(Editable).intValue());
+    style = StyleWithPermission(style, CellStyleCommand::Selectable, option(Selectable).intValue());
+    TypedColor const& background = ControlBox::option(ControlOption::Background).colorValue();
+    return background.isColor() ? CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background))
+                                : style;
+}
+
+// What is not known yet takes the room that it had when it was saved: {width, {descent, ascent}}, {width,
+// height} or the sides of a rectangle.
+void DynamicBox::takeExtent()
+{
+    takeMetrics(*child());
+    if (!isPlaceholderShown || !isGiven(ImageSizeCache))
+        return;
+    double const* const sizes = option(ImageSizeCache).doubleValues();
+    ExprObject const* const written = option(ImageSizeCache).written();
+    const auto isKnown = [](double size) { return size != OptionCode::Automatic; };
+    const auto length = [](double points) { return RoundedLength(points * FixCoordsPerPoint); };
+    const bool isRectangle = written->isListOf(2) && written->part(1)->isList();
+    if (isKnown(sizes[1]))
+        width = length(isRectangle ? sizes[1] - sizes[0] : sizes[1]);
+    if (!isKnown(sizes[3]))
+        return;
+    if (written->isListOf(2) && written->part(2)->isList() && !isRectangle) {
+        descent = length(sizes[2]);
+        ascent = length(sizes[3]);
+        return;
+    }
+    const FixCoord height = length(isRectangle ? sizes[2] - sizes[3] : sizes[3]);
+    ascent = height / 2;
+    descent = height - ascent;
+}
+
+// Drawing.
+
+bool DynamicBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    const bool isHidden = cstyle && !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents);
+    if (!isPlaceholderShown || isHidden)
+        return Box::drawFunc(x, y, position, data);
+    drawUnderlay(x, y, position, data);
+    constexpr RGBColor gray{0x7FFF, 0x7FFF, 0x7FFF};
+    GFXSetForeground(GetCurrentGraphics(), gray);
+    GFXPaintRect(GetCurrentGraphics(), boundingRect(x, y));
+    drawOverlay(x, y, position, data);
+    return false;
+}
+
+void DynamicBox::drawUnderlay(int x, int y, int position, DrawData& data) const
+{
+    Box::drawUnderlay(x, y, position, data);
+}
+
+// Writing.
+
+void DynamicBox::setOption(DynamicOption which, ExprObject const* newValue)
+{
+    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+    const NMenuCommand command = type().firstOption + int(which);
+    if (newValue) {
+        changed->setOptionFromExpr(command, newValue);
+    } else {
+        changed->slot(command) = OptionValueRef(DefaultMetaclass(typeNumber())->option(command));
+        changed->setPresent(command, false);
+    }
+    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+}
+
+// Who opens the document sees what was there, before anything is evaluated.
+void DynamicBox::keepShownValue()
+{
+    if (!cstyle || isPlaceholderShown || isNestedTooDeep() || !shown || shown == Symbol::Null)
+        return;
+    if (!GetCellStyleBool(cstyle, CellStyleCommand::MaintainDynamicCaches)) {
+        if (isGiven(CachedValue))
+            setOption(CachedValue, nullptr);
+        return;
+    }
+    if (shown != option(CachedValue).written())
+        setOption(CachedValue, shown.get());
+    const ExprRef size = MakeListExpr(MakeRealExpr(FixCoordToPoints(width)),
+                                      MakeListExpr({FixCoordToPoints(descent), FixCoordToPoints(ascent)}));
+    if (size != option(ImageSizeCache).written())
+        setOption(ImageSizeCache, size.get());
+}
+
+void DynamicBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    const_cast<DynamicBox*>(this)->keepShownValue(); // no change of the document
+    ConcreteBox::rawWriteToSynaptor(link, info);
+}
+
+bool DynamicBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    if (info.isExpression())
+        const_cast<DynamicBox*>(this)->keepShownValue();
+    return ConcreteBox::writeToNoteStream(stream, info);
+}
+
+std::vector<ExprRef> DynamicBox::writtenArguments() const
+{
+    std::vector<ExprRef> written = ControlBox::writtenArguments();
+    if (isGiven(UpdateFunction))
+        written.emplace_back(option(UpdateFunction).written());
+    return written;
+}

@@ -1,0 +1,73 @@
+// Shows the boxes of an expression's present value. Whatever the expression reads marks the box when it
+// changes, and the next layout evaluates it again; what only a kernel knows arrives later, and until then the
+// old value stays. Before there is any, the last one that was saved shows, or a grey area of its size.
+#pragma once
+
+#include "Controls/ChildedControlBox.h"
+
+class BoxArguments;
+
+class DynamicBox : public ConcreteBox<DynamicBox, ChildedControlBox>
+{
+public:
+    DynamicBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    ~DynamicBox() override;
+
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot read(BoxArguments& arguments);
+
+    bool takesClicks() const override { return false; }
+    void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    NPoint xyOffsetToChild(int) const override { return {}; }
+    void shiftBaseline(FixCoord amount) override { Box::shiftBaseline(amount); }
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void drawUnderlay(int x, int y, int position, DrawData& data) const override;
+    LexicalInfo const* getLexInfo() const override { return ChildedBox::getLexInfo(); }
+    std::u16string_view characters() const override { return Box::characters(); }
+
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+    std::span<BoxSlot const> writtenChildren() const override { return {}; }
+    std::vector<ExprRef> writtenArguments() const override;
+
+protected:
+    void measureContent(ControlFrame&) override {}
+
+private:
+    // By their places in the range.
+    enum DynamicOption
+    {
+        UpdateFunction = 12,
+        Evaluator,
+        Editable,
+        Selectable,
+        CachedValue,
+        TrackedSymbols,
+        UpdateInterval,
+        ImageSizeCache,
+        DisplayFunction,
+        Initialization,
+        Deinitialization,
+        ShrinkingDelay,
+        SynchronousUpdating,
+        RecursionLimit,
+        SingleEvaluation
+    };
+    FullFormPlusCache const& option(DynamicOption which) const { return *metaclass()->indexedOption(which); }
+    bool isGiven(DynamicOption which) const;
+
+    void refresh(FormatInfo const& info);
+    ExprRef displayed(FormatInfo const& info);
+    void show(ExprRef const& boxes, FormatInfo& info);
+    bool isNestedTooDeep() const;
+    void takeExtent();
+    void keepShownValue();
+    void setOption(DynamicOption which, ExprObject const* value);
+
+    ExprRef shown;
+    bool isPlaceholderShown = true;
+    bool isStarted = false; // Initialization has run
+};

@@ -1,0 +1,188 @@
+#include "Controls/DynamicModuleBox.h"
+
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Writing/BoxWriters.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/Dynamic/DynamicState.h"
+#include "Options/Dynamic/OptionTriggers.h"
+#include "Synaptor/Synaptor.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+namespace {
+
+using enum NMenuCommand;
+
+int lastModule = 0;
+
+// FE`x$$12 for x$$ of the module with number 12; the cell's own context is left out.
+ExprRef kernelSymbolFor(ExprObject const* symbol, int module)
+{
+    constexpr std::string_view cellContext = "$CellContext`";
+    std::string_view name = symbol->text() ? symbol->text() : "Null";
+    if (name.starts_with(cellContext))
+        name.remove_prefix(cellContext.size());
+    return MakeSymbolExpr("FE`" + std::string(name) + std::to_string(module));
+}
+
+// Who watches variables knows them by the names that people gave them.
+ExprRef withoutSuffix(ExprObject const* symbol)
+{
+    const std::string_view name = symbol->text() ? symbol->text() : "Null";
+    return name.size() > 2 && name.ends_with("$$") ? MakeSymbolExpr(name.substr(0, name.size() - 2))
+                                                   : ExprRef(symbol);
+}
+
+}
+
+DynamicModuleBox::DynamicModuleBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : ConcreteBox(number, std::move(metaclass)), moduleNumber(++lastModule)
+{}
+
+DynamicModuleBox::DynamicModuleBox(DynamicModuleBox const& other)
+    : ConcreteBox(other), moduleNumber(++lastModule)
+{
+    for (Variable const& variable : other.own)
+        own.push_back({variable.symbol, nullptr, variable.value});
+    nameVariables();
+}
+
+DynamicModuleBox::~DynamicModuleBox()
+{
+    for (Variable& variable : own)
+        GetOptionTriggers().forget(&variable.trigger);
+}
+
+BoxSlot DynamicModuleBox::read(BoxArguments& arguments)
+{
+    arguments.require(2);
+    const ExprRef list = arguments.readExpr();
+    BoxSlot content = arguments.readBox(arguments.reading().ofContent());
+    auto module = std::make_unique<DynamicModuleBox>(arguments.type().number, arguments.readOptions());
+    for (int i = 1; list->isList() && i <= list->length(); ++i) {
+        ExprObject const* const each = list->part(i);
+        const bool hasValue = !each->isAtom() && each->length() == 2;
+        module->own.push_back({each->part(1), nullptr, hasValue ? each->part(2) : nullptr});
+    }
+    module->nameVariables();
+    module->setChild(0, std::move(content));
+    module->recomputeFlags();
+    return module;
+}
+
+void DynamicModuleBox::nameVariables()
+{
+    for (Variable& variable : own)
+        variable.kernelSymbol = kernelSymbolFor(variable.symbol.get(), moduleNumber);
+}
+
+bool DynamicModuleBox::isListedIn(NMenuCommand option, Variable const& variable) const
+{
+    ExprObject const* const listed = metaclass()->option(option)->value();
+    return listed && listed->contains(variable.symbol.get());
+}
+
+DynamicModuleBox* DynamicModuleBox::moduleAround() const
+{
+    return IsInsideDynamicModule(parent);
+}
+
+DynamicModuleBox::Variable* DynamicModuleBox::find(ExprObject const* symbol)
+{
+    for (DynamicModuleBox* module = this; module; module = module->moduleAround())
+        for (Variable& variable : module->own)
+            if (variable.symbol == symbol || variable.kernelSymbol == symbol)
+                return &variable;
+    return nullptr;
+}
+
+void DynamicModuleBox::setVariable(Variable& variable, ExprObject const* value)
+{
+    const ExprRef newValue = value ? fromKernelSymbols(value) : ExprRef();
+    variable.isUnsent = true;
+    if (std::exchange(variable.value, newValue) == newValue || !variable.isTracked)
+        return;
+    NoteChangedSymbol(withoutSuffix(variable.symbol.get()).get());
+    GetOptionTriggers().fire(&variable.trigger);
+}
+
+ExprRef DynamicModuleBox::toKernelSymbols(ExprRef expression) const
+{
+    for (DynamicModuleBox const* module = this; module && expression; module = module->moduleAround()) {
+        std::vector<ExprObject const*> from, to;
+        for (Variable const& variable : module->own) {
+            from.push_back(variable.symbol.get());
+            to.push_back(variable.kernelSymbol.get());
+        }
+        expression = ExprRebuildRecursive(std::move(expression), from, to);
+    }
+    return expression;
+}
+
+ExprRef DynamicModuleBox::fromKernelSymbols(ExprRef expression) const
+{
+    for (DynamicModuleBox const* module = this; module && expression; module = module->moduleAround()) {
+        std::vector<ExprObject const*> from, to;
+        for (Variable const& variable : module->own) {
+            from.push_back(variable.kernelSymbol.get());
+            to.push_back(variable.symbol.get());
+        }
+        expression = ExprRebuildRecursive(std::move(expression), from, to);
+    }
+    return expression;
+}
+
+void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    for (Variable& variable : own)
+        variable.isTracked = !isListedIn(DynamicModuleBoxOptionsUntrackedVariables, variable);
+    FormatPart(frame, *this, 0, frame.style());
+    recomputeFlags();
+    takeMetrics(*child());
+}
+
+// {x$$ = 0.5, y$$}
+ExprRef DynamicModuleBox::variableList() const
+{
+    std::vector<ExprRef> list;
+    for (Variable const& variable : own) {
+        const bool isSaved = variable.value && !isListedIn(DynamicModuleBoxOptionsUnsavedVariables, variable);
+        list.push_back(isSaved ? MakeFunctionExpr(Symbol::Set, variable.symbol, variable.value)
+                               : variable.symbol);
+    }
+    return MakeListExpr(std::span(list));
+}
+
+void DynamicModuleBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
+{
+    SYPutFunction(link, type().name, 2 + CountOptionsToWrite(*this));
+    variableList()->putToLink(link);
+    child()->writeToSynaptor(link, info);
+    PutBoxOptions(*this, link);
+}
+
+void DynamicModuleBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    FullFormToNoteStream(variableList().get(), stream, info.precedence);
+    WriteStringToNoteStream(stream, ", ");
+    child()->writeToNoteStream(stream, info);
+}
+
+DynamicModuleBox* IsInsideDynamicModule(Box const* box)
+{
+    Box* const found =
+        box ? const_cast<Box*>(box)->findAncestorOfType(BoxTypeNumber::DynamicModuleBox, CrossCells::Yes)
+            : nullptr;
+    return static_cast<DynamicModuleBox*>(found);
+}

@@ -1,0 +1,55 @@
+// Variables of their own for the dynamic content inside. The front end knows their values and answers what it
+// can by itself; a kernel gets them under names that carry the module's number, so copies never meet.
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+#include "Foundation/Everlasting.h"
+
+class BoxArguments;
+
+class DynamicModuleBox final : public ConcreteBox<DynamicModuleBox, AdminBox>
+{
+public:
+    DynamicModuleBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    DynamicModuleBox(DynamicModuleBox const& other);
+    ~DynamicModuleBox() override;
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    struct Variable
+    {
+        ExprRef symbol;       // as it stands in the content: x$$
+        ExprRef kernelSymbol; // FE`x$$12
+        ExprRef value;        // null without one
+        int trigger = 0;      // fired when it changes
+        bool isTracked = true;
+        bool isUnsent = true; // the kernel has an older value
+    };
+    int number() const { return moduleNumber; }
+    std::span<Variable> variables() { return own; }
+    // By either name, here or in a module around; null for no variable.
+    Variable* find(ExprObject const* symbol);
+    DynamicModuleBox* moduleAround() const;
+    // The value that the front end gives it. Null is none.
+    void setVariable(Variable& variable, ExprObject const* value);
+
+    // All variables of this module and those around by the names that the kernel has for them, and back.
+    ExprRef toKernelSymbols(ExprRef expression) const;
+    ExprRef fromKernelSymbols(ExprRef expression) const;
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    bool isStrippedOnInput() const override { return false; }
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    void writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+
+private:
+    ExprRef variableList() const;
+    void nameVariables();
+    bool isListedIn(NMenuCommand option, Variable const& variable) const;
+
+    int const moduleNumber;
+    std::vector<Variable> own;
+};
+
+// The innermost module around the box, the box itself included; null for none.
+DynamicModuleBox* IsInsideDynamicModule(Box const* box);

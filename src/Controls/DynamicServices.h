@@ -1,0 +1,15 @@
+// What the evaluator asks of boxes: which names are boxes, and the variables of modules. Who knows kernels
+// too derives from this.
+#pragma once
+
+#include "Options/FrontEndValues.h"
+
+class DynamicServices : public OptionFrontEndServices
+{
+public:
+    bool isBoxName(char const* name) const override;
+    ExprRef moduleVariable(FullFormEvaluationData& data, ExprObject const* symbol) const override;
+    bool isModuleTarget(FullFormEvaluationData& data, ExprObject const* target) const override;
+    bool setModuleVariable(FullFormEvaluationData& data, ExprObject const* target,
+                           ExprObject const* value) const override;
+};

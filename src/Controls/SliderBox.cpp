@@ -1,0 +1,292 @@
+#include "Controls/SliderBox.h"
+
+#include "Boxes/Reading/BoxReader.h"
+#include "Controls/ControlFrame.h"
+#include "Controls/ControlPress.h"
+#include "Controls/ControlValues.h"
+#include "Drawing/Controls/ControlMeasures.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Ticks.h"
+#include "Foundation/Time1900.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/Dynamic/DynamicState.h"
+#include "Options/Values/CompoundValues.h"
+#include "Platform/MacEvent.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+constexpr NamedSizes Lengths = {70, 100, 200, 400};
+
+// How far along the track a point is, with the thumb's middle under it.
+double alongTrack(FixCoord distance, FixCoord length, FixCoord thumb)
+{
+    return length > thumb ? double(distance - thumb / 2) / (length - thumb) : 0;
+}
+
+}
+
+// Option makes the value follow more slowly than the pointer, and Shift and Control with it more slowly
+// still. It then goes on while the pointer is held beyond an end.
+class SliderPress final : public ControlPress
+{
+public:
+    SliderPress(SliderBox& slider, ControlPoint const& at) : slider(slider), clicked(at.point)
+    {
+        slider.setPressed(true);
+    }
+    // Whatever ends the press.
+    ~SliderPress() override
+    {
+        if (sent)
+            SetControlDraggingFlag(false);
+    }
+
+    void dragTo(ControlPoint const& at) override
+    {
+        constexpr std::uint32_t shortClick = 9;
+        if (!sent && at.point == clicked && TickCount() - begun < shortClick)
+            return;
+        const double value = valueAt(at);
+        if (sent == value)
+            return;
+        const ChangePhase phase = sent ? ChangePhase::Drag : ChangePhase::Start;
+        sent = value;
+        set(value, phase);
+    }
+
+    void release(ControlPoint const& at) override
+    {
+        const double value = sent && at.point == last ? *sent : valueAt(at);
+        slider.setPressed(false);
+        set(value, sent ? ChangePhase::End : ChangePhase::AllAtOnce);
+    }
+
+private:
+    void set(double value, ChangePhase phase)
+    {
+        slider.setValue(FloatIteratorValueExpr(slider.range(), value), phase);
+    }
+
+    double valueAt(ControlPoint const& at)
+    {
+        FloatIterator const& range = slider.range();
+        last = at.point;
+        const double raw = range.minimum + fractionAt(at.point) * (range.maximum - range.minimum);
+        const int divisor = slownessOf(at.modifiers);
+        const double followed = divisor == 1 ? raw : finely(raw, divisor, at.point);
+        if (divisor == 1)
+            slowness = 1;
+        const FixCoord length = slider.isVertical() ? slider.ascent + slider.descent : slider.width;
+        const double tolerance = divisor == 1 ? 1.0 : divisor * 0.5;
+        const int positions = int(std::min(tolerance * length / FixCoordsPerPoint + 0.5, 1e9));
+        return SnapControlValue(range, followed, positions, slider.exclusions());
+    }
+
+    double fractionAt(NPoint point) const
+    {
+        NRect const& track = slider.frameRect;
+        const SliderInfo info = slider.infoFor(track);
+        FixCoord width, height;
+        GFXGetIdealSliderSize(ControlMeasures(), info, width, height);
+        return slider.isVertical() ? 1 - alongTrack(point.y - track.top, track.height(), height)
+                                   : alongTrack(point.x - track.left, track.width(), width);
+    }
+
+    static int slownessOf(unsigned modifiers)
+    {
+        constexpr int slower = 20;
+        if (!(modifiers & OptionKey))
+            return 1;
+        return slower * (modifiers & ShiftKey ? slower : 1) * (modifiers & ControlKey ? slower : 1);
+    }
+
+    double finely(double raw, int divisor, NPoint point)
+    {
+        const double now = GetCurrentTime1900();
+        if (std::exchange(slowness, divisor) != divisor) {
+            anchor = FloatIteratorNumericValue(slider.range(), slider.value()->value());
+            rawAtAnchor = raw;
+            drift = 0;
+        }
+        FloatIterator const& range = slider.range();
+        constexpr double perSecond = 1 / 3000.0;
+        const double passed = std::min(now - time, 1.0);
+        drift += passed * beyondEnd(point) * perSecond * (range.maximum - range.minimum) / divisor;
+        time = now;
+        return anchor + (raw - rawAtAnchor) / divisor + drift;
+    }
+
+    FixCoord beyondEnd(NPoint point) const
+    {
+        NRect const& track = slider.frameRect;
+        if (slider.isVertical())
+            return std::max(track.top - point.y, 0) - std::max(point.y - track.bottom, 0);
+        return std::max(point.x - track.right, 0) - std::max(track.left - point.x, 0);
+    }
+
+    SliderBox& slider;
+    NPoint const clicked;
+    NPoint last;
+    std::uint32_t const begun = TickCount();
+    std::optional<double> sent;
+    int slowness = 1;
+    double anchor = 0, rawAtAnchor = 0, drift = 0, time = GetCurrentTime1900();
+};
+
+SliderBox::SliderBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : ConcreteBox(number, std::move(metaclass))
+{
+    giveValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
+}
+
+BoxSlot SliderBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    const ExprRef value = arguments.readExpr();
+    const ExprRef range = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
+    auto slider = std::make_unique<SliderBox>(arguments.type().number, arguments.readOptions());
+    slider->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
+    if (range) {
+        slider->giveValue(SecondValue, NMenuCommand::FEFloatIterator, range.get());
+        slider->hasGivenRange = true;
+    }
+    slider->recomputeFlags();
+    return slider;
+}
+
+// The words of its own that the option's value may have.
+SliderKind SliderBox::kind() const
+{
+    struct Word
+    {
+        char const* name;
+        SliderKind kind;
+    };
+    constexpr Word words[] = {{"Vertical", SliderKind::Vertical},
+                              {"LeftArrow", SliderKind::VerticalUpward},
+                              {"RightArrow", SliderKind::VerticalDownward},
+                              {"UpArrow", SliderKind::HorizontalUpward},
+                              {"DownArrow", SliderKind::HorizontalDownward}};
+    ExprObject const* const appearance = option(ControlOption::Appearance).value();
+    for (Word const& word : words)
+        if (appearance && appearance->contains(MakeSymbolExpr(word.name).get()))
+            return word.kind;
+    return SliderKind::Horizontal;
+}
+
+bool SliderBox::isVertical() const
+{
+    SliderInfo info;
+    info.kind = kind();
+    return info.isVertical();
+}
+
+ExprRef SliderBox::shownValue() const
+{
+    return FloatIteratorValueExpr(range(), range().minimum);
+}
+
+ControlInfo::Size SliderBox::sizeClass() const
+{
+    if (option(ControlOption::Appearance).appearanceValue().size > 1)
+        return ControlBox::sizeClass();
+    double const* const sizes = option(ControlOption::ImageSize).doubleValues();
+    const double width = sizes[1], height = sizes[3];
+    return isVertical() ? ControlSizeForLength(width, height, {100, 200, 400})
+                        : ControlSizeForLength(height, width, {100, 200, 400});
+}
+
+SliderInfo SliderBox::infoFor(NRect const& bounds) const
+{
+    SliderInfo info;
+    describe(info, bounds);
+    info.kind = kind();
+    info.value = fraction();
+    return info;
+}
+
+// By default as long as that, and as thick as the desktop has sliders.
+ImageSize SliderBox::resolveSize(FormatExtent const& available) const
+{
+    const double scale = GetNoteFontMagnificationRatio(cstyle->font);
+    const bool isUpright = isVertical();
+    double const* const sizes = option(ControlOption::ImageSize).doubleValues();
+    const auto lengthOf = [&](double length, FixCoord room) {
+        if (length == OptionCode::ImageFull)
+            return room < UnboundedWidth ? room : RoundedLength(Lengths.medium * scale * FixCoordsPerPoint);
+        const double points = length >= 0                        ? length
+                              : length == OptionCode::ImageTiny  ? Lengths.tiny
+                              : length == OptionCode::ImageSmall ? Lengths.small
+                              : length == OptionCode::ImageLarge ? Lengths.large
+                                                                 : Lengths.medium;
+        return RoundedLength(points * scale * FixCoordsPerPoint);
+    };
+    FixCoord width, height;
+    GFXGetIdealSliderSize(ControlMeasures(), infoFor(LargeNRect), width, height);
+    const auto thicknessOf = [&](double thickness, FixCoord ideal) {
+        return RoundedLength((thickness < 0 ? ideal : thickness * FixCoordsPerPoint) * scale);
+    };
+    ImageSize size;
+    size.isWidthAutomatic = size.isHeightAutomatic = false;
+    size.width = isUpright ? thicknessOf(sizes[1], width) : lengthOf(sizes[1], available.width);
+    size.height = isUpright ? lengthOf(sizes[3], available.height) : thicknessOf(sizes[3], height);
+    return size;
+}
+
+void SliderBox::measureContent(ControlFrame& frame)
+{
+    setMetrics(frame.size().width, 0, frame.size().height);
+}
+
+// From the first bound of the range; beyond 0 and 1 the value lies outside of it.
+double SliderBox::fraction() const
+{
+    FloatIterator const& bounds = range();
+    ExprObject const* const shown = value()->value();
+    bool isNumber = shown != nullptr;
+    if (shown && !bounds.values)
+        shown->realValue(&isNumber);
+    const double number =
+        isNumber ? FloatIteratorNumericValue(bounds, shown) : std::min(bounds.minimum, bounds.maximum) - 1;
+    const double length = bounds.maximum - bounds.minimum;
+    return length == 0 ? number - bounds.minimum : (number - bounds.minimum) / length;
+}
+
+void SliderBox::drawControl(NRect const& frame) const
+{
+    GFXDrawSlider(GetCurrentGraphics(), infoFor(frame));
+}
+
+std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at)
+{
+    return std::make_unique<SliderPress>(*this, at);
+}
+
+bool SliderBox::doKeyAction(KeyAction key)
+{
+    if (key == KeyAction::Press)
+        return false;
+    constexpr int steps = 50; // through a range without any
+    FloatIterator const& bounds = range();
+    const double step =
+        bounds.step != 0 ? std::abs(bounds.step) : std::abs(bounds.maximum - bounds.minimum) / steps;
+    const double number = FloatIteratorNumericValue(bounds, value()->value());
+    const double next = number + (key == KeyAction::More ? step : -step);
+    setValue(FloatIteratorValueExpr(bounds, SnapControlValue(bounds, next, 10 * steps, exclusions())));
+    return true;
+}
+
+std::vector<ExprRef> SliderBox::writtenArguments() const
+{
+    std::vector<ExprRef> written = ControlBox::writtenArguments();
+    if (hasGivenRange)
+        written.emplace_back(value(SecondValue)->written());
+    return written;
+}

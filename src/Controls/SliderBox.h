@@ -1,0 +1,40 @@
+// A thumb on a track, for a number in a range or one of a list of values.
+#pragma once
+
+#include "Controls/ControlBox.h"
+
+class BoxArguments;
+
+class SliderBox final : public ConcreteBox<SliderBox, ControlBox>
+{
+public:
+    SliderBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    FloatIterator const& range() const { return value(SecondValue)->iteratorValue(); }
+    ExprObject const* exclusions() const { return option(ControlOption::FirstOwn).value(); }
+    bool isVertical() const;
+    ExprRef shownValue() const override;
+
+    std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    bool doKeyAction(KeyAction key) override;
+
+    std::vector<ExprRef> writtenArguments() const override;
+
+protected:
+    void measureContent(ControlFrame& frame) override;
+    void drawControl(NRect const& frame) const override;
+    ImageSize resolveSize(FormatExtent const& available) const override;
+    ButtonKind frameKind() const override { return ButtonKind::None; }
+    NRect frameMargins() const override { return EmptyRect; }
+    ControlInfo::Size sizeClass() const override;
+
+private:
+    friend class SliderPress;
+    SliderInfo infoFor(NRect const& bounds) const;
+    SliderKind kind() const;
+    double fraction() const;
+
+    bool hasGivenRange = false;
+};

@@ -1,0 +1,217 @@
+#include "Kernels/Dynamic/AutoUpdates.h"
+
+#include "Boxes/Box.h"
+#include "Cells/CellRecord.h"
+#include "Cells/EditCell.h"
+#include "Controls/ControlBox.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/System/NTimer.h"
+#include "Foundation/Time1900.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Notebook/Notebook.h"
+#include "Options/Dynamic/OptionTriggers.h"
+#include "Platform/EventLoop.h"
+
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+namespace {
+
+struct HashValue
+{
+    // The bits between two numbers of objects have room for the value's.
+    std::size_t operator()(UpdatedValue const& value) const
+    {
+        return std::hash<int>()(value.object + 2 * value.subID);
+    }
+};
+using Values = std::unordered_set<UpdatedValue, HashValue>;
+
+class Updates
+{
+public:
+    bool isReadingTracked = true;
+
+    void waitFor(int* trigger, UpdatedValue const& value)
+    {
+        if (!isReadingTracked || !trigger || !byTrigger[trigger].insert(value).second)
+            return;
+        *trigger = 1;
+        waitsOf[value.object].emplace_back(trigger, value);
+    }
+
+    void waitFor(double time, bool coalesces, UpdatedValue const& value)
+    {
+        if (time <= GetCurrentTime1900() + leastWait)
+            return makeDue(value);
+        const auto known = std::ranges::find_if(timed, [&](Timed const& each) {
+            return each.value == value && each.coalesces == coalesces && (coalesces || each.time == time);
+        });
+        if (known == timed.end())
+            timed.push_back({value, time, coalesces});
+        else
+            known->time = std::min(known->time, time);
+        startTimer();
+    }
+
+    void fire(int* trigger)
+    {
+        if (!trigger || !std::exchange(*trigger, 0))
+            return;
+        for (UpdatedValue const& value : take(trigger)) {
+            std::erase_if(timed, [&](Timed const& each) { return each.coalesces && each.value == value; });
+            makeDue(value);
+        }
+    }
+
+    // All that waits on the word, which is free then.
+    Values take(int* trigger)
+    {
+        const auto found = byTrigger.find(trigger);
+        if (found == byTrigger.end())
+            return {};
+        const Values values = std::move(found->second);
+        byTrigger.erase(found);
+        for (UpdatedValue const& value : values)
+            std::erase(waitsOf[value.object], std::pair(trigger, value));
+        return values;
+    }
+
+    void forget(int object)
+    {
+        std::erase_if(timed, [=](Timed const& each) { return each.value.object == object; });
+        for (auto const& [trigger, value] : waitsOf[object])
+            byTrigger[trigger].erase(value);
+        waitsOf.erase(object);
+    }
+
+    Values takeDue() { return std::exchange(due, {}); }
+
+private:
+    struct Timed
+    {
+        UpdatedValue value;
+        double time;
+        bool coalesces;
+    };
+    static constexpr double leastWait = 0.001;
+
+    void makeDue(UpdatedValue const& value)
+    {
+        due.insert(value);
+        PostTickleEvent();
+    }
+
+    void startTimer()
+    {
+        if (timed.empty() || !GetMainLoop())
+            return timer.reset();
+        const double next = std::ranges::min(timed, {}, &Timed::time).time;
+        timer = std::make_unique<NCallbackTimer>(std::max(next - GetCurrentTime1900(), 0.0), false,
+                                                 [this](NCallbackTimer&) { timeHasCome(); });
+    }
+
+    void timeHasCome()
+    {
+        const double now = GetCurrentTime1900() + leastWait;
+        const auto past = std::ranges::partition(timed, [=](Timed const& each) { return each.time > now; });
+        for (Timed const& each : past)
+            makeDue(each.value);
+        timed.erase(past.begin(), past.end());
+        startTimer();
+    }
+
+    std::unordered_map<int*, Values> byTrigger;
+    std::unordered_map<int, std::vector<std::pair<int*, UpdatedValue>>> waitsOf; // each object
+    std::vector<Timed> timed;
+    Values due;
+    std::unique_ptr<NCallbackTimer> timer;
+};
+
+Updates& updates()
+{
+    return Everlasting<Updates>();
+}
+
+void update(FEObj const& object, EvaluationSubID subID)
+{
+    cellRecord* const cell = object.cell();
+    if (!cell)
+        return object.notebook()->globalOptionsChanged();
+    if (object.box) {
+        if (ControlBox* const control = AsControl(object.box))
+            control->markStale(subID);
+        object.box->invalidateFormat();
+    }
+    CellChanged(*cell, CellChange::Layout);
+}
+
+class Triggers final : public OptionTriggers
+{
+    void registerContext(EvaluationContext& context, int* trigger) const override
+    {
+        if (!context.hasObject())
+            return;
+        if (FEObj const* const object = GetFEObj(context))
+            updates().waitFor(trigger, {object->number, context.subID});
+    }
+    void fire(int* trigger) const override { updates().fire(trigger); }
+    void forget(int* trigger) const override { updates().take(trigger); }
+};
+
+}
+
+void AddAutoUpdateRequest(UpdatedValue const& value, int* trigger)
+{
+    updates().waitFor(trigger, value);
+}
+
+void AddTimedAutoUpdate(UpdatedValue const& value, double time, bool coalesces)
+{
+    updates().waitFor(time, coalesces, value);
+}
+
+void FireAutoUpdates(int* trigger)
+{
+    updates().fire(trigger);
+}
+
+void RemoveAutoUpdateRequestsOf(int* trigger)
+{
+    updates().take(trigger);
+}
+
+void RemoveAutoUpdateRequestsFor(int object)
+{
+    updates().forget(object);
+}
+
+UntrackedReading::UntrackedReading(bool isUntracked)
+    : wasTracked(std::exchange(updates().isReadingTracked, !isUntracked))
+{}
+
+UntrackedReading::~UntrackedReading()
+{
+    updates().isReadingTracked = wasTracked;
+}
+
+void ProcessAutoUpdates()
+{
+    for (UpdatedValue const& value : updates().takeDue()) {
+        FEObj const* const object = FEObjFromNumber(value.object);
+        if (!object)
+            updates().forget(value.object);
+        else if (value.callback)
+            value.callback(*object);
+        else
+            update(*object, value.subID);
+    }
+}
+
+void InitAutoUpdates()
+{
+    SetOptionTriggers(&Everlasting<Triggers>());
+}

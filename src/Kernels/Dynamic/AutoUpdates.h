@@ -1,0 +1,52 @@
+// Whoever shows something that can change is shown anew when it does. An object registers on the trigger word
+// of each thing that it reads, and whoever changes the thing fires the word: what waits there becomes due.
+// The idle pass takes each due object once, however many words were fired, and marks it; the next redraw lays
+// out what is marked.
+//
+// Firing costs what waits on the word, and an object that goes takes its requests with it.
+#pragma once
+
+#include "Options/EvaluationContext.h"
+
+class FEObj;
+
+// What is out of date then: one of an object's values.
+struct UpdatedValue
+{
+    int object = 0; // Kernels/Dynamic/FrontEndObjects.h
+    EvaluationSubID subID = WholeObjectSubID;
+    // Called in the place of the usual update.
+    void (*callback)(FEObj const&) = nullptr;
+
+    friend bool operator==(UpdatedValue const&, UpdatedValue const&) = default;
+};
+
+void AddAutoUpdateRequest(UpdatedValue const& value, int* trigger);
+// For a time, in seconds since 1900; one that has passed means now. A coalescing request takes the place of a
+// later one, and goes when a word is fired for the value.
+void AddTimedAutoUpdate(UpdatedValue const& value, double time, bool coalesces = true);
+
+void FireAutoUpdates(int* trigger);
+// The word goes away.
+void RemoveAutoUpdateRequestsOf(int* trigger);
+// The object goes.
+void RemoveAutoUpdateRequestsFor(int object);
+
+// While this lives, what is read registers nothing. Updates for a time still arrive.
+class UntrackedReading
+{
+public:
+    explicit UntrackedReading(bool isUntracked = true);
+    ~UntrackedReading();
+    UntrackedReading(UntrackedReading const&) = delete;
+    UntrackedReading& operator=(UntrackedReading const&) = delete;
+
+private:
+    bool const wasTracked;
+};
+
+// The idle task. Each value is taken once in a pass: one that changes what it reads waits for the next.
+void ProcessAutoUpdates();
+
+// Has options, styles and values registered and fired here.
+void InitAutoUpdates();
