@@ -21,7 +21,6 @@
 
 class ControlFrame;
 
-
 // What keys do to the control that is selected.
 enum class KeyAction
 {

@@ -71,7 +71,7 @@ BoxSlot DynamicBox::read(BoxArguments& arguments)
         options = options->withArgument(function.get());
     BoxSlot box = create({}, std::move(options));
     static_cast<DynamicBox&>(*box).giveValue(OwnValue, NMenuCommand::FEFullFormPreserveDynamics,
-                                             expression.get());
+                                             MakeFunctionExpr(Symbol::Dynamic, expression).get());
     return box;
 }
 
@@ -253,7 +253,7 @@ bool DynamicBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo cons
 
 std::vector<ExprRef> DynamicBox::writtenArguments() const
 {
-    std::vector<ExprRef> written = ControlBox::writtenArguments();
+    std::vector<ExprRef> written = {value()->written()->part(1)};
     if (isGiven(UpdateFunction))
         written.emplace_back(option(UpdateFunction).written());
     return written;

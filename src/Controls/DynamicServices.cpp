@@ -57,3 +57,9 @@ bool DynamicServices::setModuleVariable(FullFormEvaluationData& data, ExprObject
         setModuleVariable(data, target->part(i), value->part(i));
     return true;
 }
+
+ExprRef DynamicServices::evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const
+{
+    data.constantResult = false;
+    return expression;
+}

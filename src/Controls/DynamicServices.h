@@ -12,4 +12,6 @@ public:
     bool isModuleTarget(FullFormEvaluationData& data, ExprObject const* target) const override;
     bool setModuleVariable(FullFormEvaluationData& data, ExprObject const* target,
                            ExprObject const* value) const override;
+    // Without a kernel nothing comes back, and what shows stays.
+    ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const override;
 };

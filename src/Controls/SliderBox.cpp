@@ -176,7 +176,8 @@ SliderKind SliderBox::kind() const
                               {"DownArrow", SliderKind::HorizontalDownward}};
     ExprObject const* const appearance = option(ControlOption::Appearance).value();
     for (Word const& word : words)
-        if (appearance && appearance->contains(MakeSymbolExpr(word.name).get()))
+        if (appearance && (appearance->contains(MakeSymbolExpr(word.name).get()) ||
+                           appearance->contains(MakeStringExpr(word.name).get())))
             return word.kind;
     return SliderKind::Horizontal;
 }

@@ -47,6 +47,7 @@ void describe(QStyleOption& option, ControlInfo const& info)
     option.state.setFlag(QStyle::State_Small, info.sizeClass == ControlInfo::Size::Small);
     option.state.setFlag(QStyle::State_Mini, info.sizeClass == ControlInfo::Size::Mini);
     option.palette = QApplication::palette();
+    option.palette.setCurrentColorGroup(info.enabled ? QPalette::Active : QPalette::Disabled);
     if (RGBColor const* color = info.background())
         option.palette.setColor(QPalette::Button, QColor::fromRgba64(color->red, color->green, color->blue));
 }
