@@ -102,11 +102,7 @@ void showDocuments()
 {
     SetUpMenus();
     SetNotebookMenus(MenuBarMenus());
-    bool isAnyOpen = false;
-    for (std::string const& path : GetCommandLineChoices().notebooks)
-        isAnyOpen = OpenNotebookFile(path) || isAnyOpen;
-    if (!isAnyOpen)
-        NewNotebook();
+    OpenStartDocuments(GetCommandLineChoices().notebooks);
     FlushErrorDialog(false); // a file that could not be opened
 }
 

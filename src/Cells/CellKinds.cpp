@@ -3,6 +3,7 @@
 #include "Cells/CellRecord.h"
 #include "Cells/KeptContent.h"
 #include "Cells/OutputFormContent.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/StyleDataContent.h"
 #include "Cells/Typeset/TypesetContent.h"
@@ -24,6 +25,8 @@ constexpr CellKind Kinds[] = {
     kindOf<TextContent>(CellType::Text),
     kindOf<StyleDataContent>(CellType::StyleData),
 };
+// Whatever of it can be drawn.
+constexpr CellKind Picture = kindOf<PictureContent>(CellType::Bitmap);
 constexpr CellKind Kept = {CellType::Bitmap, KeptContent::read, KeptContent::makeEmpty};
 
 struct TypeName
@@ -68,7 +71,9 @@ std::string_view nameOf(TypeName const (&rows)[Count], CellType type)
 CellKind const& KindOfCellType(CellType type)
 {
     auto const kind = std::ranges::find(Kinds, type, &CellKind::type);
-    return kind == std::end(Kinds) ? Kept : *kind;
+    if (kind != std::end(Kinds))
+        return *kind;
+    return IsGraphicsType(type) || type == CellType::CompressedBitmap ? Picture : Kept;
 }
 
 std::string_view GetFormatterClassName(CellType type)

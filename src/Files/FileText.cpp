@@ -34,10 +34,14 @@ FileStamp stampOf(int descriptor)
     return fstat(descriptor, &status) == 0 ? stampOf(status) : FileStamp();
 }
 
-bool isWrittenToDisk(FILE* file, std::string_view text)
+bool isWritten(FILE* file, std::string_view text)
 {
-    return std::fwrite(text.data(), 1, text.size(), file) == text.size() && std::fflush(file) == 0 &&
-           (fdatasync(fileno(file)) == 0 || errno == EINVAL || errno == ENOSYS);
+    return std::fwrite(text.data(), 1, text.size(), file) == text.size() && std::fflush(file) == 0;
+}
+
+bool isOnDisk(int descriptor)
+{
+    return fdatasync(descriptor) == 0 || errno == EINVAL || errno == ENOSYS;
 }
 
 bool mayAccess(std::filesystem::path const& path, int mode)
@@ -80,22 +84,6 @@ FileText ReadFileText(std::string const& path)
     return read;
 }
 
-LineEnds NormalizeLineEnds(std::string& text)
-{
-    const std::size_t first = text.find('\r');
-    if (first == text.npos)
-        return LineEnds::LF;
-    const LineEnds ends = text.find('\n') == first + 1 ? LineEnds::CRLF : LineEnds::LF;
-    std::size_t end = first;
-    for (std::size_t at = first; at < text.size(); ++at)
-        if (text[at] != '\r')
-            text[end++] = text[at];
-        else if (at + 1 == text.size() || text[at + 1] != '\n')
-            text[end++] = '\n';
-    text.resize(end);
-    return ends;
-}
-
 bool RepairLineEnds(std::string& text)
 {
     constexpr std::string_view TestLine = "NotebookFileLineBreakTest";
@@ -117,20 +105,6 @@ bool RepairLineEnds(std::string& text)
     return true;
 }
 
-std::string WithLineEnds(std::string_view text, LineEnds ends)
-{
-    if (ends == LineEnds::LF)
-        return std::string(text);
-    std::string result;
-    result.reserve(text.size() + std::size_t(std::ranges::count(text, '\n')));
-    for (const char c : text) {
-        if (c == '\n')
-            result += '\r';
-        result += c;
-    }
-    return result;
-}
-
 FileWriting ReplaceFileText(std::string const& path, std::string_view text,
                             std::atomic<bool> const& isGivenUp)
 {
@@ -138,7 +112,7 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
     FILE* const file = replacement.file();
     if (!file)
         return {.error = errno};
-    if (!isWrittenToDisk(file, text))
+    if (!isWritten(file, text))
         return {.error = errno, .isMade = true};
     const FileStamp stamp = stampOf(fileno(file));
     if (isGivenUp)
@@ -154,7 +128,8 @@ FileWriting OverwriteFileText(std::string const& path, std::string_view text)
     const int descriptor = fileno(file.get());
     if (const int error = reserveRoom(descriptor, stampOf(descriptor).size, text.size()))
         return {.error = error, .isMade = true};
-    if (!isWrittenToDisk(file.get(), text) || ftruncate(descriptor, std::int64_t(text.size())) != 0)
+    if (!isWritten(file.get(), text) || ftruncate(descriptor, std::int64_t(text.size())) != 0 ||
+        !isOnDisk(descriptor))
         return {.error = errno, .isMade = true};
     return {.isMade = true, .stamp = stampOf(descriptor)};
 }

@@ -15,8 +15,6 @@ struct FileText
 };
 FileText ReadFileText(std::string const& path);
 
-// Makes all lines end in LF, and tells how they did.
-LineEnds NormalizeLineEnds(std::string& text);
 // Programs that pass a notebook on may have put more than a line end between its lines; two lines of its
 // first comment show what. Answers whether there was something to mend.
 bool RepairLineEnds(std::string& text);
@@ -32,7 +30,6 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
                             std::atomic<bool> const& isGivenUp);
 // Writes over the old text, for folders in which no file can be made. A full disk harms nothing.
 FileWriting OverwriteFileText(std::string const& path, std::string_view text);
-std::string WithLineEnds(std::string_view text, LineEnds ends);
 
 // What stands at a path before something is saved there.
 struct SaveTarget

@@ -1,20 +1,15 @@
 // What a notebook knows of its file.
 #pragma once
 
+#include "Files/LineEnds.h"
 #include "Files/StoredText.h"
 
 #include <cstdint>
 #include <string>
+#include <unordered_map>
 #include <utility>
 
 class Notebook;
-
-// In memory all lines end in LF.
-enum class LineEnds : std::uint8_t
-{
-    LF,
-    CRLF
-};
 
 enum class TextBytes : std::uint8_t
 {
@@ -31,11 +26,21 @@ struct FileStamp
     friend bool operator==(FileStamp const&, FileStamp const&) = default;
 };
 
+// How many line ends a file that is no notebook has around its cells.
+struct CellDistances
+{
+    int before = 0, behind = 0;           // all of them
+    int between = 1;                      // those that nobody knows
+    std::unordered_map<int, int> known{}; // before each, by its number
+};
+
 struct FileFacts
 {
-    LineEnds lineEnds = LineEnds::LF;
-    TextBytes encoding = TextBytes::UTF8; // of a file that is no notebook
+    LineEnds lineEnds = {};
     FileStamp stamp = {};
+    // Of a file that is no notebook.
+    TextBytes encoding = TextBytes::UTF8;
+    CellDistances distances = {};
 };
 
 // The text of a whole file as it was read or saved last.

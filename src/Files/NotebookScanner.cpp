@@ -216,11 +216,16 @@ enum class Beginning
     Notebook, // behind the brace of its list
     Other
 };
-Beginning findBeginning(Scanner& in)
+void skipToBeginning(Scanner& in)
 {
     constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF"; // some editors put it there
     in.take(ByteOrderMark);
     in.skipBlanks();
+}
+
+Beginning findBeginning(Scanner& in)
+{
+    skipToBeginning(in);
     if (in.text.substr(in.at).starts_with("Cell["))
         return Beginning::Cell;
     const bool isWhole = in.take("Notebook[");
@@ -231,11 +236,13 @@ Beginning findBeginning(Scanner& in)
 
 }
 
-bool IsNotebookText(std::string_view text, std::size_t start)
+std::size_t FindNotebook(std::string_view text, std::size_t start)
 {
     Scanner in(text);
     in.at = start;
-    return findBeginning(in) != Beginning::Other;
+    skipToBeginning(in);
+    const std::size_t found = in.at;
+    return findBeginning(in) == Beginning::Other ? text.npos : found;
 }
 
 std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::size_t start)

@@ -33,8 +33,12 @@ protected:
     ~ScannedNotebook() = default;
 };
 
-// Whether a notebook begins there; a single Cell or a list of them is one too.
-bool IsNotebookText(std::string_view text, std::size_t start = 0);
+// Behind blanks and comments; npos when no notebook begins there. A single Cell or a list of them is one too.
+std::size_t FindNotebook(std::string_view text, std::size_t start = 0);
+inline bool IsNotebookText(std::string_view text, std::size_t start = 0)
+{
+    return FindNotebook(text, start) != text.npos;
+}
 // Where the notebook ends that begins there; 0 when none does.
 std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::size_t start = 0);
 

@@ -4,6 +4,7 @@
 #include "Files/CellHeights.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
+#include "Files/FileTypes.h"
 #include "Files/NotebookScanner.h"
 #include "Files/ReadCell.h"
 #include "Files/TextFiles.h"
@@ -16,6 +17,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 #include <vector>
 
@@ -152,12 +154,10 @@ bool agreesToOpenAsText(std::string const& path, std::string_view text)
     return zAlert(TextResource::openDamagedNotebookText, TextResource::openDamagedNotebookSubText);
 }
 
-bool readTextFile(Notebook& notebook, FERef<NotebookFile> const& file, Notebook::FileKind kind)
+// People write comments around notebooks, also around those that have no comment of the program's own.
+bool holdsComment(std::string_view around)
 {
-    const std::string cells = NotebookOfText(file->text(), file->facts.encoding, kind);
-    const bool isRead = ReadNotebookText(notebook, FERef<StoredText>::make(cells));
-    notebook.stored = {file};
-    return isRead;
+    return around.find("(*") != around.npos;
 }
 
 }
@@ -181,42 +181,69 @@ bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
     const std::size_t end = ScanNotebook(text->text(), maker, start);
     if (cache && (cache->isStale || (hasOutline && !heights.isTrue())))
         ReportError(TextResource::cacheDoesNotMatchFile);
-    notebook.stored = {text, start, cache ? endOfData(text->text(), end) : 0};
+    notebook.stored = {text, start, 0};
+    if (cache)
+        notebook.stored.dataEnd = endOfData(text->text(), end);
+    else if (const std::size_t found = FindNotebook(text->text());
+             holdsComment(text->text().substr(0, found)) || holdsComment(text->text().substr(end)))
+        notebook.stored = {text, found, end};
     ComputeAutomaticCellGroups(notebook);
     notebook.setModified(false);
     return true;
 }
 
+namespace {
+
+bool isText(Notebook::FileKind kind)
+{
+    return kind == Notebook::FileKind::Text || kind == Notebook::FileKind::Package;
+}
+
+// None when the user does not want to see what is no notebook.
+std::optional<Notebook::FileKind> chooseKind(std::string const& path, std::string_view text)
+{
+    const Notebook::FileKind kind = FileKindOf(path, text);
+    if (isText(kind) || holdsNotebook(text))
+        return kind;
+    return agreesToOpenAsText(path, text) ? std::optional(Notebook::FileKind::Text) : std::nullopt;
+}
+
+void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)
+{
+    if (isText(kind)) {
+        ReadTextIntoNotebook(notebook, text, kind, facts);
+        notebook.stored = {FERef<NotebookFile>::make(std::move(text), facts)};
+    } else {
+        ReadNotebookText(notebook, FERef<NotebookFile>::make(std::move(text), facts));
+    }
+    notebook.fileKind = kind;
+}
+
+}
+
 bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
 {
+    // Each character of a text takes many bytes once it shows.
+    constexpr std::size_t longestText = std::size_t(1) << 28;
     std::optional<FileText> file =
         CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
     if (!file || !notebook)
         return false;
     const std::string name = std::filesystem::path(path).filename().string();
+    if (!file->error && file->text.size() > longestText && isText(FileKindOf(path, file->text)))
+        file->error = EFBIG;
     if (file->error) {
         ReportError(TextResource::cannotOpenFile, name, file->error);
         return false;
     }
     const bool isRepaired = RepairLineEnds(file->text);
-    FileFacts facts{.lineEnds = NormalizeLineEnds(file->text), .stamp = file->stamp};
-    Notebook::FileKind kind = FileKindOf(path, file->text);
-    const bool isNotebookName =
-        kind == Notebook::FileKind::Notebook || kind == Notebook::FileKind::ViewerNotebook;
-    if (isNotebookName && !holdsNotebook(file->text)) {
-        if (!agreesToOpenAsText(path, file->text) || !notebook)
-            return false;
-        kind = Notebook::FileKind::Text;
-    }
-    const bool isText = kind == Notebook::FileKind::Text || kind == Notebook::FileKind::Package;
-    if (isText)
-        facts.encoding = EncodingOfText(file->text);
-    const auto stored = FERef<NotebookFile>::make(std::move(file->text), facts);
-    if (!(isText ? readTextFile(*notebook, stored, kind) : ReadNotebookText(*notebook, stored)))
+    FileFacts facts{.lineEnds = LineEnds::normalize(file->text), .stamp = file->stamp};
+    const std::optional<Notebook::FileKind> kind = chooseKind(path, file->text);
+    if (!kind || !notebook)
         return false;
+    readAs(*kind, *notebook, std::move(file->text), facts);
+    notebook->filePath = path;
     if (isRepaired)
         ReportError(TextResource::lineBreaksRepaired, name);
-    notebook->fileKind = kind;
-    notebook->filePath = path;
     return true;
 }

@@ -6,11 +6,15 @@
 
 #include <string>
 
+class ExprObject;
 class Notebook;
 
 // In the place of what the notebook held; its cells stay ranges of the text. False, and nothing has changed,
 // when the text is no notebook.
 bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text);
+// The same from Notebook[…], a list of cells, a Cell, or what a cell can hold. Get["file"] stands for what is
+// in that file. False, after a message, when there is nothing to read.
+bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression);
 // The same from a file, whose notebook it is from then on. Other texts become a cell, damaged notebooks only
 // when the user agrees. False, after a message, when the file can't be read.
 bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path);

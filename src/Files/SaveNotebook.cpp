@@ -35,7 +35,7 @@ bool holdsText(std::string const& path, NotebookFile const& known)
 {
     const auto read = CallOnFileThread(TextResource::readingFileProgress, [path] {
         FileText file = ReadFileText(path);
-        NormalizeLineEnds(file.text);
+        LineEnds::normalize(file.text);
         return file;
     });
     return read && !read->error && read->text == known.text();
@@ -93,16 +93,18 @@ void reportFailure(std::string const& path, FileWriting const& writing)
 }
 
 // The file as it is then; null when it could not be written.
-FERef<NotebookFile> writeFile(std::string const& path, std::string text, FileFacts facts, Place place)
+FERef<NotebookFile> writeFile(std::string const& path, std::string text, NotebookFile const* known,
+                              FileFacts facts, Place place)
 {
+    const bool hasOwnEnds = known && !known->facts.lineEnds.changeNothing();
+    if (hasOwnEnds)
+        text = known->facts.lineEnds.write(text, known->text());
     // The thread holds both, for it may outlive the wait.
     const auto characters = std::make_shared<std::string>(std::move(text));
     const auto isGivenUp = std::make_shared<std::atomic<bool>>(false);
-    const auto write = [=, ends = facts.lineEnds] {
-        const std::string converted = ends == LineEnds::LF ? std::string() : WithLineEnds(*characters, ends);
-        const std::string_view whole = ends == LineEnds::LF ? *characters : converted;
-        return place == Place::OldFile ? OverwriteFileText(path, whole)
-                                       : ReplaceFileText(path, whole, *isGivenUp);
+    const auto write = [=] {
+        return place == Place::OldFile ? OverwriteFileText(path, *characters)
+                                       : ReplaceFileText(path, *characters, *isGivenUp);
     };
     const std::optional<FileWriting> writing = CallOnFileThread(TextResource::writingFileProgress, write);
     if (!writing) {
@@ -114,24 +116,27 @@ FERef<NotebookFile> writeFile(std::string const& path, std::string text, FileFac
         return nullptr;
     }
     facts.stamp = writing->stamp;
+    if (hasOwnEnds)
+        facts.lineEnds = LineEnds::normalize(*characters);
     return FERef<NotebookFile>::make(std::move(*characters), facts);
 }
 
 void belongTo(Notebook& notebook, std::string const& path)
 {
     notebook.filePath = path;
+    notebook.needsNewName = false;
     notebook.setModified(false);
 }
 
 // From here to the end no loop runs, so the notebook stays as it is written.
-bool writeNotebook(Notebook& notebook, std::string const& path, FileFacts const& facts, Place place,
+bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile const* known, Place place,
                    bool takesOver)
 {
     PutFileOptions options;
     options.writesFileCache =
         GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
     NotebookWriter writer(notebook, options);
-    const FERef<NotebookFile> file = writeFile(path, writer.write(), facts, place);
+    const FERef<NotebookFile> file = writeFile(path, writer.write(), known, {}, place);
     if (!file || !takesOver)
         return bool(file);
     for (NotebookWriter::CellPlace const& written : writer.places())
@@ -142,12 +147,12 @@ bool writeNotebook(Notebook& notebook, std::string const& path, FileFacts const&
     return true;
 }
 
-bool writeTexts(Notebook& notebook, std::string const& path, FileFacts const& known, Place place,
+bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const* known, Place place,
                 bool takesOver)
 {
-    FileFacts facts = known;
-    const std::string text = TextOfNotebook(notebook, facts.encoding);
-    const FERef<NotebookFile> file = writeFile(path, text, facts, place);
+    FileFacts facts = known ? known->facts : FileFacts();
+    std::string text = TextOfNotebook(notebook, facts);
+    const FERef<NotebookFile> file = writeFile(path, std::move(text), known, facts, place);
     if (!file || !takesOver)
         return bool(file);
     notebook.stored = {file};
@@ -162,9 +167,8 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
         return false;
     const bool isText =
         notebook->fileKind == Notebook::FileKind::Text || notebook->fileKind == Notebook::FileKind::Package;
-    NotebookFile const* const file = FileOfNotebook(*notebook);
-    return (isText ? writeTexts : writeNotebook)(*notebook, path, file ? file->facts : FileFacts(), place,
-                                                 takesOver);
+    const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
+    return (isText ? writeTexts : writeNotebook)(*notebook, path, known.get(), place, takesOver);
 }
 
 }

@@ -3,25 +3,93 @@
 #include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellScope.h"
 #include "Cells/Styled/TextContent.h"
-#include "Expressions/MakeExpr.h"
-#include "Expressions/WriteExpr.h"
-#include "Files/WriteCell.h"
+#include "Expressions/ExprObject.h"
+#include "Files/ReadCell.h"
+#include "Files/ReadNotebook.h"
 #include "Foundation/Text/UTF8.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ContentPieces.h"
+#include "Options/GlobalStyles.h"
 
 #include <algorithm>
-#include <filesystem>
+#include <utility>
+#include <vector>
 
 namespace {
 
-std::u16string decoded(std::string_view text, TextBytes encoding)
+constexpr char TextNotebook[] = "Notebook[{}, StyleDefinitions->\"Notepad.nb\"]",
+               PackageNotebook[] = "Notebook[{}, StyleDefinitions->\"Package.nb\"]";
+
+// What is no UTF-8 has a byte for each character.
+std::u16string decoded(std::string_view text, TextBytes& encoding)
 {
-    if (encoding == TextBytes::UTF8)
-        return FromUTF8(text);
-    std::u16string characters;
+    std::u16string characters = FromUTF8(text);
+    const bool isUTF8 = ToUTF8(characters) == text;
+    encoding = isUTF8 ? TextBytes::UTF8 : TextBytes::Latin1;
+    if (isUTF8)
+        return characters;
+    characters.clear();
     for (const char c : text)
         characters += char16_t(std::uint8_t(c));
     return characters;
+}
+
+ExprObject const* valueOfRule(ExprObject const* rules, std::string_view name)
+{
+    for (int i = 1; rules && rules->isList() && i <= rules->length(); ++i)
+        if (ExprObject const* const rule = rules->part(i);
+            rule->isRule() && rule->text(1) && rule->text(1) == name)
+            return rule->part(2);
+    return nullptr;
+}
+
+// Of line ends in a row that part two cells; 0 for all text in one.
+int distanceOfCells()
+{
+    constexpr std::string_view readingTypes[] = {"AllInOneCell", "NewCellAtEveryLine",
+                                                 "NewCellAtEveryBlankLine", "NewCellAtEveryTwoBlankLines"};
+    ExprObject const* const settings =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ConversionOptionsImportOptions);
+    ExprObject const* const type = valueOfRule(valueOfRule(settings, "Text"), "ReadingType");
+    auto const row =
+        std::ranges::find(readingTypes, std::string_view(type && type->text() ? type->text() : ""));
+    return row == std::end(readingTypes) ? 0 : int(row - std::begin(readingTypes));
+}
+
+struct Paragraph
+{
+    std::u16string_view text;
+    int distance; // from the one before
+};
+
+// Where so many line ends follow each other. What is left behind the last paragraph is counted.
+std::vector<Paragraph> splitText(std::u16string_view text, int distance, int& behind)
+{
+    std::vector<Paragraph> paragraphs;
+    const std::u16string parting(std::size_t(distance), u'\n');
+    behind = 0;
+    while (!text.empty()) {
+        const std::size_t start = std::min(text.find_first_not_of(u'\n'), text.size());
+        behind += int(start);
+        text.remove_prefix(start);
+        if (text.empty())
+            break;
+        std::u16string_view paragraph = text.substr(0, text.find(parting));
+        const std::size_t last = paragraph.find_last_not_of(u'\n');
+        paragraph = paragraph.substr(0, last + 1);
+        paragraphs.push_back({paragraph, std::exchange(behind, 0)});
+        text.remove_prefix(paragraph.size());
+    }
+    return paragraphs;
+}
+
+CellHandle makeCell(Notebook& notebook, std::u16string text, bool isProgram)
+{
+    CellHandle cell = CellHandle::make(notebook, nullptr, CellType::Text);
+    ReadCellOptions(*cell, isProgram ? "\"Program\", ShowSpecialCharacters->False" : "\"Text\"");
+    const TextFormat plain = {nullptr, CellStyleWithoutValues(GetBaseCellStyle())};
+    cell->content = std::make_unique<TextContent>(*cell, VXRec(std::move(text), plain));
+    return cell;
 }
 
 std::u16string textOf(cellRecord& cell)
@@ -32,47 +100,47 @@ std::u16string textOf(cellRecord& cell)
     return PlainTextOfCell(cell, BoxTextMode::InputText);
 }
 
+void makeCells(Notebook& notebook, std::u16string_view text, int distance, CellDistances& distances)
+{
+    distances.between = distance;
+    for (Paragraph const& paragraph : splitText(text, distance, distances.behind)) {
+        cellRecord& cell =
+            notebook.cells.insertBehind(makeCell(notebook, std::u16string(paragraph.text), false));
+        (cell.node.previous ? distances.known[cell.number] : distances.before) = paragraph.distance;
+    }
 }
 
-Notebook::FileKind FileKindOf(std::string_view path, std::string_view text)
-{
-    std::string extension = std::filesystem::path(path).extension().string();
-    std::ranges::transform(extension, extension.begin(), [](char c) { return char(std::tolower(c)); });
-    if (extension == ".nbl")
-        return Notebook::FileKind::ViewerNotebook;
-    if (extension.starts_with(".nb") || extension.starts_with(".tr"))
-        return Notebook::FileKind::Notebook;
-    return extension.starts_with(".q") || text.starts_with("(* ::Package::") ? Notebook::FileKind::Package
-                                                                             : Notebook::FileKind::Text;
 }
 
-TextBytes EncodingOfText(std::string_view text)
+void ReadTextIntoNotebook(Notebook& notebook, std::string_view text, Notebook::FileKind kind,
+                          FileFacts& facts)
 {
-    return ToUTF8(FromUTF8(text)) == text ? TextBytes::UTF8 : TextBytes::Latin1;
+    const bool isPackage = kind == Notebook::FileKind::Package;
+    ReadNotebookText(notebook, FERef<StoredText>::make(isPackage ? PackageNotebook : TextNotebook));
+    std::u16string characters = decoded(text, facts.encoding);
+    facts.distances = {};
+    if (const int distance = isPackage ? 0 : distanceOfCells())
+        makeCells(notebook, characters, distance, facts.distances);
+    else
+        notebook.cells.insertBehind(makeCell(notebook, std::move(characters), isPackage));
+    ComputeAutomaticCellGroups(notebook);
+    notebook.setModified(false);
 }
 
-std::string NotebookOfText(std::string_view text, TextBytes encoding, Notebook::FileKind kind)
+std::string TextOfNotebook(Notebook& notebook, FileFacts& facts)
 {
-    const ExprRef characters = MakeStringExprFromUnicode(decoded(text, encoding));
-    PutFileOptions oneLine;
-    oneLine.lineWidth = -1;
-    const std::string quoted =
-        WriteToText(oneLine, [&](sNoteStream* stream) { FullFormToNoteStream(characters.get(), stream); });
-    if (kind == Notebook::FileKind::Package)
-        return "Notebook[{Cell[" + quoted +
-               ", \"Program\", ShowSpecialCharacters->False]}, StyleDefinitions->\"Package.nb\"]";
-    return "Notebook[{Cell[" + quoted + ", \"Text\"]}, StyleDefinitions->\"Notepad.nb\"]";
-}
-
-std::string TextOfNotebook(Notebook& notebook, TextBytes& encoding)
-{
-    std::u16string text;
+    CellDistances const& distances = facts.distances;
+    std::u16string text(std::size_t(distances.before), u'\n');
     for (cellRecord& cell : notebook.cells) {
-        if (cell.node.previous)
-            text += u'\n';
+        if (cell.node.previous) {
+            const auto known = distances.known.find(cell.number);
+            const int distance = known == distances.known.end() ? distances.between : known->second;
+            text.append(std::size_t(std::max(distance, 1)), u'\n');
+        }
         text += textOf(cell);
     }
+    text.append(std::size_t(distances.behind), u'\n');
     if (std::ranges::any_of(text, [](char16_t c) { return c > 0xFF; }))
-        encoding = TextBytes::UTF8;
-    return encoding == TextBytes::UTF8 ? ToUTF8(text) : std::string(text.begin(), text.end());
+        facts.encoding = TextBytes::UTF8;
+    return facts.encoding == TextBytes::UTF8 ? ToUTF8(text) : std::string(text.begin(), text.end());
 }

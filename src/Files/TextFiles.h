@@ -1,4 +1,4 @@
-// Files that are no notebooks: a text or a program is shown as one cell, and saved as the text itself.
+// Files that are no notebooks: a text or a program is shown in cells, and saved as the text itself.
 #pragma once
 
 #include "Files/NotebookFile.h"
@@ -7,11 +7,9 @@
 #include <string>
 #include <string_view>
 
-// By the name and the first line.
-Notebook::FileKind FileKindOf(std::string_view path, std::string_view text);
-
-TextBytes EncodingOfText(std::string_view text);
-// The text as a notebook, in the form of notebook files.
-std::string NotebookOfText(std::string_view text, TextBytes encoding, Notebook::FileKind kind);
+// The notebook holds the text then, and nothing else: in one cell, or a paragraph in each, as the user's
+// settings for texts say. The facts get what saving it again has to know.
+void ReadTextIntoNotebook(Notebook& notebook, std::string_view text, Notebook::FileKind kind,
+                          FileFacts& facts);
 // The texts of all cells. Characters that the encoding lacks turn it into UTF-8.
-std::string TextOfNotebook(Notebook& notebook, TextBytes& encoding);
+std::string TextOfNotebook(Notebook& notebook, FileFacts& facts);

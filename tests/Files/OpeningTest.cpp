@@ -7,6 +7,7 @@
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
+#include "Notebook/NotebookWindows.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
 #include "Platform/MacWindow.h"
@@ -160,6 +161,66 @@ TEST_F(Opening, ShowsEachFileInOneWindow)
     ASSERT_TRUE(NewNotebook());
     EXPECT_TRUE(CloseAllNotebooks());
     EXPECT_EQ(FindNotebookOfFile(folder / "b.nb"), nullptr);
+}
+
+TEST_F(Opening, ClosesWhatANotebookHasOpenedTogetherWithIt)
+{
+    for (char const* const name : {"marked", "open", "other"})
+        folder.write(std::string(name) + ".nb", "Notebook[{}]");
+    ASSERT_TRUE(OpenNotebookFile(folder / "open.nb"));
+    MacWindow* const first = OpenNotebookFile(folder.write("a.nb", R"(Notebook[{}, RelatedFilesMenu->{
+        "m"->{"marked.nb", True, True, False}, "o"->{"open.nb", False, True, False},
+        "n"->{"other.nb", True, False, False}}])"));
+    ASSERT_TRUE(first);
+    EXPECT_TRUE(FindNotebookOfFile(folder / "marked.nb"));
+    EXPECT_FALSE(FindNotebookOfFile(folder / "other.nb"));
+    const std::vector<MenuListItem> items = GetMenuListItems(NMenuCommand::OpenFromRelatedFilesMenu, first);
+    ASSERT_EQ(items.size(), 2u);
+    EXPECT_TRUE(DoMenuCommand(first, items.front().record));
+    EXPECT_TRUE(FindNotebookOfFile(folder / "other.nb"));
+
+    EXPECT_TRUE(CloseNotebook(*first->notebook()));
+    EXPECT_FALSE(FindNotebookOfFile(folder / "marked.nb"));
+    EXPECT_TRUE(FindNotebookOfFile(folder / "open.nb")); // was open before
+    EXPECT_TRUE(FindNotebookOfFile(folder / "other.nb"));
+    EXPECT_TRUE(CloseAllNotebooks());
+}
+
+TEST_F(Opening, GivesTheFirstDocumentThePlaceOfTheEmptyOne)
+{
+    OpenStartDocuments({});
+    std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows);
+    ASSERT_EQ(windows.size(), 1u);
+    ASSERT_TRUE(OpenNotebookFile(folder.write("p.nb", "Notebook[{}, WindowFrame->\"Palette\"]")));
+    EXPECT_TRUE(windows.front()->notebook());
+    MacWindow* const opened = OpenNotebookFile(folder.write("a.nb", "Notebook[{}]"));
+    ASSERT_TRUE(opened);
+    windows = MatchingWindows(NotebookWindows);
+    EXPECT_EQ(windows.size(), 2u);
+    EXPECT_EQ(std::ranges::count(windows, opened), 1);
+    EXPECT_TRUE(CloseAllNotebooks());
+}
+
+TEST_F(Opening, MakesDocumentsOfEachKind)
+{
+    constexpr struct
+    {
+        NMenuCommand command;
+        Notebook::FileKind kind;
+        char const *name, *written;
+    } cases[] = {{NMenuCommand::NewPackage, Notebook::FileKind::Package, "a.q", "f"},
+                 {NMenuCommand::NewText, Notebook::FileKind::Text, "a.txt", "f"},
+                 {NMenuCommand::New, Notebook::FileKind::Notebook, "a.nb", "(*******"}};
+    for (auto const& [command, kind, name, written] : cases) {
+        EXPECT_TRUE(DoMenuCommand(nullptr, {.command = command}));
+        Notebook& notebook = *GetFrontMacWindow()->notebook();
+        EXPECT_EQ(notebook.fileKind, kind);
+        EXPECT_FALSE(notebook.isModified());
+        test::runNotebookSteps(notebook, "\"f\"");
+        EXPECT_TRUE(SaveNotebookToPath(notebook, folder / name));
+        EXPECT_TRUE(test::readFile(folder / name).starts_with(written)) << test::readFile(folder / name);
+    }
+    EXPECT_TRUE(CloseAllNotebooks());
 }
 
 TEST_F(Opening, RemembersTheLastFiles)

@@ -124,6 +124,20 @@ TEST_F(Saving, KeepsWhatStandsAroundAndWhatNobodyChanged)
     EXPECT_EQ(test::readFile(other), once);
 }
 
+TEST_F(Saving, KeepsCommentsAroundNotebooksThatOthersWrote)
+{
+    const std::string other =
+        folder.write("b.nb", "(* mine *)\nNotebook[{Cell[\"one\", \"Text\"]}]\n(* mine too *)\n");
+    const LiveOwner<Notebook> notebook = openFile(other);
+    test::runNotebookSteps(*notebook, "Right \"more\"");
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, other));
+    const std::string once = test::readFile(other);
+    EXPECT_TRUE(once.starts_with("(* mine *)\n(*CacheID")) << once;
+    EXPECT_TRUE(once.ends_with("(* mine too *)\n")) << once;
+    EXPECT_TRUE(SaveNotebookToPath(*openFile(other), other));
+    EXPECT_EQ(test::readFile(other), once);
+}
+
 TEST_F(Saving, WritesNamesInAnyScript)
 {
     const std::string cell =
@@ -149,6 +163,24 @@ CellMargins->{{Inherited, 1}, {2, 3}}, FontSize->1.5*Inherited, Background->Dyna
     for (char const* const option : {"CellMargins->{{Inherited, 1}, {2, 3}}", "FontSize->1.5*Inherited",
                                      "Background->Dynamic[GrayLevel[0.5]]"})
         EXPECT_NE(text.find(option), text.npos) << text;
+}
+
+TEST_F(Saving, KeepsWhatNoStyleHasButNoPictureOfChangedContent)
+{
+    const std::string mine = R"(RelatedFilesMenu->{"b"->{"/b.nb", True, False, False}})";
+    const LiveOwner<Notebook> notebook = openFile(folder.write(
+        "b.nb",
+        "Notebook[{Cell[\"a\", \"Text\", Name->\"mine\", ImageCache->GraphicsData[\"Bitmap\", \"x\"]]}, " +
+            mine + "]"));
+    CellChanged(*notebook->cells.first(), CellChange::Options);
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+    EXPECT_NE(test::readFile(path).find("ImageCache"), std::string::npos);
+    test::runNotebookSteps(*notebook, "Right \"Z\"");
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+    const std::string text = test::readFile(path);
+    EXPECT_NE(text.find("Name->\"mine\""), text.npos) << text;
+    EXPECT_NE(text.find(mine), text.npos) << text;
+    EXPECT_EQ(text.find("ImageCache"), text.npos) << text;
 }
 
 TEST_F(Saving, LetsNoNameEndAComment)

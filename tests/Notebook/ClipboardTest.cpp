@@ -66,6 +66,57 @@ TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)
     }
 }
 
+TEST(Clipboard, OffersTheFormsThatOtherProgramsTake)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"~(Cell[TextData[{"a {\[Alpha]} ", StyleBox["bold", FontWeight -> "Bold"], Cell[BoxData[FractionBox["1", "2"]]]}], "Text"],
+Cell[BoxData[FractionBox["x", "2"]], "Input"])~");
+    test::runNotebookSteps(*notebook, "!SelectAll");
+    Clipboard clipboard;
+    ASSERT_TRUE(CopySelection(*notebook, clipboard));
+    constexpr struct
+    {
+        Flavor flavor;
+        char const *start, *part;
+    } cases[] = {
+        {Flavor::RichText, "{\\rtf1", "a \\{\\u945?\\} "}, {Flavor::RichText, "{\\rtf1", "\\b bold}"},
+        {Flavor::RichText, "{\\rtf1", "\\pngblip"},        {Flavor::PDF, "%PDF", "%%EOF"},
+        {Flavor::PostScript, "%!PS", "%%BoundingBox"},     {Flavor::Text, "a {\xCE\xB1} bold", "x"}};
+    for (auto const& [flavor, start, part] : cases) {
+        const std::string data = RenderFlavor(clipboard, flavor).value_or("");
+        EXPECT_TRUE(data.starts_with(start)) << data.substr(0, 300);
+        EXPECT_NE(data.find(part), data.npos) << part << data.substr(0, 2000);
+    }
+}
+
+TEST(Clipboard, TakesPicturesOfOtherPrograms)
+{
+    const LiveOwner<Notebook> formula =
+        test::makeNotebook(R"(Cell[BoxData[FractionBox["x", "2"]], "Input"])");
+    Clipboard drawn;
+    drawn.setCells({formula->cells.first()});
+    MacDragItem item;
+    item.addFlavor(Flavor::Picture, *RenderFlavor(drawn, Flavor::Picture));
+    copyElsewhere(std::move(item));
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["ab", "Text"])");
+    test::runNotebookSteps(*notebook, "!Paste Right*2 !Paste");
+    NoteDeselect(*notebook);
+    ASSERT_EQ(notebook->cells.size(), 2);
+    cellRecord& cell = *notebook->cells.first();
+    EXPECT_EQ(cell.type, CellType::Bitmap);
+    LayoutCell(cell);
+    EXPECT_GT(cell.measures.contentWidth, 10 * FixCoordsPerPoint);
+    const CellScope scope(*notebook->cells.last());
+    EXPECT_EQ(scope.shown().inlineCells().size(), 1u);
+
+    // It comes back from a file as it was.
+    const LiveOwner<Notebook> again = test::makeNotebook(WriteCellText(cell));
+    cellRecord& read = *again->cells.first();
+    LayoutCell(read);
+    EXPECT_EQ(read.measures.contentWidth, cell.measures.contentWidth);
+    EXPECT_EQ(WriteCellText(read), WriteCellText(cell));
+}
+
 TEST(Clipboard, CellsInsideOfFormulasOutliveTheirNotebook)
 {
     constexpr std::string_view formula = R"(Cell[BoxData[RowBox[{"a", Cell["t", "Text"]}]], "Input"])";

@@ -22,9 +22,12 @@ std::string toText(QByteArray const& bytes)
     return {bytes.constData(), std::size_t(bytes.size())};
 }
 
-}
+struct Conversion
+{
+    std::string output, messages;
+};
 
-ConvertedPostScript ConvertPostScriptToPDF(std::string_view program, std::function<bool()> const& isStopped)
+Conversion convert(std::string_view input, QStringList const& device, std::function<bool()> const& isStopped)
 {
     // The one directory that such a program may use is that of temporary files.
     const QTemporaryDir scratch;
@@ -36,12 +39,12 @@ ConvertedPostScript ConvertPostScriptToPDF(std::string_view program, std::functi
     converter.setProcessEnvironment(environment);
     converter.setChildProcessModifier(limitMemory);
     converter.start(QStringLiteral("gs"),
-                    {QStringLiteral("-q"), QStringLiteral("-dSAFER"), QStringLiteral("-dBATCH"),
-                     QStringLiteral("-dNOPAUSE"), QStringLiteral("-sDEVICE=pdfwrite"),
-                     QStringLiteral("-dCompatibilityLevel=1.4"), QStringLiteral("-dEPSCrop"),
-                     QStringLiteral("-sstdout=%stderr"), QStringLiteral("-sOutputFile=-"),
-                     QStringLiteral("-")});
-    converter.write(program.data(), qint64(program.size()));
+                    QStringList{QStringLiteral("-q"), QStringLiteral("-dSAFER"), QStringLiteral("-dBATCH"),
+                                QStringLiteral("-dNOPAUSE")} +
+                        device +
+                        QStringList{QStringLiteral("-sstdout=%stderr"), QStringLiteral("-sOutputFile=-"),
+                                    QStringLiteral("-")});
+    converter.write(input.data(), qint64(input.size()));
     converter.closeWriteChannel();
     QElapsedTimer clock;
     clock.start();
@@ -50,11 +53,27 @@ ConvertedPostScript ConvertPostScriptToPDF(std::string_view program, std::functi
             converter.kill();
             converter.waitForFinished();
         }
-    ConvertedPostScript result;
+    Conversion result;
     result.messages = toText(converter.readAllStandardError());
     // A failed run leaves a small document too.
     if (converter.error() != QProcess::FailedToStart && converter.exitStatus() == QProcess::NormalExit &&
         converter.exitCode() == 0)
-        result.pdf = toText(converter.readAllStandardOutput());
+        result.output = toText(converter.readAllStandardOutput());
     return result;
+}
+
+}
+
+ConvertedPostScript ConvertPostScriptToPDF(std::string_view program, std::function<bool()> const& isStopped)
+{
+    Conversion result = convert(program,
+                                {QStringLiteral("-sDEVICE=pdfwrite"),
+                                 QStringLiteral("-dCompatibilityLevel=1.4"), QStringLiteral("-dEPSCrop")},
+                                isStopped);
+    return {std::move(result.output), std::move(result.messages)};
+}
+
+std::string ConvertPDFToEPS(std::string_view page)
+{
+    return convert(page, {QStringLiteral("-sDEVICE=eps2write")}, {}).output;
 }

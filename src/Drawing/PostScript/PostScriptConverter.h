@@ -17,3 +17,5 @@ struct ConvertedPostScript
 // The function is asked now and then whether to stop.
 ConvertedPostScript ConvertPostScriptToPDF(std::string_view program,
                                            std::function<bool()> const& isStopped = {});
+// One page as a picture for other documents; empty when that failed.
+std::string ConvertPDFToEPS(std::string_view page);

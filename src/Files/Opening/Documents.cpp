@@ -1,17 +1,28 @@
 #include "Files/Opening/Documents.h"
 
+#include "Boxes/EvaluationServices.h"
+#include "Expressions/MakeExpr.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/FindFile.h"
+#include "Files/Opening/Palettes.h"
 #include "Files/Opening/RecentFiles.h"
+#include "Files/Opening/RelatedFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Threads.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/FileCells.h"
+#include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Notebook/View/WindowTitle.h"
+#include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
-#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/Dialogs/NoteDialog.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
@@ -38,9 +49,11 @@ public:
     Notebook* notebook() const override { return isClosed ? nullptr : owned.get(); }
 
     bool isClosed = false; // and goes soon
+    LiveRef<Notebook> owner;
 };
 
 std::vector<FERef<DocumentWindow>>& documents = Everlasting<std::vector<FERef<DocumentWindow>>>();
+LiveRef<Notebook>& startNotebook = Everlasting<LiveRef<Notebook>>();
 
 // A window that would cover another one stands a step beside it.
 void standApart(MacWindow& window)
@@ -65,10 +78,86 @@ void close(Notebook& notebook)
         return;
     const FERef<DocumentWindow> window = *found;
     documents.erase(found);
+    CloseDialogsOfOwner(window.get());
     window->setVisible(false);
     window->isClosed = true;
     // It may be the window's own event that closes it.
     CallOnMainThread([window] {});
+}
+
+// A document takes the place of the empty notebook that the program began with; a palette leaves it alone.
+void replaceStartNotebook(Notebook& opened)
+{
+    constexpr int normalFrame = 1;
+    const bool isUntouched = startNotebook && !startNotebook->isModified() && startNotebook->filePath.empty();
+    if (isUntouched && GetCellStyleInt(opened.resolvedStyle(), CellStyleCommand::WindowFrame) == normalFrame)
+        close(*startNotebook);
+}
+
+MacWindow* showKnown(std::string const& path)
+{
+    Notebook const* const known = FindNotebookOfFile(path);
+    if (!known)
+        return nullptr;
+    known->window()->setVisible(true);
+    known->window()->select();
+    return known->window();
+}
+
+// The options of the user's template, without its cells.
+void followTemplate(Notebook& notebook)
+{
+    const std::vector<std::string> names = DirectoriesOfOption(CellStyleCommand::DefaultNotebook);
+    const std::string path =
+        names.empty() ? std::string() : FindFileInPaths(names.front(), CellStyleCommand::NotebookPath);
+    const LiveOwner<Notebook> model = LiveOwner<Notebook>::make();
+    if (path.empty() || !ReadNoteFile(*model, path))
+        return;
+    notebook.setStyleDefinitions(model->getStyleDefinitions());
+    notebook.setStyle(model->style());
+}
+
+// The first that no open window has.
+std::string untitledName()
+{
+    static int count = 0;
+    std::string name;
+    do
+        name = GetTextResourceString(TextResource::untitledPrefix) + std::to_string(++count);
+    while (FindMatchingWindowByTitle(NotebookWindows | HiddenWindowsToo, FromUTF8(name)));
+    return name;
+}
+
+MacWindow* showNew(Notebook::FileKind kind, ExprObject const* styleDefinitions)
+{
+    LiveOwner<Notebook> notebook = MakeUntitledNotebook();
+    notebook->fileKind = kind;
+    notebook->setStyleDefinitions(styleDefinitions);
+    return ShowNotebook(std::move(notebook));
+}
+
+bool closeOwned(LiveRef<Notebook> const& owner, bool isQuitting)
+{
+    const auto isOwned = [&](FERef<DocumentWindow> const& window) {
+        return owner && window->owner.get() == owner.get();
+    };
+    for (auto found = std::ranges::find_if(documents, isOwned); found != documents.end();
+         found = std::ranges::find_if(documents, isOwned)) {
+        (*found)->owner = {};
+        if (!CloseNotebook(*(*found)->notebook(), isQuitting))
+            return false;
+    }
+    return true;
+}
+
+bool agreesToStopEvaluation(Notebook& notebook)
+{
+    if (NoDialogMode || !GetEvaluationServices().hasRunningEvaluation(notebook))
+        return true;
+    NString question(GetTextResourceString(TextResource::closeWhileRunningBefore));
+    question.append(NoteWindowTitle(notebook, TitleUse::Name))
+        .append(NString(GetTextResourceString(TextResource::closeWhileRunningAfter)));
+    return AskWarning({.parent = notebook.window()}, question.view(), {}) == NoteDialogButton::YesByDefault;
 }
 
 NoteDialogButton askToReviewChanges(bool isQuitting)
@@ -83,18 +172,10 @@ NoteDialogButton askToReviewChanges(bool isQuitting)
     return alert.run();
 }
 
-bool open(CommandCall& call)
+template <MacWindow* (*function)()>
+bool run(CommandCall&)
 {
-    ExprObject const* const argument = call.record.argument.get();
-    if (argument && argument->text())
-        return OpenNotebookFile(argument->text());
-    MacNavDialog dialog{.purpose = MacNavDialog::OpenSeveral,
-                        .title = NString(GetTextResourceString(TextResource::openFileTitle))};
-    if (!dialog.run())
-        return false;
-    for (std::string const& path : dialog.paths)
-        OpenNotebookFile(path);
-    return true;
+    return function() != nullptr;
 }
 
 }
@@ -112,51 +193,108 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
     return window;
 }
 
-MacWindow* OpenNotebookFile(std::string const& path)
+MacWindow* OpenNotebookFile(std::string const& name)
 {
-    if (Notebook const* const known = FindNotebookOfFile(path)) {
-        known->window()->setVisible(true);
-        known->window()->select();
-        return known->window();
-    }
+    const std::string path = std::filesystem::absolute(name).string();
+    if (MacWindow* const known = showKnown(path))
+        return known;
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (!ReadNoteFile(*notebook, path))
         return nullptr;
     AddToRecentFiles(path);
-    return ShowNotebook(std::move(notebook));
+    replaceStartNotebook(*notebook);
+    const LiveRef<Notebook> opened = *notebook;
+    MacWindow* const window = ShowNotebook(std::move(notebook));
+    GetEvaluationServices().notebookOpened(*opened);
+    if (opened)
+        OpenMarkedFiles(RelatedFiles(*opened), opened);
+    return opened ? window : nullptr;
+}
+
+MacWindow* OpenFile(std::string const& path)
+{
+    if (!IsPictureFile(path))
+        return OpenNotebookFile(path);
+    Clipboard picture;
+    if (!TakeCellsOfFiles({path}, picture))
+        return nullptr;
+    MacWindow* const window = NewNotebook();
+    PasteFromClipboard(*window->notebook(), picture);
+    return window;
 }
 
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name)
 {
-    std::vector<std::string> folders = DirectoriesOfOption(CellStyleCommand::NotebookPath);
-    folders.insert(folders.begin(),
-                   notebook ? std::filesystem::path(notebook->filePath).parent_path().string() : "");
-    for (std::string const& folder : folders) {
-        const std::string path = std::filesystem::path(folder) / name; // an absolute name stays itself
-        if (FileExistsAndReadable(path))
-            return OpenNotebookFile(path);
-    }
+    const std::string folder =
+        notebook ? std::filesystem::path(notebook->filePath).parent_path().string() : std::string();
+    const std::string beside = AppendPathComponent(folder, name);
+    const std::string path = !IsAbsoluteFileName(name) && FileExistsAndReadable(beside)
+                                 ? beside
+                                 : FindFileInPaths(name, CellStyleCommand::NotebookPath);
+    if (!path.empty())
+        return OpenFile(path);
     ReportError(TextResource::fileNotFound, name);
     return nullptr;
 }
 
+MacWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name)
+{
+    const std::vector<FERef<DocumentWindow>> before = documents;
+    MacWindow* const window = OpenFileByName(owner, name);
+    for (FERef<DocumentWindow> const& document : documents)
+        if (document.get() == window && std::ranges::find(before, document) == before.end())
+            document->owner = owner;
+    return window;
+}
+
 LiveOwner<Notebook> MakeUntitledNotebook()
 {
-    static int count = 0;
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    notebook->name = GetTextResourceString(TextResource::untitledPrefix) + std::to_string(++count);
+    notebook->name = untitledName();
     return notebook;
 }
 
 MacWindow* NewNotebook()
 {
-    return ShowNotebook(MakeUntitledNotebook());
+    LiveOwner<Notebook> notebook = MakeUntitledNotebook();
+    followTemplate(*notebook);
+    notebook->setModified(false);
+    return ShowNotebook(std::move(notebook));
+}
+
+MacWindow* NewPackage()
+{
+    return showNew(Notebook::FileKind::Package,
+                   GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultPackageStyleDefinitions));
+}
+
+MacWindow* NewText()
+{
+    return showNew(Notebook::FileKind::Text, MakeStringExpr("Notepad.nb").get());
+}
+
+void OpenStartDocuments(std::span<std::string const> paths)
+{
+    OpenAutoOpenFiles();
+    bool isAnyOpen = false;
+    for (std::string const& path : paths)
+        isAnyOpen = OpenFile(path) || isAnyOpen;
+    const bool isWanted = GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::InitialUntitledNotebook);
+    // The program ends with its last window.
+    if (documents.empty() || (isWanted && !isAnyOpen))
+        startNotebook = *NewNotebook()->notebook();
 }
 
 bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting)
 {
-    if (!AskIfSaveChanges(notebook, isQuitting))
+    if (!closeOwned(notebook, isQuitting) ||
+        (notebook && !isQuitting && !agreesToStopEvaluation(*notebook)) ||
+        !AskIfSaveChanges(notebook, isQuitting))
         return false;
+    if (!notebook)
+        return true;
+    if (!isQuitting && !notebook->filePath.empty())
+        KeepPaletteOpen(notebook->filePath, false);
     if (notebook)
         close(*notebook);
     return true;
@@ -167,9 +305,9 @@ bool CloseAllNotebooks(bool isQuitting)
     std::vector<LiveRef<Notebook>> notebooks;
     for (FERef<DocumentWindow> const& window : documents)
         notebooks.emplace_back(window->notebook());
-    const auto isModified = [](LiveRef<Notebook> const& notebook) { return notebook->isModified(); };
+    const auto isAskedAbout = [](LiveRef<Notebook> const& notebook) { return AsksAboutChanges(*notebook); };
     bool reviews = true;
-    if (!NoDialogMode && std::ranges::count_if(notebooks, isModified) > 1) {
+    if (std::ranges::count_if(notebooks, isAskedAbout) > 1) {
         const NoteDialogButton answer = askToReviewChanges(isQuitting);
         if (answer != NoteDialogButton::ReviewChanges && answer != NoteDialogButton::DiscardChanges)
             return false;
@@ -187,11 +325,14 @@ bool CloseAllNotebooks(bool isQuitting)
 void InitDocumentCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::New, NMenuCommand::New, [](CommandCall&) { return NewNotebook() != nullptr; }},
-        {NMenuCommand::Open, NMenuCommand::Open, open},
+        {NMenuCommand::New, NMenuCommand::New, run<NewNotebook>},
+        {NMenuCommand::NewPackage, NMenuCommand::NewPackage, run<NewPackage>},
+        {NMenuCommand::NewText, NMenuCommand::NewText, run<NewText>},
         {NMenuCommand::CloseAll, NMenuCommand::CloseAll, [](CommandCall&) { return CloseAllNotebooks(); }},
     };
     AddCommandHandlers(Handlers);
     InitFileCommands();
     InitRecentFiles();
+    InitRelatedFiles();
+    InitPalettes();
 }

@@ -3,6 +3,7 @@
 
 #include "Foundation/LiveRef.h"
 
+#include <span>
 #include <string>
 
 class MacWindow;
@@ -13,11 +14,23 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible = true);
 
 // The window that shows the file already, or a new one. Null, after a message, when it can't be read.
 MacWindow* OpenNotebookFile(std::string const& path);
+// The same for any file that the program can show: a picture becomes a cell of a new notebook.
+MacWindow* OpenFile(std::string const& path);
 // A name in a link or a menu: seen from the notebook's folder, else along the NotebookPath.
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name);
+// The window closes together with the owner, unless it was open before.
+MacWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name);
+
 // Without a file, and named Untitled-1 and so on.
 LiveOwner<Notebook> MakeUntitledNotebook();
+// With the options of the user's DefaultNotebook.
 MacWindow* NewNotebook();
+MacWindow* NewPackage();
+MacWindow* NewText();
+
+// What stands open when the program has started: these files, and the user's own. Without any an empty
+// notebook, whose place the first document takes.
+void OpenStartDocuments(std::span<std::string const> paths);
 
 // Asks about unsaved changes; false when the notebook stays open.
 bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting = false);

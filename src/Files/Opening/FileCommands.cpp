@@ -1,29 +1,29 @@
 #include "Files/Opening/FileCommands.h"
 
+#include "Files/Opening/Documents.h"
+#include "Files/Opening/FileDialogs.h"
 #include "Files/Opening/RecentFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/Notebook.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/FileCells.h"
+#include "Notebook/Clipboard/SaveSelection.h"
+#include "Notebook/NotebookWindows.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
-#include "Platform/Dialogs/MacNavDialog.h"
 #include "Platform/MacWindow.h"
-#include "Resources/Paths.h"
-#include "Resources/TextResources.h"
+#include "Resources/FileNameExpressions.h"
+#include "Resources/FileNameTokens.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <optional>
+#include <vector>
 
 namespace {
-
-struct FileForm
-{
-    char16_t const* name;
-    std::string_view extension;
-};
-constexpr FileForm NotebookForm = {u"Notebook", ".nb"}, PackageForm = {u"Package", ".q"},
-                   TextForm = {u"Text", ".txt"};
 
 bool isSet(Notebook& notebook, CellStyleCommand option)
 {
@@ -35,29 +35,6 @@ std::string fileName(Notebook const& notebook)
 {
     return notebook.filePath.empty() ? notebook.name
                                      : std::filesystem::path(notebook.filePath).filename().string();
-}
-
-FileForm const& formOf(Notebook const& notebook)
-{
-    const bool isPackage = notebook.fileKind == Notebook::FileKind::Package;
-    return isPackage ? PackageForm : notebook.fileKind == Notebook::FileKind::Text ? TextForm : NotebookForm;
-}
-
-MacNavDialog makeSaveDialog(Notebook& notebook)
-{
-    FileForm const& form = formOf(notebook);
-    const std::string extension(form.extension);
-    MacNavDialog dialog{.purpose = MacNavDialog::Save,
-                        .title = NString(GetTextResourceString(TextResource::saveFileTitle)),
-                        .folder = std::filesystem::path(notebook.filePath).parent_path().string(),
-                        .name = fileName(notebook),
-                        .parent = notebook.window()};
-    const bool hasExtension = isSet(notebook, CellStyleCommand::IncludeFileExtension);
-    if (hasExtension && std::filesystem::path(dialog.name).extension() != extension)
-        dialog.name += extension;
-    dialog.formats = {
-        {NString(form.name), {"*" + extension}, hasExtension ? extension.substr(1) : std::string()}};
-    return dialog;
 }
 
 NoteDialogButton askAboutChanges(Notebook& notebook, bool isQuitting)
@@ -91,10 +68,72 @@ bool saveAndRemember(LiveRef<Notebook> const& notebook, std::string const& path)
     return true;
 }
 
-template <bool (*function)(LiveRef<Notebook>)>
-bool runOnNotebook(CommandCall& call)
+// [file name, type, options]: a file name alone, or a list of them.
+struct NamedFile
 {
-    return call.notebook() && function(*call.notebook());
+    std::string path, type;
+};
+std::optional<NamedFile> fileOfArgument(ExprObject const* argument)
+{
+    if (!argument)
+        return std::nullopt;
+    const bool isList = argument->isList() && argument->length() > 0;
+    NamedFile file = {ExpandDirectoryToken(FileNameExprToPath(isList ? argument->part(1) : argument)), {}};
+    if (isList && argument->length() > 1 && argument->text(2))
+        file.type = argument->text(2);
+    return file.path.empty() ? std::nullopt : std::optional(std::move(file));
+}
+
+std::vector<std::string> filesFor(CommandCall& call, FileUse use)
+{
+    if (const std::optional<NamedFile> file = fileOfArgument(call.record.argument.get()))
+        return {file->path};
+    return AskForFiles(use, call.window.get());
+}
+
+bool open(CommandCall& call)
+{
+    bool isAnyOpen = false;
+    for (std::string const& path : filesFor(call, FileUse::Open))
+        isAnyOpen = OpenFile(path) || isAnyOpen;
+    return isAnyOpen;
+}
+
+bool import(CommandCall& call)
+{
+    const bool isPicture = call.record.command == NMenuCommand::ImportPictures;
+    Clipboard content;
+    if (!TakeCellsOfFiles(filesFor(call, isPicture ? FileUse::ImportPictures : FileUse::Import), content))
+        return false;
+    Notebook* const target = call.notebook() ? call.notebook() : NewNotebook()->notebook();
+    return PasteFromClipboard(*target, content);
+}
+
+// The file that the selected text names.
+bool openSelection(CommandCall& call)
+{
+    Clipboard selected;
+    if (!call.notebook() || !CopySelection(*call.notebook(), selected) || selected.isEmpty())
+        return false;
+    const std::string name = ToUTF8(PlainTextOfCell(*selected.cells().first()));
+    return !name.empty() && OpenFileByName(*call.notebook(), name);
+}
+
+// In another format the notebook stays with its own file.
+bool saveAs(CommandCall& call)
+{
+    if (!call.notebook())
+        return false;
+    const std::optional<NamedFile> file = fileOfArgument(call.record.argument.get());
+    const bool isOwnFormat = !file || file->type.empty() || file->type == "Notebook";
+    if (!isOwnFormat || call.record.command == NMenuCommand::SaveRenameSpecial)
+        return SaveNotebookSpecial(*call.notebook(), call.record);
+    return file ? saveAndRemember(*call.notebook(), file->path) : SaveNotebookAs(*call.notebook());
+}
+
+bool save(CommandCall& call)
+{
+    return call.record.argument ? saveAs(call) : call.notebook() && SaveNotebook(*call.notebook());
 }
 
 bool revert(CommandCall& call)
@@ -107,9 +146,29 @@ bool revert(CommandCall& call)
 bool close(CommandCall& call)
 {
     MacWindow* const window = call.window.get();
-    if (window)
-        window->closeRequested();
-    return window;
+    if (!window || (call.notebook() && !window->hasAttribute(CloseBox)))
+        return false;
+    window->closeRequested();
+    return true;
+}
+
+bool collapse(CommandCall& call)
+{
+    MacWindow* const window = call.window.get();
+    if (!window || !window->canCollapse() || window->isCollapsed())
+        return false;
+    window->setCollapsed(true);
+    return true;
+}
+
+// Their order stays.
+bool bringAllForward(CommandCall&)
+{
+    std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows | PaletteWindows | OtherWindows);
+    std::ranges::reverse(windows);
+    for (MacWindow* const window : windows)
+        window->bringForward();
+    return !windows.empty();
 }
 
 }
@@ -120,7 +179,7 @@ bool SaveNotebook(LiveRef<Notebook> notebook)
         return false;
     if (notebook->isTemplate)
         return true;
-    if (notebook->filePath.empty())
+    if (notebook->filePath.empty() || notebook->needsNewName)
         return SaveNotebookAs(notebook);
     return saveAndRemember(notebook, notebook->filePath);
 }
@@ -129,10 +188,8 @@ bool SaveNotebookAs(LiveRef<Notebook> notebook)
 {
     if (!notebook)
         return false;
-    MacNavDialog dialog = makeSaveDialog(*notebook);
-    if (!dialog.run() || dialog.paths.empty() || !notebook)
-        return false;
-    return saveAndRemember(notebook, dialog.paths.front());
+    const std::string path = AskForNameOf(*notebook);
+    return !path.empty() && notebook && saveAndRemember(notebook, path);
 }
 
 bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
@@ -142,13 +199,21 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
     return ReadNoteFile(*notebook, notebook->filePath);
 }
 
+bool AsksAboutChanges(Notebook& notebook)
+{
+    const bool savesItself = isSet(notebook, CellStyleCommand::ClosingAutoSave) && !notebook.filePath.empty();
+    return !NoDialogMode && notebook.isModified() && !savesItself &&
+           isSet(notebook, CellStyleCommand::Saveable) &&
+           isSet(notebook, CellStyleCommand::ClosingSaveDialog);
+}
+
 bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting)
 {
     if (!notebook || !notebook->isModified() || !isSet(*notebook, CellStyleCommand::Saveable))
         return true;
     if (isSet(*notebook, CellStyleCommand::ClosingAutoSave) && !notebook->filePath.empty())
         return SaveNotebook(notebook);
-    if (NoDialogMode || !isSet(*notebook, CellStyleCommand::ClosingSaveDialog))
+    if (!AsksAboutChanges(*notebook))
         return true;
     switch (askAboutChanges(*notebook, isQuitting)) {
     case NoteDialogButton::Save:
@@ -173,10 +238,15 @@ Notebook* FindNotebookOfFile(std::string const& path)
 void InitFileCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::Save, NMenuCommand::Save, runOnNotebook<SaveNotebook>},
-        {NMenuCommand::SaveRename, NMenuCommand::SaveRename, runOnNotebook<SaveNotebookAs>},
+        {NMenuCommand::Open, NMenuCommand::Open, open},
+        {NMenuCommand::Import, NMenuCommand::ImportPictures, import},
+        {NMenuCommand::OpenSelection, NMenuCommand::OpenSelection, openSelection},
+        {NMenuCommand::Save, NMenuCommand::Save, save},
+        {NMenuCommand::SaveRename, NMenuCommand::SaveRenameSpecial, saveAs},
         {NMenuCommand::Revert, NMenuCommand::Revert, revert},
         {NMenuCommand::Close, NMenuCommand::Close, close},
+        {NMenuCommand::WindowMiniaturize, NMenuCommand::WindowMiniaturize, collapse},
+        {NMenuCommand::AllWindowsFront, NMenuCommand::BringToFront, bringAllForward},
     };
     AddCommandHandlers(Handlers);
 }

@@ -18,6 +18,8 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks = true);
 // For whoever closes the notebook's window: whether it may go. Changes are saved or given up before, as the
 // user says or the notebook's options.
 bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting = false);
+// Whether that would ask.
+bool AsksAboutChanges(Notebook& notebook);
 
 // The one that shows the file; null for none.
 Notebook* FindNotebookOfFile(std::string const& path);

@@ -1,13 +1,12 @@
 #include "Files/Opening/RecentFiles.h"
 
-#include "Expressions/MakeExpr.h"
-#include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
-#include "Foundation/Text/UTF8.h"
+#include "Files/Opening/FileLists.h"
+#include "Files/Opening/RelatedFiles.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
-#include "Platform/Commands.h"
+#include "Platform/MacWindow.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
@@ -15,112 +14,82 @@
 
 namespace {
 
-std::string textOf(ExprObject const* text)
+std::vector<ListedFile> readFiles()
 {
-    return ToUTF8(ExprToNoteString(text).view());
+    return ReadFileList(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::NotebooksMenu));
 }
 
-ExprRef stringOf(std::string const& text)
+void keepFiles(std::vector<ListedFile> const& files)
 {
-    return MakeStringExprFromUnicode(FromUTF8(text));
-}
-
-// title -> {path, whether it is shown, marked, and counted}
-struct Entry
-{
-    ExprRef rule;
-
-    std::string title() const { return textOf(rule->part(1)); }
-    std::string path() const { return textOf(rule->part(2, 1)); }
-    bool isShown() const { return rule->text(2, 2) == std::string_view("True"); }
-    bool isCounted() const { return rule->text(2, 4) == std::string_view("True"); }
-};
-
-std::vector<Entry> readEntries()
-{
-    constexpr int FieldCount = 4;
-    std::vector<Entry> entries;
-    ExprObject const* const list = GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::NotebooksMenu);
-    for (int i = 1; list && i <= list->length(); ++i) {
-        ExprObject const* const rule = list->part(i);
-        bool isEntry = rule->isRule() && rule->text(1) && rule->part(2)->isListOf(FieldCount);
-        for (int field = 1; isEntry && field <= FieldCount; ++field)
-            isEntry = rule->text(2, field);
-        if (isEntry)
-            entries.push_back({ExprRef(rule)});
-    }
-    return entries;
-}
-
-void writeEntries(std::vector<Entry> const& entries)
-{
-    std::vector<ExprRef> rules;
-    for (Entry const& entry : entries)
-        rules.push_back(entry.rule);
-    const ExprRef list = MakeListExpr(std::span(rules));
     ApplyGlobalOptionChanges(
-        SetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::NotebooksMenu, list.get()));
+        SetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::NotebooksMenu, MakeFileList(files).get()));
 }
 
 // The oldest go first.
-void makeRoom(std::vector<Entry>& entries)
+void makeRoom(std::vector<ListedFile>& files)
 {
     const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::NotebooksMenuHistoryLength);
-    auto surplus = std::ranges::count_if(entries, &Entry::isCounted) - std::max(limit, 1) + 1;
-    std::erase_if(entries, [&](Entry const& entry) { return entry.isCounted() && surplus-- > 0; });
+    auto surplus = std::ranges::count_if(files, &ListedFile::isCounted) - std::max(limit, 1) + 1;
+    std::erase_if(files, [&](ListedFile const& file) { return file.isCounted && surplus-- > 0; });
 }
 
 std::vector<MenuListItem> menuItems(MacWindow*)
 {
-    std::vector<MenuListItem> items;
-    const std::vector<Entry> entries = readEntries();
-    for (int place = int(entries.size()); place > 0; --place)
-        if (Entry const& entry = entries[std::size_t(place - 1)]; entry.isShown())
-            items.push_back({.title = NString(FromUTF8(entry.title())),
-                             .record = {.command = NMenuCommand::OpenFromNotebooksMenu,
-                                        .argument = MakeIntegerExpr(place)}});
-    return items;
+    return MenuItemsOfFiles(readFiles(), NMenuCommand::OpenFromNotebooksMenu);
 }
 
-std::vector<MenuListItem> emptyMenuItems(MacWindow*)
+std::vector<MenuListItem> emptyMenuItems(MacWindow* window)
 {
-    if (!readEntries().empty())
+    Notebook* const notebook = window ? window->notebook() : nullptr;
+    if (!readFiles().empty() || (notebook && !RelatedFiles(*notebook).empty()))
         return {};
     return {{.title = NString(GetTextResourceString(TextResource::notebooksMenuEmpty)), .isEnabled = false}};
 }
 
+// A file that has gone is offered no longer.
 bool openFromMenu(CommandCall& call)
 {
-    const std::vector<std::string> files = RecentFiles();
-    const int place = call.record.argument ? call.record.argument->integerValue() : 0;
-    return place > 0 && place <= int(files.size()) && OpenFileByName(nullptr, files[std::size_t(place - 1)]);
+    std::vector<ListedFile> files = readFiles();
+    ListedFile const* const chosen = ChosenFile(files, call.record);
+    if (!chosen)
+        return false;
+    const std::string path = chosen->path;
+    if (OpenFileByName(nullptr, path)) {
+        AddToRecentFiles(path);
+        return true;
+    }
+    std::error_code error;
+    if (chosen->isCounted && !std::filesystem::exists(path, error) && !error) {
+        files.erase(files.begin() + (chosen - files.data()));
+        keepFiles(files);
+    }
+    return false;
 }
 
 }
 
 void AddToRecentFiles(std::string const& path)
 {
-    std::vector<Entry> entries = readEntries();
-    const auto known = std::ranges::find(entries, path, &Entry::path);
-    if (known != entries.end() && (!known->isCounted() || known + 1 == entries.end()))
+    std::vector<ListedFile> files = readFiles();
+    const auto known = std::ranges::find(files, path, &ListedFile::path);
+    if (known != files.end() && (!known->isCounted || known + 1 == files.end()))
         return;
-    if (known != entries.end())
-        entries.erase(known);
-    makeRoom(entries);
+    if (known != files.end())
+        files.erase(known);
+    makeRoom(files);
     std::string title = std::filesystem::path(path).filename().string();
-    if (std::ranges::find(entries, title, &Entry::title) != entries.end())
+    if (std::ranges::find(files, title, &ListedFile::title) != files.end())
         title = path;
-    const ExprRef yes = MakeSymbolExpr("True"), no = MakeSymbolExpr("False");
-    entries.push_back({MakeRuleExpr(stringOf(title), MakeListExpr(stringOf(path), yes, no, yes))});
-    writeEntries(entries);
+    files.push_back({.title = title, .path = path, .isCounted = true});
+    keepFiles(files);
 }
 
 std::vector<std::string> RecentFiles()
 {
-    std::vector<std::string> files;
-    for (Entry const& entry : readEntries())
-        files.push_back(entry.path());
-    return files;
+    std::vector<std::string> paths;
+    for (ListedFile const& file : readFiles())
+        paths.push_back(file.path);
+    return paths;
 }
 
 void InitRecentFiles()

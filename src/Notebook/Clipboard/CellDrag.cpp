@@ -5,18 +5,17 @@
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Files/ReadNotebook.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ClipboardForms.h"
+#include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Clipboard/OutsideContent.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>
-#include <array>
 #include <sstream>
 #include <utility>
 
@@ -43,25 +42,13 @@ std::vector<std::string> linesOf(std::string const& text)
     return lines;
 }
 
-// Their cells. False when one of them is no document: then the names are what is dropped.
+// Their cells. False when one of them holds none: then the names are what is dropped.
 bool takeCellsOfFiles(OfferedData const& offered, Clipboard& clipboard)
 {
-    constexpr std::array endings = {".nb", ".txt", ".q"};
     const std::vector<std::string> paths = linesOf(offered.data(Flavor::Files).value_or(""));
-    const auto isDocument = [&](std::string const& path) {
-        return std::ranges::any_of(endings, [&](char const* ending) { return path.ends_with(ending); });
-    };
-    if (paths.empty() || !std::ranges::all_of(paths, isDocument))
+    if (paths.empty() || !std::ranges::all_of(paths, HoldsCells))
         return false;
-    std::vector<LiveOwner<Notebook>> files;
-    std::vector<cellRecord*> cells;
-    for (std::string const& path : paths) {
-        files.push_back(LiveOwner<Notebook>::make());
-        if (ReadNoteFile(*files.back(), path))
-            for (cellRecord& cell : files.back()->cells)
-                cells.push_back(&cell);
-    }
-    clipboard.setCells(cells);
+    TakeCellsOfFiles(paths, clipboard);
     return true;
 }
 

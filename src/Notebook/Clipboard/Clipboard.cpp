@@ -77,10 +77,15 @@ void Clipboard::setCells(std::vector<cellRecord*> const& originals)
             copies[original]->group.reset();
 }
 
-void Clipboard::setPiece(CellHandle piece)
+void Clipboard::setCell(CellHandle cell)
 {
     clear();
-    room->cells.insertBehind(std::move(piece));
+    room->cells.insertBehind(std::move(cell));
+}
+
+void Clipboard::setPiece(CellHandle piece)
+{
+    setCell(std::move(piece));
     isPiece = true;
 }
 

@@ -19,7 +19,8 @@ public:
     void clear();
     // Copies of these, in their order.
     void setCells(std::vector<cellRecord*> const& cells);
-    // The cell belongs to the clipboard's notebook.
+    // These belong to the clipboard's notebook.
+    void setCell(CellHandle cell);
     void setPiece(CellHandle piece);
     // Cell[…], a list of them or Notebook[…]; the content of one, such as BoxData[…] or a string, is a piece.
     // False, and nothing is in it, for any other text.

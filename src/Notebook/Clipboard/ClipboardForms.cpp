@@ -1,5 +1,7 @@
 #include "Notebook/Clipboard/ClipboardForms.h"
 
+#include "Drawing/PostScript/PostScriptConverter.h"
+#include "Files/RTF/RTFWriter.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
@@ -59,25 +61,37 @@ std::string drawing(Clipboard const& clipboard)
     return DrawClipboard(clipboard, ".svg");
 }
 
+std::string richText(Clipboard const& clipboard)
+{
+    return WriteRTF(clipboard.cells());
+}
+std::string postScript(Clipboard const& clipboard)
+{
+    return ConvertPDFToEPS(document(clipboard));
+}
+
 struct FormRow
 {
     ClipboardFormat format;
     std::optional<Flavor> flavor;
     char const* suffix;
     std::string (*render)(Clipboard const& clipboard);
+    char16_t const* name = nullptr; // where people choose a form for a file; null for what is not offered
 };
 constexpr FormRow Forms[] = {
     {ClipboardFormat::Text, Flavor::Text, "txt", plainText},
-    {ClipboardFormat::PlainText, Flavor::Text, "txt", plainText},
-    {ClipboardFormat::FormattedText, Flavor::Text, "txt", plainText},
+    {ClipboardFormat::PlainText, Flavor::Text, "txt", plainText, u"Text"},
+    {ClipboardFormat::FormattedText, Flavor::RichText, "rtf", richText},
     {ClipboardFormat::InputText, Flavor::Text, "txt", inputText},
-    {ClipboardFormat::Package, Flavor::Text, "q", packageText},
+    {ClipboardFormat::Package, Flavor::Text, "q", packageText, u"Package"},
     {ClipboardFormat::CellExpression, Flavor::Text, "txt", cellExpression},
-    {ClipboardFormat::NotebookExpression, Flavor::Text, "nb", notebookExpression},
+    {ClipboardFormat::NotebookExpression, Flavor::Text, "nb", notebookExpression, u"Notebook"},
     {ClipboardFormat::CompleteNotebook, Flavor::Text, "nb", notebookExpression},
-    {ClipboardFormat::PDF, Flavor::PDF, "pdf", document},
-    {ClipboardFormat::SVG, std::nullopt, "svg", drawing},
-    {ClipboardFormat::PICT, Flavor::Picture, "png", picture},
+    {ClipboardFormat::RTF, Flavor::RichText, "rtf", richText, u"Rich Text"},
+    {ClipboardFormat::PDF, Flavor::PDF, "pdf", document, u"PDF"},
+    {ClipboardFormat::EPS, Flavor::PostScript, "eps", postScript, u"EPS"},
+    {ClipboardFormat::SVG, std::nullopt, "svg", drawing, u"SVG"},
+    {ClipboardFormat::PICT, Flavor::Picture, "png", picture, u"PNG"},
     {ClipboardFormat::PICTBitmap, Flavor::Picture, "png", picture},
 };
 
@@ -94,7 +108,7 @@ std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)
         return {};
     std::vector<Flavor> flavors = {Flavor::Cells};
     if (std::ranges::any_of(clipboard.cells(), isReadAsText))
-        flavors.push_back(Flavor::Text);
+        flavors.insert(flavors.end(), {Flavor::RichText, Flavor::Text});
     if (!std::ranges::all_of(clipboard.cells(), isReadAsText))
         flavors.insert(flavors.end(), {Flavor::PDF, Flavor::Picture});
     return flavors;
@@ -118,6 +132,15 @@ std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardForm
     std::string data = form->render(clipboard);
     return data.empty() ? std::nullopt
                         : std::optional(RenderedForm{form->flavor, form->suffix, std::move(data)});
+}
+
+std::vector<SavedForm> SavedForms()
+{
+    std::vector<SavedForm> forms;
+    for (FormRow const& form : Forms)
+        if (form.name)
+            forms.push_back({form.format, form.name, form.suffix});
+    return forms;
 }
 
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)

@@ -16,6 +16,14 @@ struct RenderedForm
     std::string data;
 };
 std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardFormat format);
+// What is offered where people choose a form for a file.
+struct SavedForm
+{
+    ClipboardFormat format;
+    char16_t const* name;
+    std::string suffix;
+};
+std::vector<SavedForm> SavedForms();
 
 // What a paste in that form puts in: a text, as a piece. False, after a message, when there is none.
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format);

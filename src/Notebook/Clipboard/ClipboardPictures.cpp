@@ -24,15 +24,22 @@ struct Sheet
     NRect page = EmptyRect;
 };
 
+Sheet sheetOf(cellRecord& cell)
+{
+    LayoutCell(cell);
+    const NRect content = CellContentBounds(cell);
+    return {{{&cell, {-content.left, -content.top}}},
+            {0, 0, cell.measures.contentWidth, cell.measures.contentHeight}};
+}
+
 Sheet layOut(CellList const& cells)
 {
+    if (cells.size() == 1)
+        return sheetOf(*cells.first());
     Sheet sheet;
     for (cellRecord& cell : cells) {
         LayoutCell(cell);
         const NRect content = CellContentBounds(cell);
-        if (cells.size() == 1)
-            return {{{&cell, {-content.left, -content.top}}},
-                    {0, 0, cell.measures.contentWidth, cell.measures.contentHeight}};
         sheet.cells.push_back({&cell, {0, sheet.page.bottom}});
         sheet.page.right = std::max(sheet.page.right, content.left + cell.measures.contentWidth);
         sheet.page.bottom += cell.measures.height;
@@ -53,12 +60,21 @@ void draw(NGraphics& graphics, Sheet const& sheet)
     }
 }
 
+std::string drawAs(std::string_view ending, Sheet const& sheet)
+{
+    if (sheet.page.isEmpty())
+        return {};
+    return DrawPage(ending, sheet.page, [&](NGraphics& graphics) { draw(graphics, sheet); });
+}
+
 }
 
 std::string DrawClipboard(Clipboard const& clipboard, std::string_view ending)
 {
-    const Sheet sheet = layOut(clipboard.cells());
-    if (sheet.page.isEmpty())
-        return {};
-    return DrawPage(ending, sheet.page, [&](NGraphics& graphics) { draw(graphics, sheet); });
+    return drawAs(ending, layOut(clipboard.cells()));
+}
+
+std::string DrawCellContent(cellRecord& cell, std::string_view ending)
+{
+    return drawAs(ending, sheetOf(cell));
 }

@@ -103,6 +103,8 @@ bool losesStyles(TextContent& target)
 
 bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord& cell)
 {
+    if (IsGraphicsType(cell.type))
+        return target.insertCell(selection, DuplicateCell(cell, *CurrentNotebookEnv->notebook));
     const CellScope scope(cell);
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
     auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
@@ -138,8 +140,9 @@ bool insertContents(CellContent& target, ContentSelection& selection, CellList c
 {
     if (dynamic_cast<TypesetContent*>(&target)) {
         Selection& boxes = static_cast<BoxSelection&>(selection).boxes;
-        const bool isTextCell = cells.size() == 1 && cells.first()->type == CellType::Text;
-        if (use.keepsTextCell && isTextCell && !boxes.isInsideTextBox())
+        const bool isOnlyOne = cells.size() == 1 && !boxes.isInsideTextBox();
+        const bool isTextCell = isOnlyOne && use.keepsTextCell && cells.first()->type == CellType::Text;
+        if (isTextCell || (isOnlyOne && IsGraphicsType(cells.first()->type)))
             return target.insertCell(selection, DuplicateCell(*cells.first(), *CurrentNotebookEnv->notebook));
         return insertIntoBoxes(boxes, cells, use);
     }

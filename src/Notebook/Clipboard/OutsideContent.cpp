@@ -1,11 +1,14 @@
 #include "Notebook/Clipboard/OutsideContent.h"
 
+#include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/NData.h"
 #include "Foundation/Text/QuotedMail.h"
 #include "Foundation/Text/TextEditing.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Images/ImageFiles.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -114,7 +117,26 @@ private:
     bool const isPlain, goesIntoString, showsText;
 };
 
-constexpr std::array TakenFlavors = {Flavor::Cells, Flavor::MathML, Flavor::Text, Flavor::Files};
+constexpr struct
+{
+    Flavor flavor;
+    ImageFormat format;
+} Pictures[] = {{Flavor::Picture, ImageFormat::PNG}, {Flavor::TIFF, ImageFormat::TIFF}};
+
+// The first that can be read.
+CellHandle pictureOf(OfferedData const& offered, Notebook& notebook)
+{
+    for (auto const& [flavor, format] : Pictures)
+        if (const std::optional<std::string> data = offered.data(flavor)) {
+            const NData bytes(*data);
+            if (CellHandle cell = MakePictureCell(ImportBitmapFromData(&bytes, format), notebook))
+                return cell;
+        }
+    return nullptr;
+}
+
+constexpr std::array TakenFlavors = {Flavor::Cells, Flavor::MathML,  Flavor::Text,
+                                     Flavor::Files, Flavor::Picture, Flavor::TIFF};
 
 }
 
@@ -138,4 +160,6 @@ void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteT
         text = quotedPaths(*offered.data(Flavor::Files));
     if (text && !text->empty())
         reader.read(std::move(*text));
+    else if (CellHandle picture = pictureOf(offered, clipboard.notebook()))
+        clipboard.setCell(std::move(picture));
 }

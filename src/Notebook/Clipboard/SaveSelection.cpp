@@ -2,59 +2,96 @@
 
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Files/FileCalls.h"
-#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ClipboardForms.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacNavDialog.h"
+#include "Resources/FileNameExpressions.h"
+#include "Resources/FileNameTokens.h"
+#include "Resources/TextResources.h"
 
 #include <cerrno>
+#include <filesystem>
 
 namespace {
 
-// Empty when the user has cancelled.
-std::string choosePath(std::string const& suffix, MacWindow* window)
+struct SaveRequest
 {
-    MacNavDialog dialog;
-    dialog.purpose = MacNavDialog::Save;
-    dialog.parent = window;
-    dialog.formats.push_back({NString(FromUTF8(suffix)), {"*." + suffix}, suffix});
-    return dialog.run() && !dialog.paths.empty() ? dialog.paths.front() : std::string();
-}
+    std::string path;
+    std::optional<ClipboardFormat> format;
+};
 
-ClipboardFormat formatNamed(char const* name)
+std::optional<ClipboardFormat> formatNamed(char const* name)
 {
     int value = 0;
     return name && CommandValueFromKeyword(NMenuCommand::SelectionSaveSpecial, name, value)
-               ? ClipboardFormat(value)
-               : ClipboardFormat::Text;
+               ? std::optional(ClipboardFormat(value))
+               : std::nullopt;
+}
+
+SaveRequest requestOf(ExprObject const* argument)
+{
+    if (!argument)
+        return {};
+    if (!argument->isList())
+        return {{}, formatNamed(argument->text())};
+    return {ExpandDirectoryToken(FileNameExprToPath(argument->part(1))),
+            argument->length() > 1 ? formatNamed(argument->text(2)) : ClipboardFormat::Text};
+}
+
+// False when the user has cancelled.
+bool askForRest(SaveRequest& request, Notebook const& notebook)
+{
+    std::vector<SavedForm> forms = SavedForms();
+    if (request.format)
+        std::erase_if(forms, [&](SavedForm const& form) { return form.format != request.format; });
+    const std::filesystem::path file = notebook.filePath;
+    MacNavDialog dialog{.purpose = MacNavDialog::Save,
+                        .title = NString(GetTextResourceString(TextResource::saveFileTitle)),
+                        .folder = file.parent_path().string(),
+                        .name = file.empty() ? notebook.name : file.stem().string(),
+                        .parent = notebook.window()};
+    for (SavedForm const& form : forms)
+        dialog.formats.push_back({NString(form.name), {"*." + form.suffix}, form.suffix});
+    if (!dialog.run())
+        return false;
+    request = {dialog.paths.front(), forms[std::size_t(dialog.format)].format};
+    return true;
+}
+
+bool save(Notebook const& notebook, Clipboard const& copied, MenuCommandRecord const& record)
+{
+    SaveRequest request = requestOf(record.argument.get());
+    if (request.path.empty() && !askForRest(request, notebook))
+        return false;
+    const std::optional<RenderedForm> form =
+        RenderForm(copied, request.format.value_or(ClipboardFormat::Text));
+    if (!form) {
+        ReportError(TextResource::nothingToSaveAs);
+        return false;
+    }
+    if (ReplaceFile(request.path.c_str(), form->data))
+        return true;
+    ReportError(TextResource::cannotOpenFile, request.path, errno);
+    return false;
 }
 
 }
 
 bool SaveSelectionSpecial(Notebook& notebook, MenuCommandRecord const& record)
 {
-    ExprObject const* const argument = record.argument.get();
-    const bool namesFile = argument && argument->isList() && argument->length() > 0;
-    ExprObject const* const format = namesFile ? argument->part(2) : argument;
-
     Clipboard copied;
-    if (!CopySelection(notebook, copied))
-        return false;
-    const std::optional<RenderedForm> form =
-        RenderForm(copied, formatNamed(format ? format->text() : nullptr));
-    if (!form) {
-        ReportError(TextResource::nothingToSaveAs);
-        return false;
-    }
-    char const* const name = namesFile ? argument->text(1) : nullptr;
-    const std::string path = name ? name : choosePath(form->suffix, notebook.window());
-    if (path.empty())
-        return false;
-    if (ReplaceFile(path.c_str(), form->data))
-        return true;
-    ReportError(TextResource::cannotOpenFile, path, errno);
-    return false;
+    return CopySelection(notebook, copied) && save(notebook, copied, record);
+}
+
+bool SaveNotebookSpecial(Notebook& notebook, MenuCommandRecord const& record)
+{
+    std::vector<cellRecord*> cells;
+    for (cellRecord& cell : notebook.cells)
+        cells.push_back(&cell);
+    Clipboard copied;
+    copied.setCells(cells);
+    return save(notebook, copied, record);
 }

@@ -1,7 +1,9 @@
-// What is selected becomes a file that other programs read.
+// Cells become a file that other programs read.
 #pragma once
 
 #include "Notebook/Clipboard/SystemClipboard.h"
 
-// The argument names the format, or the file and the format; without a file the user chooses one.
+// The argument names the format, or the file and the format. What it leaves open the user chooses.
 bool SaveSelectionSpecial(Notebook& notebook, MenuCommandRecord const& record);
+// The same of all cells. The notebook stays with its own file.
+bool SaveNotebookSpecial(Notebook& notebook, MenuCommandRecord const& record);

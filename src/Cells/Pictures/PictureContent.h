@@ -1,0 +1,35 @@
+// A picture of pixels, as GraphicsData["Bitmap", "…"]. Pictures of kinds that the program can't draw show the
+// one that was kept of them in the file, with the option ImageCache; without it their expression.
+#pragma once
+
+#include "Cells/KeptContent.h"
+#include "Images/NBitmap.h"
+
+class PictureContent final : public KeptContent
+{
+public:
+    // The picture that the expression holds; null for none that can be drawn.
+    PictureContent(cellRecord& cell, ExprRef expression, FERef<NBitmap> picture);
+
+    static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
+    static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
+
+    std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    void format(ContentFormat const& format) override;
+    FixCoord width() const override { return picture ? size.x : KeptContent::width(); }
+    FixCoord height() const override { return picture ? size.y : KeptContent::height(); }
+    FixCoord baseline() const override { return picture ? size.y : KeptContent::baseline(); }
+    std::vector<FixCoord> pageBreaks() const override;
+    void draw(NRect const& area, ContentSelection const* selection) const override;
+
+    // Null while it shows its expression.
+    FERef<NBitmap> const& bitmap() const { return picture; }
+
+private:
+    FERef<NBitmap> picture;
+    bool isCacheRead = false;
+    NPoint size;
+};
+
+// A new cell that shows it in its own size; null for a picture that can't be written.
+CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook);

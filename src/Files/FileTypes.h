@@ -1,0 +1,13 @@
+// What a file holds, by its name.
+#pragma once
+
+#include "Notebook/Notebook.h"
+
+#include <string_view>
+
+// "Notebook", "Package", "Text", "RichText", "PDF" and so on. Names that tell nothing are texts.
+std::string_view FileTypeFromName(std::string_view path);
+// Of the types that are documents; by the name and the first line.
+Notebook::FileKind FileKindOf(std::string_view path, std::string_view text);
+// ".nb", ".q" or ".txt"
+std::string_view ExtensionOfFileKind(Notebook::FileKind kind);

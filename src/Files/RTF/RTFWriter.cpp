@@ -1,0 +1,261 @@
+#include "Files/RTF/RTFWriter.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Boxes/EmbeddedCell.h"
+#include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/TextContent.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Drawing/Fonts/MeasuredFont.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/CellList.h"
+#include "Notebook/Clipboard/ClipboardPictures.h"
+#include "Notebook/Clipboard/ContentPieces.h"
+#include "Text/TextSettings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+constexpr int TwipsPerPoint = 20;
+
+int toTwips(FixCoord length)
+{
+    return length * TwipsPerPoint / FixCoordsPerPoint;
+}
+
+std::string word(char const* name, int value)
+{
+    return "\\" + std::string(name) + std::to_string(value);
+}
+
+// What is no ASCII goes by its number, with a substitute for old readers.
+void appendCharacter(std::string& text, char16_t character)
+{
+    if (character == u'\\' || character == u'{' || character == u'}')
+        text += '\\';
+    if (character >= ' ' && character < 127)
+        text += char(character);
+    else if (character >= 127)
+        text += word("u", std::int16_t(character)) + "?";
+}
+
+std::string escaped(std::string_view name)
+{
+    std::string text;
+    for (const char16_t character : FromUTF8(name))
+        if (character != u';')
+            appendCharacter(text, character);
+    return text;
+}
+
+// Numbers things in the order in which they come.
+template <class Entry>
+int numberIn(std::vector<Entry>& table, Entry const& entry)
+{
+    const auto found = std::ranges::find(table, entry);
+    if (found != table.end())
+        return int(found - table.begin());
+    table.push_back(entry);
+    return int(table.size()) - 1;
+}
+
+struct Color
+{
+    int red, green, blue;
+
+    friend bool operator==(Color const&, Color const&) = default;
+};
+
+struct NamedStyle
+{
+    std::string name, words;
+
+    friend bool operator==(NamedStyle const& a, NamedStyle const& b) { return a.name == b.name; }
+};
+
+class RTFWriter
+{
+public:
+    std::string write(CellList const& cells)
+    {
+        for (cellRecord& cell : cells) {
+            body += "{\\pard{";
+            writeCell(cell);
+            body += cell.node.next ? "\\par}}\n" : "}}\n";
+        }
+        return header() + body + "}";
+    }
+
+private:
+    std::string header() const;
+    void writeCell(cellRecord& cell);
+    void writeContent(cellRecord& cell);
+    void writeRuns(VXRec const& text);
+    void writeText(std::u16string_view text);
+    void writePicture(cellRecord& cell);
+    std::string fontWords(sNoteFont const* font);
+    std::string paragraphWords(sCellStyle* style);
+    int fontNumber(sNoteFont const* font) { return numberIn(fonts, fontEntry(font)) + 1; }
+    int colorNumber(RGBColor const& color)
+    {
+        return numberIn(colors, {color.red >> 8, color.green >> 8, color.blue >> 8}) + 1;
+    }
+    static std::string fontEntry(sNoteFont const* font);
+
+    std::string body;
+    std::vector<std::string> fonts; // the kind and the name
+    std::vector<Color> colors;
+    std::vector<NamedStyle> styles;
+};
+
+std::string RTFWriter::fontEntry(sNoteFont const* font)
+{
+    const std::shared_ptr<MeasuredFont> measured = MeasuredFont::get(font);
+    char const* const kind = measured->isMonospaced ? "modern" : measured->isSerifed ? "roman" : "swiss";
+    return std::string(kind) + " " + escaped(GetNoteFontFamily(font));
+}
+
+std::string RTFWriter::header() const
+{
+    std::string text = "{\\rtf1\\ansi\\deff0{\\fonttbl";
+    for (std::size_t i = 0; i < fonts.size(); ++i)
+        text += "{" + word("f", int(i) + 1) + "\\f" + fonts[i] + ";}";
+    text += "}{\\colortbl;";
+    for (Color const& color : colors)
+        text += word("red", color.red) + word("green", color.green) + word("blue", color.blue) + ";";
+    if (colors.empty())
+        text += "\\red0\\green0\\blue0;";
+    text += "}{\\stylesheet{\\fs20\\snext0 Normal;}";
+    for (std::size_t i = 0; i < styles.size(); ++i)
+        text += "{" + word("s", int(i) + 1) + styles[i].words + " QuorvellineCell" + escaped(styles[i].name) +
+                ";}";
+    return text + "}\n";
+}
+
+std::string RTFWriter::fontWords(sNoteFont const* font)
+{
+    std::string words = word("f", fontNumber(font));
+    words += word("fs", int(std::lround(2 * FixCoordToPoints(GetNoteFontSize(font)))));
+    const RGBColor color = GetNoteFontColor(font);
+    if (color.red || color.green || color.blue)
+        words += word("cf", colorNumber(color));
+    RGBColor background;
+    if (GetNoteFontBackground(font, background))
+        words += word("cb", colorNumber(background)) + word("highlight", colorNumber(background));
+    if (IsBoldFontWeight(GetNoteFontWeight(font)))
+        words += "\\b";
+    if (GetNoteFontSlant(font) != PlainFontSlant)
+        words += "\\i";
+    if (GetFontUnderline(font))
+        words += "\\ul";
+    if (GetFontStrikeThrough(font))
+        words += "\\strike";
+    if (const FixCoord tracking = GetNoteFontTracking(font))
+        words += word("expndtw", toTwips(tracking));
+    if (const FixCoord shift = GetNoteFontVerticalShift(font))
+        words += word(shift < 0 ? "up" : "dn", int(std::lround(2 * FixCoordToPoints(std::abs(shift)))));
+    return words;
+}
+
+std::string RTFWriter::paragraphWords(sCellStyle* style)
+{
+    const TextSettings settings = GetTextSettings(style);
+    if (settings.alignment == 0)
+        return "\\qc";
+    if (settings.alignment == 1)
+        return "\\qr";
+    return settings.justification == 1 ? "\\qj" : "\\ql";
+}
+
+void RTFWriter::writeCell(cellRecord& cell)
+{
+    LayoutCell(cell); // the styles of its texts are known then
+    const std::string words = paragraphWords(cell.effectiveStyle) + fontWords(cell.effectiveStyle->font);
+    if (cell.styleName && !cell.isInline())
+        body += word("s", numberIn(styles, {cell.styleName, words}) + 1);
+    body += words + " ";
+    writeContent(cell);
+}
+
+void RTFWriter::writeContent(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    if (auto* const text = dynamic_cast<TextContent*>(&scope.shown()))
+        return writeRuns(text->text());
+    auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
+    const bool isText =
+        typeset ? IsPlainTextBox(*typeset->root().content(), false) : !IsGraphicsType(cell.type);
+    if (isText)
+        writeText(PlainTextOfCell(cell));
+    else
+        writePicture(cell);
+}
+
+void RTFWriter::writeRuns(VXRec const& text)
+{
+    for (int i = 0; i < text.runs().count(); ++i) {
+        FormatRec const& run = text.runs()[i];
+        body += "{";
+        if (run.style)
+            body += fontWords(run.style->font) + " ";
+        EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
+        std::u16string shown;
+        if (inside)
+            writeContent(inside->cell());
+        else if (!run.object)
+            writeText(text.text(run.start, text.runs().endOf(i)));
+        else if (run.object->becomesText({text, run}, shown))
+            writeText(shown);
+        body += "}";
+    }
+}
+
+void RTFWriter::writeText(std::u16string_view text)
+{
+    for (const char16_t character : text)
+        switch (RoleOfCharacter(character, false)) {
+        case CharacterRole::Tab:
+            body += "\\tab ";
+            break;
+        case CharacterRole::ParagraphBreak:
+            body += "\\par ";
+            break;
+        case CharacterRole::LineBreak:
+            body += "\\line ";
+            break;
+        case CharacterRole::Invisible:
+            break;
+        default:
+            appendCharacter(body, character);
+        }
+}
+
+void RTFWriter::writePicture(cellRecord& cell)
+{
+    constexpr std::size_t bytesInLine = 64;
+    const std::string picture = DrawCellContent(cell, ".png");
+    if (picture.empty())
+        return;
+    CellMeasures const& measures = cell.measures;
+    body += "{\\pict\\pngblip" + word("picwgoal", toTwips(measures.contentWidth)) +
+            word("pichgoal", toTwips(measures.contentHeight)) + " ";
+    for (std::size_t i = 0; i < picture.size(); ++i) {
+        constexpr char digits[] = "0123456789abcdef";
+        if (i % bytesInLine == 0)
+            body += '\n';
+        const auto byte = std::uint8_t(picture[i]);
+        body += digits[byte >> 4];
+        body += digits[byte & 15];
+    }
+    body += "}";
+}
+
+}
+
+std::string WriteRTF(CellList const& cells)
+{
+    return RTFWriter().write(cells);
+}

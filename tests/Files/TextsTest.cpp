@@ -1,0 +1,167 @@
+// Files that are no notebooks, and names of files.
+#include "Expressions/ParseExpr.h"
+#include "Files/FileHints.h"
+#include "Files/FileTypes.h"
+#include "Files/LineEnds.h"
+#include "Files/Opening/FileCommands.h"
+#include "Files/ReadNotebook.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/ShellState.h"
+#include "Options/GlobalStyles.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+TEST(LineEnds, StayWhereTheLinesStay)
+{
+    constexpr struct
+    {
+        char const *before, *change, *after;
+    } cases[] = {
+        {"a\nb", "a\nc", "a\nc"},
+        {"a\r\nb\r\n", "a\nnew\nb\n", "a\r\nnew\r\nb\r\n"},
+        {"a\rb\r", "a\nb\nc\n", "a\rb\rc\r"},
+        {"a\r\nb\nc\rd\n", "a\nb\nc\nd\n", "a\r\nb\nc\rd\n"},
+        {"a\r\nb\nc\rd\n", "a\nnew\nmore\nd\n", "a\r\nnew\r\nmore\rd\n"},
+        {"a\r\nb\nc\rd\n", "c\nd\n", "c\rd\n"},
+        {"\r\n\n\r\n", "\n", "\r\n"},
+        {"a\r\r\nb\n", "", ""},
+    };
+    for (auto const& [before, change, after] : cases) {
+        std::string text = before;
+        const LineEnds ends = LineEnds::normalize(text);
+        EXPECT_EQ(text.find('\r'), text.npos);
+        EXPECT_EQ(ends.write(text, text), before);
+        EXPECT_EQ(ends.write(change, text), after) << before;
+    }
+}
+
+TEST(FileTypes, AreReadOffTheName)
+{
+    constexpr struct
+    {
+        char const *path, *type;
+    } cases[] = {
+        {"a.NB", "Notebook"},
+        {"/x/a.nbl", "Notebook"},
+        {"a.qa", "V2Notebook"},
+        {"a.qx", "Package"},
+        {"a.q", "Package"},
+        {"/6.0 files/a", "Text"},
+        {"a.txt", "Text"},
+        {"a.JPeg", "JPEG"},
+        {"zorbin:paclet", "Zorbin"},
+        {"zorbin:", "Text"},
+        {".nb", "Text"},
+        {"a.rtf", "RichText"},
+        {"a.nb12345678901234567890123456789012345", "Text"},
+    };
+    for (auto const& [path, type] : cases)
+        EXPECT_EQ(FileTypeFromName(path), type) << path;
+    EXPECT_EQ(FileKindOf("a.trace", "one two"), Notebook::FileKind::Text);
+    EXPECT_EQ(FileKindOf("a.trb", "Notebook[{}]"), Notebook::FileKind::Notebook);
+}
+
+TEST(FileHints, AreReadFromTheFirstLinesOnly)
+{
+    test::loadDocuments();
+    const NotebookFileHints all =
+        HintsInText("MenuPosition->70\r\nWindowFrame->Palette*)\nContainsDynamic->True \nNotebook[{}]");
+    EXPECT_GT(all.windowFrame, 1);
+    EXPECT_EQ(all.menuPosition, 70);
+    EXPECT_TRUE(all.containsDynamic);
+    const NotebookFileHints none =
+        HintsInText("MenuPosition->70 Notebook[{}] WindowFrame->Palette ContainsDynamic->True");
+    EXPECT_EQ(none.windowFrame, -1);
+    EXPECT_EQ(none.menuPosition, -1);
+    EXPECT_FALSE(none.containsDynamic);
+    EXPECT_EQ(HintsInText("WindowFrame->" + std::string(5000, 'x')).windowFrame, -1);
+}
+
+TEST(Texts, InParagraphsAreSavedAsTheyWere)
+{
+    test::loadDocuments();
+    NoDialogMode = true;
+    const std::string text = "\n\nAB\n\nCD\nEF\n\n\n\nlast\n\n";
+    constexpr struct
+    {
+        char const* type;
+        int cells;
+        char const* withNew;
+    } cases[] = {
+        {"AllInOneCell", 1, nullptr},
+        {"NewCellAtEveryLine", 4, "\n\nnew\nAB\n\nCD\nEF\n\n\n\nlast\n\n"},
+        {"NewCellAtEveryBlankLine", 3, "\n\nnew\n\nAB\n\nCD\nEF\n\n\n\nlast\n\n"},
+        {"NewCellAtEveryTwoBlankLines", 2, nullptr},
+    };
+    const test::TemporaryDirectory folder;
+    sCellStyle* const before = GetGlobalCellStyle();
+    for (auto const& [type, cells, withNew] : cases) {
+        const ExprRef settings =
+            ParseStringToExpr("{\"Text\"->{\"ReadingType\"->\"" + std::string(type) + "\"}}");
+        ApplyGlobalOptionChanges(
+            SetCellStyleExpr(before, CellStyleCommand::ConversionOptionsImportOptions, settings.get()));
+        const std::string path = folder.write("a.txt", text);
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        EXPECT_TRUE(ReadNoteFile(*notebook, path));
+        EXPECT_EQ(notebook->cells.size(), cells) << type;
+        EXPECT_TRUE(SaveNotebook(*notebook));
+        EXPECT_EQ(test::readFile(path), text) << type;
+        if (!withNew)
+            continue;
+        NoteSelectStart(*notebook);
+        test::runNotebookSteps(*notebook, "\"new\"");
+        EXPECT_TRUE(SaveNotebook(*notebook));
+        EXPECT_EQ(test::readFile(path), withNew) << type;
+    }
+    ApplyGlobalOptionChanges(before);
+}
+
+TEST(Texts, OfManyMegabytesOpenAndSaveAtOnce)
+{
+    test::loadDocuments();
+    NoDialogMode = true;
+    std::string text;
+    for (int line = 0; text.size() < 4'000'000; ++line)
+        text += "a line of text, \xCE\xB1 \"quoted\" \\[Alpha], number " + std::to_string(line) + "\r\n";
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("a.log", text);
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    EXPECT_TRUE(ReadNoteFile(*notebook, path));
+    EXPECT_TRUE(SaveNotebook(*notebook));
+    EXPECT_EQ(test::readFile(path) == text, true);
+}
+
+TEST(NotebookExpressions, AreReadInEveryForm)
+{
+    test::loadDocuments();
+    NoDialogMode = true;
+    const test::TemporaryDirectory folder;
+    const std::string file = folder.write("a.nb", "Notebook[{Cell[\"a\"], Cell[\"b\"]}]"),
+                      loop = folder / "loop.txt";
+    folder.write("loop.txt", "Get[\"" + loop + "\"]");
+    const struct
+    {
+        std::string text;
+        int cells; // -1 when nothing can be read
+    } cases[] = {
+        {"\"one\"", 1},
+        {"Notebook[{}]", 0},
+        {"Notebook[{Cell[\"a\", \"Text\"], Cell[BoxData[\"b\"]]}, Magnification->2]", 2},
+        {"{Cell[\"a\"], Cell[\"b\"]}", 2},
+        {"Cell[\"a\"]", 1},
+        {"RowBox[{\"a\", \"+\"}]", 1},
+        {"Notebook[]", -1},
+        {"Notebook[\"a\"]", -1},
+        {"Get[\"" + file + "\"]", 2},
+        {"Get[\"" + file + ".none\"]", -1},
+        {"Get[\"" + loop + "\"]", -1},
+    };
+    for (auto const& [text, cells] : cases) {
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        const bool isRead = ReadNotebookExpression(*notebook, ParseStringToExpr(text).get());
+        EXPECT_EQ(isRead ? notebook->cells.size() : -1, cells) << text;
+    }
+}
