@@ -11,6 +11,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/Input/CompleteName.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/EventUtilities.h"
@@ -143,7 +144,18 @@ void setStatusLine(PacketCall& call)
         window->setStatusText(text);
 }
 
+// What a name that is being typed may become.
+void addCompletions(PacketCall& call)
+{
+    const ExprRef given = call.argument();
+    std::vector<std::string> names;
+    for (int i = 1; given->isList() && i <= given->length() && given->part(i)->isString(); ++i)
+        names.emplace_back(given->text(i));
+    AddCompletions(names);
+}
+
 constexpr PacketHandler Handlers[] = {
+    {PacketCommand::CompletionsListPacket, addCompletions, 1},
     {PacketCommand::NotebookInformation, notebookInformation, 1, true},
     {PacketCommand::CellInformation, cellInformation, 0, true},
     {PacketCommand::GetCellTagsPacket, cellTags, 1, true},
