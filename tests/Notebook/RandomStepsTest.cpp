@@ -3,6 +3,7 @@
 #include "Cells/CellOperations.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
+#include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/MacEvent.h"
@@ -334,6 +335,7 @@ TEST(RandomSteps, AreTakenBackAndBroughtAgain)
             trace += step + "\n";
             test::runNotebookSteps(*run.notebook, step);
         }
+        SettleComposition();
         const std::string before = cellsAlone(*run.notebook);
         const MenuCommandRecord record = run.cellCommand();
         const bool isForContent =
