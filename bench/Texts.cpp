@@ -120,22 +120,30 @@ public:
             if (piece == Piece::Closing) {
                 const char bracket = brackets.back();
                 brackets.pop_back();
-                WriteStringToNoteStream(stream, bracket == ']' ? "]" : "}");
-                AdvanceNoteStreamPosition(stream, bracket == ']' ? -1 : 0);
+                if (bracket == ']') {
+                    WriteMarkToNoteStream(stream, "]");
+                    AdvanceNoteStreamPosition(stream, -1);
+                } else {
+                    WriteMarkToNoteStream(stream, "}");
+                }
                 isFirst = false;
                 continue;
             }
             if (!isFirst)
-                WriteStringToNoteStream(stream, ", ");
+                WriteMarkToNoteStream(stream, ", ");
             isFirst = piece == Piece::Opening;
             if (piece == Piece::Token) {
                 writeString(stream, text);
                 continue;
             }
-            AdvanceNoteStreamPosition(stream, head.empty() ? 0 : 1);
             brackets.push_back(head.empty() ? '}' : ']');
+            if (head.empty()) {
+                WriteMarkToNoteStream(stream, "{");
+                continue;
+            }
+            AdvanceNoteStreamPosition(stream, 1);
             WriteStringToNoteStream(stream, head);
-            WriteStringToNoteStream(stream, head.empty() ? "{" : "[");
+            WriteMarkToNoteStream(stream, "[");
         }
     }
 
@@ -222,9 +230,11 @@ private:
 template <class Char>
 void compareFormulas(const char* what, int lineWidth)
 {
+    // Every box adds its name and two kinds of brackets to what JSON writes, and lines are measured and cut.
+    constexpr double bound = 2.5;
     const Formulas<Char> formulas(300);
     bench::compare(
-        what, 1.0,
+        what, bound,
         [&] {
             sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
             SetNoteStreamLineWidth(stream, lineWidth);

@@ -81,7 +81,7 @@ bool StyleBox::writeInGraphic(sNoteStream* stream, BoxToNoteStreamInfo const& in
         WriteStringToNoteStream(stream, ", StyleBox[");
         child()->writeToNoteStream(stream, info);
         for (ExprRef const& argument : name) {
-            WriteStringToNoteStream(stream, ", ");
+            WriteMarkToNoteStream(stream, ", ");
             FullFormToNoteStream(argument.get(), stream);
         }
         bool needComma = true;
@@ -90,7 +90,7 @@ bool StyleBox::writeInGraphic(sNoteStream* stream, BoxToNoteStreamInfo const& in
         WriteClosingText(stream, info, "]");
     } else {
         for (BoxSlot const& part : listedParts(slots)) {
-            WriteStringToNoteStream(stream, ", ");
+            WriteMarkToNoteStream(stream, ", ");
             part->writeToNoteStream(stream, info);
         }
     }

@@ -259,8 +259,8 @@ bool InterpretationBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamIn
 {
     if (info.mode != BoxTextMode::SpacedText && info.mode != BoxTextMode::InputText)
         return TagBox::writeToNoteStream(stream, info);
-    WriteStringToNoteStream(stream, "(");
+    WriteMarkToNoteStream(stream, "(");
     tag()->writeText(stream);
-    WriteStringToNoteStream(stream, ")");
+    WriteMarkToNoteStream(stream, ")");
     return true;
 }

@@ -79,11 +79,11 @@ void writeBoxes(Statement const& statement, sNoteStream* stream, BoxToNoteStream
     AdvanceNoteStreamPosition(stream, 1);
     for (Box const* const box : statement.boxes) {
         if (box != statement.boxes.front())
-            WriteStringToNoteStream(stream, ", ");
+            WriteMarkToNoteStream(stream, ", ");
         box->writeToNoteStream(stream, info);
     }
     AdvanceNoteStreamPosition(stream, -1);
-    WriteStringToNoteStream(stream, "}]");
+    WriteMarkToNoteStream(stream, "}]");
 }
 
 }
@@ -117,30 +117,30 @@ void BoxDataBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int, int, BoxToSy
 bool BoxDataBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
     const std::vector<Statement> statements = StoredStatements(*this).all;
-    WriteStringToNoteStream(stream, "BoxData[");
+    WriteMarkToNoteStream(stream, "BoxData[");
     if (statements.empty())
         WriteStringToNoteStream(stream, "\"\"");
     if (statements.size() > 1)
-        WriteStringToNoteStream(stream, "{");
+        WriteMarkToNoteStream(stream, "{");
     AdvanceNoteStreamPosition(stream, 1);
     for (Statement const& statement : statements) {
         if (&statement != &statements.front())
-            WriteStringToNoteStream(stream, ", ");
+            WriteMarkToNoteStream(stream, ", ");
         const bool isWrapped = hasForm(*this) && !statement.isLineBreak;
         if (isWrapped)
             WriteStringToNoteStream(stream, "\nFormBox[");
         writeBoxes(statement, stream, info);
         if (isWrapped) {
-            WriteStringToNoteStream(stream, ", ");
+            WriteMarkToNoteStream(stream, ", ");
             FullFormToNoteStream(FormNameExpression(formatType()).get(), stream, 0);
-            WriteStringToNoteStream(stream, "]");
+            WriteMarkToNoteStream(stream, "]");
         }
     }
     AdvanceNoteStreamPosition(stream, -1);
     if (statements.size() > 1)
-        WriteStringToNoteStream(stream, "}");
+        WriteMarkToNoteStream(stream, "}");
     WriteBoxOptions(*this, stream, info);
-    WriteStringToNoteStream(stream, "]");
+    WriteMarkToNoteStream(stream, "]");
     return false;
 }
 

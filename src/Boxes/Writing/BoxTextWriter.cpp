@@ -22,7 +22,7 @@ void writeExpression(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo co
                      BoxToNoteStreamInfo const& info)
 {
     WriteStringToNoteStream(stream, box.type().name);
-    WriteStringToNoteStream(stream, "[");
+    WriteMarkToNoteStream(stream, "[");
     box.writeArgumentsToNoteStream(stream, childInfo);
     WriteBoxOptions(box, stream, childInfo);
     WriteClosingText(stream, info, "]");
@@ -64,7 +64,7 @@ void writeFragment(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo cons
     inner.keepsStructure = true;
     const bool hasParentheses = NeedsRowParentheses(info);
     if (hasParentheses)
-        WriteStringToNoteStream(stream, "(");
+        WriteMarkToNoteStream(stream, "(");
     WriteEscapedChar(stream, RawInterpret);
     {
         const LinearGroup group(stream, info, true);
@@ -72,7 +72,7 @@ void writeFragment(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo cons
         writeExpression(box, stream, inner, info);
     }
     if (hasParentheses)
-        WriteStringToNoteStream(stream, ")");
+        WriteMarkToNoteStream(stream, ")");
 }
 
 // Input text: what the kernel makes of the box, when it knows. Anything but a held expression is no answer.
@@ -136,7 +136,7 @@ void writeWholeFragment(Box const& box, char const* form, sNoteStream* stream, B
         info.keepsStructure = true;
         WriteEscapedChar(stream, RawBox);
         if (hasForm)
-            WriteStringToNoteStream(stream, "FormBox[");
+            WriteMarkToNoteStream(stream, "FormBox[");
     } else if (hasForm) {
         WriteStringToNoteStream(stream, form);
         WriteEscapedChar(stream, RawForm);
@@ -144,7 +144,7 @@ void writeWholeFragment(Box const& box, char const* form, sNoteStream* stream, B
     }
     box.writeToNoteStream(stream, info);
     if (isExpression && hasForm) {
-        WriteStringToNoteStream(stream, ", ");
+        WriteMarkToNoteStream(stream, ", ");
         FullFormToNoteStream(name.get(), stream, 0);
         WriteClosingText(stream, info, "]");
     }
@@ -178,7 +178,7 @@ void Box::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo co
         if (!child)
             continue;
         if (!isFirst)
-            WriteStringToNoteStream(stream, ", ");
+            WriteMarkToNoteStream(stream, ", ");
         isFirst = false;
         child->writeToNoteStream(stream, info);
     }

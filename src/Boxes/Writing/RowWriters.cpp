@@ -96,17 +96,17 @@ void writeExpression(RowBox const& row, sNoteStream* stream, BoxToNoteStreamInfo
     AdvanceNoteStreamPosition(stream, 1);
     if (isRow) {
         WriteStringToNoteStream(stream, row.type().name);
-        WriteStringToNoteStream(stream, "[{");
+        WriteMarkToNoteStream(stream, "[{");
     }
     for (Box const* const each : written) {
         if (each != written.front())
-            WriteStringToNoteStream(stream, ", ");
+            WriteMarkToNoteStream(stream, ", ");
         each->writeToNoteStream(stream, info);
     }
     if (isRow) {
-        WriteStringToNoteStream(stream, "}");
+        WriteMarkToNoteStream(stream, "}");
         WriteBoxOptions(row, stream, info);
-        WriteStringToNoteStream(stream, "]");
+        WriteMarkToNoteStream(stream, "]");
     }
     AdvanceNoteStreamPosition(stream, -1);
 }
@@ -143,7 +143,7 @@ bool RowTextWriter::write()
     const bool isFragment = info.isPlainText() && info.mode != BoxTextMode::PlainText && needsBoxSyntax(row);
     const bool hasParentheses = isFragment && NeedsRowParentheses(info);
     if (hasParentheses)
-        WriteStringToNoteStream(stream, "(");
+        WriteMarkToNoteStream(stream, "(");
     if (isFragment) {
         WriteEscapedChar(stream, RawInterpret);
         info.mode = BoxTextMode::LinearSyntax;
@@ -162,7 +162,7 @@ bool RowTextWriter::write()
         writeChildren();
     }
     if (hasParentheses)
-        WriteStringToNoteStream(stream, ")");
+        WriteMarkToNoteStream(stream, ")");
     return endsInOperand;
 }
 
@@ -177,7 +177,7 @@ bool RowTextWriter::writeChildren()
         }
         endsInOperand = child.writeToNoteStream(stream, childInfo(i));
         if (info.mode == BoxTextMode::SpacedText && isSpacedApart(child, row.child(i + 1))) {
-            WriteStringToNoteStream(stream, " ");
+            WriteMarkToNoteStream(stream, " ");
             endsInOperand = false;
         }
     }
@@ -194,7 +194,7 @@ void RowTextWriter::writeBetween(int index)
                              : info.mode != BoxTextMode::PlainText;
     if (!isSpace)
         return;
-    WriteStringToNoteStream(stream, " ");
+    WriteMarkToNoteStream(stream, " ");
     endsInOperand = false;
 }
 
@@ -295,7 +295,7 @@ bool RowBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& i
         WriteStringToNoteStream(stream, "\n");
     if (kind == RowKind::OneToken) {
         WriteStringToNoteStream(stream, TokenWrapper);
-        WriteStringToNoteStream(stream, "[");
+        WriteMarkToNoteStream(stream, "[");
     }
     writeExpression(*this, stream, info);
     if (kind == RowKind::OneToken)

@@ -76,7 +76,7 @@ void writeUnreadGroup(std::u16string_view group, sNoteStream* stream)
             length = std::min(length + 1, group.size());
             WriteUnicodeToNoteStream(stream, group.substr(0, length));
         } else if (first == RawBlank) {
-            WriteStringToNoteStream(stream, " ");
+            WriteMarkToNoteStream(stream, " ");
         } else if (IsLinearSyntaxCharacter(first)) {
             WriteEscapedChar(stream, first);
         } else {
@@ -128,10 +128,10 @@ bool writeInLinearSyntax(std::u16string_view characters, LexicalInfo const* lexI
     const bool isOpenLeft = text.starts_with(u'.');
     const bool isOpenRight = text.ends_with(u'.');
     if (isOpenLeft || (isOperand && info.followsOperand))
-        WriteStringToNoteStream(stream, " ");
+        WriteMarkToNoteStream(stream, " ");
     writeUnit(text, lexInfo, stream, info);
     if (isOpenRight)
-        WriteStringToNoteStream(stream, " ");
+        WriteMarkToNoteStream(stream, " ");
     return isOperand && !isOpenRight;
 }
 

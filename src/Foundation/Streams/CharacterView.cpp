@@ -51,22 +51,25 @@ int lengthOf(std::uint8_t first, CharacterSetKind encoding, LeadBytes const& lea
 
 }
 
-CharacterView::CharacterView(std::string_view text, std::span<const TextRun> runs, CharacterSetKind encoding)
+CharacterView::CharacterView(PendingText const& pending, CharacterSetKind encoding)
 {
     const LeadBytes leads = leadBytesOf(encoding);
     const bool isWide = encoding == CharacterSetKind::Unicode;
-    int position = 0;
-    for (const TextRun run : runs) {
-        while (position < run.end) {
-            const char first = text[std::size_t(position)];
-            const int length = std::min(lengthOf(std::uint8_t(first), encoding, leads), run.end - position);
-            const bool isASCII =
-                isWide ? first == 0 && text[std::size_t(position) + 1] >= 0 : length == 1 && first >= 0;
-            asciiOrMark += isASCII ? text[std::size_t(position + length - 1)] : NotASCII;
-            starts.push_back(position);
-            position += length;
-        }
-        characterRuns.push_back({int(asciiOrMark.size()), run.attribute});
+    const std::string_view text = pending.text();
+    const std::span<const BreakAttribute> attributes = pending.attributes();
+    std::size_t position = 0;
+    while (position < text.size()) {
+        const char first = text[position];
+        const BreakAttribute attribute = attributes[position];
+        const std::size_t expected = std::size_t(lengthOf(std::uint8_t(first), encoding, leads));
+        std::size_t length = 1;
+        while (length < expected && position + length < text.size() &&
+               attributes[position + length] == attribute)
+            ++length;
+        const bool isASCII = isWide ? first == 0 && text[position + 1] >= 0 : length == 1 && first >= 0;
+        asciiOrMarks.append({isASCII ? &text[position + length - 1] : &NotASCII, 1}, attribute);
+        starts.push_back(int(position));
+        position += length;
     }
-    starts.push_back(position);
+    starts.push_back(int(position));
 }

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr std::string_view indentation = "                    ";
-static_assert(indentation.size() == LineBreaker::DeepestIndentation);
+static_assert(indentation.size() == LineCutter::DeepestIndentation);
 
 // One piece of text on its way into a stream.
 class CharacterWriter

@@ -35,7 +35,7 @@ void sNoteStream::flush(bool final)
     if (lineWidth < 0) {
         sink.write(pending.text());
         pending.removeFront(pending.text().size());
-        breaker.startLine();
+        cutter.startLine();
         return;
     }
     const bool isOneByte = encodingKind == CharacterSetKind::SingleByte;
@@ -43,11 +43,10 @@ void sNoteStream::flush(bool final)
     breaks.clear();
     int done = 0;
     if (isOneByte) {
-        done = breaker.findBreaks(pending.text(), pending.runs(), lineWidth, prefixLength, final, breaks);
+        done = cutter.findBreaks(pending, lineWidth, prefixLength, final, breaks);
     } else {
-        const CharacterView view(pending.text(), pending.runs(), encodingKind);
-        done = view.byteAt(
-            breaker.findBreaks(view.characters(), view.runs(), lineWidth, prefixLength, final, breaks));
+        const CharacterView view(pending, encodingKind);
+        done = view.byteAt(cutter.findBreaks(view.characters(), lineWidth, prefixLength, final, breaks));
         for (LineBreak& lineBreak : breaks)
             lineBreak.place = view.byteAt(lineBreak.place);
     }
@@ -64,7 +63,7 @@ void sNoteStream::writeLines(std::string_view text)
         return;
     }
     const std::size_t charSize = encodingKind == CharacterSetKind::Unicode ? 2 : 1;
-    const std::size_t longestEnd = charSize * (4 + LineBreaker::DeepestIndentation);
+    const std::size_t longestEnd = charSize * (4 + LineCutter::DeepestIndentation);
     const std::size_t most = text.size() + breaks.size() * longestEnd;
     if (lines.size() < most)
         lines.resize(most);

@@ -10,7 +10,9 @@
 #include "Foundation/Types.h"
 
 #include <cstdarg>
+#include <cstdint>
 #include <cstdio>
+#include <cstring>
 #include <memory>
 #include <span>
 #include <string>
@@ -105,6 +107,26 @@ int GetNoteStreamLineCount(const sNoteStream* stream);
 void RecordNoteStreamError(sNoteStream* stream, int code);
 int GetNoteStreamError(const sNoteStream* stream);
 
+// Up to eight characters that are known when the program is compiled and need no escape anywhere, so that
+// nobody has to look at them again.
+class NoteStreamMark
+{
+public:
+    template <std::size_t Size>
+    consteval NoteStreamMark(const char (&text)[Size]) : length(Size - 1)
+    {
+        static_assert(Size - 1 <= sizeof characters);
+        for (std::size_t i = 0; i < length; ++i) {
+            if (text[i] < ' ' || text[i] > '~' || text[i] == '"' || text[i] == '\\' || text[i] == '*')
+                throw "needs an escape";
+            characters[i] = text[i];
+        }
+    }
+
+    std::size_t length;
+    char characters[8] = {};
+};
+
 // Writing. Null data are ignored.
 
 // Whether printable ASCII arrives as it stands, whatever pieces it comes in: then it can be gathered first.
@@ -119,6 +141,8 @@ inline void WriteStringToNoteStream(sNoteStream* stream, const char* text)
     if (text)
         WriteStringToNoteStream(stream, std::string_view(text));
 }
+// The brackets and commas between what is written.
+void WriteMarkToNoteStream(sNoteStream* stream, NoteStreamMark mark);
 void WriteBytesToNoteStream(sNoteStream* stream, const char* bytes, int n);
 int WriteCharToNoteStream(int byte, sNoteStream* stream);
 [[gnu::format(printf, 2, 3)]] void PrintfToNoteStream(sNoteStream* stream, const char* format, ...);

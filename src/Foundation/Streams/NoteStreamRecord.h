@@ -1,7 +1,7 @@
 // What an open text stream consists of. Only the stream's own sources include this.
 #pragma once
 
-#include "Foundation/Streams/LineBreaker.h"
+#include "Foundation/Streams/LineCutter.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Streams/PlainText.h"
 #include "Foundation/Streams/StreamEncoding.h"
@@ -62,7 +62,7 @@ struct sNoteStream
 
     // Writes all pending text, broken into lines; without `final` only the lines that are certain.
     void flush(bool final = true);
-    // Writes the text with the line ends that the breaker found.
+    // Writes the text with the line ends that the cutter found.
     void writeLines(std::string_view text);
     // Accounts for n bytes that were put into the room of the pending text.
     void addedText(std::size_t n, BreakAttribute attribute)
@@ -118,7 +118,7 @@ struct sNoteStream
     static constexpr std::size_t MostAtOnce = 4096;
     std::size_t pendingLimit = PendingRoom;
     PendingText pending;
-    LineBreaker breaker;
+    LineCutter cutter;
     std::vector<LineBreak> breaks;
     std::string lines; // what the breaks make of the pending text
 };

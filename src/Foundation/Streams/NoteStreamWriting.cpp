@@ -88,6 +88,11 @@ void writeCharacters(sNoteStream* stream, std::u16string_view text, bool isUnico
         writeText(stream, text, isUnicode);
 }
 
+[[gnu::cold, gnu::noinline]] void writeChangedMark(sNoteStream* stream, NoteStreamMark mark)
+{
+    writeBytes(stream, {mark.characters, mark.length}, false);
+}
+
 // Writes the usual literal. Most of them need nothing but their quotes.
 template <class Char>
 bool writeSimpleLiteral(sNoteStream* stream, std::basic_string_view<Char> text, bool isUnicode)
@@ -184,6 +189,14 @@ void WriteNDataToNoteStream(sNoteStream* stream, const NData* data)
 void WriteStringToNoteStream(sNoteStream* stream, std::string_view text)
 {
     writeBytes(stream, text, false);
+}
+
+void WriteMarkToNoteStream(sNoteStream* stream, NoteStreamMark mark)
+{
+    if (!stream->copiesPlainText || stream->sourceFont)
+        return writeChangedMark(stream, mark);
+    std::memcpy(stream->pending.makeRoom(sizeof mark.characters), mark.characters, sizeof mark.characters);
+    stream->addedText(mark.length, stream->modes.breakAttribute());
 }
 
 void WriteBytesToNoteStream(sNoteStream* stream, const char* bytes, int n)

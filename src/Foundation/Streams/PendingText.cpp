@@ -6,30 +6,19 @@ void PendingText::removeFront(std::size_t n)
 {
     size -= n;
     std::memmove(bytes.get(), bytes.get() + n, size);
-    const TextRun* const end = textRuns.get() + runCount;
-    const TextRun* const first = std::find_if(textRuns.get(), textRuns.get() + runCount,
-                                              [n](TextRun run) { return run.end > int(n); });
-    runCount = std::size_t(end - first);
-    std::transform(first, end, textRuns.get(), [n](TextRun run) {
-        return TextRun{run.end - int(n), run.attribute};
-    });
+    std::memmove(byteAttributes.get(), byteAttributes.get() + n, size);
 }
 
 void PendingText::grow(std::size_t n)
 {
     constexpr std::size_t smallest = 512;
-    const std::size_t newCapacity = std::max({smallest, 2 * capacity, size + n});
-    auto newBytes = std::make_unique_for_overwrite<char[]>(newCapacity);
-    std::copy_n(bytes.get(), size, newBytes.get());
-    bytes = std::move(newBytes);
+    const std::size_t newCapacity = std::max({smallest, 2 * capacity, size + n + 1});
+    const auto enlarge = [this]<class Element>(std::unique_ptr<Element[]>& array, std::size_t newSize) {
+        auto enlarged = std::make_unique_for_overwrite<Element[]>(newSize);
+        std::copy_n(array.get(), size, enlarged.get());
+        array = std::move(enlarged);
+    };
+    enlarge(bytes, newCapacity);
+    enlarge(byteAttributes, newCapacity + Slack);
     capacity = newCapacity;
-}
-
-void PendingText::growRuns()
-{
-    constexpr std::size_t smallest = 64;
-    runCapacity = std::max(smallest, 2 * runCapacity);
-    auto newRuns = std::make_unique<TextRun[]>(runCapacity);
-    std::copy_n(textRuns.get(), runCount, newRuns.get());
-    textRuns = std::move(newRuns);
 }

@@ -66,7 +66,7 @@ bool FractionBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo con
     const bool isOperand = info.precedence > precedence;
     WriteStringToNoteStream(stream, isOperand ? "(" : "");
     writePart(numerator(), stream, info, precedenceOf(numerator()) < precedence);
-    WriteStringToNoteStream(stream, "/");
+    WriteMarkToNoteStream(stream, "/");
     writePart(denominator(), stream, info, precedenceOf(denominator()) <= precedence);
     WriteStringToNoteStream(stream, isOperand ? ")" : "");
     return true;
@@ -79,11 +79,11 @@ bool RadicalBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo cons
     WriteStringToNoteStream(stream, exponent() ? "Power[" : "Sqrt[");
     writePart(body(), stream, info, false);
     if (exponent()) {
-        WriteStringToNoteStream(stream, ", (");
+        WriteMarkToNoteStream(stream, ", (");
         writePart(exponent(), stream, info, false);
-        WriteStringToNoteStream(stream, ")^-1");
+        WriteMarkToNoteStream(stream, ")^-1");
     }
-    WriteStringToNoteStream(stream, "]");
+    WriteMarkToNoteStream(stream, "]");
     return true;
 }
 
@@ -121,7 +121,7 @@ void ScriptsBox::writePower(sNoteStream* stream, BoxToNoteStreamInfo const& info
     Box const* const script = child(1);
     WriteStringToNoteStream(stream, isOperand ? "(" : "");
     writePart(base(), stream, info, precedenceOf(base()) <= precedence);
-    WriteStringToNoteStream(stream, "^");
+    WriteMarkToNoteStream(stream, "^");
     writePart(script, stream, info, precedenceOf(script) <= precedence && !beginsWithSign(script));
     WriteStringToNoteStream(stream, isOperand ? ")" : "");
 }
@@ -130,7 +130,7 @@ void ScriptsBox::writeIndex(sNoteStream* stream, BoxToNoteStreamInfo const& info
 {
     WriteStringToNoteStream(stream, "Subscript[");
     writePart(base(), stream, info, false);
-    WriteStringToNoteStream(stream, ", ");
+    WriteMarkToNoteStream(stream, ", ");
     writePart(child(1), stream, info, false);
-    WriteStringToNoteStream(stream, "]");
+    WriteMarkToNoteStream(stream, "]");
 }

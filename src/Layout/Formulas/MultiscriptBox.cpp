@@ -184,11 +184,11 @@ void MultiscriptBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteSt
         for (int raised = firstRaised; raised < firstRaised + columns; ++raised) {
             WriteStringToNoteStream(stream, raised > firstRaised ? ", {" : "{");
             child(raised)->writeToNoteStream(stream, info);
-            WriteStringToNoteStream(stream, ", ");
+            WriteMarkToNoteStream(stream, ", ");
             child(raised + columns)->writeToNoteStream(stream, info);
-            WriteStringToNoteStream(stream, "}");
+            WriteMarkToNoteStream(stream, "}");
         }
-        WriteStringToNoteStream(stream, "}");
+        WriteMarkToNoteStream(stream, "}");
     };
     base()->writeToNoteStream(stream, info);
     writeColumns(0, columnsBefore);

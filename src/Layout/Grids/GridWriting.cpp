@@ -60,7 +60,7 @@ void GridBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInf
         WriteStringToNoteStream(stream, item == 0 ? "{" : isFirstOfRow ? ",\n{" : ", ");
         child(item)->writeToNoteStream(stream, info);
         if ((item + 1) % columnNumber == 0)
-            WriteStringToNoteStream(stream, "}");
+            WriteMarkToNoteStream(stream, "}");
     }
     AdvanceNoteStreamPosition(stream, -2);
     WriteStringToNoteStream(stream, "\n}");

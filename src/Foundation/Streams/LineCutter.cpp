@@ -1,10 +1,11 @@
-#include "Foundation/Streams/LineBreaker.h"
+#include "Foundation/Streams/LineCutter.h"
 
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterTable.h"
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 
 #ifdef __SSE2__
 #include <bit>
@@ -70,25 +71,53 @@ int findBlankNear([[maybe_unused]] std::string_view text, [[maybe_unused]] int e
 // A line that ends so close to the end of the text may still end elsewhere when more text comes.
 constexpr int LookAhead = 64;
 
+// The smallest of the bytes that are not below `first`, or one below it when all are.
+std::uint8_t lowestFrom(std::uint8_t first, std::span<const std::uint8_t> bytes)
+{
+    // Counted from there, those below come behind the others.
+    std::uint8_t lowest = 255;
+#ifdef __SSE2__
+    constexpr std::size_t blockSize = 16;
+    if (bytes.size() >= blockSize) {
+        const auto load = [&](std::size_t i) {
+            const __m128i block = _mm_loadu_si128(reinterpret_cast<const __m128i*>(bytes.data() + i));
+            return _mm_sub_epi8(block, _mm_set1_epi8(char(first)));
+        };
+        // The last block may go over some bytes again.
+        __m128i lowestOfEach = load(bytes.size() - blockSize);
+        for (std::size_t i = 0; i + blockSize <= bytes.size(); i += blockSize)
+            lowestOfEach = _mm_min_epu8(lowestOfEach, load(i));
+        lowestOfEach = _mm_min_epu8(lowestOfEach, _mm_srli_si128(lowestOfEach, 8));
+        lowestOfEach = _mm_min_epu8(lowestOfEach, _mm_srli_si128(lowestOfEach, 4));
+        lowestOfEach = _mm_min_epu8(lowestOfEach, _mm_srli_si128(lowestOfEach, 2));
+        lowestOfEach = _mm_min_epu8(lowestOfEach, _mm_srli_si128(lowestOfEach, 1));
+        return std::uint8_t(first + _mm_cvtsi128_si32(lowestOfEach));
+    }
+#endif
+    for (const std::uint8_t byte : bytes)
+        lowest = std::min(lowest, std::uint8_t(byte - first));
+    return std::uint8_t(first + lowest);
+}
+
 }
 
 // One run over pending text. A place is the position of the character that would begin the next line.
-class LineBreaker::Pass
+class LineCutter::Pass
 {
 public:
-    Pass(LineBreaker& breaker, std::string_view text, std::span<const TextRun> runs, int width,
-         int prefixLength, bool isFinal, std::vector<LineBreak>& breaks)
-        : breaker(breaker), text(text), end(int(text.size())), runs(runs), width(width),
-          prefixLength(prefixLength), isFinal(isFinal), breaks(breaks)
+    Pass(LineCutter& cutter, PendingText const& pending, int width, int prefixLength, bool isFinal,
+         std::vector<LineBreak>& breaks)
+        : cutter(cutter), text(pending.text()), end(int(text.size())), attributes(pending.attributes()),
+          width(width), prefixLength(prefixLength), isFinal(isFinal), breaks(breaks)
     {}
 
     int findAll()
     {
         while (lineStart < end) {
-            const int room = std::max(width - breaker.column - breaker.indentation, 0);
+            const int room = std::max(width - cutter.column - cutter.indentation, 0);
             full = int(std::min<std::int64_t>(end, std::int64_t(lineStart) + room));
             // No line ends within its first eighth.
-            earliest = lineStart + std::max((full - lineStart + breaker.column) / 8 - breaker.column, 0);
+            earliest = lineStart + std::max((full - lineStart + cutter.column) / 8 - cutter.column, 0);
             if (!isFinal && full + LookAhead >= end)
                 break;
             if (endLineInUnit())
@@ -110,61 +139,86 @@ private:
         Undecided  // what cannot be broken may go on with more text
     };
 
-    int startOf(std::size_t run) const { return run == 0 ? 0 : runs[run - 1].end; }
     char at(int position) const { return position < end ? text[std::size_t(position)] : ' '; }
+    BreakAttribute attributeAt(int position) const { return attributes[std::size_t(position)]; }
     std::string_view between(int from, int to) const
     {
         return text.substr(std::size_t(from), std::size_t(to - from));
     }
 
-    // Goes over the runs that begin on the line. One that cannot be broken belongs to it whole.
+    // A stretch is what has the same attribute.
+    int endOfStretch(int position) const
+    {
+        const BreakAttribute attribute = attributeAt(position);
+        while (position < end && attributeAt(position) == attribute)
+            ++position;
+        return position;
+    }
+    // Of the one that the character in front belongs to, as far as it stands on the line.
+    int startOfStretch(int stretchEnd) const
+    {
+        const BreakAttribute attribute = attributeAt(stretchEnd - 1);
+        int start = stretchEnd - 1;
+        while (start > lineStart && attributeAt(start - 1) == attribute)
+            --start;
+        return start;
+    }
+    // Whether the characters up to this one, and itself, have the same attribute.
+    bool isUniform(int from, int last) const
+    {
+        const BreakAttribute* const first = attributes.data() + from;
+        return last < end && std::memcmp(first, first + 1, std::size_t(last - from)) == 0;
+    }
+
+    std::span<const std::uint8_t> ranks(int from, int to) const
+    {
+        const auto* const all = reinterpret_cast<const std::uint8_t*>(attributes.data());
+        return {all + from, std::size_t(std::max(to - from, 0))};
+    }
+
+    // What cannot be broken belongs to the line whole.
     Window findWindow()
     {
         windowEnd = full;
-        outermostRun = runs.size();
-        int outermostLevel = BreakAttribute::DeepestLevel;
-        for (lastRun = firstRun; lastRun < runs.size(); ++lastRun) {
-            const TextRun run = runs[lastRun];
-            const int level =
-                run.attribute.isUnit() ? BreakAttribute::DeepestLevel + 1 : run.attribute.level();
-            outermostRun = level <= outermostLevel ? lastRun : outermostRun;
-            outermostLevel = std::min(level, outermostLevel);
-            if (run.end < windowEnd && !run.attribute.isLineEnd()) [[likely]]
-                continue;
-            if (run.attribute.isLineEnd()) {
-                lineStart = run.end;
-                firstRun = lastRun + 1;
-                breaker.startLine();
-                return Window::LineEnded;
-            }
-            if (!run.attribute.isUnbreakable())
-                return Window::Full;
-            windowEnd = std::min(run.end + 1, end);
-            if (run.end == end)
-                return isFinal ? Window::Full : Window::Undecided;
-        }
-        return Window::Full;
+        const int last = std::max(full - 1, lineStart);
+        const auto line = ranks(lineStart, last + 1);
+        if (const void* const found = std::memchr(line.data(), BreakAttribute::lineEnd().rank(), line.size()))
+            return endAtLineEnd(lineStart + int(static_cast<const std::uint8_t*>(found) - line.data()));
+        if (!attributeAt(last).isUnbreakable())
+            return Window::Full;
+        const int unbreakableEnd = endOfStretch(last);
+        windowEnd = std::min(unbreakableEnd + 1, end);
+        if (unbreakableEnd == end)
+            return isFinal ? Window::Full : Window::Undecided;
+        return attributeAt(unbreakableEnd).isLineEnd() ? endAtLineEnd(unbreakableEnd) : Window::Full;
+    }
+
+    Window endAtLineEnd(int position)
+    {
+        lineStart = endOfStretch(position);
+        cutter.startLine();
+        return Window::LineEnded;
     }
 
     // The usual line of a long string: all of it is one unit, so that only a backslash can end it.
     bool endLineInUnit()
     {
-        if (firstRun == runs.size() || runs[firstRun].end <= full || !runs[firstRun].attribute.isUnit() ||
-            runs[firstRun].attribute.isLineEnd())
+        const BreakAttribute attribute = attributeAt(lineStart);
+        if (!attribute.isUnit() || attribute.isLineEnd() || !isUniform(lineStart, full))
             return false;
         windowEnd = full;
-        const int start = std::max(startOf(firstRun), lineStart), from = std::max(earliest, firstText());
+        const int from = std::max(earliest, firstText());
         int place = findBlankNear(text, full);
-        if (place <= std::max(start, from)) {
-            const Places places = findPlaces(start, full, from);
+        if (place <= std::max(lineStart, from)) {
+            const Places places = findPlaces(lineStart, full, from);
             place = places.best == None ? places.punctuation : places.best;
             if (place == None)
                 place = full;
-            if (place >= runs[firstRun].end)
+            if (!isUniform(lineStart, place))
                 return false;
         }
         breaks.push_back({place, 0, true});
-        breaker.column = breaker.indentation = 0;
+        cutter.column = cutter.indentation = 0;
         lineStart = endWholeLinesInUnit(place);
         return true;
     }
@@ -172,8 +226,9 @@ private:
     // Ends the lines that follow as long as each has a blank near its end, and gives where the last one ends.
     int endWholeLinesInUnit(int start) const
     {
-        const int last = std::min(runs[firstRun].end, isFinal ? end : end - LookAhead);
-        while (last - start > width && !isA(text[std::size_t(start)], Space)) {
+        const int last = isFinal ? end : end - LookAhead;
+        while (last - start > width && isUniform(start, start + width) &&
+               !isA(text[std::size_t(start)], Space)) {
             const int place = findBlankNear(text, start + width);
             if (place <= start + width / 8)
                 break;
@@ -193,65 +248,66 @@ private:
             place = findContinuation();
             isContinued = true;
         }
-        while (firstRun < runs.size() && runs[firstRun].end <= place)
-            ++firstRun;
-        breaker.column += breaker.indentation + place - lineStart;
-        breaker.indentation = 0;
+        cutter.column += cutter.indentation + place - lineStart;
+        cutter.indentation = 0;
         lineStart = place;
         if (place == end)
             return;
-        const TextRun before = runs[place == startOf(firstRun) && firstRun > 0 ? firstRun - 1 : firstRun];
-        const int level = isContinued ? 0 : std::min(before.attribute.level(), DeepestIndentation);
+        const int level =
+            isContinued ? 0 : std::min(attributeAt(std::max(place - 1, 0)).level(), DeepestIndentation);
         breaks.push_back({place, level, isContinued});
-        breaker.column = 0;
-        breaker.indentation = isContinued ? 0 : level + prefixLength;
+        cutter.column = 0;
+        cutter.indentation = isContinued ? 0 : level + prefixLength;
     }
 
     // Whether the rest would begin further left than it stands now.
-    bool isBetter(int place, BreakAttribute attribute) const
+    bool isBetter(int place, int level) const
     {
-        return place != None &&
-               attribute.level() <= place - 1 - lineStart + breaker.column + breaker.indentation;
+        return place != None && level <= place - 1 - lineStart + cutter.column + cutter.indentation;
     }
 
     // The last good place at the outermost level where there is a better one.
     int findBestPlace() const
     {
-        // As a rule it is there.
-        if (outermostRun < runs.size() && runs[outermostRun].end > earliest)
-            if (const int place = findGoodPlace(outermostRun); isBetter(place, runs[outermostRun].attribute))
-                return place;
-        int best = None, bestLevel = BreakAttribute::DeepestLevel + 1, last = None;
-        for (std::size_t run = std::min(lastRun, runs.size() - 1) + 1; run-- > firstRun;) {
-            const BreakAttribute attribute = runs[run].attribute;
-            if (runs[run].end <= earliest)
-                break;
-            if (attribute.isUnit() || attribute.level() >= bestLevel)
-                continue;
-            const int place = findGoodPlace(run);
-            if (isBetter(place, attribute)) {
-                best = place;
-                bestLevel = attribute.level();
+        const auto line = ranks(earliest, windowEnd);
+        int last = None;
+        for (int level = lowestFrom(0, line), next; level <= BreakAttribute::DeepestLevel; level = next) {
+            int stretchEnd = windowEnd;
+            while ((stretchEnd = endOfLast(level, stretchEnd)) > earliest) {
+                const int start = startOfStretch(stretchEnd), place = findGoodPlace(start, stretchEnd);
+                if (isBetter(place, level))
+                    return place;
+                last = std::max(last, place);
+                stretchEnd = start;
             }
-            last = std::max(last, place);
+            next = lowestFrom(std::uint8_t(level + 1), line);
+            if (next <= level)
+                break;
         }
-        return best == None ? last : best;
+        return last;
     }
 
-    int findGoodPlace(std::size_t run) const
+    // The place behind the last character of the level.
+    int endOfLast(int level, int before) const
     {
-        const int from = std::max(startOf(run), lineStart), to = std::min(runs[run].end, windowEnd);
-        if (!hasEscape(from, to)) {
-            for (int place = to; place > std::max(from, earliest); --place)
-                if (endsWell(at(place - 1), place, run))
+        const auto line = ranks(earliest, before);
+        const void* const found = line.empty() ? nullptr : ::memrchr(line.data(), level, line.size());
+        return found ? earliest + int(static_cast<const std::uint8_t*>(found) - line.data()) + 1 : None;
+    }
+
+    int findGoodPlace(int start, int stretchEnd) const
+    {
+        if (!hasEscape(start, stretchEnd)) {
+            for (int place = stretchEnd; place > std::max(start, earliest); --place)
+                if (endsWell(at(place - 1), place))
                     return place;
             return None;
         }
         int found = None;
-        for (int position = from; position < to;) {
+        for (int position = start; position < stretchEnd;) {
             const Escape escape = readEscape(position);
-            if (escape.end > earliest && escape.end <= to && escape.countsAs != '\\' &&
-                endsWell(escape.countsAs, escape.end, run))
+            if (escape.end > earliest && escape.end <= stretchEnd && escape.countsAs != '\\' &&
+                endsWell(escape.countsAs, escape.end))
                 found = escape.end;
             position = escape.end;
         }
@@ -270,17 +326,16 @@ private:
     }
 
     // Whether a line ends well between the character and the place behind it.
-    bool endsWell(char before, int place, std::size_t run) const
+    bool endsWell(char before, int place) const
     {
         const char behind = at(place);
         int next = place;
         while (next < end && isA(text[std::size_t(next)], Space))
             ++next;
         if (next < end) {
-            while (runs[run].end <= next || runs[run].attribute.level() > BreakAttribute::DeepestLevel)
-                if (++run == runs.size())
-                    break;
-            if (run < runs.size() && runs[run].attribute.level() <= 1)
+            while (next < end && attributeAt(next).level() > BreakAttribute::DeepestLevel)
+                ++next;
+            if (next < end && attributeAt(next).level() <= 1)
                 return false;
             if (isA(behind, Punctuation))
                 return false;
@@ -342,11 +397,12 @@ private:
     {
         const int from = std::max(earliest, firstText());
         int punctuation = None;
-        for (std::size_t run = std::min(lastRun, runs.size() - 1) + 1; run-- > firstRun;) {
-            if (runs[run].attribute.isUnbreakable())
+        for (int start = windowEnd; start > lineStart;) {
+            const int stretchEnd = start;
+            start = startOfStretch(stretchEnd);
+            if (attributeAt(start).isUnbreakable())
                 continue;
-            const int start = std::max(startOf(run), lineStart), end = std::min(runs[run].end, windowEnd);
-            const Places places = findPlaces(start, end, from);
+            const Places places = findPlaces(start, stretchEnd, from);
             if (places.best != None)
                 return places.best;
             punctuation = std::max(punctuation, places.punctuation);
@@ -373,7 +429,7 @@ private:
             }
             const Escape escape = readEscape(position);
             if (escape.end > windowEnd) {
-                const bool isWiderThanLine = position == lineStart && breaker.column == 0;
+                const bool isWiderThanLine = position == lineStart && cutter.column == 0;
                 return {isWiderThanLine ? escape.end : position, None};
             }
             position = escape.end;
@@ -389,7 +445,7 @@ private:
     // Blanks at the beginning of a line are no place to end it.
     int firstText() const
     {
-        if (breaker.column > 0)
+        if (cutter.column > 0)
             return lineStart;
         int position = lineStart;
         while (position < windowEnd && isA(text[std::size_t(position)], Space))
@@ -405,28 +461,27 @@ private:
         return None;
     }
 
-    LineBreaker& breaker;
+    LineCutter& cutter;
     const std::string_view text;
     const int end;
-    const std::span<const TextRun> runs;
+    const std::span<const BreakAttribute> attributes;
     const int width, prefixLength;
     const bool isFinal;
     std::vector<LineBreak>& breaks;
 
     int lineStart = 0;
-    std::size_t firstRun = 0, lastRun = 0; // of the line
-    std::size_t outermostRun = 0;          // the last one at the outermost level that can be broken
-    int full = 0;                          // where the width is used up
-    int windowEnd = 0;                     // the same, or behind what cannot be broken there
+    int full = 0;      // where the width is used up
+    int windowEnd = 0; // the same, or behind what cannot be broken there
     int earliest = 0;
 };
 
-int LineBreaker::findBreaks(std::string_view text, std::span<const TextRun> runs, int width, int prefixLength,
-                            bool isFinal, std::vector<LineBreak>& breaks)
+int LineCutter::findBreaks(PendingText const& text, int width, int prefixLength, bool isFinal,
+                           std::vector<LineBreak>& breaks)
 {
-    if (isFinal && int(text.size()) <= width - column - indentation) {
+    const int size = int(text.text().size());
+    if (isFinal && size <= width - column - indentation) {
         startLine();
-        return int(text.size());
+        return size;
     }
-    return Pass(*this, text, runs, width, prefixLength, isFinal, breaks).findAll();
+    return Pass(*this, text, width, prefixLength, isFinal, breaks).findAll();
 }

@@ -5,8 +5,6 @@
 
 #include "Foundation/Streams/PendingText.h"
 
-#include <span>
-#include <string_view>
 #include <vector>
 
 struct LineBreak
@@ -16,7 +14,7 @@ struct LineBreak
     bool isContinued; // by a backslash
 };
 
-class LineBreaker
+class LineCutter
 {
 public:
     static constexpr int DeepestIndentation = 20;
@@ -24,8 +22,8 @@ public:
     // Finds where the lines of the text end, and gives how much of it is done with. Without isFinal these are
     // only the lines that more text cannot change. The text has one byte for each character; all beyond ASCII
     // are alike. The prefix is what every line begins with, in characters.
-    int findBreaks(std::string_view text, std::span<const TextRun> runs, int width, int prefixLength,
-                   bool isFinal, std::vector<LineBreak>& breaks);
+    int findBreaks(PendingText const& text, int width, int prefixLength, bool isFinal,
+                   std::vector<LineBreak>& breaks);
 
     // The next character begins a line.
     void startLine() { column = indentation = 0; }
@@ -34,5 +32,5 @@ private:
     class Pass;
 
     int column = 0;      // characters that already stand on the line
-    int indentation = 0; // characters that the breaker put at its beginning
+    int indentation = 0; // characters that the cutter put at its beginning
 };
