@@ -3,6 +3,7 @@
 // costs.
 #include "Bench.h"
 #include "Expressions/MakeExpr.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"

@@ -9,6 +9,7 @@
 #include "Boxes/Writing/BoxWriters.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>

@@ -18,6 +18,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/BoxOrnaments.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <string>

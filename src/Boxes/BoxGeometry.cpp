@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/Selection.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <vector>

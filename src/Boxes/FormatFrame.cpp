@@ -6,6 +6,7 @@
 #include "Boxes/ErrorBox.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 FormatFrame::FormatFrame(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
     : box(*slot), formatInfo(info), boxOffset(offset), handedIn(info->handed),

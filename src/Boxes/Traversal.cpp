@@ -7,6 +7,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Foundation/Assertions.h"
 #include "Layout/BoxOrnaments.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>

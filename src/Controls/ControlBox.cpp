@@ -14,6 +14,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 

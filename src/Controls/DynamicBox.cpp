@@ -14,6 +14,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 
 #include <array>

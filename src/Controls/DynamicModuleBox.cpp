@@ -9,6 +9,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Synaptor/Synaptor.h"

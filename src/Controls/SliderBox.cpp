@@ -12,6 +12,7 @@
 #include "Foundation/Time1900.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Values/CompoundValues.h"
 #include "Platform/MacEvent.h"

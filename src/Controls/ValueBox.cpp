@@ -9,6 +9,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>

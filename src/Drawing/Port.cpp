@@ -5,6 +5,7 @@
 #include "Drawing/BackEnds/QuartzGraphics.h"
 #include "Drawing/WindowArea.h"
 #include "Foundation/Assertions.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 #include <cmath>

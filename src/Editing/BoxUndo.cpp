@@ -3,6 +3,7 @@
 #include "Boxes/BoxTree.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>

@@ -3,6 +3,7 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Actions/Actions.h"
 #include "Editing/Selecting/Delimiters.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <array>
@@ -209,4 +210,15 @@ ActionProc FindEditingAction(NMenuCommand command)
         return ActionIndex[std::size_t(number - FirstCommand)];
     const auto entry = std::ranges::find(MenuActionTable, command, &ActionEntry::command);
     return entry == std::end(MenuActionTable) ? nullptr : entry->handler;
+}
+
+bool IsMovementCommand(NMenuCommand command)
+{
+    return command >= NMenuCommand::MovePrevious && command <= NMenuCommand::MoveNextPlaceHolder;
+}
+
+bool IsSelectionCommand(NMenuCommand command)
+{
+    return (command >= NMenuCommand::SelectPrevious && command <= NMenuCommand::SelectAll) ||
+           command == NMenuCommand::CellBalance;
 }

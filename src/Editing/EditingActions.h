@@ -5,7 +5,7 @@
 // Whoever runs actions records undo around them.
 #pragma once
 
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 
 #include <string_view>
 
@@ -16,15 +16,8 @@ using ActionProc = int (*)(Selection& selection, int count);
 // Null for a command that no action is bound to.
 ActionProc FindEditingAction(NMenuCommand command);
 
-constexpr bool IsMovementCommand(NMenuCommand command)
-{
-    return command >= NMenuCommand::MovePrevious && command <= NMenuCommand::MoveNextPlaceHolder;
-}
-constexpr bool IsSelectionCommand(NMenuCommand command)
-{
-    return (command >= NMenuCommand::SelectPrevious && command <= NMenuCommand::SelectAll) ||
-           command == NMenuCommand::CellBalance;
-}
+bool IsMovementCommand(NMenuCommand command);
+bool IsSelectionCommand(NMenuCommand command);
 
 // Typed characters take the place of the selection.
 int InsertText(Selection& selection, std::u16string_view text);

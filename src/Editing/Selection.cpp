@@ -7,6 +7,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Assertions.h"
 #include "Layout/Lines/LineWrapBox.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <vector>

@@ -10,7 +10,7 @@
 #include "Editing/SelectionSegments.h"
 #include "Foundation/Geometry.h"
 #include "Foundation/Transform2D.h"
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 #include "Options/NotebookEnvironment.h"
 
 #include <array>

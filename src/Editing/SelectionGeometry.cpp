@@ -10,6 +10,7 @@
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 
 #include <algorithm>

@@ -1,6 +1,7 @@
 #include "Files/FileHints.h"
 
 #include "Foundation/Files/FileCalls.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 
 #include <algorithm>

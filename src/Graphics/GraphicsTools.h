@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 #include <string_view>
 

@@ -8,6 +8,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <cmath>

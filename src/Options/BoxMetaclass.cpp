@@ -4,6 +4,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Hash.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Values/OptionValueTable.h"
 

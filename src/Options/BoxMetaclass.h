@@ -145,7 +145,7 @@ class BoxMetaclassShared : public FEObject
 {
 public:
     BoxMetaclassShared(char const* name, int typeNumber, NMenuCommand firstOption, NMenuCommand lastOption,
-                       NMenuCommand argumentOption = NMenuCommand::None);
+                       NMenuCommand argumentOption = {});
     ~BoxMetaclassShared() override;
 
     char const* const name; // the head of its expressions
@@ -155,7 +155,7 @@ public:
     // The internal option that keeps an argument of the expression, or None.
     NMenuCommand const argumentOption;
 
-    bool hasOptions() const { return firstCommand != NMenuCommand::None; }
+    bool hasOptions() const { return firstCommand != NMenuCommand{}; }
     int optionCount() const { return hasOptions() ? lastCommand - firstCommand + 1 : 0; }
     NMenuCommand groupCommand() const { return CommandParentOption(firstCommand); }
     // None where the type has none.

@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/BoxMetaclass.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/OptionRules.h"

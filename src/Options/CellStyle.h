@@ -48,7 +48,7 @@ struct StyleGroup : MapLink
 // Where an option stands: its level's group, its index there, and the place of its typed value.
 struct CellStylePlace
 {
-    NMenuCommand command = NMenuCommand::None;
+    NMenuCommand command{};
     std::uint8_t group = 0;
     OptionClass valueClass = OptionClass::None;
     std::uint16_t slot = 0;
@@ -58,45 +58,14 @@ struct CellStylePlace
 // For each CellStyleCommand its place, and for each group how many options it has and where things stand.
 struct CellStyleLayout
 {
-    std::array<CellStylePlace, CellStyleCommandCount> places;
+    static constexpr int largestCount = 640;
+
+    std::array<CellStylePlace, largestCount> places;
     std::array<int, StyleLevelCount> counts;
     std::array<int, StyleLevelCount> recordOffsets; // the full records, behind the typed values
 };
-
-constexpr CellStyleLayout LayOutCellStyles()
-{
-    CellStyleLayout layout = {};
-    for (int& offset : layout.recordOffsets)
-        offset = sizeof(StyleGroup);
-    for (int option = 1; option < CellStyleCommandCount; ++option) {
-        StyleOption const& row = StyleOptions[option];
-        if (row.command == NMenuCommand::None)
-            continue;
-        layout.places[std::size_t(option)] = {row.command, row.level, row.valueClass,
-                                              std::uint16_t(layout.counts[row.level]++), 0};
-    }
-    // Large values first, so that none needs padding in front of it.
-    for (const bool isWide : {true, false}) {
-        for (const int alignment : {8, 4, 1}) {
-            for (CellStylePlace& place : layout.places) {
-                const int size = SizeOfOptionClass(place.valueClass);
-                const int own = size % 8 == 0 ? 8 : size % 4 == 0 ? 4 : 1;
-                if (size == 0 || own != alignment || (size > 8) != isWide)
-                    continue;
-                int& end = layout.recordOffsets[place.group];
-                end = (end + alignment - 1) / alignment * alignment;
-                place.offset = std::uint16_t(end);
-                end += size;
-            }
-        }
-    }
-    for (int& offset : layout.recordOffsets)
-        offset = (offset + 7) / 8 * 8;
-    return layout;
-}
-
-inline constexpr CellStyleLayout StyleLayout = LayOutCellStyles();
-inline constexpr std::array<CellStylePlace, CellStyleCommandCount> const& CellStyleCommandTable =
+extern CellStyleLayout const StyleLayout;
+inline constexpr std::array<CellStylePlace, CellStyleLayout::largestCount> const& CellStyleCommandTable =
     StyleLayout.places;
 
 struct sCellStyle : MapLink

@@ -1,6 +1,7 @@
 // The rows of the command table as they are built in. Only the table itself reads them.
 #pragma once
 
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 
 struct CommandRow

@@ -4,7 +4,7 @@
 // No function here fails: a number outside the table is reported and answered like row 0.
 #pragma once
 
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 
 #include <string>
 #include <string_view>
@@ -83,7 +83,7 @@ char const* CommandDefault(NMenuCommand command);
 // The text after the last backquote counts. Of a command and an option with one name the command is found.
 NMenuCommand CommandNumberFromName(std::string_view name);
 // Only options, and those of a group by their own names when one is given; never an internal one.
-NMenuCommand OptionNumberFromName(std::string_view name, NMenuCommand group = NMenuCommand::None);
+NMenuCommand OptionNumberFromName(std::string_view name, NMenuCommand group = {});
 // Whether a command, an option or a keyword has this name.
 bool IsCommandTableName(std::string_view name);
 

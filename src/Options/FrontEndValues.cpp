@@ -8,6 +8,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/VersionInformation.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/Dynamic/SelectionOver.h"

@@ -1,5 +1,6 @@
 #include "Options/GlobalStyles.h"
 
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/EvaluationContext.h"

@@ -9,7 +9,7 @@ struct sNoteStream;
 
 struct NoteCommandData
 {
-    NMenuCommand command = NMenuCommand::None;
+    NMenuCommand command{};
     bool isDelayed = false; // written with ":>"
     ExprRef value;
 };

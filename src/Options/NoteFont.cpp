@@ -5,6 +5,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Hash.h"
 #include "Foundation/InternedStrings.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Styles/FontTable.h"
 #include "Options/Values/OptionConversion.h"

@@ -9,7 +9,7 @@
 
 class EvaluationContext;
 
-constexpr NMenuCommand FirstFontOption = NMenuCommand::FontFamily;
+constexpr NMenuCommand FirstFontOption = NMenuCommand(1025);
 constexpr int FontOptionCount = 32;
 
 constexpr bool IsFontOption(NMenuCommand option)
@@ -92,7 +92,7 @@ struct sNoteFont : MapLink
     // The last fonts that setters made of this one.
     struct Derived
     {
-        NMenuCommand option = NMenuCommand::None;
+        NMenuCommand option{};
         std::int64_t value = 0;
         sNoteFont* font = nullptr;
     };

@@ -259,7 +259,7 @@ private:
     // Two values with equal keys are one object.
     struct Key
     {
-        NMenuCommand option = NMenuCommand::None;
+        NMenuCommand option{};
         NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
         bool isDelayed = false, hasValue = false, isConstant = false;
         ExprRef written, value;
@@ -298,7 +298,7 @@ void ReleaseFullFormPlusCache(FullFormPlusCache const* value);
 
 struct OptionValueRequest
 {
-    NMenuCommand option = NMenuCommand::None;
+    NMenuCommand option{};
     // The row's own type when it is Nothing.
     NoteCommandDataRHSType type = NoteCommandDataRHSType::Nothing;
     void const* owner = nullptr;

@@ -4,6 +4,7 @@
 
 #include "Expressions/ExprObject.h"
 #include "Foundation/NString.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/WindowRef.h"
 
@@ -15,7 +16,7 @@ class Notebook;
 
 struct MenuCommandRecord
 {
-    NMenuCommand command = NMenuCommand::None;
+    NMenuCommand command{};
     int count = 1;  // how often; of InsertChar, how many characters
     NString text{}; // of InsertChar
     OptionScope scope = OptionScope::Selection;

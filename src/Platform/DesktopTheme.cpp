@@ -2,6 +2,7 @@
 
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/EventUtilities.h"
 #include "Resources/SystemAppearance.h"

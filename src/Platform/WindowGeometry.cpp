@@ -2,6 +2,7 @@
 
 #include "Drawing/Screens.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <cmath>

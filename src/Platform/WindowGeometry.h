@@ -12,8 +12,8 @@ struct sCellStyle;
 // None for an option that the window does not have.
 struct WindowGeometryOptions
 {
-    CellStyleCommand margins = CellStyleCommand::None;
-    CellStyleCommand size = CellStyleCommand::None;
+    CellStyleCommand margins{};
+    CellStyleCommand size{};
 };
 
 // What sizes in words refer to.

@@ -1,5 +1,6 @@
 #include "Resources/InterfaceLanguage.h"
 
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 std::string InterfaceLanguage()

@@ -1,7 +1,7 @@
 // Directories that the user's options name.
 #pragma once
 
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 
 #include <string>
 #include <vector>

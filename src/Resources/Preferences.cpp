@@ -8,6 +8,7 @@
 #include "Foundation/System/NTimer.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/FileNameTokens.h"

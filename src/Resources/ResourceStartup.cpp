@@ -8,6 +8,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
+#include "Options/CommandNumbers.h"
 #include "Options/FrontEndValues.h"
 #include "Resources/CacheFiles.h"
 #include "Resources/Dates.h"

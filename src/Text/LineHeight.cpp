@@ -5,6 +5,7 @@
 #include "Drawing/Fonts/LineHeights.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Text/NestedObjects.h"
 #include "Text/TextCharacters.h"
 #include "Text/VXRec.h"

@@ -1,6 +1,7 @@
 #include "Boxes/BoxContexts.h"
 
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
 

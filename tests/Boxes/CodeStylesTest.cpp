@@ -6,6 +6,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
 

@@ -5,6 +5,7 @@
 #include "Boxes/Tokens/ShownNumber.h"
 #include "Editing/Selection.h"
 #include "Editing/TreeText.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
 

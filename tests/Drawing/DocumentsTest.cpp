@@ -13,6 +13,7 @@
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Support/Desktop.h"

@@ -3,6 +3,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"

@@ -6,6 +6,7 @@
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Editing/EditingActions.h"
 #include "Editing/FormulaEditor.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 
 #include <gtest/gtest.h>

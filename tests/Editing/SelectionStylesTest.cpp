@@ -4,6 +4,7 @@
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Editing/FormulaEditor.h"
+#include "Options/CommandNumbers.h"
 #include "Support/BoxText.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/TreeText.h"
 #include "Expressions/ExprObject.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
 #include "Synaptor/LinkText.h"

@@ -5,6 +5,7 @@
 
 #include "Editing/TreeText.h"
 #include "Expressions/ParseExpr.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
 

@@ -1,6 +1,7 @@
 // There is one record for all places where formulas are written. Fixtures (undo.keys) show it in one of them.
 #include "Editing/Undo.h"
 #include "Editing/FormulaEditor.h"
+#include "Options/CommandNumbers.h"
 #include "Support/BoxText.h"
 
 #include <gtest/gtest.h>

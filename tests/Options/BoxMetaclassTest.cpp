@@ -1,5 +1,6 @@
 #include "Options/BoxMetaclass.h"
 #include "OptionFixture.h"
+#include "Options/CommandNumbers.h"
 
 using namespace test;
 using enum NMenuCommand;

@@ -1,4 +1,5 @@
 #include "OptionFixture.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/StyleEditor.h"
 #include "Options/Values/OptionStyles.h"

@@ -1,5 +1,6 @@
 #include "Options/CommandTable.h"
 #include "Options/BoxMetaclass.h"
+#include "Options/CommandNumbers.h"
 
 #include <gtest/gtest.h>
 

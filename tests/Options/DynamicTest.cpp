@@ -2,6 +2,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Ticks.h"
 #include "OptionFixture.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/DynamicTargets.h"
 #include "Options/Dynamic/OptionTriggers.h"

@@ -1,5 +1,6 @@
 #include "Expressions/MakeExpr.h"
 #include "OptionFixture.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
 
 using namespace test;

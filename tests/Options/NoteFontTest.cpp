@@ -1,5 +1,6 @@
 #include "Options/NoteFont.h"
 #include "OptionFixture.h"
+#include "Options/CommandNumbers.h"
 
 using namespace test;
 

@@ -1,4 +1,5 @@
 #include "Options/Styles/OptionRules.h"
+#include "Options/CommandNumbers.h"
 
 #include "Expressions/ParseExpr.h"
 #include "Foundation/NData.h"

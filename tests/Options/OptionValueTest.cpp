@@ -4,6 +4,7 @@
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/TextResourceNames.h"
 #include "OptionFixture.h"
+#include "Options/CommandNumbers.h"
 
 using namespace test;
 using enum NMenuCommand;

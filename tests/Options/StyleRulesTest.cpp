@@ -1,4 +1,5 @@
 #include "OptionFixture.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Support/Fuzz.h"
 #include "Synaptor/Handles.h"

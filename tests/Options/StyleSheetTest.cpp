@@ -1,6 +1,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/ShellState.h"
 #include "OptionFixture.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Resources/TemporaryDirectory.h"

@@ -1,6 +1,7 @@
 #include "Platform/DesktopTheme.h"
 
 #include "Expressions/WriteExpr.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Desktop.h"
 

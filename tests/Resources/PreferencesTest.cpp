@@ -6,6 +6,7 @@
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/TemporaryDirectory.h"

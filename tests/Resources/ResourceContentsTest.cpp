@@ -10,6 +10,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/Dates.h"

@@ -3,6 +3,7 @@
 
 #include "Foundation/Text/UTF8.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
 #include "Text/VXRec.h"

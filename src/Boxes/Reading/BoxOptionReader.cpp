@@ -8,6 +8,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/NoteCommandData.h"
 #include "Options/Styles/StyleRules.h"

@@ -8,6 +8,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 bool IsOpaqueToken(Box const& box)

@@ -3,6 +3,7 @@
 #include "Boxes/Box.h"
 #include "Boxes/FormatInfo.h"
 #include "Foundation/InternedStrings.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Options/Values/OptionStyles.h"
 
@@ -80,4 +81,10 @@ bool IsNaturalLanguageStyle(sCellStyle const* style)
 {
     static char const* const name = InternCString("NaturalLanguage");
     return hasLanguage(style, name);
+}
+
+bool ShowsSyntaxStyles(sCellStyle const* style)
+{
+    return GetCellStyleBool(style, CellStyleCommand::ShowSyntaxStyles) &&
+           GetCellStyleBool(style, CellStyleCommand::ShowAutoStyles);
 }

@@ -45,11 +45,7 @@ private:
 sCellStyle* StyleWrittenAround(Box const& box);
 
 // Whether code and text in this style show what they are.
-inline bool ShowsSyntaxStyles(sCellStyle const* style)
-{
-    return GetCellStyleBool(style, CellStyleCommand::ShowSyntaxStyles) &&
-           GetCellStyleBool(style, CellStyleCommand::ShowAutoStyles);
-}
+bool ShowsSyntaxStyles(sCellStyle const* style);
 // Its LanguageCategory.
 bool IsCodeStyle(sCellStyle const* style);
 bool IsNaturalLanguageStyle(sCellStyle const* style);

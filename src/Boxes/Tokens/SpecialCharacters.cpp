@@ -8,6 +8,7 @@
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 #include <cstdio>
 

@@ -12,6 +12,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/ScriptLevels.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Synaptor/LinkText.h"
 

@@ -4,6 +4,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Editing/BoxSplit.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Options/CommandNumbers.h"
 
 void ItemBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {

@@ -18,6 +18,7 @@
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 

@@ -8,6 +8,7 @@
 #include "Editing/BoxSplit.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <algorithm>

@@ -1,6 +1,7 @@
 #include "Boxes/Writing/BoxWriters.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteCommandData.h"
 #include "Options/Styles/StyleRules.h"
 

@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>

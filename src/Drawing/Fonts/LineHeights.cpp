@@ -2,6 +2,7 @@
 
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 
 FixCoord LineSpacingForHeight(sCellStyle const* style, FixCoord height)

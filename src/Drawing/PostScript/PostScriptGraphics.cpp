@@ -5,6 +5,7 @@
 #include "Foundation/NPolygon.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Resources/TextResources.h"

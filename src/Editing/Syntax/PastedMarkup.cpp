@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 

@@ -10,6 +10,7 @@
 #include "Editing/Syntax/StringTokens.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Synaptor/LinkText.h"
 

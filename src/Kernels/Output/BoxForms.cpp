@@ -1,6 +1,7 @@
 #include "Kernels/Output/BoxForms.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/MenuRefresh.h"
 

@@ -6,6 +6,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 
 namespace {

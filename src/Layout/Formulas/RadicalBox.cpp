@@ -11,6 +11,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 

@@ -1,6 +1,7 @@
 #include "Layout/Formulas/ScriptLevels.h"
 
 #include "Containers/NCachedMap.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 
 #include <algorithm>
@@ -55,4 +56,9 @@ sCellStyle* StyleAtScriptLevel(sCellStyle* style, int level)
 double ScriptLevelSizeRatio(sCellStyle const* style, int level)
 {
     return double(ScriptLevelFontSize(style, level)) / std::max(style->font->size, 1);
+}
+
+int ScriptLevelOf(sCellStyle const* style)
+{
+    return GetCellStyleInteger(style, CellStyleCommand::ScriptLevel);
 }

@@ -5,10 +5,7 @@
 
 #include "Options/CellStyle.h"
 
-inline int ScriptLevelOf(sCellStyle const* style)
-{
-    return GetCellStyleInteger(style, CellStyleCommand::ScriptLevel);
-}
+int ScriptLevelOf(sCellStyle const* style);
 // Of the scripts in content of that level.
 constexpr int ScriptLevelWithin(int level)
 {

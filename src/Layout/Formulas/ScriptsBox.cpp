@@ -7,6 +7,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>

@@ -9,6 +9,7 @@
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Frames/BoxSizes.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>

@@ -11,6 +11,7 @@
 #include "Layout/Lines/LineWrapBox.h"
 #include "Layout/TrialLayout.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Values/CompoundValues.h"
 
 #include <algorithm>

@@ -10,6 +10,7 @@
 #include "Editing/Selection.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Options/CommandNumbers.h"
 
 #include <cmath>
 

@@ -9,6 +9,7 @@
 #include "Layout/Lines/LineWrapBox.h"
 #include "Layout/TrialLayout.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 
 #include <algorithm>

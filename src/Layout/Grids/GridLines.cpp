@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxStyles.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 

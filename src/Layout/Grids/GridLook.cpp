@@ -3,6 +3,7 @@
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
 #include "Layout/Grids/GridBox.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Values/OptionStyles.h"
 

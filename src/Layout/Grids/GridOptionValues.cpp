@@ -4,6 +4,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ExprMemo.h"
 #include "Foundation/InternedStrings.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Values/OptionStyles.h"
 

@@ -4,6 +4,7 @@
 #include "Foundation/System/NTimer.h"
 #include "Foundation/Ticks.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
 
 #include <array>

@@ -2,6 +2,7 @@
 
 #include "Foundation/Assertions.h"
 #include "Foundation/Hash.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <vector>

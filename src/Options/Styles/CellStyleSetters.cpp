@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/InternedStrings.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/StyleEditor.h"

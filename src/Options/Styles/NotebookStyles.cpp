@@ -1,5 +1,6 @@
 #include "Options/Styles/NotebookStyles.h"
 
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>

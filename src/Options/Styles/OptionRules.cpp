@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Resources/VersionTexts.h"
 
 #include <vector>

@@ -3,6 +3,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Hash.h"
 #include "Options/BoxMetaclass.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Options/Values/OptionValueTable.h"
 
@@ -25,7 +26,7 @@ StyleTables& tables()
     return Everlasting<StyleTables>();
 }
 
-constexpr auto OptionsBySlot = [] {
+const auto OptionsBySlot = [] {
     std::array<std::array<CellStyleCommand, StyleGroup::largestCount>, StyleLevelCount> options = {};
     for (int option = 1; option < CellStyleCommandCount; ++option) {
         CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];

@@ -41,7 +41,7 @@ struct StyleReading
     Notebook* notebook = nullptr;
     cellRecord* cell = nullptr;
     // The options stand inside this group.
-    NMenuCommand group = NMenuCommand::None;
+    NMenuCommand group{};
     // The named options are no longer set. Each is marked as set in `removed`, when there is one.
     bool remove = false;
     sCellStyle** removed = nullptr;
@@ -76,7 +76,7 @@ struct StyleWriting
     // Cached values of dynamic content are written too.
     bool maintainDynamicCaches = true;
     // Only this option; None is all.
-    NMenuCommand command = NMenuCommand::None;
+    NMenuCommand command{};
     bool withNames = true;
 };
 // Writes the rules of the options that the style sets, in the order of the command table; groups as one.

@@ -5,6 +5,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"

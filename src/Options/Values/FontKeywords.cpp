@@ -1,6 +1,7 @@
 #include "Options/Values/FontKeywords.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Options/Values/OptionConversion.h"
 

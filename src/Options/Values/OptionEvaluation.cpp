@@ -7,6 +7,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Assertions.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Values/FontKeywords.h"
 #include "Options/Values/OptionConversion.h"

@@ -2,6 +2,7 @@
 
 #include "Expressions/WriteExpr.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 namespace {

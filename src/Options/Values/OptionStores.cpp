@@ -1,6 +1,7 @@
 // Stores C++ values into slots of option values, written as the option writes them.
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Values/OptionConversion.h"
 

@@ -1,6 +1,7 @@
 // Values with a structure of their own: sizes, ranges, coordinates, appearances, lengths.
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/InternedStrings.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Values/ValueReader.h"
 
 #include <cmath>

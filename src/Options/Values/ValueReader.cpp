@@ -1,6 +1,7 @@
 // Numbers, flags, keywords, and pairs and rectangles of them.
 #include "Options/Values/ValueReader.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Options/CommandNumbers.h"
 
 #include <cmath>
 #include <cstring>

@@ -1,6 +1,7 @@
 #include "Platform/Dialogs/EducationalDialog.h"
 
 #include "Foundation/ShellState.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Dialogs/NoteDialog.h"
 

@@ -4,6 +4,7 @@
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Time1900.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/MacQuorvelline.h"
 #include "Resources/TextResources.h"

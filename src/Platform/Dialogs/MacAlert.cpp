@@ -2,6 +2,7 @@
 
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/NoteDialog.h"

@@ -61,7 +61,7 @@ struct MacAlert
 // What is asked before something happens, until the user turns it off.
 struct Warning
 {
-    CellStyleCommand option = CellStyleCommand::None; // whether it is still asked
+    CellStyleCommand option{}; // whether it is still asked
     bool isSkipped = false;
     MacWindow* parent = nullptr;
 };

@@ -6,6 +6,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Dialogs/DialogBuilder.h"
 #include "Platform/EventLoop.h"

@@ -1,6 +1,7 @@
 #include "Text/Editing/HotText.h"
 
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>

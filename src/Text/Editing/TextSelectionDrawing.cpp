@@ -2,6 +2,7 @@
 
 #include "Editing/SelectionPainting.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Text/Editing/TextSelection.h"
 #include "Text/VXRec.h"

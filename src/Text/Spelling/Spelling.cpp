@@ -2,6 +2,7 @@
 
 #include "Boxes/CellServices.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/InterfaceLanguage.h"
 #include "Synaptor/LinkText.h"

@@ -9,6 +9,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Editing/Selection.h"
 #include "Expressions/LexicalInfo.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/CharacterSyntax.h"
 #include "Support/BoxText.h"

@@ -9,6 +9,7 @@
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Layout/Spans/GlyphOutlines.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Desktop.h"
 

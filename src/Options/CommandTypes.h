@@ -1,0 +1,14 @@
+// The types of the numbers that the command table gives to commands, options, packets and keyword lists; 0 is
+// none of them. Who names one includes CommandNumbers.h, and only those are compiled again when one is added.
+#pragma once
+
+#include "Options/ValueTypes.h"
+
+#include <cstdint>
+
+// A command, an option or a value type: an index into the table.
+enum class NMenuCommand : std::int32_t;
+// An option that is stored in styles.
+enum class CellStyleCommand : std::uint16_t;
+enum class PacketCommand : std::uint16_t;
+enum class KeywordList : std::uint16_t;
