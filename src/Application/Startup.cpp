@@ -11,6 +11,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
@@ -118,13 +119,9 @@ bool start()
 }
 
 constexpr IdleTask IdleTasks[] = {
-    {HandleQuitRequest},
-    {ServiceKernels},
-    {ProcessAutoUpdates},
-    {RefreshMenus},
-    {[] { SavePreferences(false); }},
-    {ReportDamagedInitFiles},
-    {AskForTrust},
+    {HandleQuitRequest},      {ServiceKernels}, {AnswerQuestions},
+    {ProcessAutoUpdates},     {RefreshMenus},   {[] { SavePreferences(false); }},
+    {ReportDamagedInitFiles}, {AskForTrust},
 };
 
 }

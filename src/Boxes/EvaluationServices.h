@@ -15,6 +15,13 @@ class Notebook;
 struct MenuCommandRecord;
 struct cellRecord;
 
+// Where an action runs, and when.
+struct ActionMethod
+{
+    char const* evaluator = nullptr; // a kernel's, or Automatic; the program itself for None and null
+    bool isPreemptive = false;       // at once, also while the kernel is busy
+};
+
 class EvaluationServices
 {
 public:
@@ -31,8 +38,10 @@ public:
     virtual bool awaitValues(cellRecord&) const { return false; }
     // Null when there is no kernel, no trust, or no answer in time. Never inside a walk.
     virtual ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*) const { return nullptr; }
-    // Carries out what a button, a filter or an option says.
-    virtual void runAction(EvaluationContext const&, ExprObject const*, bool /*isUsersAct*/) const {}
+    // Carries out what a button, a filter or an option says: when the walk is over, if there is one.
+    virtual void runAction(EvaluationContext const&, ExprObject const*, bool /*isUsersAct*/,
+                           ActionMethod const& = {}) const
+    {}
     // True when an event function has taken it.
     virtual bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const { return false; }
     virtual bool offerCommand(Notebook&, MenuCommandRecord const&) const { return false; }

@@ -117,10 +117,15 @@ void ControlBox::markStale(EvaluationSubID subID)
             MarkOptionValueStale(values[std::size_t(i)], this);
 }
 
-void ControlBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
+void ControlBox::storeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
 {
     if (subID < ValueCount)
         SetCacheEvaluatedValue(values[std::size_t(subID)], answer, isSettled);
+}
+
+void ControlBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
+{
+    storeAnswer(subID, answer, isSettled);
     invalidateFormat();
 }
 

@@ -131,6 +131,7 @@ protected:
     // The frame is that of the whole control without its outer margins.
     virtual void drawControl(NRect const& /*frame*/) const {}
     virtual void refreshValues(EvaluationContext& context);
+    void storeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled);
 
     virtual ImageSize resolveSize(FormatExtent const& available) const;
     virtual ButtonKind frameKind() const;

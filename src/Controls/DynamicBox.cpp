@@ -93,9 +93,26 @@ void DynamicBox::refresh(FormatInfo const& info)
     refreshValues(context);
 }
 
+// The whole expression is to be evaluated, with or without a Dynamic around it.
+void DynamicBox::refreshValues(EvaluationContext& context)
+{
+    FullFormPlusCache const& own = *value();
+    if (isEvaluated && (!own.isStale() || own.isSettled()))
+        return;
+    context.subID = OwnValue;
+    bool isConstant = true;
+    const ExprRef answer = EvaluateFullFormForOption(context, own.written(), {}, &isConstant);
+    const bool isOnItsWay = answer == own.written() && !isConstant;
+    if (isOnItsWay || answer == Symbol::Aborted)
+        return;
+    storeAnswer(OwnValue, answer.get(), isConstant || option(SingleEvaluation).boolValue());
+    isEvaluated = true;
+}
+
 void DynamicBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
 {
     ControlBox::takeAnswer(subID, answer, isSettled || option(SingleEvaluation).boolValue());
+    isEvaluated = true;
 }
 
 // The boxes around it are dynamic too, each with what the one outside shows.
@@ -114,7 +131,7 @@ ExprRef DynamicBox::displayed(FormatInfo const& info)
 {
     const bool isTooDeep = isNestedTooDeep();
     isPlaceholderShown = false;
-    if (!isTooDeep && value()->hasValue() && value()->value())
+    if (!isTooDeep && isEvaluated && value()->value())
         return value()->value();
     if (!isTooDeep && isGiven(CachedValue))
         return option(CachedValue).value();

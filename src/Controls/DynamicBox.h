@@ -35,6 +35,7 @@ public:
 
 protected:
     void measureContent(ControlFrame&) override {}
+    void refreshValues(EvaluationContext& context) override;
 
 private:
     // By their places in the range.
@@ -69,5 +70,6 @@ private:
 
     ExprRef shown;
     bool isPlaceholderShown = true;
-    bool isStarted = false; // Initialization has run
+    bool isStarted = false;   // Initialization has run
+    bool isEvaluated = false; // there was an answer once
 };

@@ -2,18 +2,23 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/Dynamic/Actions.h"
+#include "Kernels/Dynamic/DynamicPackets.h"
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Kernels/Dynamic/EventValues.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/EvaluationCommands.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Output/OutputPackets.h"
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/NotebookPackets.h"
+#include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/Subsessions.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Kernels/Symbols/SymbolPackets.h"
+#include "Resources/InitFiles.h"
 
 namespace {
 
@@ -40,6 +45,18 @@ class KernelServices final : public EvaluationServices
 
     bool hasRunningEvaluation(Notebook const& notebook) const override { return HasEvaluation(notebook); }
     void notebookOpened(Notebook& notebook) const override { InitializeOpenedNotebook(notebook); }
+    void runAction(EvaluationContext const& context, ExprObject const* call, bool isUsersAct,
+                   ActionMethod const& method) const override
+    {
+        RunAction(context, call, isUsersAct, method);
+    }
+    bool awaitValues(cellRecord& cell) const override { return AnswerQuestionsOf(cell); }
+    ExprRef evaluateAndWait(EvaluationContext const& context, ExprObject const* expression) const override
+    {
+        const TaskPlace place = {context.notebook(), context.cell()};
+        return EvaluateAtOnce(KernelForPlace(place, Launch::IfNeeded), place, expression);
+    }
+
     // What the cell's evaluation brings no longer belongs to what stands in it.
     void cellChanged(cellRecord& cell) const override
     {
@@ -70,6 +87,9 @@ void InitEvaluation()
     InitOptionPackets();
     InitInformationPackets();
     InitUserPackets();
+    InitDynamicPackets();
+    SetFrontEndServices(&Everlasting<KernelValues>());
+    SetInitExpressionEvaluator([](ExprObject const* request) { ServeOwnPacket({}, {}, request); });
     InitEvaluationCommands();
     RegisterEventValues();
 }

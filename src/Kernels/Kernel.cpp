@@ -15,7 +15,7 @@ namespace {
 
 using KernelList = std::vector<std::unique_ptr<Kernel>>;
 
-int lastNumber = 0;
+int lastNumber = 0, ownNumber = -1;
 
 KernelList& kernels()
 {
@@ -68,8 +68,21 @@ bool Kernel::isEvaluating()
     return task && task->isStarted;
 }
 
+Kernel& GlobalLoopbackKernel()
+{
+    struct OwnKernel
+    {
+        Kernel kernel{InternCString("$LocalLink")};
+    };
+    Kernel& own = Everlasting<OwnKernel>().kernel;
+    ownNumber = own.number;
+    return own;
+}
+
 Kernel* KernelRef::get() const
 {
+    if (number == ownNumber)
+        return &GlobalLoopbackKernel();
     auto const found = std::ranges::find(kernels(), number, &Kernel::number);
     return found == kernels().end() ? nullptr : found->get();
 }

@@ -83,6 +83,9 @@ Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker = {})
 // The one that evaluates there, as the option Evaluator of the cell or the notebook says.
 Kernel* KernelForPlace(TaskPlace const& place, Launch launch);
 
+// Has no link: through it the program does itself what kernels ask for. It is not among the others.
+Kernel& GlobalLoopbackKernel();
+
 Kernel& AddKernel(char const* name);
 // Closes its links and ends all of its tasks.
 void RemoveKernel(Kernel& kernel);

@@ -25,6 +25,7 @@ struct KernelLinks
 {
     KernelLink main, service, preemptive;
     bool isConnected = false;
+    int lateAnswers = 0;         // that nobody waits for any more
     SYLink* waitedFor = nullptr; // somebody reads this one by himself at the moment
 
     // Those that are open.

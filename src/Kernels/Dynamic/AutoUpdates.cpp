@@ -189,6 +189,26 @@ void RemoveAutoUpdateRequestsFor(int object)
     updates().forget(object);
 }
 
+bool AddUpdatesFromKernel(ExprObject const& numbers)
+{
+    if (!numbers.isList())
+        return false;
+    for (int i = 1; i <= numbers.length(); ++i) {
+        if (!numbers.part(i)->isMachineInteger())
+            return false;
+        const int number = numbers.partInteger(i);
+        constexpr int subIDs = 7 << 1;
+        AddTimedAutoUpdate({number & ~subIDs, (number & subIDs) >> 1}, 0);
+    }
+    return true;
+}
+
+void ShowValueAnew(UpdatedValue const& value)
+{
+    if (FEObj const* const object = FEObjFromNumber(value.object))
+        update(*object, value.subID);
+}
+
 UntrackedReading::UntrackedReading(bool isUntracked)
     : wasTracked(std::exchange(updates().isReadingTracked, !isUntracked))
 {}

@@ -32,6 +32,12 @@ void RemoveAutoUpdateRequestsOf(int* trigger);
 // The object goes.
 void RemoveAutoUpdateRequestsFor(int object);
 
+// What a kernel says has changed: numbers of objects, each with one of their values in its low bits. False
+// for anything else.
+bool AddUpdatesFromKernel(ExprObject const& numbers);
+// The next layout shows its present value.
+void ShowValueAnew(UpdatedValue const& value);
+
 // While this lives, what is read registers nothing. Updates for a time still arrive.
 class UntrackedReading
 {

@@ -283,3 +283,18 @@ void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
     if (end.isTaskDone && origin.task)
         CompleteTask(kernel, origin.task);
 }
+
+ExprRef ServeOwnPacket(TaskPlace const& place, TaskPlace const& target, ExprRef const& packet)
+{
+    Kernel& own = GlobalLoopbackKernel();
+    auto task = std::make_unique<KernelTask>();
+    task->kind = TaskKind::Action;
+    task->place = place;
+    task->target = target;
+    task->isStarted = true;
+    const TaskRef served = AddTask(own.level(), std::move(task), true);
+    const PacketEnd end = serveOne({own, served}, packet.get());
+    if (served)
+        TakeTask(*served);
+    return end.answer;
+}

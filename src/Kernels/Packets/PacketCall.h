@@ -82,3 +82,6 @@ void AddPacketHandlers(std::span<const PacketHandler> handlers);
 
 // Serves one that has arrived on the link, and answers on the same.
 void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet);
+// One that the program itself wants served, such as what a button does: where that acts, and the button's own
+// place. The answer, or null.
+ExprRef ServeOwnPacket(TaskPlace const& place, TaskPlace const& target, ExprRef const& packet);

@@ -1,0 +1,88 @@
+#include "Kernels/Dynamic/Actions.h"
+
+#include "Foundation/InternedStrings.h"
+#include "Foundation/NoLoopScope.h"
+#include "Kernels/Dynamic/Trust.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/CommandTable.h"
+#include "Platform/MacWindow.h"
+
+#include <string>
+#include <string_view>
+
+namespace {
+
+struct Action
+{
+    TaskPlace button;
+    ExprRef call;
+    std::string evaluator;
+    bool isPreemptive;
+};
+
+// A palette's button acts where the user types.
+TaskPlace actingPlace(TaskPlace const& button)
+{
+    MacWindow* const front = GetFrontDocumentWindow();
+    Notebook* const notebook = front ? front->notebook() : nullptr;
+    const bool isTypedIn = notebook && notebook->selection.type == NoteSelection::Content;
+    return isTypedIn ? TaskPlace{*notebook, notebook->selection.theCell} : button;
+}
+
+ExprRef evaluate(TaskPlace const& place, ExprRef const& call, bool mayAskKernel)
+{
+    EvaluationContext context(place.notebook ? place.notebook->window() : nullptr, place.notebook.get(),
+                              place.cell.get());
+    OptionEvaluation settings;
+    settings.kernelAllowed = mayAskKernel;
+    settings.withoutDependencies = true;
+    settings.trusted = true;
+    return EvaluateFullFormForOption(context, call.get(), settings);
+}
+
+bool isPacket(ExprObject const* value)
+{
+    ExprObject const* const head = value->isAtom() ? value : value->head();
+    return head->isSymbol() && CommandNumberFromContextName(head->text()) != PacketCommand::None;
+}
+
+void queue(Action const& action, TaskPlace const& place)
+{
+    Kernel* const kernel = action.evaluator == "Automatic"
+                               ? KernelForPlace(action.button, Launch::IfNeeded)
+                               : FindKernel(InternCString(action.evaluator), Launch::IfNeeded, action.button);
+    if (!kernel)
+        return;
+    auto task = std::make_unique<KernelTask>();
+    task->kind = TaskKind::Action;
+    task->place = place;
+    task->target = action.button;
+    task->content = action.call;
+    QueueTask(*kernel, std::move(task));
+}
+
+void run(Action const& action)
+{
+    const TaskPlace place = actingPlace(action.button);
+    const bool isOwn = action.evaluator.empty() || action.evaluator == "None";
+    if (!isOwn && !action.isPreemptive)
+        return queue(action, place);
+    const ExprRef value = evaluate(place, action.call, !isOwn);
+    if (isOwn && value && isPacket(value.get()))
+        ServeOwnPacket(place, action.button, value);
+}
+
+}
+
+void RunAction(EvaluationContext const& context, ExprObject const* call, bool isUsersAct,
+               ActionMethod const& method)
+{
+    const TaskPlace button = {context.notebook(), context.cell()};
+    EvaluationContext place(context.window(), context.notebook(), context.cell());
+    if (!isUsersAct && !MayRun(place, call))
+        return;
+    NoLoopScope::afterwards([action = Action{button, call, method.evaluator ? method.evaluator : "",
+                                             method.isPreemptive}] { run(action); });
+}

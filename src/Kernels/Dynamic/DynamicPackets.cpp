@@ -1,0 +1,64 @@
+#include "Kernels/Dynamic/DynamicPackets.h"
+
+#include "Cells/EditCell.h"
+#include "Controls/ControlBox.h"
+#include "Controls/DynamicModuleBox.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Platform/EventLoop.h"
+
+namespace {
+
+void updateObjects(PacketCall& call)
+{
+    const ExprRef values = call.argument();
+    if (!AddUpdatesFromKernel(*values))
+        throw PacketError{"A list of integers is expected."};
+}
+
+// The kernel goes on when the new values show.
+void updateObjectsAtOnce(PacketCall& call)
+{
+    updateObjects(call);
+    ProcessAutoUpdates();
+    ProcessPendingRedraws();
+    call.reply(Symbol::Null);
+}
+
+// ReturnDynamicOutput[object, value] or [object, {value, whether it can change, objects to update}]
+void returnValue(PacketCall& call)
+{
+    const ExprRef reference = call.argument(), reply = call.argument();
+    const int number = reference->isMachineInteger() ? reference->integerValue() : reference->partInteger(1);
+    FEObj const* const object = FEObjFromNumber(number);
+    ControlBox* const control = object ? AsControl(object->box) : nullptr;
+    if (!control)
+        return;
+    ExprRef value = reply;
+    bool isSettled = false;
+    if (reply->isListOf(3) && reply->part(3)->isList()) {
+        value = reply->part(1);
+        isSettled = reply->part(2) != BuiltinSymbol(Symbol::True);
+        AddUpdatesFromKernel(*reply->part(3));
+    }
+    if (DynamicModuleBox* const module = IsInsideDynamicModule(object->box))
+        value = module->fromKernelSymbols(value);
+    control->takeAnswer(ControlBox::OwnValue, value.get(), isSettled);
+    CellChanged(*object->cell(), CellChange::Layout);
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::UpdateDynamicObjects, updateObjects, 1},
+    {PacketCommand::UpdateDynamicObjectsSynchronous, updateObjectsAtOnce, 1, true},
+    {PacketCommand::ReturnDynamicOutput, returnValue, 2},
+};
+
+}
+
+void InitDynamicPackets()
+{
+    AddPacketHandlers(Handlers);
+}

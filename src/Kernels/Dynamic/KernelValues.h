@@ -1,0 +1,24 @@
+// Values that only a kernel can work out: of dynamic boxes, controls and options. What shows them asks while
+// it is laid out, which is a walk: the question is entered, and the old value stays. The answers come in
+// between two layouts, so a layout never waits for a kernel.
+#pragma once
+
+#include "Controls/DynamicServices.h"
+#include "Kernels/Kernel.h"
+
+class KernelValues final : public DynamicServices
+{
+public:
+    bool mayRun(FullFormEvaluationData& data, ExprObject const* expression) const override;
+    ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const override;
+    ExprRef cellContext() const override;
+};
+
+// Answers what the cell has asked for and must have at once; true when it is to be laid out again.
+bool AnswerQuestionsOf(cellRecord& cell);
+// The idle task for all others, such as those that came before there was a kernel.
+void AnswerQuestions();
+
+// On the link that a busy kernel listens to, within the time that dynamic values have. Null when no answer
+// came.
+ExprRef EvaluateAtOnce(KernelRef kernel, TaskPlace const& place, ExprRef const& expression);

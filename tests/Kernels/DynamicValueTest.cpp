@@ -1,0 +1,42 @@
+// Values that only a kernel knows, in boxes that show them.
+#include "Cells/CellScope.h"
+#include "Cells/EvaluationInput.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/KernelValues.h"
+#include "Support/Evaluating.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string shownIn(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    const std::u16string text = CellSpellCheckText(cell);
+    return NString(text).toUTF8();
+}
+
+bool showsInTheEnd(cellRecord& cell, std::string_view text)
+{
+    return test::serveUntil([&] {
+        AnswerQuestions();
+        ProcessAutoUpdates();
+        ValidateCell(cell);
+        return shownIn(cell).starts_with(text);
+    });
+}
+
+TEST(DynamicValues, FollowWhatIsEvaluated)
+{
+    test::connectKernels();
+    const auto shown =
+        test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[followed^2, StandardForm]]], "Output"])");
+    cellRecord& cell = *shown->cells.first();
+    test::makeEvaluated(R"(Cell[BoxData["followed=3"], "Input"])");
+    EXPECT_TRUE(showsInTheEnd(cell, "9")) << shownIn(cell);
+    test::makeEvaluated(R"(Cell[BoxData["followed=5"], "Input"])");
+    EXPECT_TRUE(showsInTheEnd(cell, "25")) << shownIn(cell);
+}
+
+}
