@@ -13,7 +13,8 @@ namespace {
 std::string shownIn(cellRecord& cell)
 {
     const CellScope scope(cell);
-    const std::u16string text = CellSpellCheckText(cell);
+    std::u16string text = CellSpellCheckText(cell);
+    std::erase_if(text, [](char16_t c) { return c >= 0xE000; }); // the edges of boxes
     return NString(text).toUTF8();
 }
 
@@ -23,7 +24,7 @@ bool showsInTheEnd(cellRecord& cell, std::string_view text)
         AnswerQuestions();
         ProcessAutoUpdates();
         ValidateCell(cell);
-        return shownIn(cell).starts_with(text);
+        return shownIn(cell) == text;
     });
 }
 
