@@ -314,6 +314,7 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::TemplateSelection, simply<InsertCallTemplate>),
     one(NMenuCommand::CellSplit, simply<SplitCellAtSelection>),
     one(NMenuCommand::CellMerge, simply<MergeSelectedCells>),
+    {NMenuCommand::ExpressionLinewrap, NMenuCommand::DeleteInvisible, editContent},
     {NMenuCommand::CellParenthesize, NMenuCommand::CellUnbracket, editContent},
     {NMenuCommand::CellBalance, NMenuCommand::CellDeleteIndent, editContent},
     one(NMenuCommand::SelectCellsWithTag, selectTagged),

@@ -2,6 +2,7 @@
 
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/FindInNotebook.h"
+#include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/ReplaceInNotebook.h"
 #include "Options/GlobalStyles.h"
@@ -54,8 +55,10 @@ protected:
         const int replaced = act(*notebook, used);
         setItemVisible(Item::Replaced, used == Item::ReplaceAll);
         item(Item::Replaced).setText(NString(replaced, 10).view());
-        if (notebook && notebook->display)
+        if (notebook && notebook->display) {
             notebook->display->scrollToSelection();
+            uncover(SelectionOnDesktop(*notebook));
+        }
         return false;
     }
 
@@ -67,6 +70,18 @@ private:
         const bool ignoresCase = item(Item::IgnoreCase).value() != 0;
         if (ignoresCase != GetCellStyleBool(GetGlobalCellStyle(), IgnoreCase))
             ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), IgnoreCase, ignoresCase));
+    }
+
+    // Goes above what was found, or below it where there is no room.
+    void uncover(std::optional<NRect> const& match)
+    {
+        constexpr FixCoord distance = 40 * FixCoordsPerPoint; // with room for the title bar
+        const NRect own = frameBounds();
+        NRect common;
+        if (!match || !SectNRect(*match, own, common))
+            return;
+        const FixCoord above = match->top - distance - own.height();
+        moveTo({own.left, above > distance ? above : match->bottom + distance});
     }
 
     // How many places were replaced.

@@ -19,6 +19,7 @@ protected:
     {
         const NString shown(present ? present : "");
         item(OtherStyleItem::Name).setText(shown.view());
+        setFocus(&item(OtherStyleItem::Name));
         item(OtherStyleItem::Name).selectText(0, shown.length());
         return true;
     }

@@ -23,11 +23,28 @@ std::optional<NRect> SelectionInView(Notebook& notebook)
     return ToWindowArea(*window, area);
 }
 
+static std::optional<NRect> selectionInWindow(Notebook& notebook)
+{
+    std::optional<NRect> area = SelectionInView(notebook);
+    if (area) {
+        const NRect view = static_cast<NotebookWindow*>(notebook.window())->view().frame();
+        OffsetNRect(*area, view.left, view.top);
+    }
+    return area;
+}
+
+std::optional<NRect> SelectionOnDesktop(Notebook& notebook)
+{
+    std::optional<NRect> area = selectionInWindow(notebook);
+    if (area) {
+        const NRect window = notebook.window()->globalContentBounds();
+        OffsetNRect(*area, window.left, window.top);
+    }
+    return area;
+}
+
 NPoint PlaceBelowSelection(Notebook& notebook)
 {
-    const std::optional<NRect> area = SelectionInView(notebook);
-    if (!area)
-        return {};
-    const NRect view = static_cast<NotebookWindow*>(notebook.window())->view().frame();
-    return {view.left + area->left, view.top + area->bottom};
+    const std::optional<NRect> area = selectionInWindow(notebook);
+    return area ? NPoint{area->left, area->bottom} : NPoint();
 }
