@@ -24,7 +24,8 @@ public:
     Actions() { SetEvaluationServices(this); }
     ~Actions() { SetEvaluationServices(nullptr); }
 
-    void runAction(EvaluationContext const&, ExprObject const* action, bool) const override
+    void runAction(EvaluationContext const&, ExprObject const* action, bool,
+                   ActionMethod const&) const override
     {
         EXPECT_FALSE(NoLoopScope::isOpen());
         carriedOut = action->debugPrint();
