@@ -49,6 +49,9 @@ public:
     virtual bool hasRunningEvaluation(Notebook const&) const { return false; }
     // The notebook closes: what its tasks still bring goes elsewhere.
     virtual void retargetTasks(Notebook&) const {}
+    // The cell, or what is selected in it, takes that form when a kernel has worked it out. False without
+    // one.
+    virtual bool convertCell(cellRecord&, std::string_view /*form*/) const { return false; }
     virtual void dequeueCell(cellRecord&) const {}
     virtual void cellChanged(cellRecord&) const {}
     virtual void notebookOpened(Notebook&) const {}

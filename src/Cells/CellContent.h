@@ -148,6 +148,8 @@ public:
     {
         return nullptr;
     }
+    // A copy of other content of its kind stands before its own from now on. Answers where it ends.
+    virtual int putInFront(CellContent const& /*other*/) { return 0; }
     // Before a change. Null when it can't be taken back.
     virtual std::unique_ptr<UndoStep> recordUndo();
 

@@ -104,8 +104,8 @@ struct cellRecord : LiveObject
 
     std::u16string label;
     std::vector<std::string> tags;
-    int const number; // unique in this run of the program
-    int cellID = 0;   // unique in the notebook; 0 for none
+    int const number;        // unique in this run of the program
+    std::int64_t cellID = 0; // unique in the notebook; 0 for none
 
     // The head of the innermost group that the cell is in, or the cell around an inline or attached one.
     cellRecord* parentCell = nullptr;

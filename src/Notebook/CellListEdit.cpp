@@ -319,7 +319,7 @@ void CellsUndo::numberArrived()
     for (LiveRef<cellRecord> const& cell : arrived) {
         if (!cell || !cell->isLinked())
             continue;
-        const int wanted = std::exchange(cell->cellID, notebook->allocateCellID(cell->cellID));
+        const std::int64_t wanted = std::exchange(cell->cellID, notebook->allocateCellID(cell->cellID));
         if (wanted == 0 || wanted == cell->cellID || !cell->stored)
             continue;
         const CellScope scope(*cell); // the text names the old number

@@ -68,6 +68,14 @@ std::vector<std::string> tagsOf(ExprObject const& value)
     return tags;
 }
 
+// As far as a number can be written back exactly.
+std::int64_t numberOf(ExprObject const& value)
+{
+    constexpr double most = 9007199254740992;
+    const double number = value.realValue();
+    return number > 0 && number <= most ? std::int64_t(number) : 0;
+}
+
 bool DocumentProperties::setCellProperty(MacWindow*, Notebook*, cellRecord* cell, NMenuCommand property,
                                          ExprObject const* value) const
 {
@@ -79,7 +87,7 @@ bool DocumentProperties::setCellProperty(MacWindow*, Notebook*, cellRecord* cell
         cell->tags = tagsOf(*value);
         break;
     case NMenuCommand::CellID:
-        cell->cellID = value->integerValue();
+        cell->cellID = numberOf(*value);
         break;
     default:
         return false;

@@ -199,14 +199,14 @@ void Notebook::collectCellIDs()
         cellIDs.insert(cell.cellID);
 }
 
-int Notebook::allocateCellID(int wanted)
+std::int64_t Notebook::allocateCellID(std::int64_t wanted)
 {
     if (wanted == 0 && !GetCellStyleBool(resolvedStyle(), CellStyleCommand::CreateCellID))
         return 0;
     collectCellIDs();
     static std::minstd_rand numbers{std::random_device()()};
     while (wanted <= 0 || !cellIDs.insert(wanted).second)
-        wanted = int(numbers());
+        wanted = std::int64_t(numbers());
     return wanted;
 }
 

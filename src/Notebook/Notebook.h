@@ -99,10 +99,10 @@ public:
     bool isTemplate = false; // new notebooks are copies of it; nobody changes it
     // For a cell that joins the notebook: the wanted number while nobody has it, else another one; 0 when
     // cells of this notebook get none.
-    int allocateCellID(int wanted);
+    std::int64_t allocateCellID(std::int64_t wanted);
     // Before cells come or go.
     void collectCellIDs();
-    void freeCellID(int number)
+    void freeCellID(std::int64_t number)
     {
         if (number != 0)
             cellIDs.erase(number);
@@ -139,7 +139,7 @@ private:
     std::uint32_t currentGeneration = 1, currentStylesStamp = 1;
     std::unique_ptr<GoBackHistory> pageHistory;
     std::unordered_set<LiveRef<cellRecord>> counterReaders;
-    std::unordered_set<int> cellIDs; // empty until the first is allocated
+    std::unordered_set<std::int64_t> cellIDs; // empty until the first is allocated
     bool modified = false, optionsChanged = false;
 };
 

@@ -118,7 +118,7 @@ void GoBackHistory::restore(Page const& page)
     notebook.setStyle(
         SetCellStyleExpr(notebook.style(), CellStyleCommand::TaggingRules, page.taggingRules.get()));
     for (cellRecord& cell : notebook.cells) {
-        auto const group = std::ranges::find(page.groups, cell.cellID, &std::pair<int, bool>::first);
+        auto const group = std::ranges::find(page.groups, cell.cellID, &std::pair<std::int64_t, bool>::first);
         if (cell.cellID != 0 && group != page.groups.end())
             SetCellGroupOpen(cell, group->second);
     }

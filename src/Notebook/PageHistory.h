@@ -46,7 +46,7 @@ private:
         std::string file, title, link;
         int selectedCell = -1;
         ExprRef taggingRules;
-        std::vector<std::pair<int, bool>> groups; // the cellID of each head, and whether it was open
+        std::vector<std::pair<std::int64_t, bool>> groups; // the cellID of each head, and whether it was open
     };
     bool move(int distance);
     bool show(std::string const& file);
