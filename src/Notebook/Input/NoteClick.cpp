@@ -1,6 +1,7 @@
 #include "Notebook/Input/NoteClick.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
@@ -99,6 +100,16 @@ private:
     LiveRef<cellRecord> first, last; // what is covered
 };
 
+// Contents do not say what a press changes of their selection.
+void showSelectionAgain(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (notebook.isDisposed() || !selection.content)
+        return;
+    const NRect area = CellScope(*selection.theCell).shown().selectionRect(*selection.content);
+    notebook.invalidate(*selection.theCell, area);
+}
+
 class ContentDrag final : public NotePress
 {
 public:
@@ -122,8 +133,12 @@ private:
         cellRecord* const cell = notebook.selection.theCell;
         if (!cell || notebook.selection.type != NoteSelection::Content)
             return;
-        const CellScope scope(*cell);
-        action(view.inCell(OutermostCell(*cell), point));
+        showSelectionAgain(notebook);
+        {
+            const CellScope scope(*cell);
+            action(view.inCell(OutermostCell(*cell), point));
+        }
+        showSelectionAgain(notebook);
     }
 
     Notebook& notebook;
@@ -158,8 +173,10 @@ std::unique_ptr<NotePress> pressInContent(Notebook& notebook, NoteMouseDown cons
     LayoutCell(*click.cell);
     if (auto control = PressControl(*click.cell, click.point, click.clickCount))
         return std::make_unique<ControlPress>(*click.cell, std::move(control));
+    showSelectionAgain(notebook);
     auto press =
         PressInContent(notebook, *click.cell, click.point, click.clickCount, click.modifiers & ShiftKey);
+    showSelectionAgain(notebook);
     return press ? std::make_unique<ContentDrag>(notebook, std::move(press)) : nullptr;
 }
 

@@ -1,0 +1,44 @@
+// Input methods as the desktop reports them to a notebook's view.
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/MacEvent.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+MacEvent composed(std::u16string_view text, int settled, int caret)
+{
+    MacEvent event(EventKind::InputMethodUpdate);
+    event.text = NString(text);
+    event.setParameter(EventParameter::CommitLength, settled);
+    event.setParameter(EventParameter::InputRanges,
+                       std::vector<InputMethodRange>{{settled + caret, 0, InputMethodRange::Caret}});
+    return event;
+}
+
+}
+
+TEST(Composition, ComesFromTheDesktop)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["ab", "Text"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    test::runNotebookSteps(*notebook, "Down Right");
+    const auto send = [&](MacEvent event) { return window->view().handleEvent(event); };
+    const auto place = [&] { return notebook->selection.content->range().start; };
+
+    EXPECT_TRUE(send(composed(u"xyz", 0, 1)));
+    EXPECT_EQ(place(), 2) << "the caret stands where the input method has it";
+    MacEvent question(EventKind::InputMethodPosition);
+    NRect caret;
+    EXPECT_TRUE(window->view().handleEvent(question));
+    EXPECT_TRUE(question.getParameter(EventParameter::CaretRect, caret));
+    EXPECT_TRUE(window->view().area().contains(NPoint{caret.left, caret.top}));
+
+    // The first part is settled, then all of it.
+    EXPECT_TRUE(send(composed(u"Xyz", 1, 2)));
+    MacEvent typed(EventKind::TextTyped);
+    typed.text = NString(u"Y");
+    EXPECT_TRUE(send(typed));
+    EXPECT_EQ(WriteCellText(*notebook->cells.first()), R"(Cell["aXYb", "Text"])");
+}
