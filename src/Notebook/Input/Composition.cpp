@@ -79,7 +79,7 @@ ComposedText readText(MacEvent const& event)
 {
     ComposedText composed;
     const std::u16string_view text = event.text.view();
-    int settled = 0;
+    int settled = event.kind == EventKind::TextTyped ? -1 : 0;
     event.getParameter(EventParameter::CommitLength, settled);
     const std::size_t length = settled < 0 ? text.size() : std::min(std::size_t(settled), text.size());
     composed.settled = text.substr(0, length);
