@@ -174,6 +174,7 @@ TEST(HostileKernel, AnyArgumentsInAnyOrder)
             while (SYReady(pretended.end.get()) && ReadExprFromLink(pretended.end.get()))
                 ;
         }
+        EXPECT_TRUE(pretended.kernel) << "it was closed for what it has sent";
         if (run % 2)
             pretended.end.reset(); // in the middle of whatever it was
         pretended.serve();

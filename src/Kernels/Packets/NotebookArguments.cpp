@@ -41,8 +41,8 @@ FoundNotebook ofNumber(ExprObject const& reference, PacketOrigin const& origin)
         return {};
     Notebook* const notebook = NotebookFromNumber(number->integerValue());
     // Those without a window are nobody's business, but for the kernel's own.
-    const bool isShared =
-        notebook && (notebook->window() || (origin.kernel && notebook == &origin.kernel->notebook()));
+    const bool isShared = notebook && (notebook->window() || notebook == origin.place().notebook.get() ||
+                                       (origin.kernel && notebook == &origin.kernel->notebook()));
     return document(isShared ? notebook : nullptr);
 }
 

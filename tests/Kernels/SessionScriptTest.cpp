@@ -1,0 +1,79 @@
+// Inputs as people type them, evaluated by a real kernel, and the notebook that they leave. A fixture
+// NAME.inputs holds sessions, divided by empty lines: "=" and what it is about, ":" and the cells that are
+// there already, then a line for each input. "^" in front evaluates what is selected in the last cell, in
+// place.
+#include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/NoteCommands.h"
+#include "Support/Evaluating.h"
+#include "Support/Fixtures.h"
+
+#include <sstream>
+
+namespace {
+
+std::string textOf(cellRecord& cell)
+{
+    std::string text = ToUTF8(PlainTextOfCell(cell));
+    for (std::size_t end = 0; (end = text.find('\n', end)) != text.npos;)
+        text.replace(end, 1, "\n" + std::string(28, ' ')), end += 29;
+    return text;
+}
+
+// The insertion point, depth in groups, style, label and text of each cell.
+std::string describe(Notebook& notebook)
+{
+    std::ostringstream dump;
+    NoteSelection const& selection = notebook.selection;
+    for (cellRecord& cell : notebook.cells) {
+        const bool isPlace = selection.theCell == &cell && selection.type == NoteSelection::Cell;
+        if (isPlace && selection.cellPart == NoteSelection::AboveCell)
+            dump << "  ----\n";
+        const std::string start =
+            std::string(2 + 2 * std::size_t(CellGroupDepth(cell)), cell.isHidden ? '.' : ' ') +
+            (cell.styleName ? cell.styleName : "(none)");
+        dump << std::left << std::setw(18) << start << std::setw(10) << ToUTF8(cell.label) << textOf(cell)
+             << '\n';
+        if (isPlace && selection.cellPart == NoteSelection::BelowCell)
+            dump << "  ----\n";
+    }
+    return dump.str();
+}
+
+void evaluate(Notebook& notebook, std::string const& input)
+{
+    const bool isInPlace = input.starts_with('^');
+    if (!isInPlace) {
+        NoteSelectGapBefore(notebook, nullptr);
+        NoteTypeText(notebook, FromUTF8(input));
+    } else {
+        const std::size_t from = input.find('[') - 1, to = input.find(']') - 2;
+        NoteSelectContent(notebook, *notebook.cells.last(), int(from), int(to));
+    }
+    EvaluateSelectedCells(notebook, {.inPlace = isInPlace});
+    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(notebook); })) << input;
+}
+
+}
+
+TEST(Evaluation, LeavesNotebooksAsBefore)
+{
+    test::connectKernels();
+    for (std::filesystem::path const& fixture : test::fixtures("Kernels", ".inputs")) {
+        std::istringstream lines(test::readFile(fixture));
+        std::string dump;
+        LiveOwner<Notebook> notebook = test::makeNotebook("");
+        for (std::string line; std::getline(lines, line) || !line.empty();) {
+            if (line.empty()) {
+                dump += describe(*notebook) + '\n';
+                notebook = test::makeNotebook("");
+            } else if (line.starts_with('=')) {
+                dump += line + '\n';
+            } else if (line.starts_with(':')) {
+                notebook = test::makeNotebook(line.substr(1));
+            } else {
+                evaluate(*notebook, line);
+            }
+        }
+        test::expectDump(fixture, dump + describe(*notebook));
+    }
+}
