@@ -85,6 +85,7 @@ void InitEvaluation()
     InitContentPackets();
     InitSelectionPackets();
     InitOptionPackets();
+    InitObjectPackets();
     InitInformationPackets();
     InitUserPackets();
     InitDynamicPackets();

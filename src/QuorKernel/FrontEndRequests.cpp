@@ -36,8 +36,10 @@ constexpr char const* Requests[] = {
     "SelectionMove", "SelectionCreateCell", "SelectionCellCreateCell", "SelectionDuplicateCell",
     "SelectionEvaluate", "SelectionEvaluateCreateCell", "SelectionSetStyle", "SelectionAnimate",
     // Options.
-    "Options", "FullOptions", "AbsoluteOptions", "LocalOptions", "LocalAbsoluteOptions", "SetOptions",
-    "RemoveOptions", "SetLocalOptions",
+    "ChildObject", "ObjectChildren", "ObjectChildCount", "NextSiblingObject", "PreviousSiblingObject",
+    "ParentObject", "SelectObject", "SelectedObject", "OutputCellObject", "Options", "FullOptions",
+    "AbsoluteOptions", "LocalOptions", "LocalAbsoluteOptions", "SetOptions", "RemoveOptions",
+    "SetLocalOptions",
     // The program and its user.
     "FrontEndToken", "Version", "VersionNumber", "FileBrowse", "DirectoryBrowse", "ChooseColor", "BeepPacket",
     "SpeakTextPacket", "CurrentlySpeakingPacket", "SimulateMouseMove", "SimulateMouseClick",

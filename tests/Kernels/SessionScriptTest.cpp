@@ -2,6 +2,7 @@
 // NAME.inputs holds sessions, divided by empty lines: "=" and what it is about, ":" and the cells that are
 // there already, then a line for each input. "^" in front evaluates what is selected in the last cell, in
 // place.
+#include "Foundation/InternedStrings.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/NoteCommands.h"
 #include "Support/Evaluating.h"
@@ -39,18 +40,27 @@ std::string describe(Notebook& notebook)
     return dump.str();
 }
 
+bool isIdle(Notebook& notebook)
+{
+    Kernel* const kernel = KernelForPlace({notebook, nullptr}, Launch::Never);
+    return kernel && !kernel->currentTask();
+}
+
 void evaluate(Notebook& notebook, std::string const& input)
 {
-    const bool isInPlace = input.starts_with('^');
-    if (!isInPlace) {
+    EvaluationRequest request;
+    int start = 0, end = 0;
+    if (input == "*") {
+        request.wholeNotebook = true;
+    } else if (std::sscanf(input.c_str(), "^%d-%d", &start, &end) == 2) {
+        NoteSelectContent(notebook, *notebook.cells.last(), start, end);
+        request.inPlace = true;
+    } else {
         NoteSelectGapBefore(notebook, nullptr);
         NoteTypeText(notebook, FromUTF8(input));
-    } else {
-        const std::size_t from = input.find('[') - 1, to = input.find(']') - 2;
-        NoteSelectContent(notebook, *notebook.cells.last(), int(from), int(to));
     }
-    EvaluateSelectedCells(notebook, {.inPlace = isInPlace});
-    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(notebook); })) << input;
+    EvaluateSelectedCells(notebook, request);
+    EXPECT_TRUE(test::serveUntil([&] { return isIdle(notebook); })) << input;
 }
 
 }
@@ -59,6 +69,8 @@ TEST(Evaluation, LeavesNotebooksAsBefore)
 {
     test::connectKernels();
     for (std::filesystem::path const& fixture : test::fixtures("Kernels", ".inputs")) {
+        if (Kernel* const used = FindKernel(InternCString("Local"), Launch::Never))
+            QuitKernel(*used, true); // inputs count from 1
         std::istringstream lines(test::readFile(fixture));
         std::string dump;
         LiveOwner<Notebook> notebook = test::makeNotebook("");

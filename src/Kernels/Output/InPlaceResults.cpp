@@ -55,17 +55,21 @@ int precedenceAround(cellRecord& cell, ContentSelection const& selection)
     return binds ? BoxPrecedence(around.box) : 0;
 }
 
-// Whether a letter or digit stands there, with which another one would make a longer word.
-bool isInWord(CellContent& content, ContentSelection const& selection, int place)
+// Whether the nearest character there is a letter or digit, with which another one would make a longer word.
+// What the parser has put in between goes when it reads the line again.
+bool isBesideWord(CellContent& content, ContentSelection const& selection, int place, int step)
 {
-    if (place < 0 || place >= content.length())
-        return false;
-    const std::unique_ptr<ContentSelection> character = selection.clone();
-    content.select(*character, place, place + 1);
-    const BoxSlot boxes = content.selectedBoxes(*character);
-    Box const* const token = boxes ? StripWrapperBoxes(boxes.get()) : nullptr;
-    return token && token->is(BoxFlag::Leaf) && !token->characters().empty() &&
-           !IsNameDelimiter(token->characters().front(), 0, 0);
+    for (; place >= 0 && place < content.length(); place += step) {
+        const std::unique_ptr<ContentSelection> character = selection.clone();
+        content.select(*character, place, place + 1);
+        const BoxSlot boxes = content.selectedBoxes(*character);
+        if (!boxes || BoxIsInsertedToken(boxes.get()))
+            continue;
+        Box const* const token = StripWrapperBoxes(boxes.get());
+        return token->is(BoxFlag::Leaf) && !token->characters().empty() &&
+               !IsNameDelimiter(token->characters().front(), 0, 0);
+    }
+    return false;
 }
 
 struct Neighbours
@@ -80,8 +84,8 @@ Neighbours neighboursOf(cellRecord& cell, ContentSelection const& selection)
     if (!dynamic_cast<TypesetContent*>(&scope.shown()))
         return {};
     const ContentSelection::Range range = selection.range();
-    return {precedenceAround(cell, selection), isInWord(scope.shown(), selection, range.start - 1),
-            isInWord(scope.shown(), selection, range.end)};
+    return {precedenceAround(cell, selection), isBesideWord(scope.shown(), selection, range.start - 1, -1),
+            isBesideWord(scope.shown(), selection, range.end, 1)};
 }
 
 // The result means by itself what it means among the others.

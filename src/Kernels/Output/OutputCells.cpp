@@ -17,6 +17,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/EventUtilities.h"
+#include "Platform/MacWindow.h"
 
 namespace {
 
@@ -219,9 +220,12 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
     const SelectionAbove selection(notebook, next ? next->node.previous : notebook.cells.last());
     CellListEdit(notebook, CellListEdit::Undo::None).insert(std::move(handle), next);
     selection.moveBelow(cell);
+    if (task)
+        task->output.printCell = {}; // what is printed from now on stands below this one
     if (place.isMessages()) {
         notebook.setModified(false); // nobody is asked to save it
-        NoteSetVisible(notebook, true);
+        if (notebook.window() && !notebook.window()->isVisible())
+            NoteSetVisible(notebook, true);
     }
     return cell;
 }

@@ -87,7 +87,7 @@ void showExpression(PacketCall& call, OutputKind kind)
         call, namesForm ? MakeFunctionExpr("BoxData", expression->part(1), call.argument()) : expression,
         kind);
     if (kind == OutputKind::PrintTemporary)
-        call.reply(CellReference(cell));
+        call.reply(ObjectReference(cell));
 }
 
 void returnExpression(PacketCall& call)
@@ -130,7 +130,7 @@ void text(PacketCall& call)
     FlushPendingOutput(*call.kernel);
     cellRecord* const cell = ShowText(call, characters.view(), kind);
     if (kind == OutputKind::PrintTemporary)
-        call.reply(CellReference(cell));
+        call.reply(ObjectReference(cell));
 }
 
 void message(PacketCall& call)

@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
@@ -130,6 +131,25 @@ void open(PacketCall& call)
     call.reply(NotebookReference(&notebook));
 }
 
+// A small window that stays in front, as large as what is in it.
+void createPalette(PacketCall& call)
+{
+    static const ExprRef options = ParseStringToExpr(
+        "{WindowFrame -> \"Palette\", WindowSize -> {Fit, Fit}, WindowElements -> {}, "
+        "WindowClickSelect -> False, ShowCellBracket -> False, Active -> True, Editable -> False}");
+    const ExprRef expression = call.argument();
+    FlushPendingOutput(*call.kernel);
+    if (expression->hasHead("Notebook")) {
+        OpenNotebookExpression(expression.get());
+        return;
+    }
+    const ExprRef cell = expression->hasHead("Cell") ? expression : MakeFunctionExpr("Cell", expression);
+    std::vector<ExprRef> arguments = {MakeListExpr(cell)};
+    for (int i = 1; i <= options->length(); ++i)
+        arguments.emplace_back(options->part(i));
+    OpenNotebookExpression(MakeFunctionExpr(MakeSymbolExpr("Notebook"), std::span(arguments)).get());
+}
+
 // For packets without an answer.
 template <void (*serve)(PacketCall&)>
 void silently(PacketCall& call)
@@ -219,6 +239,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::NotebookCreateReturnObject, create, 0, true},
     {PacketCommand::NotebookOpen, silently<open>, 1},
     {PacketCommand::NotebookOpenReturnObject, open, 1, true},
+    {PacketCommand::CreatePalettePacket, createPalette, 1},
     {PacketCommand::NotebookLocate, locateQuietly, 1},
     {PacketCommand::NotebookLocateReturnResult, locate, 1, true},
     {PacketCommand::NotebookClose, close, 1},

@@ -5,5 +5,6 @@ void InitNotebookPackets();  // find, open, create and close them
 void InitContentPackets();   // read and write cells
 void InitSelectionPackets(); // move and search
 void InitOptionPackets();
+void InitObjectPackets();
 void InitInformationPackets();
 void InitUserPackets(); // have the user choose

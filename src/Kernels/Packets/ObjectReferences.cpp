@@ -13,48 +13,51 @@
 
 namespace {
 
-using ReferredCells = std::unordered_map<int, int>; // objects, by the cells' own numbers
-
-int numberOf(cellRecord& cell)
+// Those that a kernel knows, by their own numbers.
+struct NumberedCells
 {
-    const int number = GetFEObj(&cell.notebook(), &cell)->number;
-    Everlasting<ReferredCells>()[cell.number] = number;
-    return number;
-}
-
-cellRecord* find(int number)
-{
-    FEObj const* const object = FEObjFromNumber(number);
-    return object ? object->cell() : nullptr;
-}
+    std::unordered_map<int, LiveRef<cellRecord>> cells;
+};
 
 }
 
-ExprRef CellReference(cellRecord* cell)
+ExprRef ObjectReference(FEObj const* object)
 {
-    return cell ? MakeFunctionExpr("NotebookInterfaceObject", MakeIntegerExpr(numberOf(*cell)))
-                : ExprRef(Symbol::Failed);
+    return object ? MakeFunctionExpr("NotebookInterfaceObject", MakeIntegerExpr(object->number))
+                  : ExprRef(Symbol::Failed);
+}
+
+ExprRef ObjectReference(cellRecord* cell)
+{
+    return ObjectReference(cell ? GetFEObj(&cell->notebook(), cell) : nullptr);
 }
 
 ExprRef NumberedCellReference(cellRecord* cell)
 {
     if (!cell)
         return Symbol::Failed;
-    numberOf(*cell); // by which it is found again
+    Everlasting<NumberedCells>().cells.try_emplace(cell->number, *cell);
     return MakeFunctionExpr("CellObject", NotebookReference(&cell->notebook()),
                             MakeIntegerExpr(cell->number));
 }
 
-cellRecord* FindReferredCell(ExprObject const* reference)
+FEObj const* FindReferredObject(ExprObject const* reference)
 {
     if (reference->isAtom() || !reference->head()->isSymbol())
         return nullptr;
     const std::string_view head = WithoutFrontEndContext(reference->head()->text());
     if (head == "NotebookInterfaceObject" && reference->length() >= 1)
-        return find(reference->partInteger(1));
+        return FEObjFromNumber(reference->partInteger(1));
     if (head != "CellObject" || reference->length() != 2)
         return nullptr;
-    auto const& referred = Everlasting<ReferredCells>();
-    auto const known = referred.find(reference->partInteger(2));
-    return known == referred.end() ? nullptr : find(known->second);
+    auto const& cells = Everlasting<NumberedCells>().cells;
+    auto const found = cells.find(reference->partInteger(2));
+    cellRecord* const cell = found == cells.end() ? nullptr : found->second.get();
+    return cell ? GetFEObj(&cell->notebook(), cell) : nullptr;
+}
+
+cellRecord* FindReferredCell(ExprObject const* reference)
+{
+    FEObj const* const object = FindReferredObject(reference);
+    return object && !object->box ? object->cell() : nullptr;
 }
