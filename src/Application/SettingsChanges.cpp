@@ -2,6 +2,7 @@
 
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Debugger/DebuggerWindows.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
@@ -27,6 +28,12 @@ class SettingsChanges final : public GlobalStyleListener
         for (MacWindow* const window : documentWindows())
             if (!IsPaletteWindow(*window))
                 window->setMenus(MenuBarMenus());
+    }
+    void debuggerChanged() override
+    {
+        UpdateDebuggerWindows();
+        // Titles tell whether the debugger is on, and code is marked by it.
+        notebookOptionsChanged();
     }
     void notebookOptionsChanged() override
     {

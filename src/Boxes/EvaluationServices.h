@@ -45,6 +45,8 @@ public:
     // True when an event function has taken it.
     virtual bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const { return false; }
     virtual bool offerCommand(Notebook&, MenuCommandRecord const&) const { return false; }
+    // The user closes its window.
+    virtual bool offerClosing(Notebook&) const { return false; }
 
     virtual bool hasRunningEvaluation(Notebook const&) const { return false; }
     // The notebook closes: what its tasks still bring goes elsewhere.

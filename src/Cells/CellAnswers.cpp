@@ -2,6 +2,7 @@
 
 #include "Boxes/CellBox.h"
 #include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/InlineHost.h"
@@ -11,6 +12,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Symbols/SymbolLookup.h"
@@ -121,6 +123,7 @@ class CellAnswers final : public CellServices
     {
         const int object = FEObjNumberOf(box);
         RemoveAutoUpdateRequestsFor(object);
+        ForgetDebuggedBox(object);
         ForgetFEObj(object);
     }
     void addUpdateRequest(EvaluationContext const& context, AutoUpdateTime const& time) const override
@@ -140,6 +143,14 @@ class CellAnswers final : public CellServices
         return place;
     }
     // What kernels have told.
+    bool isDebuggerEnabled() const override { return IsDebuggerEnabled(); }
+    DebuggerState debuggerState(NotebookEnvStruct const& env, Box const& box) const override
+    {
+        if (!env.cell || !IsDebuggerEnabled())
+            return {};
+        return DebuggerStateOf(GetEvaluationServices().kernelForCell(*env.cell), FEObjNumberOf(box),
+                               env.cell->effectiveStyle);
+    }
     bool hasSymbols(EvaluationContext const& context) const override { return IsAnySymbolKnown(context); }
     FunctionInfo const* functionInfo(EvaluationContext const& context, std::string_view name,
                                      bool* isShadowed) const override

@@ -145,6 +145,8 @@ void CompleteTask(KernelRef kernel, TaskRef done)
         if (&kernel->level() == &kernel->root)
             updateSymbolContexts(*kernel, *task);
     }
+    if (task->kind != TaskKind::Background && &kernel->level() == &kernel->root)
+        ResetDebugger(kernel);
     leaveEmptyLevel(*kernel);
     showTiming(*task);
     showSyntaxError(*task);

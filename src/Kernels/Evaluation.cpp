@@ -2,6 +2,9 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/Debugger/DebuggerCommands.h"
+#include "Kernels/Debugger/DebuggerPackets.h"
+#include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Dynamic/Actions.h"
 #include "Kernels/Dynamic/DynamicPackets.h"
 #include "Kernels/Dynamic/EventHandlers.h"
@@ -41,6 +44,11 @@ class KernelServices final : public EvaluationServices
     bool offerCommand(Notebook& notebook, MenuCommandRecord const& record) const override
     {
         return OfferCommand(notebook, record);
+    }
+    bool offerClosing(Notebook& notebook) const override
+    {
+        NoteDebuggerWindowClosing(notebook);
+        return OfferClosing(notebook);
     }
 
     bool hasRunningEvaluation(Notebook const& notebook) const override { return HasEvaluation(notebook); }
@@ -92,5 +100,7 @@ void InitEvaluation()
     SetFrontEndServices(&Everlasting<KernelValues>());
     SetInitExpressionEvaluator([](ExprObject const* request) { ServeOwnPacket({}, {}, request); });
     InitEvaluationCommands();
+    InitDebuggerPackets();
+    InitDebuggerCommands();
     RegisterEventValues();
 }

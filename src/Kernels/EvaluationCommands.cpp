@@ -5,11 +5,13 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/EvaluatorConfig.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/NoteCommands.h"
+#include "Options/Dynamic/DynamicState.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventLoop.h"
@@ -105,6 +107,24 @@ bool ask(CommandCall& call)
     return true;
 }
 
+bool toggleUpdating(CommandCall&)
+{
+    SuspendDynamicUpdating(!DynamicUpdatingSuspended());
+    return true;
+}
+
+// Whatever is dynamic in there is worked out again.
+bool updateValues(CommandCall& call)
+{
+    Notebook* const notebook = call.notebook();
+    if (!notebook)
+        return false;
+    for (cellRecord& cell : notebook->cells)
+        if (cell.content)
+            RefreshDynamicValues(cell);
+    return true;
+}
+
 struct EvaluatorList
 {
     NMenuCommand list, command;
@@ -166,6 +186,8 @@ constexpr MenuListHandler ListHandlers[] = {
 
 constexpr CommandHandler OtherHandlers[] = {
     {NMenuCommand::RemoveFromEvaluationQueue, NMenuCommand::RemoveFromEvaluationQueue, removeFromQueue},
+    {NMenuCommand::ToggleDynamicUpdating, NMenuCommand::ToggleDynamicUpdating, toggleUpdating},
+    {NMenuCommand::UpdateDynamicValues, NMenuCommand::UpdateDynamicValues, updateValues},
     {NMenuCommand::EvaluatorStart, NMenuCommand::EvaluatorStart, startKernel},
     {NMenuCommand::EvaluatorQuit, NMenuCommand::EvaluatorQuit, quitKernel},
     {NMenuCommand::EvaluatorInterrupt, NMenuCommand::EvaluatorInterrupt,

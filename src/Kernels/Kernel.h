@@ -5,6 +5,7 @@
 // do so: KernelRef and TaskRef look it up again.
 #pragma once
 
+#include "Kernels/Debugger/Debugger.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/KernelLinks.h"
 #include "Kernels/KernelTask.h"
@@ -32,6 +33,7 @@ public:
     InterruptProtocol interrupt;
     KernelOutput output;
     SentSettings sent;
+    Debugger debugger;
     std::unique_ptr<SymbolTable> symbols; // null until the kernel has told of some
     std::string cellContext = "Global`";  // in which it works
 

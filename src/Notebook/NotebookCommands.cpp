@@ -27,6 +27,7 @@
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandTable.h"
+#include "Options/Dynamic/DynamicState.h"
 #include "Options/NoteFont.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacNavDialog.h"
@@ -447,12 +448,15 @@ ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& record)
 {
     if (record.command == NMenuCommand::Style)
         return markOfStyle(notebook, keyword(record));
+    if (record.command == NMenuCommand::ToggleDynamicUpdating)
+        return DynamicUpdatingSuspended() ? ItemMark::None : ItemMark::On;
     if (record.command < firstPublicCellStyleCom || record.command > lastPublicCellStyleCom)
         return ItemMark::None;
     const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);
     const auto holds = [&](sCellStyle const* style) {
         ExprObject const* const value = CellStyleOptionValue(style, record.command)->written();
-        return record.argument ? record.argument == value : isTrue(value);
+        const bool isNamed = record.argument && keyword(record) != "Toggle";
+        return isNamed ? record.argument == value : isTrue(value);
     };
     const auto count = std::ranges::count_if(styles, holds);
     return count == 0 ? ItemMark::None : count == std::ssize(styles) ? ItemMark::On : ItemMark::Mixed;

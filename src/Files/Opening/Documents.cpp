@@ -45,7 +45,12 @@ public:
         : NotebookOwner{std::move(notebook)}, NotebookWindow(*owned)
     {}
 
-    void closeRequested() override { CloseNotebook(*owned); }
+    void closeRequested() override
+    {
+        const LiveRef<Notebook> notebook(*owned);
+        if (!GetEvaluationServices().offerClosing(*notebook) && notebook)
+            CloseNotebook(notebook);
+    }
     Notebook* notebook() const override { return isClosed ? nullptr : owned.get(); }
 
     bool isClosed = false; // and goes soon

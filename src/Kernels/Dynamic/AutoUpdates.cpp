@@ -2,7 +2,9 @@
 
 #include "Boxes/Box.h"
 #include "Cells/CellRecord.h"
+#include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/Typeset/TypesetContent.h"
 #include "Controls/ControlBox.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/NTimer.h"
@@ -149,6 +151,16 @@ void update(FEObj const& object, EvaluationSubID subID)
     CellChanged(*cell, CellChange::Layout);
 }
 
+void refresh(Box& box)
+{
+    if (ControlBox* const control = AsControl(&box)) {
+        control->markStale(WholeObjectSubID);
+        box.invalidateFormat();
+    }
+    for (BoxSlot const& child : box.children())
+        refresh(*child);
+}
+
 class Triggers final : public OptionTriggers
 {
     void registerContext(EvaluationContext& context, int* trigger) const override
@@ -207,6 +219,19 @@ void ShowValueAnew(UpdatedValue const& value)
 {
     if (FEObj const* const object = FEObjFromNumber(value.object))
         update(*object, value.subID);
+}
+
+void RefreshDynamicValues(cellRecord& cell)
+{
+    {
+        const CellScope scope(cell);
+        CellContent* const content = scope.native();
+        if (content && content->type() == CellType::Typeset)
+            refresh(static_cast<TypesetContent&>(*content).root());
+        for (cellRecord* const inside : scope.shown().inlineCells())
+            RefreshDynamicValues(*inside);
+    }
+    CellChanged(cell, CellChange::Layout);
 }
 
 UntrackedReading::UntrackedReading(bool isUntracked)

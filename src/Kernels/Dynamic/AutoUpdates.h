@@ -38,6 +38,9 @@ bool AddUpdatesFromKernel(ExprObject const& numbers);
 // The next layout shows its present value.
 void ShowValueAnew(UpdatedValue const& value);
 
+// The same for everything dynamic in the cell.
+void RefreshDynamicValues(cellRecord& cell);
+
 // While this lives, what is read registers nothing. Updates for a time still arrive.
 class UntrackedReading
 {

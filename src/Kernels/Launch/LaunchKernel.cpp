@@ -8,6 +8,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Processes.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/LaunchTemplates.h"
@@ -124,6 +125,7 @@ Kernel* LaunchKernel(char const* name, TaskPlace const& asker)
     }
     SYSetMessageHandler(kernel.links.main.get(), ReceiveKernelMessage);
     queueStartupRequests(kernel);
+    UpdateDebuggerWindows();
     InvalidateMenus();
     return &kernel;
 }

@@ -1,5 +1,6 @@
 #include "Kernels/Packets/Subsessions.h"
 
+#include "Kernels/Debugger/Debugger.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Platform/MenuRefresh.h"
@@ -61,6 +62,7 @@ void OpenSubsession(Kernel& kernel, KernelTask& task)
     ++kernel.dialogDepth;
     mark(task, CellEvaluationMark::Running);
     InvalidateMenus(MenuRefresh::Enabling);
+    PassBreakpoint(kernel);
 }
 
 void InitSubsessionPackets()

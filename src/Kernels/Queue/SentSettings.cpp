@@ -26,6 +26,7 @@ struct Asked
     Notebook& notebook;
     sCellStyle* output; // the notebook's style "Output"
     sCellStyle* style;  // of the cell, else of the notebook
+    Debugger& debugger;
 };
 
 constexpr int NarrowestPage = 30;
@@ -99,6 +100,25 @@ ExprRef boxForms(Asked const&)
     return CellStyleOptionValue(GetGlobalCellStyle(), NMenuCommand::BoxFormFormatTypes)->written();
 }
 
+// These two are whole commands, sent when they are another one than before. A new kernel does neither.
+ExprRef debugging(Asked const& asked)
+{
+    const bool isOn = IsDebuggerEnabled();
+    if (std::exchange(asked.debugger.isOn, isOn) == isOn)
+        return nullptr;
+    return MakeFunctionExpr(isOn ? "Debugger`DebugOn" : "Debugger`DebugOff");
+}
+
+ExprRef tracing(Asked const& asked)
+{
+    const bool isOn =
+        GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DebuggerSettingsTracingEnabled);
+    if (std::exchange(asked.debugger.isTracing, isOn) == isOn)
+        return nullptr;
+    return MakeFunctionExpr("Runtime`SetExecutionState",
+                            MakeRuleExpr(MakeStringExpr("DebuggerTrace"), trueOrFalse(isOn)));
+}
+
 // In the order in which kernels hear of them. A value of null is not for this task.
 constexpr struct
 {
@@ -116,6 +136,8 @@ constexpr struct
     {"FE`SetUseTextFormattingWhenConvertingOutput",
      globalSwitch<CellStyleCommand::PreferencesSettingsUseTextFormattingWhenConvertingOutput>},
     {"FE`SetBoxForms", boxForms},
+    {nullptr, debugging},
+    {nullptr, tracing},
 };
 static_assert(std::size(Settings) <= SentSettings::Count);
 
@@ -139,15 +161,18 @@ bool QueueChangedSettings(Kernel& kernel, KernelTask& task)
     sCellStyle* const output =
         GetNamedCellStyle({.notebook = &notebook, .name = InternCString("Output"), .inherit = true});
     sCellStyle* const style = task.place.cell ? task.place.cell->effectiveStyle : notebook.resolvedStyle();
-    const Asked asked = {task, notebook, output, style};
+    const Asked asked = {task, notebook, output, style, kernel.debugger};
     for (std::size_t i = 0; i < std::size(Settings); ++i) {
         ExprRef wanted = Settings[i].value(asked);
         ExprRef& sent = kernel.sent.values[i];
         if (!wanted || isSame(sent, wanted))
             continue;
         sent = wanted;
-        commands.push_back(MakeFunctionExpr(Settings[i].command, std::move(wanted)));
+        commands.push_back(Settings[i].command ? MakeFunctionExpr(Settings[i].command, std::move(wanted))
+                                               : std::move(wanted));
     }
+    if (ExprRef news = BreakpointNews(kernel))
+        commands.push_back(std::move(news));
     for (std::size_t i = commands.size(); i-- > 0;)
         QueueCommand(kernel, std::move(commands[i]), true);
     return !commands.empty();

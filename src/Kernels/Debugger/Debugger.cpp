@@ -1,0 +1,117 @@
+#include "Kernels/Debugger/Debugger.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/Traversal.h"
+#include "Cells/EditCell.h"
+#include "Expressions/MakeExpr.h"
+#include "Kernels/Debugger/DebuggerWindows.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Kernel.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Options/Dynamic/OptionTriggers.h"
+#include "Options/GlobalStyles.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+bool isOn(sCellStyle const* style, CellStyleCommand option)
+{
+    return GetCellStyleBool(style, option);
+}
+
+// Single tokens say too little: the kernel gets the formula around.
+ExprRef contentAround(int number)
+{
+    FEObj const* const object = FEObjFromNumber(number);
+    if (!object || !object->box || !object->box->is(BoxTypeNumber::BasicBox))
+        return nullptr;
+    Box const* root = object->box;
+    while (root->parent)
+        root = root->parent;
+    const ExprRef data = ReadExprThroughLoopback(*root);
+    return data && data->length() > 0 ? ExprRef(data->part(1)) : nullptr;
+}
+
+}
+
+bool IsDebuggerEnabled()
+{
+    sCellStyle const* const global = GetGlobalCellStyle();
+    return global && isOn(global, CellStyleCommand::DebuggerSettingsDebuggerEnabled);
+}
+
+bool SetDebuggerState(Kernel& kernel, std::string_view state)
+{
+    constexpr std::array<std::string_view, 4> states = {"Idle", "Running", "Halted", "Tracing"};
+    if (std::ranges::find(states, state) == states.end())
+        return false;
+    if (std::exchange(kernel.debugger.state, state) != state)
+        GetOptionTriggers().fire(&kernel.debugger.stateTrigger);
+    return true;
+}
+
+DebuggerState DebuggerStateOf(Kernel const* kernel, int object, sCellStyle const* cellStyle)
+{
+    using enum CellStyleCommand;
+    if (!kernel || object == 0)
+        return {};
+    Debugger const& debugger = kernel->debugger;
+    return {isOn(cellStyle, DebuggerSettingsHighlightBreakpoints) && debugger.breakpoints.isAtBox(object),
+            isOn(cellStyle, DebuggerSettingsHighlightStackFrames) && debugger.stackFrames.contains(object),
+            isOn(cellStyle, DebuggerSettingsHighlightEvaluatorPosition) && debugger.position == object,
+            debugger.colors.find(object)};
+}
+
+void ForgetDebuggedBox(int object)
+{
+    for (auto const& kernel : Kernels())
+        kernel->debugger.breakpoints.forgetBox(object);
+}
+
+ExprRef BreakpointNews(Kernel& kernel)
+{
+    Debugger& debugger = kernel.debugger;
+    const bool atAllMessages =
+        isOn(GetGlobalCellStyle(), CellStyleCommand::DebuggerSettingsBreakOnAllMessages);
+    const bool isKnown =
+        debugger.sentStamp == debugger.breakpoints.stamp && debugger.sentAllMessages == atAllMessages;
+    if (isKnown)
+        return nullptr;
+    debugger.sentStamp = debugger.breakpoints.stamp;
+    debugger.sentAllMessages = atAllMessages;
+    return debugger.breakpoints.commandForKernel(atAllMessages, contentAround);
+}
+
+void ResetDebugger(KernelRef kernel)
+{
+    Debugger& debugger = kernel->debugger;
+    std::set<int> marked = std::exchange(debugger.stackFrames, {});
+    if (const int position = std::exchange(debugger.position, 0))
+        marked.insert(position);
+    for (auto const& [object, style] : debugger.colors.replace({}))
+        marked.insert(object);
+    for (const int object : marked)
+        ShowValueAnew({object});
+    ClearDebuggerStack(*kernel);
+    SetDebuggerState(*kernel, "Idle");
+}
+
+void ContinueDebugger(Kernel& kernel, std::string_view how)
+{
+    QueueCommand(kernel, MakeFunctionExpr("RuntimeTools`NotebookDebug", MakeStringExpr(how)));
+}
+
+void PassBreakpoint(Kernel& kernel)
+{
+    if (!std::exchange(kernel.debugger.isHalting, false))
+        return;
+    const ExprRef name =
+        MakeFunctionExpr("NotebookInterfaceObject", MakeIntegerExpr(kernel.debugger.position));
+    Breakpoint const* const breakpoint = kernel.debugger.breakpoints.find(*name);
+    if (breakpoint && breakpoint->continuesByItself)
+        ContinueDebugger(kernel, "Continue");
+}

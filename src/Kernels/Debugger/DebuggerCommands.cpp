@@ -1,0 +1,311 @@
+#include "Kernels/Debugger/DebuggerCommands.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxSearch.h"
+#include "Boxes/Traversal.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/Debugger/Debugger.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/KernelService.h"
+#include "Kernels/Queue/EvaluationQueue.h"
+#include "Options/EvaluationContext.h"
+#include "Options/FrontEndValues.h"
+#include "Platform/Commands.h"
+#include "Platform/EventLoop.h"
+
+#include <string_view>
+#include <vector>
+
+namespace {
+
+Kernel* kernelOf(CommandCall const& call, Launch launch = Launch::Never)
+{
+    for (auto const& kernel : Kernels())
+        for (LiveRef<Notebook> const& own :
+             {kernel->debugger.tools, kernel->debugger.stack, kernel->debugger.list})
+            if (own && own.get() == call.notebook())
+                return kernel.get();
+    return KernelForPlace({call.notebook(), nullptr}, launch);
+}
+
+bool isEvaluating(Kernel& kernel)
+{
+    return kernel.isEvaluating() || kernel.debugger.state == "Halted";
+}
+
+// The box that the user means in the cell: the selected one, or without a selection inside all of it.
+Box* meantBox(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    CellContent* const content = scope.native();
+    const bool isStandard = content && content->type() == CellType::Typeset &&
+                            std::string_view(content->formatName()) == "StandardForm";
+    if (!isStandard) {
+        ReportError(TextResource::debuggerNeedsStandardForm);
+        return nullptr;
+    }
+    NoteSelection const& selection = cell.notebook().selection;
+    BoxDataBox& root = static_cast<TypesetContent&>(*content).root();
+    if (selection.type != NoteSelection::Content || selection.theCell != &cell)
+        return root.child(0);
+    const ContentSelection::Range range = selection.content->range();
+    return const_cast<Box*>(FindSpanningBox(root, range.start, range.end).box);
+}
+
+// A message is named f::tag; anything else is a place in the program.
+ExprRef breakpointFor(cellRecord& cell, Box& box, bool isWatched)
+{
+    const ExprRef expression = ReadExprThroughLoopback(box);
+    if (isWatched)
+        return expression && expression->isSymbolOrString()
+                   ? MakeFunctionExpr("Expression", MakeSymbolExpr(expression->text()))
+                   : ExprRef();
+    ExprObject const* const parts =
+        expression && expression->isCallOf("RowBox", 1) ? expression->part(1) : nullptr;
+    const bool isMessage =
+        parts && parts->isListOf(3) && std::string_view(parts->text(2) ? parts->text(2) : "") == "::";
+    if (isMessage && parts->text(1) && parts->text(3)) {
+        std::string_view tag = parts->text(3);
+        if (tag.starts_with('"') && tag.ends_with('"') && tag.size() > 2)
+            tag = tag.substr(1, tag.size() - 2);
+        return MakeFunctionExpr("Message",
+                                MakeStringExpr(std::string(parts->text(1)) + "::" + std::string(tag)));
+    }
+    FEObj const* const object = GetFEObj(&cell.notebook(), &cell, &box);
+    return MakeFunctionExpr("NotebookInterfaceObject", MakeIntegerExpr(object->number));
+}
+
+// For each cell that the selection means.
+template <class Visit>
+void forEachMeantBox(Notebook& notebook, Visit const& visit)
+{
+    for (cellRecord* const cell : SelectedCells(notebook))
+        if (Box* const box = meantBox(*cell))
+            visit(*cell, *box);
+}
+
+void tellRunningKernel(Kernel& kernel)
+{
+    const ExprRef news = isEvaluating(kernel) ? BreakpointNews(kernel) : nullptr;
+    if (!news)
+        return;
+    auto task = std::make_unique<KernelTask>();
+    task->content = news;
+    task->isUsersAct = false;
+    QueueTask(kernel, std::move(task), kernel.debugger.state == "Halted");
+}
+
+template <bool isWatched>
+bool toggle(CommandCall& call)
+{
+    Kernel* const kernel = kernelOf(call, Launch::IfNeeded);
+    if (!kernel || !call.notebook())
+        return false;
+    forEachMeantBox(*call.notebook(), [&](cellRecord& cell, Box& box) {
+        if (const ExprRef name = breakpointFor(cell, box, isWatched))
+            kernel->debugger.breakpoints.change(*name, {.adds = true, .removes = true});
+        CellChanged(cell, CellChange::Layout);
+    });
+    tellRunningKernel(*kernel);
+    return true;
+}
+
+bool goOn(CommandCall& call)
+{
+    constexpr struct
+    {
+        NMenuCommand command;
+        std::string_view how;
+    } ways[] = {
+        {NMenuCommand::DebuggerContinue, "Continue"}, {NMenuCommand::DebuggerStep, "Step"},
+        {NMenuCommand::DebuggerStepIn, "StepIn"},     {NMenuCommand::DebuggerStepInBody, "StepInBody"},
+        {NMenuCommand::DebuggerStepOut, "StepOut"},   {NMenuCommand::DebuggerFinish, "Finish"},
+    };
+    Kernel* const kernel = kernelOf(call);
+    for (auto const& [command, how] : ways)
+        if (kernel && command == call.record.command)
+            return ContinueDebugger(*kernel, how), true;
+    return false;
+}
+
+bool goOnToSelection(CommandCall& call)
+{
+    Kernel* const kernel = kernelOf(call);
+    if (!kernel || !call.notebook())
+        return false;
+    forEachMeantBox(*call.notebook(), [&](cellRecord& cell, Box& box) {
+        const int object = GetFEObj(&cell.notebook(), &cell, &box)->number;
+        QueueCommand(*kernel, MakeFunctionExpr("Debugger`setOneShotBreakpoint", MakeIntegerExpr(object)));
+    });
+    if (!isEvaluating(*kernel))
+        EvaluateSelectedCells(*call.notebook(), {});
+    else if (kernel->debugger.state != "Running")
+        ContinueDebugger(*kernel, "Continue");
+    return true;
+}
+
+bool abort(CommandCall& call)
+{
+    Kernel* const kernel = kernelOf(call);
+    if (!kernel)
+        return false;
+    if (kernel->isEvaluating()) {
+        kernel->interrupt.wantsAbort = true;
+        PostTickleEvent();
+    } else {
+        ClearQueue(*kernel);
+        ContinueDebugger(*kernel, "Abort");
+    }
+    return true;
+}
+
+bool halt(CommandCall& call)
+{
+    Kernel* const kernel = kernelOf(call);
+    if (!kernel || !kernel->isEvaluating())
+        return false;
+    kernel->interrupt.wantsSubsession = true;
+    PostTickleEvent();
+    return true;
+}
+
+template <bool (*run)(CommandCall&)>
+constexpr CommandHandler row(NMenuCommand command)
+{
+    return {command, command, run};
+}
+
+constexpr CommandHandler Handlers[] = {
+    row<toggle<false>>(NMenuCommand::DebuggerToggleBreakpoint),
+    row<toggle<true>>(NMenuCommand::DebuggerToggleWatchpoint),
+    row<goOn>(NMenuCommand::DebuggerContinue),
+    row<goOn>(NMenuCommand::DebuggerStep),
+    row<goOn>(NMenuCommand::DebuggerStepIn),
+    row<goOn>(NMenuCommand::DebuggerStepInBody),
+    row<goOn>(NMenuCommand::DebuggerStepOut),
+    row<goOn>(NMenuCommand::DebuggerFinish),
+    row<goOnToSelection>(NMenuCommand::DebuggerContinueToSelection),
+    row<abort>(NMenuCommand::DebuggerAbort),
+    row<halt>(NMenuCommand::EvaluatorHalt),
+};
+
+// Values that the debugger's windows read and set.
+
+Kernel* kernelAt(FullFormEvaluationData const& data)
+{
+    return data.context ? data.context->kernel() : nullptr;
+}
+
+template <Breakpoints::Kind kind>
+ExprRef listOf(ExprObject const*, FullFormEvaluationData& data)
+{
+    Kernel* const kernel = kernelAt(data);
+    if (!kernel)
+        return MakeListExpr();
+    RegisterDependency(data, &kernel->debugger.breakpoints.trigger);
+    return kernel->debugger.breakpoints.names(kind);
+}
+
+template <bool Breakpoint::*part>
+ExprRef isSet(ExprObject const* call, FullFormEvaluationData& data)
+{
+    Kernel* const kernel = kernelAt(data);
+    if (!kernel || call->length() != 1)
+        return MakeIntegerExpr(0);
+    RegisterDependency(data, &kernel->debugger.breakpoints.trigger);
+    Breakpoint const* const point = kernel->debugger.breakpoints.find(*call->part(1));
+    return MakeIntegerExpr(point && point->*part ? 1 : 0);
+}
+
+template <auto BreakpointChange::*part>
+ExprRef set(ExprObject const* call, FullFormEvaluationData& data)
+{
+    Kernel* const kernel = kernelAt(data);
+    if (!kernel || call->length() != 2)
+        return nullptr;
+    BreakpointChange wanted;
+    wanted.*part = call->part(2) == BuiltinSymbol(Symbol::True);
+    kernel->debugger.breakpoints.change(*call->part(1), wanted);
+    return call->part(2);
+}
+
+ExprRef state(ExprObject const*, FullFormEvaluationData& data)
+{
+    Kernel* const kernel = kernelAt(data);
+    if (!kernel)
+        return Symbol::Null;
+    RegisterDependency(data, &kernel->debugger.stateTrigger);
+    return MakeStringExpr(kernel->debugger.state);
+}
+
+ExprRef setState(ExprObject const* call, FullFormEvaluationData& data)
+{
+    Kernel* const kernel = kernelAt(data);
+    const bool isSet =
+        kernel && call->length() == 1 && call->text(1) && SetDebuggerState(*kernel, call->text(1));
+    return isSet ? Symbol::True : Symbol::False;
+}
+
+// What stands at the breakpoint, for its line in the list.
+ExprRef textOf(ExprObject const* name)
+{
+    if (!name || name->isAtom())
+        return Symbol::Null;
+    if (!name->isCallOf("NotebookInterfaceObject", 1))
+        return name->part(1);
+    FEObj const* const object = FEObjFromNumber(name->partInteger(1));
+    if (!object || !object->box)
+        return MakeStringExpr("Definition missing");
+    return ReadExprThroughLoopback(*object->box);
+}
+
+// Those of a list stand one below the other.
+ExprRef textOfBreakpoints(ExprObject const* call, FullFormEvaluationData&)
+{
+    ExprObject const* const names = call->part(1);
+    if (!names || !names->isList())
+        return textOf(names);
+    std::vector<ExprRef> lines;
+    for (int i = 1; i <= names->length(); ++i)
+        lines.push_back(MakeListExpr(textOf(names->part(i))));
+    return lines.empty() ? MakeStringExpr(" ") : MakeFunctionExpr("GridBox", MakeListExpr(std::span(lines)));
+}
+
+}
+
+void InitDebuggerCommands()
+{
+    AddCommandHandlers(Handlers);
+    using Change = BreakpointChange;
+    constexpr struct
+    {
+        char const* name;
+        EvaluatorFunction function;
+    } functions[] = {
+        {"FEPrivate`DebuggerBreakpointsList", listOf<Breakpoints::Boxes>},
+        {"FEPrivate`DebuggerMessageBreakpointsList", listOf<Breakpoints::Messages>},
+        {"FEPrivate`DebuggerWatchpointsList", listOf<Breakpoints::Watched>},
+        {"FEPrivate`DebuggerBreakpointEnabled", isSet<&Breakpoint::isEnabled>},
+        {"FEPrivate`DebuggerBreakpointAutoContinue", isSet<&Breakpoint::continuesByItself>},
+        {"FEPrivate`DebuggerBreakpointBreakOnAssignment", isSet<&Breakpoint::atAssignment>},
+        {"FEPrivate`DebuggerBreakpointBreakOnEvaluation", isSet<&Breakpoint::atEvaluation>},
+        {"FEPrivate`DebuggerBreakpointBreakOnFunction", isSet<&Breakpoint::atFunction>},
+        {"FEPrivate`SetDebuggerBreakpointEnabled", set<&Change::isEnabled>},
+        {"FEPrivate`SetDebuggerBreakpointAutoContinue", set<&Change::continuesByItself>},
+        {"FEPrivate`SetDebuggerBreakpointBreakOnAssignment", set<&Change::atAssignment>},
+        {"FEPrivate`SetDebuggerBreakpointBreakOnEvaluation", set<&Change::atEvaluation>},
+        {"FEPrivate`SetDebuggerBreakpointBreakOnFunction", set<&Change::atFunction>},
+        {"FEPrivate`DebuggerBreakpointText", textOfBreakpoints},
+        {"FEPrivate`DebuggerState", state},
+        {"FEPrivate`SetDebuggerState", setState},
+    };
+    for (auto const& [name, function] : functions)
+        RegisterEvaluatorFunction(name, function);
+}
