@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/Styled/TextFormulas.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
@@ -367,6 +368,17 @@ bool isGraphicsSelected(Notebook& notebook)
     });
 }
 
+// Text makes a formula of what is selected when a command needs one.
+bool canHoldFormula(Notebook& notebook)
+{
+    if (!notebook.selection.content)
+        return false;
+    cellRecord const& cell = *notebook.selection.theCell;
+    return cell.type == CellType::Typeset ||
+           (cell.type == CellType::Text && !cell.textForm &&
+            GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AllowInlineCells));
+}
+
 bool isKernelConnected(Notebook& notebook)
 {
     cellRecord const* const cell =
@@ -404,6 +416,8 @@ class DocumentRules final : public CommandRules
     bool canRun(CommandCall const& call) const override
     {
         const std::uint32_t flags = CommandFlags(call.record.command);
+        if (call.notebook() && IsFormulaCommand(call.record.command) && canHoldFormula(*call.notebook()))
+            return isEditable(*call.notebook());
         return std::ranges::all_of(Needs, [&](Need const& need) {
             return !(flags & std::uint32_t(need.flag)) || (call.notebook() && need.isMet(*call.notebook()));
         });

@@ -21,9 +21,14 @@
 
 namespace {
 
+QString withoutMnemonics(QString text)
+{
+    return text.replace(QLatin1Char('&'), QLatin1String("&&"));
+}
+
 QString toMenuText(std::u16string_view text)
 {
-    return ToQString(text).replace(QLatin1Char('&'), QLatin1String("&&"));
+    return withoutMnemonics(ToQString(text));
 }
 
 // What a window shows of an item that the program draws.
@@ -72,6 +77,17 @@ struct MacMenu::Item
     FERef<MacMenu> submenu;
     Mark mark = Mark::None;
     bool isEnabled = true;
+
+    void showText()
+    {
+        // The desktop's menus have no mark for a part.
+        QString shown = (mark == Mark::Mixed ? QStringLiteral("– ") : QString()) + toMenuText(text);
+        // They take this character for the mark of a letter, in keys too.
+        const QString key = action->shortcut().toString(QKeySequence::NativeText);
+        if (key.contains(QLatin1Char('&')))
+            shown += QLatin1Char('\t') + withoutMnemonics(key);
+        action->setText(shown);
+    }
 };
 
 struct MacMenu::Toolkit
@@ -200,7 +216,7 @@ void MacMenu::setItemText(int index, std::u16string_view text)
 {
     if (Item* const item = find(index)) {
         item->text = NString(text);
-        item->action->setText(toMenuText(text));
+        item->showText();
     }
 }
 
@@ -240,8 +256,7 @@ void MacMenu::setItemMark(int index, Mark mark)
     item->mark = mark;
     item->action->setCheckable(mark == Mark::Checked);
     item->action->setChecked(mark == Mark::Checked);
-    // The desktop's menus have no mark for a part.
-    item->action->setText((mark == Mark::Mixed ? QStringLiteral("– ") : QString()) + toMenuText(item->text));
+    item->showText();
 }
 
 MacMenu::Mark MacMenu::itemMark(int index) const
@@ -253,9 +268,11 @@ void MacMenu::setItemKey(int index, std::string_view key)
 {
     Item* const item = find(index);
     const MacEvent press = KeyPress(key);
-    if (item && press.keyCode)
-        item->action->setShortcut(
-            QKeySequence(QKeyCombination(ToKeyboardModifiers(press.modifiers), Qt::Key(press.keyCode))));
+    if (!item || !press.keyCode)
+        return;
+    item->action->setShortcut(
+        QKeySequence(QKeyCombination(ToKeyboardModifiers(press.modifiers), Qt::Key(press.keyCode))));
+    item->showText();
 }
 
 void MacMenu::setItemIcon(int index, MacIcon const& icon)
