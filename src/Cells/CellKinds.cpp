@@ -44,7 +44,7 @@ constexpr TypeName DataHeads[] = {
 };
 constexpr TypeName GraphicsFormats[] = {
     {"Bitmap", CellType::Bitmap},
-    {"CompressedBitmap", CellType::CompressedBitmap},
+    {"CompressedBitmap", CellType::Bitmap},
     {"PostScript", CellType::PostScript},
     {"PICT", CellType::PICT},
     {"PDF", CellType::PDF},
@@ -73,7 +73,7 @@ CellKind const& KindOfCellType(CellType type)
     auto const kind = std::ranges::find(Kinds, type, &CellKind::type);
     if (kind != std::end(Kinds))
         return *kind;
-    return IsGraphicsType(type) || type == CellType::CompressedBitmap ? Picture : Kept;
+    return IsGraphicsType(type) ? Picture : Kept;
 }
 
 std::string_view GetFormatterClassName(CellType type)

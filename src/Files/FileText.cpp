@@ -9,6 +9,7 @@
 #include <memory>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <vector>
 
 namespace {
 
@@ -76,11 +77,12 @@ FileText ReadFileText(std::string const& path)
         return read;
     }
     read.text.reserve(std::size_t(read.stamp.size) + RoomBehindText);
-    read.text.resize(std::size_t(read.stamp.size));
-    const std::size_t length = std::fread(read.text.data(), 1, read.text.size(), file.get());
+    // A block that stays in the processor's cache costs less than a text full of zeros to read into.
+    std::vector<char> block(std::size_t(1) << 18);
+    while (const std::size_t length = std::fread(block.data(), 1, block.size(), file.get()))
+        read.text.append(block.data(), length);
     if (std::ferror(file.get()))
         read.error = errno;
-    read.text.resize(length);
     return read;
 }
 

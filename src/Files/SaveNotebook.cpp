@@ -2,6 +2,7 @@
 
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
+#include "Files/GeneratedPackage.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/TextFiles.h"
@@ -168,7 +169,11 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
     const bool isText =
         notebook->fileKind == Notebook::FileKind::Text || notebook->fileKind == Notebook::FileKind::Package;
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
-    return (isText ? writeTexts : writeNotebook)(*notebook, path, known.get(), place, takesOver);
+    if (!(isText ? writeTexts : writeNotebook)(*notebook, path, known.get(), place, takesOver))
+        return false;
+    if (notebook && !isText && takesOver)
+        WriteGeneratedPackage(*notebook);
+    return true;
 }
 
 }

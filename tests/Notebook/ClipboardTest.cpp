@@ -2,6 +2,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Editing/Undo.h"
+#include "Files/RTF/RTFReader.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/Clipboard/CellDrag.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -11,9 +12,11 @@
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacEvent.h"
 #include "Support/Fixtures.h"
+#include "Support/Fuzz.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
+#include <regex>
 
 namespace {
 
@@ -87,6 +90,37 @@ Cell[BoxData[FractionBox["x", "2"]], "Input"])~");
         EXPECT_TRUE(data.starts_with(start)) << data.substr(0, 300);
         EXPECT_NE(data.find(part), data.npos) << part << data.substr(0, 2000);
     }
+}
+
+TEST(Clipboard, TakesWhatStandsOutInRichText)
+{
+    constexpr struct
+    {
+        char const *text, *cell;
+    } cases[] = {
+        {R"({\rtf1\ansi\deff0{\fonttbl{\f0 Serif;}{\f1 Mono;}}{\colortbl;\red255\green0\blue0;}
+{\stylesheet{\s0 Normal;}}{\*\generator Some;}\pard\fs24 one {\b two} {\f1\cf1 three}\i  four\i0\par })",
+         R"~(TextData[{"one ",StyleBox["two",FontWeight->"Bold"]," ",StyleBox["three",FontFamily->"Mono",FontColor->RGBColor[1., 0., 0.]],StyleBox[" four",FontSlant->"Italic"]}])~"},
+        {R"({\rtf1 na\'efve \uc1\u945?\u8364\'80 \{x\}\tab y\line z})",
+         "\"na\\[IDiaeresis]ve \\[Alpha]\\[Euro] {x}\\ty\\[LineSeparator]z\""},
+        {R"({\rtf1 a{\field{\*\fldinst HYPERLINK "x"}{\fldrslt link}}{\*\unknown b}{\pict\pngblip 00ff}\bin3 }}}c)",
+         "\"alinkc\""},
+        {"{\\rtf1 a{\\b b", R"~(TextData[{"a",StyleBox["b",FontWeight->"Bold"]}])~"},
+    };
+    for (auto const& [text, cell] : cases) {
+        const ExprRef read = ReadRTF(text);
+        ASSERT_TRUE(read) << text;
+        MacDragItem item;
+        item.addFlavor(Flavor::RichText, text);
+        copyElsewhere(std::move(item));
+        const std::string written = pasted(R"(Cell["", "Text"])", "Right !Paste");
+        const std::string inOneLine = std::regex_replace(written, std::regex("\n *"), "");
+        EXPECT_NE(inOneLine.find(cell), inOneLine.npos) << inOneLine;
+    }
+    EXPECT_FALSE(ReadRTF("{\\rtf1 {\\fonttbl{\\f0 x;}}}"));
+    EXPECT_FALSE(ReadRTF("plain"));
+    test::fuzz({cases[0].text, cases[1].text, cases[2].text}, 400,
+               [](std::string const& text) { ReadRTF(text); });
 }
 
 TEST(Clipboard, TakesPicturesOfOtherPrograms)

@@ -128,6 +128,17 @@ static ExprRef dataOf(NBitmap const& picture)
     return nullptr;
 }
 
+ExprRef PictureCellExpression(FERef<NBitmap> const& picture)
+{
+    ExprRef data = picture ? dataOf(*picture) : nullptr;
+    if (!data)
+        return nullptr;
+    const NPoint size = sizeInPoints(*picture);
+    const ExprRef points = MakeListExpr({int(FixCoordToPoints(size.x)), int(FixCoordToPoints(size.y))});
+    return MakeFunctionExpr("Cell", std::move(data), MakeStringExpr("Graphics"),
+                            MakeRuleExpr(MakeSymbolExpr("ImageSize"), points));
+}
+
 CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook)
 {
     const ExprRef data = picture ? dataOf(*picture) : nullptr;

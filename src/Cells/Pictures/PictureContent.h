@@ -32,4 +32,6 @@ private:
 };
 
 // A new cell that shows it in its own size; null for a picture that can't be written.
+// The same as Cell[GraphicsData[…], "Graphics", …].
+ExprRef PictureCellExpression(FERef<NBitmap> const& picture);
 CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook);

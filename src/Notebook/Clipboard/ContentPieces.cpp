@@ -47,6 +47,8 @@ std::u16string plainText(CellContent& content, BoxTextMode mode = BoxTextMode::P
         std::erase(characters, ObjectCharacter);
         return characters;
     }
+    if (IsGraphicsType(content.type()))
+        return {}; // its data are nothing to read
     PutFileOptions options;
     options.lineWidth = -1;
     const auto write = [&](sNoteStream* stream) {

@@ -3,6 +3,8 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/WriteExpr.h"
+#include "Files/RTF/RTFReader.h"
 #include "Foundation/NData.h"
 #include "Foundation/Text/QuotedMail.h"
 #include "Foundation/Text/TextEditing.h"
@@ -57,6 +59,9 @@ public:
           showsText(target.notebook.selection.content && !target.notebook.selection.theCell->isNative)
     {}
 
+    // The same with its styles, for where the text is none of the others.
+    void setStyledText(ExprRef styled) { styledText = std::move(styled); }
+    bool hasStyledText() const { return bool(styledText); }
     void read(std::string text)
     {
         text = withoutPrompts(std::move(text));
@@ -92,11 +97,12 @@ public:
     }
 
 private:
-    std::string withoutPrompts(std::string text) const
+    std::string withoutPrompts(std::string text)
     {
         const std::string prefix = FindQuotePrefix(text);
         if (prefix.empty() || !confirms(TextResource::removePromptsText, window))
             return text;
+        styledText = nullptr;
         return UnquoteText(text, prefix, true);
     }
     bool converts(CellStyleCommand option, TextResource question) const
@@ -106,6 +112,9 @@ private:
     }
     void readPlain(std::u16string text)
     {
+        if (styledText && !isPlain && !goesIntoString && !showsText &&
+            clipboard.setExpression(std::string(ExprToInputText(styledText.get())->text())))
+            return;
         if (goesIntoString && UnicodeTextNeedsEscapes(text) &&
             confirms(TextResource::pasteIntoStringText, window))
             text = EscapeUnicodeText(text);
@@ -113,6 +122,7 @@ private:
     }
 
     Clipboard& clipboard;
+    ExprRef styledText;
     MacWindow* const window;
     bool const isPlain, goesIntoString, showsText;
 };
@@ -135,8 +145,8 @@ CellHandle pictureOf(OfferedData const& offered, Notebook& notebook)
     return nullptr;
 }
 
-constexpr std::array TakenFlavors = {Flavor::Cells, Flavor::MathML,  Flavor::Text,
-                                     Flavor::Files, Flavor::Picture, Flavor::TIFF};
+constexpr std::array TakenFlavors = {Flavor::Cells,    Flavor::MathML,  Flavor::Text, Flavor::Files,
+                                     Flavor::RichText, Flavor::Picture, Flavor::TIFF};
 
 }
 
@@ -158,8 +168,10 @@ void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteT
         return;
     if (!text && offered.has(Flavor::Files))
         text = quotedPaths(*offered.data(Flavor::Files));
-    if (text && !text->empty())
-        reader.read(std::move(*text));
+    if (const std::optional<std::string> rich = offered.data(Flavor::RichText))
+        reader.setStyledText(ReadRTF(*rich));
+    if ((text && !text->empty()) || reader.hasStyledText())
+        reader.read(std::move(text).value_or(""));
     else if (CellHandle picture = pictureOf(offered, clipboard.notebook()))
         clipboard.setCell(std::move(picture));
 }

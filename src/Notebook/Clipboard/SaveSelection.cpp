@@ -12,6 +12,7 @@
 #include "Resources/FileNameTokens.h"
 #include "Resources/TextResources.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 
@@ -57,7 +58,11 @@ bool askForRest(SaveRequest& request, Notebook const& notebook)
         dialog.formats.push_back({NString(form.name), {"*." + form.suffix}, form.suffix});
     if (!dialog.run())
         return false;
-    request = {dialog.paths.front(), forms[std::size_t(dialog.format)].format};
+    // Who writes another ending means its form.
+    std::string const& path = dialog.paths.front();
+    const auto named =
+        std::ranges::find_if(forms, [&](SavedForm const& form) { return path.ends_with("." + form.suffix); });
+    request = {path, (named == forms.end() ? forms[std::size_t(dialog.format)] : *named).format};
     return true;
 }
 
