@@ -2,12 +2,10 @@
 #include "Boxes/BoxKinds.h"
 #include "Boxes/BoxQueries.h"
 #include "Editing/Selection.h"
+#include "Editing/SelectionPainting.h"
 #include "Options/CellStyle.h"
 
 namespace {
-
-// Of a caret beside a box.
-constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
 
 struct Ends
 {

@@ -8,17 +8,12 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Editing/Selection.h"
+#include "Editing/SelectionPainting.h"
 #include "Expressions/LexicalInfo.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 
 #include <algorithm>
-
-namespace {
-
-constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
-
-}
 
 bool RowBox::traverseChildren(int x, int y, int position, TraverseData& data)
 {

@@ -5,6 +5,9 @@
 
 #include <array>
 
+// How far a caret stands off the box or the characters beside it.
+constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
+
 // As wide on the screen at every magnification. It is inverted, so that the second time takes it away.
 void PaintCaret(NRect const& caret, double magnification);
 

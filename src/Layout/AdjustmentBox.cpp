@@ -188,6 +188,24 @@ FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift)
     return {margins.left, margins.top};
 }
 
+void JoinAdjustments(BoxSlot& slot)
+{
+    if (!slot->is(BoxFlag::Admin) || !slot->child(0))
+        return;
+    JoinAdjustments(slot->children()[0]);
+    Box const* inner = slot->child(0);
+    while (inner->is(BoxTypeNumber::StyleBox) && inner->child(0))
+        inner = inner->child(0);
+    if (!slot->is(BoxTypeNumber::AdjustmentBox) || !inner->is(BoxTypeNumber::AdjustmentBox))
+        return;
+    Box* const parent = slot->parent;
+    BoxMetaclassRef const outer(slot->metaclass());
+    BoxSlot content[] = {std::move(slot->children()[0])};
+    slot = AdjustmentBox::create(content, outer);
+    slot->parent = parent;
+    slot->setNeedsFormatRecursive();
+}
+
 NRect AdjustedContentRect(Box const& box, FixCoord x, FixCoord y)
 {
     Box const* content = &box;

@@ -214,6 +214,18 @@ TEST(DirectReading, GivesWhatALinkGives)
         }
 }
 
+// A chain of comparisons is one level, however long it is.
+TEST(TextReading, TakesLongChainsOfComparisons)
+{
+    constexpr int count = 6000;
+    std::string text = "x";
+    for (int i = 1; i < count; ++i)
+        text += " == -x";
+    const ExprRef chain = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+    ASSERT_TRUE(chain);
+    EXPECT_EQ(chain->length(), count);
+}
+
 // Whatever is read has a text that reads and writes the same.
 TEST(DamagedText, IsReadSafely)
 {

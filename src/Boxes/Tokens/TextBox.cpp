@@ -140,17 +140,27 @@ TextBox::Form TextBox::formOfChildren() const
     return child(0)->characters().starts_with(u'"') ? Form::Source : Form::Meaning;
 }
 
+bool TextBox::isClosed() const
+{
+    const std::span<BoxSlot const> all = children();
+    return all.size() > 1 && LexInfoOf(*all.back()) == LexInfoDoubleQuote &&
+           all.front()->characters() == all.back()->characters();
+}
+
 void TextBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     const Form wanted = showsSource(style) ? Form::Source : Form::Meaning;
     const bool isAsWanted = formOfChildren() == wanted;
-    if (isAsWanted || triedForm == wanted) {
+    // One that an edit has left without its end stands for nothing any more.
+    const bool isCut = formOfChildren() == Form::Meaning && !isClosed();
+    if (!isCut && (isAsWanted || triedForm == wanted)) {
         RowBox::format(slot, isAsWanted ? style : asTyped(style), offset, info);
         return;
     }
-    BoxSlot other = converted(wanted, offset, *info);
+    BoxSlot other = isCut ? nullptr : converted(wanted, offset, *info);
     if (!other) {
-        ReportErrorToKernel(TextResource::linearSyntaxError, 0, EncodeLinkText(writtenText()));
+        if (!isCut)
+            ReportErrorToKernel(TextResource::linearSyntaxError, 0, EncodeLinkText(writtenText()));
         style = asTyped(style);
         other = converted(Form::Source, offset, *info);
     }

@@ -57,6 +57,8 @@ private:
         Malformed // it stands for nothing, so it is shown as it is typed
     };
     Form formOfChildren() const;
+    // Whether the last child is the quote that ends the string.
+    bool isClosed() const;
     bool staysString(int left, int right, Box const* replacement) const;
     bool replaceInBox(int left, int right, BoxSlot& replacement, CharacterRange& selected,
                       UpdateInfo* update);

@@ -12,6 +12,7 @@
 #include "Editing/UpdateInfo.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Layout/AdjustmentBox.h"
 #include "Layout/Formulas/FormulaParts.h"
 
 #include <algorithm>
@@ -93,8 +94,6 @@ void dropStylesAround(Box const& text, BoxSlot& replacement)
 bool TextBox::staysString(int left, int right, Box const* replacement) const
 {
     const std::span<BoxSlot const> all = children();
-    const bool isClosed =
-        all.size() > 1 && isQuote(*all.back()) && all.front()->characters() == all.back()->characters();
     if (!isQuote(*all.front()) || left < 1 || right >= nChars)
         return false;
     std::u16string source;
@@ -103,8 +102,8 @@ bool TextBox::staysString(int left, int right, Box const* replacement) const
     const std::u16string added =
         replacement ? FlattenTree(replacement).substr(0, std::size_t(replacement->nChars)) : u"";
     if (formOfChildren() == Form::Meaning)
-        return isClosed && added.find(InvisibleQuoteCharacter) == added.npos;
-    return isOneString(source.replace(std::size_t(left), std::size_t(right - left), added), isClosed);
+        return isClosed() && added.find(InvisibleQuoteCharacter) == added.npos;
+    return isOneString(source.replace(std::size_t(left), std::size_t(right - left), added), isClosed());
 }
 
 // In a styled word, or in the base of a script, where a formula would be divided anew.
@@ -128,6 +127,7 @@ bool TextBox::replaceInBox(int left, int right, BoxSlot& replacement, CharacterR
             update->valid = eRectInvalid;
         }
         BoxChildrenChanged(owner);
+        JoinAdjustments(child);
         return true;
     }
     return false;

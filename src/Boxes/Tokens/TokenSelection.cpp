@@ -10,6 +10,7 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Editing/Selection.h"
+#include "Editing/SelectionPainting.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
@@ -18,9 +19,6 @@
 #include <algorithm>
 
 namespace {
-
-// A caret at either end stands off the characters.
-constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
 
 void placeCaret(Selection& selection, int place, SelectionState::CaretSide side)
 {

@@ -192,7 +192,10 @@ void RowTextWriter::writeBetween(int index)
     const bool isSpace = info.mode == BoxTextMode::InputText
                              ? left && right && needsSpaceBetween(*left, *right)
                              : info.mode != BoxTextMode::PlainText;
-    if (!isSpace)
+    // In linear syntax a point has one behind it already.
+    const bool hasSpace =
+        info.isLinearSyntax() && left && left->is(BoxFlag::Leaf) && left->characters().ends_with(u'.');
+    if (!isSpace || hasSpace)
         return;
     WriteMarkToNoteStream(stream, " ");
     endsInOperand = false;

@@ -120,6 +120,13 @@ int TokenWindow::lengthUpToSign(int length) const
     return length;
 }
 
+int TokenWindow::lengthInOneStyle(int length)
+{
+    const std::size_t end = at + std::size_t(length);
+    openTokensOfPieces(end);
+    return int(endOfStyle(end) - at);
+}
+
 void TokenWindow::advance(std::size_t end)
 {
     at = end;

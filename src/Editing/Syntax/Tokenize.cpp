@@ -360,8 +360,12 @@ LexedToken SeamScanner::scan()
 
 void SeamScanner::place(LexedToken token)
 {
-    if (isInString() && token.info == MarkedNumberLexInfo)
-        token.info = NumberLexInfo;
+    // No token of code has to stay together there.
+    if (isInString()) {
+        token.length = window.lengthInOneStyle(token.length);
+        if (token.info == MarkedNumberLexInfo)
+            token.info = NumberLexInfo;
+    }
     // Only a string that was opened in a comment ends with it.
     if (isInString() && string.isInComment && token.info == CommentCloseLexInfo)
         closeString(left.leftCount());
@@ -418,8 +422,13 @@ void SeamScanner::note(Box const& box, LexicalInfo const* info, int index)
         info = classAtEnd(content);
     } else if (info == LexInfoDoubleQuote) {
         const Unicode quote = content.characters().front();
-        if (isInString() && string.quote == quote)
+        if (isInString() && (string.quote == quote || string.quote == u'"')) {
+            // The end of a string that was shown without its quotes: now it is typed text.
+            if (string.quote != quote)
+                static_cast<BasicBox&>(*StripAdminBoxes(left.leftBoxes()[std::size_t(index)].get()))
+                    .setCharacters(u"\"");
             return closeString(index + 1);
+        }
         if (!isInString())
             string = {index, quote, comments > 0};
     } else if (info == AliasDelimiterLexInfo) {

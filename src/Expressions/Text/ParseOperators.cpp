@@ -233,9 +233,11 @@ bool TextParser::isBehindSemicolon() const
 
 TextParser::Step TextParser::pushOperator(PendingOperator const& pending)
 {
-    if (operators.size() + depth >= MaxExpressionDepth)
+    const int nesting = (operators.empty() ? 0 : operators.back().nesting) + int(!pending.continuesChain);
+    if (std::size_t(nesting) + depth > MaxExpressionDepth)
         return fail(pending.position, pending.position + pending.token->text.size());
     operators.push_back(pending);
+    operators.back().nesting = nesting;
     ++innermost().operators;
     return Step::Operand;
 }

@@ -2,14 +2,12 @@
 // a block goes from its first item to its last, so items beside the block may lie in the segment too.
 #include "Boxes/BoxQueries.h"
 #include "Editing/Selection.h"
+#include "Editing/SelectionPainting.h"
 #include "Layout/Grids/GridBox.h"
 
 #include <algorithm>
 
 namespace {
-
-// Of a caret beside the grid.
-constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
 
 void selectWhole(Selection& selection, int position, GridBox const& grid)
 {
