@@ -126,25 +126,22 @@ void addSuggestions(Names& names, TypedName const& typed)
     std::ranges::copy(SuggestionsForWord(typed.text, style), std::back_inserter(names));
 }
 
-// Null when it can be asked.
-TextResource whyKernelIsSilent(cellRecord const& cell, TextResource ifNone)
+// Answers what was wrong. A kernel is started only for what the program doesn't know itself.
+TextResource askKernel(Names& names, TypedName const& typed)
 {
     EvaluationServices const& kernels = GetEvaluationServices();
-    if (!kernels.kernelForCell(cell))
-        return ifNone;
-    return kernels.hasRunningEvaluation(cell.notebook()) ? TextResource::kernelIsBusy
-                                                         : TextResource::noMessage;
-}
-
-void askKernel(Names& names, TypedName const& typed)
-{
+    if (kernels.hasRunningEvaluation(typed.cell->notebook()))
+        return TextResource::kernelIsBusy;
+    if (!names.empty() && !kernels.kernelForCell(*typed.cell))
+        return TextResource::noKernelForRequest;
     namesFromKernel().clear();
     char const* const function = typed.context.kind == CompletionKind::FileName ? "FE`FlC" : "FE`FC";
     Notebook& notebook = typed.cell->notebook();
     const EvaluationContext context(notebook.window(), &notebook, typed.cell.get());
-    GetEvaluationServices().evaluateAndWait(
+    const ExprRef answer = kernels.evaluateAndWait(
         context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get());
     std::ranges::move(std::exchange(namesFromKernel(), {}), std::back_inserter(names));
+    return answer ? TextResource::noCompletions : TextResource::noKernelForRequest;
 }
 
 // The message says why there are none.
@@ -158,11 +155,7 @@ Names namesFor(TypedName const& typed, TextResource& message)
         addSystemNames(names, start);
         [[fallthrough]];
     case CompletionKind::FileName:
-        if (TextResource const reason = whyKernelIsSilent(*typed.cell, TextResource::noKernelForRequest);
-            reason == TextResource::noMessage)
-            askKernel(names, typed);
-        else
-            message = reason;
+        message = askKernel(names, typed);
         break;
     case CompletionKind::NamedCharacter:
         addCharacterNames(names, start);
@@ -270,11 +263,12 @@ bool InsertCallTemplate(Notebook& notebook)
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
     const TypedName typed = nameAtSelection(notebook);
-    if (TextResource const reason = whyKernelIsSilent(*typed.cell, TextResource::noKernelForTemplate);
-        reason != TextResource::noMessage)
-        return refuse(reason);
     if (typed.context.kind != CompletionKind::Name)
         return refuse(TextResource::notSymbolForTemplate);
+    if (!GetEvaluationServices().kernelForCell(*typed.cell))
+        return refuse(TextResource::noKernelForTemplate);
+    if (GetEvaluationServices().hasRunningEvaluation(notebook))
+        return refuse(TextResource::kernelIsBusy);
     const EvaluationContext context(notebook.window(), &notebook, typed.cell.get());
     GetEvaluationServices().runAction(
         context, MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text)).get(), true);
