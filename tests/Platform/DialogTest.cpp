@@ -97,6 +97,9 @@ TEST(DialogTest, ItemsAnswerToKeysAndClicks)
     EXPECT_EQ(u"Lemma", dialog->item(CellTagsItem::TagsOfCells).item(1).value.view());
     EXPECT_TRUE(dialog->item(CellTagsItem::TagsOfCells).chooseValue(u"b"));
 
+    QTest::keyClick(window->focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(controlOf(*dialog, CellTagsItem::TagsOfCells), window->focusWidget()) << "as the rows stand";
+
     dialog->used.clear();
     QTest::keyClick(window->focusWidget(), Qt::Key_Return);
     EXPECT_EQ(std::vector<int>{CellTagsItem::Add}, dialog->used);

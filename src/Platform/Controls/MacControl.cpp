@@ -16,6 +16,11 @@ MacControl::MacControl(MacWindow* window, NRect const& frame, ControlKind kind)
     : MacView(window, frame), kind_(kind)
 {
     addBody();
+    // Beside a document only what people type into takes the keyboard from it.
+    const bool isTypedInto =
+        kind == ControlKind::Field || kind == ControlKind::SearchField || kind == ControlKind::TextArea;
+    if (!isTypedInto)
+        widget()->setFocusPolicy(Qt::NoFocus);
 }
 
 MacControl::MacControl(MacView* parent, ControlKind kind)

@@ -27,7 +27,8 @@ void ViewWidget::configure()
 {
     setAttribute(Qt::WA_OpaquePaintEvent, view_->drawsItself());
     setMouseTracking(view_->drawsItself());
-    setFocusPolicy(view_->acceptsFocus() ? Qt::StrongFocus : Qt::NoFocus);
+    if (!focusProxy()) // a control inside of it has a policy of its own, which this would change
+        setFocusPolicy(view_->acceptsFocus() ? Qt::StrongFocus : Qt::NoFocus);
     setAttribute(Qt::WA_InputMethodEnabled, view_->acceptsFocus());
 }
 
