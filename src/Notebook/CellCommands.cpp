@@ -129,10 +129,37 @@ cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell)
     return edit.insert(std::move(cell), PlaceForNewCell(notebook));
 }
 
+// The cell stays where only its label, or the line above it, is selected.
+static bool isLabelSelected(NoteSelection const& selection)
+{
+    return selection.type == NoteSelection::Cell && (selection.cellPart == NoteSelection::OnCellLabel ||
+                                                     selection.cellPart == NoteSelection::OnName);
+}
+
+static void clearLabel(Notebook& notebook)
+{
+    cellRecord& cell = *notebook.selection.theCell;
+    CellHandle without = DuplicateCell(cell, notebook);
+    without->label.clear();
+    if (notebook.selection.cellPart == NoteSelection::OnName)
+        without->tags.clear();
+    NoteDeselect(notebook);
+    cellRecord* successor = nullptr;
+    {
+        CellListEdit edit(notebook);
+        successor = &edit.replace(cell, std::move(without));
+    }
+    NoteSelectBracket(notebook, *successor);
+}
+
 bool ClearSelectedCells(Notebook& notebook)
 {
     if (!SelectionIsCellRange(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Delete))
         return false;
+    if (isLabelSelected(notebook.selection)) {
+        clearLabel(notebook);
+        return true;
+    }
     const LiveRef<cellRecord> next = firstBehindSelection(notebook);
     {
         const std::vector<cellRecord*> cells = SelectedCells(notebook);

@@ -139,7 +139,7 @@ bool setGroupsOpen(Notebook& notebook, Record&)
 
 bool setStyle(Notebook& notebook, Record& record)
 {
-    return record.argument && SetSelectionStyle(notebook, record.argument.get());
+    return record.argument && SetSelectionStyle(notebook, record.argument.get(), record.scope);
 }
 
 // The option of each style as it is written; null when they differ.

@@ -122,7 +122,7 @@ bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option
     }
 }
 
-bool SetSelectionStyle(Notebook& notebook, ExprObject const* style)
+bool SetSelectionStyle(Notebook& notebook, ExprObject const* style, OptionScope scope)
 {
     char const* name = style->text();
     std::vector<ExprObject const*> rules;
@@ -143,7 +143,8 @@ bool SetSelectionStyle(Notebook& notebook, ExprObject const* style)
     if (name)
         name = InternCString(name);
     NoteSelection const& selection = notebook.selection;
-    const bool isPart = selection.content && !selection.content->range().isCaret();
+    const bool isPart =
+        scope == OptionScope::Selection && selection.content && !selection.content->range().isCaret();
     return isPart ? changeContent(notebook, change, name) : changeCells(notebook, change, name);
 }
 

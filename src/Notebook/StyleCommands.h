@@ -10,8 +10,9 @@ class Notebook;
 // A null value takes the option away, so that the inherited one returns. False, after a message, when nothing
 // of the scope is there.
 bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value);
-// A name, or a list of options, with or without a name.
-bool SetSelectionStyle(Notebook& notebook, ExprObject const* style);
+// A name, or a list of options, with or without a name: for what is selected, or for the cells around it.
+bool SetSelectionStyle(Notebook& notebook, ExprObject const* style,
+                       OptionScope scope = OptionScope::Selection);
 
 // The styles that a command on the scope would change; at a gap that of the cell to come.
 std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope);

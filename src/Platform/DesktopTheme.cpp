@@ -51,6 +51,7 @@ void takeBrightness()
 {
     const QPalette palette = QGuiApplication::palette();
     const bool isDark = palette.color(QPalette::Base).lightness() < palette.color(QPalette::Text).lightness();
+    SetSystemIsDark(isDark);
     SetSessionCellStyle(SetCellStyleExpr(GetSessionCellStyle(), CellStyleCommand::ScreenStyleEnvironment,
                                          MakeStringExpr(isDark ? "Dark" : "Working").get(), true));
 }

@@ -28,7 +28,17 @@ constexpr NamedColor systemColors[] = {
     {"PanelBackground", bar},
 };
 
+// On dark desktops, for the colours that stand above.
+constexpr struct
+{
+    RGBColor light, dark;
+} darkColors[] = {{black, {0xE0E0, 0xE0E0, 0xE0E0}},
+                  {panel, {0x3838, 0x3838, 0x3838}},
+                  {note, {0x4A4A, 0x4848, 0x3636}},
+                  {bar, {0x3030, 0x3030, 0x3030}}};
+
 RGBColor highlightColor = {0x3838, 0x7575, 0xD7D7};
+bool isDesktopDark = false;
 
 // {{left, right}, {top, bottom}} in whole points.
 ExprRef rectangleExpr(NRect const& area)
@@ -57,12 +67,22 @@ void SetSystemHighlightColor(RGBColor const& color)
     highlightColor = color;
 }
 
+void SetSystemIsDark(bool isDark)
+{
+    isDesktopDark = isDark;
+}
+
 RGBColor FEGetSystemColor(std::string_view name)
 {
     if (name == "Highlight")
         return highlightColor;
     const auto found = std::ranges::find(systemColors, name, &NamedColor::name);
-    return found == std::end(systemColors) ? white : found->color;
+    if (found == std::end(systemColors))
+        return white;
+    for (auto const& [light, dark] : darkColors)
+        if (isDesktopDark && found->color == light)
+            return dark;
+    return found->color;
 }
 
 sCellStyle* UpdateScreenInformation(sCellStyle* style, std::span<ScreenDescription const> screens)

@@ -9,6 +9,7 @@
 struct sCellStyle;
 
 void SetSystemHighlightColor(RGBColor const& color);
+void SetSystemIsDark(bool isDark);
 
 // White for names that mean nothing here.
 RGBColor FEGetSystemColor(std::string_view name);

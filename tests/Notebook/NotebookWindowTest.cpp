@@ -143,7 +143,7 @@ TEST(NotebookWindow, TellsByTheCursorWhatAClickWouldDo)
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     cellRecord& cell = *notebook->cells.first();
     const NRect content = CellContentBounds(cell), bracket = CellBracketRect(cell);
-    const auto at = [&](FixCoord x, FixCoord y) { return NoteCursorAt(cell, {x, y}); };
+    const auto at = [&](FixCoord x, FixCoord y) { return NotePointAt(cell, {x, y}).cursor; };
     const FixCoord middle = (content.top + content.bottom) / 2;
     EXPECT_EQ(at(content.left + OnePoint, middle), MouseCursor::Text);
     EXPECT_EQ(at(content.left + OnePoint, OnePoint), MouseCursor::BetweenCells);

@@ -4,14 +4,13 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/PageGeometry.h"
 #include "Notebook/Notebook.h"
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr FixCoord UsualPaper = 504 * FixCoordsPerPoint;
 
 // Windows that follow their content give lines no end.
 bool hasWindowOfContentWidth(Notebook& notebook)
@@ -63,11 +62,7 @@ FixCoord inlinePageWidth(cellRecord const& cell)
 
 FixCoord PrintablePaperWidth(sCellStyle const* notebookStyle)
 {
-    constexpr FixCoord leastPaper = 20 * FixCoordsPerPoint;
-    const FixCoord paper = GetCellStylePoint(notebookStyle, CellStyleCommand::PrintingOptionsPageSize).x;
-    const NRect margins = GetCellStyleRect(notebookStyle, CellStyleCommand::PrintingOptionsPrintingMargins);
-    const std::int64_t width = std::int64_t(paper) - margins.left - margins.right;
-    return width > leastPaper ? BoundedFixCoord(width) : UsualPaper;
+    return PrintableSize(notebookStyle).x;
 }
 
 FixCoord CellPageWidth(cellRecord const& cell)

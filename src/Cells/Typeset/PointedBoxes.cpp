@@ -46,6 +46,14 @@ std::u16string nameOf(Box const& box)
     return isNamed ? std::u16string(ExprToNoteString(arguments.front().get()).view()) : std::u16string();
 }
 
+// What a TooltipBox has to say; null without anything.
+ExprRef tooltipOf(Box const& box)
+{
+    if (!box.is(BoxTypeNumber::TooltipBox))
+        return nullptr;
+    return ExprRef(box.metaclass()->option(NMenuCommand::TooltipBoxOptionsTooltip)->value());
+}
+
 }
 
 PointedContent PointAtBoxes(Box& root, NPoint point)
@@ -61,6 +69,8 @@ PointedContent PointAtBoxes(Box& root, NPoint point)
     for (Box const* const box : info.boxPath) {
         if (ExprRef tooltip = BoxErrorTooltip(*box))
             pointed.tooltip = std::move(tooltip);
+        else if (ExprRef own = tooltipOf(*box))
+            pointed.tooltip = std::move(own);
         if (pointed.status.empty())
             pointed.status = nameOf(*box);
     }

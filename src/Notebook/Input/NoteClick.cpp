@@ -13,10 +13,10 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/AutoScroll.h"
+#include "Notebook/Input/CellResize.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteDrag.h"
-#include "Notebook/View/CellBrackets.h"
-#include "Notebook/View/GroupOpeners.h"
+#include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/NotebookView.h"
 #include "Options/CellStyle.h"
 #include "Platform/MacEvent.h"
@@ -57,7 +57,7 @@ public:
         last = span.last;
     }
 
-    void dragTo(NotebookView const& view, NPoint point) override
+    void dragTo(NotebookView& view, NPoint point) override
     {
         cellRecord* const cell = view.cellAt(point);
         if (!cell || !anchor || !anchor->isLinked())
@@ -117,18 +117,18 @@ public:
         : notebook(notebook), press(std::move(press))
     {}
 
-    void dragTo(NotebookView const& view, NPoint point) override
+    void dragTo(NotebookView& view, NPoint point) override
     {
         inSelectedCell(view, point, [&](NPoint place) { press->dragTo(place); });
     }
-    void release(NotebookView const& view, NPoint point) override
+    void release(NotebookView& view, NPoint point) override
     {
         inSelectedCell(view, point, [&](NPoint place) { ReleaseContentPress(*press, place); });
     }
 
 private:
     template <class Action>
-    void inSelectedCell(NotebookView const& view, NPoint point, Action action) const
+    void inSelectedCell(NotebookView& view, NPoint point, Action action) const
     {
         cellRecord* const cell = notebook.selection.theCell;
         if (!cell || notebook.selection.type != NoteSelection::Content)
@@ -207,6 +207,17 @@ std::unique_ptr<NotePress> clickPart(Notebook& notebook, NoteMouseDown const& cl
     case HitPart::GapAbove:
         NoteSelectGap(notebook, cell, NoteSelection::AboveCell);
         break;
+    case HitPart::Label:
+        NoteSelectGap(notebook, cell, NoteSelection::OnCellLabel);
+        break;
+    case HitPart::HeaderLine:
+        NoteSelectGap(notebook, cell, NoteSelection::OnName);
+        break;
+    case HitPart::ErrorIcon:
+        ReportCellErrors(cell);
+        return nullptr;
+    case HitPart::SizeHandle:
+        return NoteTrackCellResize(notebook, cell, click.point);
     }
     return std::make_unique<BracketDrag>(notebook, placeOf(cell, hit), BracketDrag::Select);
 }
@@ -262,7 +273,8 @@ bool isClickAllowed(Notebook& notebook, cellRecord const& cell, HitPart part)
     const bool isFree = isOn(notebook, CellStyleCommand::Selectable) &&
                         !isOn(notebook, CellStyleCommand::Active) &&
                         !isOn(notebook, CellStyleCommand::Deployed);
-    return part == HitPart::Content || (!cell.isDocked && (isFree || part == HitPart::GroupOpener));
+    const bool isAlwaysAllowed = part == HitPart::Content || part == HitPart::ErrorIcon;
+    return isAlwaysAllowed || (!cell.isDocked && (isFree || part == HitPart::GroupOpener));
 }
 
 class FollowedPress final : public MousePress
@@ -299,18 +311,6 @@ private:
     AutoScroll scrolling;
 };
 
-}
-
-CellHit CellHitPart(cellRecord const& cell, NPoint point)
-{
-    if (const NRect opener = NoteGroupOpenerRect(cell); !opener.isEmpty() && opener.contains(point))
-        return {HitPart::GroupOpener};
-    if (const int level = NoteBracketLevelAt(cell, point.x); level >= 0)
-        return {HitPart::Bracket, level};
-    const NRect content = CellContentBounds(cell);
-    return {point.y < content.top       ? HitPart::GapAbove
-            : point.y >= content.bottom ? HitPart::GapBelow
-                                        : HitPart::Content};
 }
 
 std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& click)

@@ -2,23 +2,7 @@
 #pragma once
 
 #include "Notebook/NoteSelection.h"
-
-enum class HitPart
-{
-    Content,
-    Bracket, // the cell's own, or with a level that of a group around it
-    GroupOpener,
-    GapBelow,
-    GapAbove
-};
-
-struct CellHit
-{
-    HitPart part = HitPart::Content;
-    int level = 0;
-};
-// In the cell's coordinates.
-CellHit CellHitPart(cellRecord const& cell, NPoint point);
+#include "Notebook/View/CellHit.h"
 
 class MacEvent;
 class NotebookView;
@@ -28,8 +12,8 @@ class NotePress
 {
 public:
     virtual ~NotePress() = default;
-    virtual void dragTo(NotebookView const& view, NPoint point) = 0;
-    virtual void release(NotebookView const& view, NPoint point) { dragTo(view, point); }
+    virtual void dragTo(NotebookView& view, NPoint point) = 0;
+    virtual void release(NotebookView& view, NPoint point) { dragTo(view, point); }
 };
 
 struct NoteMouseDown

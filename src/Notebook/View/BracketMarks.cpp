@@ -2,6 +2,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
+#include "Cells/Layout/CellGeometry.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Options/CellStyle.h"
@@ -80,11 +81,6 @@ public:
         GFXPolyLine(GetCurrentGraphics(), letter, false);
         line({start, middle}, {end, middle});
     }
-    void handle()
-    {
-        const NRect square = {bracket.left, bracket.bottom - bracket.width(), bracket.right, bracket.bottom};
-        GFXPaintRect(GetCurrentGraphics(), square);
-    }
 
 private:
     NRect const& bracket;
@@ -100,6 +96,16 @@ bool isForReading(cellRecord const& cell)
     return format && std::string_view(format) != "StandardForm" && std::string_view(format) != "InputForm";
 }
 
+}
+
+NRect NoteSizeHandleRect(cellRecord const& cell)
+{
+    const NRect bracket = CellBracketRect(cell);
+    const bool hasHandle = !bracket.isEmpty() &&
+                           GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellOpen) &&
+                           CellStyleSetsOption(cell.cellStyle, CellStyleCommand::CellSize);
+    return hasHandle ? NRect{bracket.left, bracket.bottom - bracket.width(), bracket.right, bracket.bottom}
+                     : EmptyRect;
 }
 
 void NoteDrawBracketMarks(cellRecord const& cell, NRect const& bracket)
@@ -124,6 +130,6 @@ void NoteDrawBracketMarks(cellRecord const& cell, NRect const& bracket)
     marks.skip(2 * Pixel);
     if (isOn(CellStyleCommand::Active) || isOn(CellStyleCommand::Deployed))
         marks.letterA();
-    if (isOn(CellStyleCommand::CellOpen) && CellStyleSetsOption(cell.cellStyle, CellStyleCommand::CellSize))
-        marks.handle();
+    if (const NRect handle = NoteSizeHandleRect(cell); !handle.isEmpty())
+        GFXPaintRect(GetCurrentGraphics(), handle);
 }

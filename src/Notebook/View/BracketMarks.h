@@ -5,4 +5,6 @@
 
 struct cellRecord;
 
+// By which a cell with a size of its own is made higher or lower; empty for others.
+NRect NoteSizeHandleRect(cellRecord const& cell);
 void NoteDrawBracketMarks(cellRecord const& cell, NRect const& bracket);

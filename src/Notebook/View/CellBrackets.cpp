@@ -6,6 +6,8 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/BracketMarks.h"
+#include "Notebook/View/CellLabels.h"
+#include "Notebook/View/ErrorIcons.h"
 #include "Options/TypedColor.h"
 
 #include <algorithm>
@@ -52,11 +54,6 @@ GroupPart partOf(cellRecord const& cell, int level)
             isHiddenIn(cell.node.next)};
 }
 
-bool hasError(cellRecord const& cell)
-{
-    return GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors);
-}
-
 // Of the cell's own bracket, which an error makes red and a fifth thicker, or of a group's.
 void setPen(cellRecord const& cell, bool isOwn = false)
 {
@@ -64,7 +61,7 @@ void setPen(cellRecord const& cell, bool isOwn = false)
     constexpr FixCoord thick = 5 * Pixel;
     NGraphics* const graphics = GetCurrentGraphics();
     FixCoord thickness = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsThickness);
-    if (isOwn && hasError(cell)) {
+    if (isOwn && CellEmphasizesErrors(cell)) {
         if (thickness < thick)
             thickness = CeilToPoint(thickness * 6 / 5);
         GFXSetForeground(graphics, errorRed);
@@ -102,7 +99,7 @@ void NoteDrawCellBracket(cellRecord const& cell)
                               {bracket.right, bracket.bottom},
                               {bracket.left, bracket.bottom}};
     GFXPolyLine(GetCurrentGraphics(), corners, false);
-    if (!hasError(cell))
+    if (!CellEmphasizesErrors(cell))
         NoteDrawBracketMarks(cell, bracket);
 }
 
@@ -168,13 +165,24 @@ void NoteDrawCellSelection(cellRecord const& cell)
     NGraphics* const graphics = GetCurrentGraphics();
     NoteSelection const& selection = cell.notebook().selection;
     const NRect bounds = CellBounds(cell);
+    const auto shows = [](sCellStyle const* style) {
+        return GetCellStyleBool(style, CellStyleCommand::ShowSelection);
+    };
     if (selection.isGap() && selection.theCell == &cell) {
+        if (!shows(cell.notebook().resolvedStyle()))
+            return;
         const bool isAbove = selection.cellPart == NoteSelection::AboveCell;
         const FixCoord top = isAbove ? 0 : bounds.bottom - Pixel;
         return GFXInvertRect(graphics, {bounds.left, top, bounds.right, top + Pixel});
     }
-    if (cell.selectionLevel < 0)
+    if (cell.selectionLevel < 0 || !shows(cell.effectiveStyle))
         return;
+    if (selection.type == NoteSelection::Cell && selection.cellPart != NoteSelection::OnCell) {
+        const bool isLabel = selection.cellPart == NoteSelection::OnCellLabel;
+        NRect part = isLabel ? NoteCellLabelRect(cell) : CellLabelRect(cell);
+        InsetNRect(part, -Pixel, isLabel ? -Pixel : 0);
+        return GFXHighlightRect(graphics, part);
+    }
     const NRect own = CellBracketRect(cell);
     const int level = cell.selectionLevel;
     const FixCoord left = own.left + level * levelWidth(cell) - Pixel;

@@ -1,33 +1,65 @@
 #include "Notebook/View/CellCursors.h"
 
-#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
-#include "Cells/Layout/CellGeometry.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/View/CellBrackets.h"
-#include "Notebook/View/GroupOpeners.h"
-#include "Options/CellStyle.h"
+#include "Notebook/View/CellHit.h"
 #include "Options/GlobalStyles.h"
+#include "Resources/TextResources.h"
 
-MouseCursor NoteCursorAt(cellRecord& cell, NPoint point)
+namespace {
+
+PointedContent pointed(MouseCursor cursor)
 {
-    if (const int level = NoteBracketLevelAt(cell, point.x); level >= 0) {
-        // What is selected can be dragged.
-        const bool isMovable = cell.selectionLevel == level &&
-                               GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DragAndDrop);
-        return isMovable ? MouseCursor::Arrow : MouseCursor::Bracket;
-    }
-    const NRect content = CellContentBounds(cell), opener = NoteGroupOpenerRect(cell);
-    if (!opener.isEmpty() && opener.contains(point))
-        return MouseCursor::Arrow;
-    if (point.y < content.top || point.y >= content.bottom)
-        return MouseCursor::BetweenCells;
-    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Selectable))
-        return MouseCursor::Arrow;
+    PointedContent place;
+    place.cursor = cursor;
+    return place;
+}
+
+PointedContent pointInContent(cellRecord& cell, NPoint point)
+{
     cellRecord& inside = InnermostCellAt(cell, point);
     const CellScope scope(inside);
-    CellContent const& shown = scope.shown();
-    return shown.type() == CellType::Typeset ? shown.pointAt(PointFromOutermostCell(inside, point)).cursor
-                                             : MouseCursor::Text;
+    PointedContent place = scope.shown().pointAt(PointFromOutermostCell(inside, point));
+    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Selectable))
+        place.cursor = MouseCursor::Arrow;
+    return place;
+}
+
+// What is selected can be dragged.
+bool isMovable(cellRecord const& cell, int level)
+{
+    return cell.selectionLevel == level && cell.notebook().selection.cellPart == NoteSelection::OnCell &&
+           GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DragAndDrop);
+}
+
+}
+
+PointedContent NotePointAt(cellRecord& cell, NPoint point)
+{
+    const CellHit hit = CellHitPart(cell, point);
+    switch (hit.part) {
+    case HitPart::Content:
+        return pointInContent(cell, point);
+    case HitPart::Bracket:
+        return pointed(isMovable(cell, hit.level) ? MouseCursor::Arrow : MouseCursor::Bracket);
+    case HitPart::SizeHandle:
+        return pointed(MouseCursor::ResizeCell);
+    case HitPart::HeaderLine:
+        return pointed(MouseCursor::CellName);
+    case HitPart::GapBelow:
+    case HitPart::GapAbove:
+        return pointed(MouseCursor::BetweenCells);
+    case HitPart::ErrorIcon: {
+        PointedContent place;
+        place.tooltip = MakeStringExpr(GetTextResourceString(TextResource::toolTipCellBracket));
+        return place;
+    }
+    case HitPart::Label:
+    case HitPart::GroupOpener:
+        break;
+    }
+    return {};
 }

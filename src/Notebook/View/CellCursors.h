@@ -1,10 +1,7 @@
-// What the mouse cursor says about a place in a notebook.
+// What the mouse says about a place in a notebook: by the cursor, in the status area, in a tooltip.
 #pragma once
 
-#include "Foundation/Geometry.h"
-#include "Platform/Cursors.h"
-
-struct cellRecord;
+#include "Cells/CellContent.h"
 
 // In the cell's coordinates.
-MouseCursor NoteCursorAt(cellRecord& cell, NPoint point);
+PointedContent NotePointAt(cellRecord& cell, NPoint point);

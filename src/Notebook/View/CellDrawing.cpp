@@ -11,6 +11,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Notebook/View/CellLabels.h"
+#include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/GroupOpeners.h"
 #include "Notebook/View/PageBreaks.h"
 
@@ -65,6 +66,7 @@ void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, 
     NoteDrawCellBracket(cell);
     NoteDrawEvaluationMarks(cell);
     NoteDrawGroupBrackets(cell);
+    NoteDrawErrorIcon(cell);
     NoteDrawPageBreaks(cell, place.pageBreaks);
     NoteDrawCellSelection(cell);
     graphics.grestore();

@@ -9,15 +9,24 @@
 #include "Drawing/Port.h"
 #include "Notebook/Notebook.h"
 
-void NoteDrawCellLabel(cellRecord const& cell)
+NRect NoteCellLabelRect(cellRecord const& cell)
 {
     const FixCoord width = CellLabelWidth(cell);
     if (width == 0 || CellIsClosed(cell))
-        return;
+        return EmptyRect;
     const FixCoord right = CellFrameRect(cell).left - CellFrameLabelInsets(cell).left -
                            ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins).left;
-    GFXMoveTo(GetCurrentGraphics(), right - width, CellContentBounds(cell).top + cell.measures.baseline,
-              false);
+    const FixCoord baseline = CellContentBounds(cell).top + cell.measures.baseline;
+    sNoteFont* const font = CellLabelStyle(cell.notebook())->font;
+    return {right - width, baseline - GetNoteFontAscent(font), right, baseline + GetNoteFontDescent(font)};
+}
+
+void NoteDrawCellLabel(cellRecord const& cell)
+{
+    const NRect rect = NoteCellLabelRect(cell);
+    if (rect.isEmpty())
+        return;
+    GFXMoveTo(GetCurrentGraphics(), rect.left, CellContentBounds(cell).top + cell.measures.baseline, false);
     UnicodeDrawText(CellLabelStyle(cell.notebook())->font, cell.label);
 }
 

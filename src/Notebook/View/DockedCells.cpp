@@ -1,15 +1,25 @@
 #include "Notebook/View/DockedCells.h"
 
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/InlineCell.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/ReleasedPress.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellDrawing.h"
+#include "Notebook/View/CellHit.h"
 #include "Options/NoteFont.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacEvent.h"
+#include "Platform/MacWindow.h"
+#include "Platform/MousePress.h"
 #include "Synaptor/Handles.h"
 #include "Synaptor/Synaptor.h"
 
@@ -45,6 +55,40 @@ CellHandle dockedCell(Notebook& notebook, ExprObject const* expression)
     return cell;
 }
 
+// Something inside a docked cell follows the mouse: a text that is being selected, a button.
+class DockedPress final : public MousePress
+{
+public:
+    DockedPress(DockedCellsView& view, cellRecord& cell, std::unique_ptr<ContentPress> press)
+        : view(view), cell(cell), press(std::move(press))
+    {}
+
+    void dragTo(MacEvent const& event) override
+    {
+        inCell(event, [&](NPoint point) { press->dragTo(point); });
+    }
+    void end(MacEvent const& event) override
+    {
+        inCell(event, [&](NPoint point) { ReleaseContentPress(*press, point); });
+    }
+    void cancel() override {}
+
+private:
+    template <class Action>
+    void inCell(MacEvent const& event, Action action) const
+    {
+        cellRecord* const selected = cell ? cell->notebook().selection.theCell : nullptr;
+        if (!selected || &OutermostCell(*selected) != cell.get())
+            return;
+        const CellScope scope(*selected);
+        action(view.inCell(*cell, view.pointOf(event)));
+    }
+
+    DockedCellsView& view; // the mouse is followed only as long as it is there
+    LiveRef<cellRecord> const cell;
+    std::unique_ptr<ContentPress> const press;
+};
+
 }
 
 void NoteSetDockedCells(Notebook& notebook)
@@ -63,8 +107,9 @@ void NoteSetDockedCells(Notebook& notebook)
     }
 }
 
-DockedCellsView::DockedCellsView(MacWindow* window, Notebook& notebook)
-    : MacCustomView(window, {}), notebook(notebook)
+DockedCellsView::DockedCellsView(MacWindow* window, Notebook& notebook,
+                                 PointerWatch::StatusListener showStatus)
+    : MacCustomView(window, {}), notebook(notebook), pointer(notebook, std::move(showStatus))
 {}
 
 FixCoord DockedCellsView::wantedHeight()
@@ -91,5 +136,59 @@ void DockedCellsView::draw(NGraphics* graphics, NRect const& dirty)
         LayoutCell(cell);
         NoteDrawCell(*graphics, cell, {{0, top}}, dirty);
         top += cell.measures.height;
+    }
+}
+
+NPoint DockedCellsView::pointOf(MacEvent const& event) const
+{
+    return GetFEEventMouse(this, window() ? window()->magnification() : 1, &event);
+}
+
+cellRecord* DockedCellsView::cellAt(NPoint point) const
+{
+    for (cellRecord& cell : notebook.dockedCells)
+        if ((point.y -= cell.measures.height) < 0)
+            return &cell;
+    return nullptr;
+}
+
+NPoint DockedCellsView::inCell(cellRecord const& cell, NPoint point) const
+{
+    return {point.x, FixCoord(point.y - notebook.dockedCells.topOf(cell))};
+}
+
+// Only what the cells hold can be clicked; they themselves are never selected.
+void DockedCellsView::beginPress(MacEvent const& event)
+{
+    const NPoint point = pointOf(event);
+    const LiveRef<cellRecord> cell = cellAt(point);
+    const LiveRef<Notebook> open = notebook;
+    if (!cell || GetEvaluationServices().offerEvent(notebook, cell.get(), event) || !open || !cell ||
+        CellHitPart(*cell, inCell(*cell, point)).part != HitPart::Content)
+        return;
+    LayoutCell(*cell);
+    if (auto press = PressInContent(notebook, *cell, inCell(*cell, point), event.clickCount,
+                                    event.modifiers & ShiftKey))
+        BeginMousePress(this, std::make_unique<DockedPress>(*this, *cell, std::move(press)));
+}
+
+bool DockedCellsView::handleEvent(MacEvent& event)
+{
+    switch (event.kind) {
+    case EventKind::MouseDown:
+        pointer.end();
+        beginPress(event);
+        return true;
+    case EventKind::MouseMoved: {
+        const NPoint point = pointOf(event);
+        cellRecord* const cell = point.y < 0 ? nullptr : cellAt(point);
+        if (cell)
+            pointer.moveTo(cell, inCell(*cell, point), event.location);
+        else
+            pointer.end();
+        return true;
+    }
+    default:
+        return MacCustomView::handleEvent(event);
     }
 }

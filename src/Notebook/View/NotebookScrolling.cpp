@@ -44,9 +44,70 @@ std::int64_t NotebookView::lastScrollTop() const
     return std::max<std::int64_t>(last, 0);
 }
 
+int NotebookView::pageCount() const
+{
+    cellRecord const* const last = notebook.cells.last();
+    return last ? notebook.cells.pageBreaksBefore(*last) + 1 : 1;
+}
+
+int NotebookView::pageInView() const
+{
+    return topCell && topCell->isLinked() ? notebook.cells.pageBreaksBefore(*topCell) : 0;
+}
+
+cellRecord* NotebookView::firstCellOfPage(int number) const
+{
+    CellList const& cells = notebook.cells;
+    int first = 0, behind = cells.size();
+    while (first < behind) {
+        const int middle = (first + behind) / 2;
+        if (cells.pageBreaksBefore(*cells.at(middle)) < number)
+            first = middle + 1;
+        else
+            behind = middle;
+    }
+    cellRecord* const cell = cells.at(first);
+    return cell && cell->isHidden ? cells.nextShown(*cell) : cell;
+}
+
+void NotebookView::scrollToPage(int number)
+{
+    cellRecord* const first = firstCellOfPage(std::clamp(number, 0, pageCount() - 1));
+    if (!first)
+        return;
+    topCell = first;
+    topOffset = 0;
+    update();
+}
+
+cellRecord* NotebookView::nextInView(cellRecord const& cell) const
+{
+    cellRecord* const next = notebook.cells.nextShown(cell);
+    const bool isOnOtherPage =
+        next && showsOnePage() && notebook.cells.pageBreaksBefore(*next) != pageInView();
+    return isOnOtherPage ? nullptr : next;
+}
+
+NotebookView::Range NotebookView::scrollRange() const
+{
+    CellList const& cells = notebook.cells;
+    if (!scrollsByPages() && !showsOnePage())
+        return {0, lastScrollTop()};
+    cellRecord const* const first = firstCellOfPage(pageInView());
+    cellRecord const* const behind = firstCellOfPage(pageInView() + 1);
+    const std::int64_t top = first ? cells.topOf(*first) : 0;
+    const std::int64_t bottom = behind ? cells.topOf(*behind) : cells.totals().height;
+    return {top, std::max(top, bottom - area().height())};
+}
+
 FixCoord NotebookView::lastScrollLeft() const
 {
-    return std::max(notebook.cells.totals().width - area().width(), 0);
+    const int range =
+        GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::ScrollingOptionsHorizontalScrollRange);
+    const bool followsContent =
+        range == OptionCode::AutomaticSize || range == OptionCode::FitSize || range == OptionCode::AllSize;
+    const FixCoord last = followsContent ? notebook.cells.totals().width - area().width() : range;
+    return last > FixCoordsPerPoint ? last : 0;
 }
 
 void NotebookView::standAt(std::int64_t top)
@@ -54,8 +115,7 @@ void NotebookView::standAt(std::int64_t top)
     CellList const& cells = notebook.cells;
     cellRecord* cell = cells.atHeight(top);
     if (cell && cells.topOf(*cell) < top)
-        if (cellRecord* const next = cells.nextShown(*cell);
-            next && cells.topOf(*next) < top + area().height())
+        if (cellRecord* const next = nextInView(*cell); next && cells.topOf(*next) < top + area().height())
             cell = next;
     topCell = cell;
     topOffset = cell ? FixCoord(top - cells.topOf(*cell)) : 0;
@@ -87,7 +147,7 @@ bool NotebookView::layOutWhatShows(Patience patience)
         if (cells.topOf(*cell) <= scrollTop())
             break;
     }
-    for (cellRecord* cell = cells.nextShown(*topCell); cell; cell = cells.nextShown(*cell))
+    for (cellRecord* cell = nextInView(*topCell); cell; cell = nextInView(*cell))
         if (cells.topOf(*cell) - scrollTop() >= area().height())
             break;
         else if (!layOut(*cell))
@@ -100,7 +160,7 @@ void NotebookView::noteWhatShows()
 {
     const FixCoord height = area().height();
     std::vector<Shown> now;
-    for (cellRecord* cell = cellAt({}); cell; cell = notebook.cells.nextShown(*cell)) {
+    for (cellRecord* cell = cellAt({}); cell; cell = nextInView(*cell)) {
         const FixCoord top = placeOf(*cell).y;
         if (top >= height)
             break;
@@ -146,8 +206,9 @@ void NotebookView::update()
     isUpdateDue = false;
     for (int pass = 0; pass < mostPasses && !layOutWhatShows(Patience::MayWait); ++pass)
         ;
-    if (const std::int64_t top = scrollTop(); top < 0 || top > lastScrollTop()) {
-        standAt(std::clamp<std::int64_t>(top, 0, lastScrollTop()));
+    const auto [first, last] = scrollRange();
+    if (const std::int64_t top = scrollTop(); top < first || top > last) {
+        standAt(std::clamp(top, first, last));
         layOutWhatShows(Patience::MayWait);
     }
     left = std::clamp(left, 0, lastScrollLeft());
@@ -179,8 +240,8 @@ NPoint NotebookView::sizeOfContent()
 void NotebookView::scrollTo(std::int64_t top)
 {
     constexpr std::int64_t belowPoint = FixCoordsPerPoint - 1;
-    const std::int64_t last = lastScrollTop();
-    top = std::clamp<std::int64_t>(top >= last ? last : top & ~belowPoint, 0, last);
+    const auto [first, last] = scrollRange();
+    top = std::clamp(top >= last ? last : top & ~belowPoint, first, last);
     if (top == scrollTop())
         return;
     standAt(top);
@@ -199,6 +260,8 @@ void NotebookView::scrollSidewaysTo(FixCoord position)
 
 void NotebookView::scroll(Part part)
 {
+    if (scrollsByPages())
+        return scrollToPage(pageInView() + (part == UpArrow || part == PageUp ? -1 : 1));
     switch (part) {
     case UpArrow:
         return scrollBy(-LeastStep);
@@ -234,7 +297,9 @@ void NotebookView::handleWheel(MacEvent const& event)
         std::swap(delta.x, delta.y);
     if (delta.x)
         scrollSidewaysTo(left - delta.x);
-    if (delta.y)
+    if (delta.y && scrollsByPages())
+        scroll(delta.y > 0 ? PageUp : PageDown);
+    else if (delta.y)
         scrollBy(-delta.y);
 }
 
@@ -259,15 +324,42 @@ NotebookView::Extent NotebookView::selectionExtent() const
     return {selection.cellPart == NoteSelection::BelowCell ? bottom : top, bottom};
 }
 
+// Lines that go on beyond the window follow the caret, a little ahead of it.
+void NotebookView::scrollSidewaysToSelection()
+{
+    constexpr FixCoord ahead = 15 * FixCoordsPerPoint, nearStart = 100 * FixCoordsPerPoint;
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type != NoteSelection::Content || !selection.content)
+        return;
+    cellRecord const& cell = OutermostCell(*selection.theCell);
+    NRect rect;
+    {
+        const CellScope scope(*selection.theCell);
+        rect = RectInOutermostCell(*selection.theCell, scope.shown().selectionRect(*selection.content));
+    }
+    const FixCoord room = CellBounds(cell).right - CellBracketAreaWidth(cell);
+    const FixCoord start = sidewaysOf(cell), end = start + room;
+    if (rect.left >= start && rect.right <= end)
+        return;
+    FixCoord wanted = rect.right > end ? rect.right + ahead - room : start;
+    if (rect.left < wanted)
+        wanted = rect.left < nearStart ? 0 : rect.left - ahead;
+    scrollSidewaysTo(wanted);
+}
+
 void NotebookView::scrollToSelection()
 {
     constexpr FixCoord margin = 3 * FixCoordsPerPoint;
     constexpr int mostPasses = 3; // cells on the way may turn out to be higher or lower
     update();
     cellRecord* const cell = notebook.selection.theCell;
-    if (!cell || !cell->isLinked())
+    if (!cell || !cell->isLinked() || OutermostCell(*cell).isDocked)
         return;
     ValidateCell(*cell);
+    if (scrollsByPages() || showsOnePage())
+        if (const int number = notebook.cells.pageBreaksBefore(OutermostCell(*cell)); number != pageInView())
+            scrollToPage(number);
+    scrollSidewaysToSelection();
     for (int pass = 0; pass < mostPasses; ++pass) {
         const Extent extent = selectionExtent();
         const std::int64_t height = area().height(), top = scrollTop(), bottom = top + height;

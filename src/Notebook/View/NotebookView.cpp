@@ -15,7 +15,6 @@
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Input/NoteDrag.h"
 #include "Notebook/NoteCommands.h"
-#include "Notebook/View/CellCursors.h"
 #include "Notebook/View/CellDrawing.h"
 #include "Options/NoteFont.h"
 #include "Platform/EventUtilities.h"
@@ -35,7 +34,8 @@ NRect moved(NRect rect, NPoint by)
 }
 
 NotebookView::NotebookView(MacWindow* window, NRect const& frame, Notebook& notebook)
-    : MacCustomView(window, frame), notebook(notebook), caret([this](bool isShown) { showCaret(isShown); })
+    : MacCustomView(window, frame), notebook(notebook), caret([this](bool isShown) { showCaret(isShown); }),
+      pointer(notebook, [this](std::u16string_view text) { showStatus(text); }), shownTooltip(notebook)
 {
     notebook.display = this;
     setAcceptsDrags(true);
@@ -67,7 +67,11 @@ NPoint NotebookView::placeOf(cellRecord const& cell) const
 
 cellRecord* NotebookView::cellAt(NPoint point) const
 {
-    return notebook.cells.atHeight(scrollTop() + point.y);
+    cellRecord* const cell = notebook.cells.atHeight(scrollTop() + point.y);
+    if (!cell || !showsOnePage() || notebook.cells.pageBreaksBefore(*cell) <= pageInView())
+        return cell;
+    cellRecord* const behind = firstCellOfPage(pageInView() + 1);
+    return behind ? notebook.cells.previousShown(*behind) : cell;
 }
 
 NPoint NotebookView::inCell(cellRecord const& cell, NPoint point) const
@@ -111,6 +115,12 @@ void NotebookView::showDropMark(NRect const& mark)
             invalidateArea(changed);
 }
 
+void NotebookView::showStatus(std::u16string_view text)
+{
+    if (tellStatus)
+        tellStatus(text);
+}
+
 void NotebookView::layoutChanged()
 {
     if (std::exchange(isUpdateDue, true))
@@ -125,6 +135,7 @@ void NotebookView::layoutChanged()
 void NotebookView::selectionChanged()
 {
     caret.restart();
+    layoutChanged(); // rulers and toolbars show the selection too
 }
 
 void NotebookView::showCaret(bool isShown)
@@ -151,11 +162,12 @@ void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
     const PortScope port(*graphics);
     GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background, 1);
     if (notebook.cells.isEmpty()) {
-        if (notebook.selection.type == NoteSelection::EmptyNotebook)
+        if (notebook.selection.type == NoteSelection::EmptyNotebook &&
+            isOn(CellStyleCommand::ShowCellBracket))
             GFXInvertRect(graphics, {0, 3 * FixCoordsPerPoint, area().right, 4 * FixCoordsPerPoint});
         return;
     }
-    for (cellRecord* cell = cellAt({0, dirty.top}); cell; cell = notebook.cells.nextShown(*cell)) {
+    for (cellRecord* cell = cellAt({0, dirty.top}); cell; cell = nextInView(*cell)) {
         const NPoint place = placeOf(*cell);
         if (place.y >= dirty.bottom)
             break;
@@ -182,19 +194,16 @@ bool NotebookView::handleEvent(MacEvent& event)
     }
     case EventKind::ModifiersChanged:
         return GetEvaluationServices().offerEvent(notebook, nullptr, event);
-    case EventKind::MouseMoved: {
-        if (GetEvaluationServices().offerEvent(notebook, nullptr, event))
-            return true;
-        const NPoint point = pointOf(event);
-        cellRecord* const cell = cellAt(point);
-        const bool isBelow = !cell || placeOf(*cell).y + cell->measures.height <= point.y;
-        FESetCursor(isBelow ? MouseCursor::BetweenCells : NoteCursorAt(*cell, inCell(*cell, point)));
+    case EventKind::MouseMoved:
+        if (!GetEvaluationServices().offerEvent(notebook, nullptr, event))
+            handleMouseMove(event);
         return true;
-    }
     case EventKind::MouseWheel:
+        pointer.end();
         handleWheel(event);
         return true;
     case EventKind::MouseDown:
+        pointer.end();
         BeginNotebookPress(*this, notebook, event);
         caret.restart();
         return true;
@@ -211,6 +220,7 @@ bool NotebookView::handleEvent(MacEvent& event)
         [[fallthrough]];
     case EventKind::KeyDown:
     case EventKind::KeyRepeat:
+        pointer.end();
         return handleKey(event) || MacCustomView::handleEvent(event);
     default:
         return MacCustomView::handleEvent(event);
@@ -220,6 +230,16 @@ bool NotebookView::handleEvent(MacEvent& event)
 NPoint NotebookView::pointOf(MacEvent const& event) const
 {
     return GetFEEventMouse(this, MacView::window() ? MacView::window()->magnification() : 1, &event);
+}
+
+void NotebookView::handleMouseMove(MacEvent const& event)
+{
+    const NPoint point = pointOf(event);
+    if (!area().contains(point))
+        return pointer.end();
+    cellRecord* const cell = cellAt(point);
+    const bool isBelow = !cell || placeOf(*cell).y + cell->measures.height <= point.y;
+    pointer.moveTo(isBelow ? nullptr : cell, isBelow ? point : inCell(*cell, point), event.location);
 }
 
 bool NotebookView::handleKey(MacEvent const& event)

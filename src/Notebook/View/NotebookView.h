@@ -6,6 +6,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CaretBlink.h"
 #include "Notebook/View/PageBreaks.h"
+#include "Notebook/View/PointerWatch.h"
 #include "Platform/MacView.h"
 
 #include <functional>
@@ -22,6 +23,11 @@ public:
     // How far down the view stands in the notebook, and how far it can go.
     std::int64_t scrollTop() const;
     std::int64_t lastScrollTop() const;
+    // Some notebooks turn over instead, from one of the pages that their cells begin to the next.
+    bool scrollsByPages() const { return isOn(CellStyleCommand::ScrollingOptionsPagewiseScrolling); }
+    int pageCount() const;
+    int pageInView() const;
+    void scrollToPage(int number);
     void scrollTo(std::int64_t top);
     void scrollBy(FixCoord distance) { scrollTo(scrollTop() + distance); }
     // The same for what is wider than the window.
@@ -45,8 +51,13 @@ public:
     // Shows the cells that stay at the top of the window.
     void setDockedView(MacView* view) { dockedView = view; }
 
-    // Where something dragged would be dropped; empty for nowhere.
+    // Where something dragged would come to; empty for nowhere.
     void showDropMark(NRect const& mark);
+    // For others; what lies under the mouse has one of its own.
+    Tooltip& tooltip() { return shownTooltip; }
+    // What goes on at the moment; the listener shows it.
+    void showStatus(std::u16string_view text);
+    void setStatusListener(PointerWatch::StatusListener listener) { tellStatus = std::move(listener); }
 
     void drawTo(NGraphics& graphics) { draw(&graphics, area()); }
 
@@ -70,8 +81,20 @@ private:
     void draw(NGraphics* graphics, NRect const& dirty) override;
     bool handleKey(MacEvent const& event);
     void handleWheel(MacEvent const& event);
+    void handleMouseMove(MacEvent const& event);
 
     void invalidateArea(NRect const& rect);
+
+    bool isOn(CellStyleCommand option) const { return GetCellStyleBool(notebook.resolvedStyle(), option); }
+    // Then what belongs to other pages does not show.
+    bool showsOnePage() const { return isOn(CellStyleCommand::ScrollingOptionsPagewiseDisplay); }
+    cellRecord* firstCellOfPage(int number) const;
+    cellRecord* nextInView(cellRecord const& cell) const;
+    struct Range
+    {
+        std::int64_t first, last;
+    };
+    Range scrollRange() const;
 
     FixCoord pageStep() const;
     void standAt(std::int64_t top);
@@ -86,6 +109,7 @@ private:
     void findPages();
     void showMoved(FixCoord distance);
     FixCoord sidewaysOf(cellRecord const& cell) const;
+    void scrollSidewaysToSelection();
     void showCaret(bool isShown);
     struct Extent
     {
@@ -110,8 +134,11 @@ private:
     PageBreaks pages; // none unless they show
 
     CaretBlink caret;
+    PointerWatch pointer;
+    Tooltip shownTooltip;
     NRect dropMark = EmptyRect;
     std::function<void()> tellScrolled;
+    PointerWatch::StatusListener tellStatus;
     MacView* dockedView = nullptr;
     int page = 0;
     FixCoord widthToMeasure = 0; // in place of the view's own

@@ -7,6 +7,8 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/DockedCells.h"
+#include "Notebook/View/MacNoteToolbar.h"
+#include "Notebook/View/MacRulerView.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/NoteFont.h"
 #include "Platform/Controls/MacControl.h"
@@ -110,15 +112,20 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
         items.push_back({NString(percent, 10).append(u"%")});
     magnificationPopUp->setItems(items);
 
-    docked = FERef<DockedCellsView>::make(this, notebook);
+    docked = FERef<DockedCellsView>::make(this, notebook,
+                                          [this](std::u16string_view text) { setStatusText(text); });
     cells = FERef<NotebookView>::make(this, contentBounds(), notebook);
     cells->setDockedView(docked.get());
+    ruler = FERef<MacRulerView>::make(this, *cells, notebook);
     cells->setScrollListener([this] { followScrolling(); });
+    cells->setStatusListener([this](std::u16string_view text) { setStatusText(text); });
     verticalBar->setScrollAction([this](MacView::Part part) {
         const int value = verticalBar->value();
         const std::int64_t last = cells->lastScrollTop();
         if (part != MacView::Thumb)
             cells->scroll(part);
+        else if (cells->scrollsByPages())
+            cells->scrollToPage(value);
         else
             cells->scrollTo(value == inPoints(last) ? last : std::int64_t(value) * FixCoordsPerPoint);
     });
@@ -128,6 +135,7 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
         else
             cells->scrollSideways(part);
     });
+    followed = readWindowOptions();
     updateParts();
     followContent();
     updateTitle();
@@ -137,6 +145,7 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
 NotebookWindow::~NotebookWindow()
 {
     cells->setScrollListener({});
+    cells->setStatusListener({});
 }
 
 double NotebookWindow::magnification() const
@@ -168,6 +177,22 @@ void NotebookWindow::updateParts()
     placeParts();
     showMagnification();
     showStatus();
+    showToolbars();
+}
+
+void NotebookWindow::showToolbars()
+{
+    const bool hasToolbar = HasWindowBar(shown.resolvedStyle(), WindowBar::Toolbar);
+    if (hasToolbar && !tools) {
+        tools = FERef<MacNoteToolbar>::make();
+        setToolbar(FERef<MacToolbar>(tools));
+    }
+    if (isToolbarVisible() != hasToolbar)
+        showToolbar(hasToolbar);
+    if (hasToolbar)
+        tools->update(shown);
+    if (ruler->isVisible())
+        ruler->update();
 }
 
 void NotebookWindow::placeParts()
@@ -175,11 +200,15 @@ void NotebookWindow::placeParts()
     if (std::exchange(isPlacing, true))
         return;
     WindowContents contents;
-    contents.dockedHeight = docked->wantedHeight();
+    dockedHeight = docked->wantedHeight();
+    contents.dockedHeight = FixCoord(dockedHeight * magnification());
+    if (HasWindowBar(shown.resolvedStyle(), WindowBar::Ruler))
+        contents.rulerHeight = FixCoord(MacRulerView::Height * magnification());
     contents.scrollsSideways = cells->lastScrollLeft() > 0;
     const WindowParts parts = ComputeWindowParts(contentBounds(), shown.resolvedStyle(), contents);
     beginViewLayout();
     placeView(*docked, parts.dockedCells);
+    placeView(*ruler, parts.ruler);
     placeView(*cells, parts.cells);
     placeView(*verticalBar, parts.verticalBar);
     placeView(*horizontalBar, parts.horizontalBar);
@@ -216,20 +245,24 @@ void NotebookWindow::followContent()
 void NotebookWindow::followScrolling()
 {
     followContent();
-    verticalBar->setRange(0, inPoints(cells->lastScrollTop()));
-    verticalBar->setSteps(inPoints(cells->bounds().height()) * 7 / 8, 24);
-    verticalBar->setValue(inPoints(cells->scrollTop()));
+    const bool isByPages = cells->scrollsByPages();
+    verticalBar->setRange(0, isByPages ? cells->pageCount() - 1 : inPoints(cells->lastScrollTop()));
+    verticalBar->setSteps(isByPages ? 1 : inPoints(cells->bounds().height()) * 7 / 8, isByPages ? 1 : 24);
+    verticalBar->setValue(isByPages ? cells->pageInView() : inPoints(cells->scrollTop()));
     horizontalBar->setRange(0, inPoints(cells->lastScrollLeft()));
     horizontalBar->setSteps(inPoints(cells->bounds().width()) / 2, 16);
     horizontalBar->setValue(inPoints(cells->scrollLeft()));
     const bool hasBar = horizontalBar->isVisible();
     if (partsGeneration != shown.generation()) {
+        followWindowOptions();
         updateParts();
         updateTitle();
-    } else if (hasBar != (cells->lastScrollLeft() > 0) &&
-               HasWindowElement(shown.resolvedStyle(), WindowElement::HorizontalScrollBar))
+    } else if (docked->wantedHeight() != dockedHeight ||
+               (hasBar != (cells->lastScrollLeft() > 0) &&
+                HasWindowElement(shown.resolvedStyle(), WindowElement::HorizontalScrollBar)))
         placeParts();
     showStatus();
+    showToolbars();
     if (isModifiedShown != ShowsModifiedMark(shown) ||
         isEvaluationShown != GetEvaluationServices().hasRunningEvaluation(shown))
         updateTitle();
@@ -279,9 +312,46 @@ void NotebookWindow::recordPlace(MacEvent const& change)
     bool isByUser = false, isSized = false;
     change.getParameter(EventParameter::UserResize, isByUser);
     change.getParameter(EventParameter::SizeChanged, isSized);
-    if (isByUser && isVisible())
-        shown.recordWindowOptions(
-            SetWindowGeometryOptions(globalContentBounds(), shown.style(), PlaceOptions, {isSized, true}));
+    if (!isByUser || !isVisible() || followed.isFullScreen)
+        return;
+    shown.recordWindowOptions(
+        SetWindowGeometryOptions(globalContentBounds(), shown.style(), PlaceOptions, {isSized, true}));
+    followed = readWindowOptions();
+}
+
+NotebookWindow::WindowOptions NotebookWindow::readWindowOptions() const
+{
+    sCellStyle const* const style = shown.resolvedStyle();
+    const bool isFullScreen = IsFullScreenSize(style, PlaceOptions);
+    return {GetCellStylePoint(style, CellStyleCommand::WindowSize),
+            GetCellStyleRect(style, CellStyleCommand::WindowMargins),
+            isFullScreen ? unsigned(NoTitleBar) : attributesOf(style),
+            GetCellStyleBool(style, CellStyleCommand::Visible),
+            GetCellStyleBool(style, CellStyleCommand::Selectable),
+            isFullScreen};
+}
+
+// A kernel, or the user in the option inspector, wants the window otherwise.
+void NotebookWindow::followWindowOptions()
+{
+    const WindowOptions before = std::exchange(followed, readWindowOptions());
+    for (unsigned bit = 1, changed = before.attributes ^ followed.attributes; changed; bit *= 2, changed /= 2)
+        if (changed % 2)
+            setAttribute(WindowAttribute(bit), followed.attributes & bit);
+    if (followed.isVisible != before.isVisible)
+        setVisible(followed.isVisible);
+    if (before.isSelectable && !followed.isSelectable)
+        NoteDeselect(shown);
+    if (followed.size == before.size && followed.margins == before.margins)
+        return;
+    if (followed.isFullScreen && !before.isFullScreen)
+        placeBeforeFullScreen = globalContentBounds();
+    const NRect place = before.isFullScreen && !followed.isFullScreen
+                            ? placeBeforeFullScreen
+                            : ComputeWindowRects(globalContentBounds(), shown.resolvedStyle(), PlaceOptions,
+                                                 {DefaultPlace, {}});
+    moveTo({place.left, place.top});
+    sizeTo(place.width(), place.height());
 }
 
 bool NotebookWindow::handleEvent(MacEvent& event)
@@ -297,9 +367,12 @@ bool NotebookWindow::handleEvent(MacEvent& event)
     case EventKind::CommandProcess: {
         MacView* control = nullptr;
         event.getParameter(EventParameter::Control, control);
-        if (control != magnificationPopUp.get())
+        if (control == magnificationPopUp.get())
+            chooseMagnification();
+        else if (control && tools && tools->takeChoice(*control))
+            setFocus(cells.get());
+        else
             return MacWindow::handleEvent(event);
-        chooseMagnification();
         return true;
     }
     default:
@@ -310,4 +383,21 @@ bool NotebookWindow::handleEvent(MacEvent& event)
 void SetNotebookMenus(std::span<const FERef<MacMenu>> menus)
 {
     notebookMenus().assign(menus.begin(), menus.end());
+}
+
+static NotebookWindow* windowOf(Notebook const& notebook)
+{
+    return dynamic_cast<NotebookWindow*>(notebook.window());
+}
+
+void ShowTooltipForm(Notebook& notebook, ExprObject const* content, cellRecord* around)
+{
+    if (NotebookWindow* const window = windowOf(notebook))
+        window->view().tooltip().show(content, around);
+}
+
+void TooltipSetPlacement(Notebook& notebook, TooltipPlacement placement, NPoint anchor)
+{
+    if (NotebookWindow* const window = windowOf(notebook))
+        window->view().tooltip().place(placement, window->view().convertPoint(anchor, nullptr));
 }

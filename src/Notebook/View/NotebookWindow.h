@@ -10,6 +10,8 @@
 
 class DockedCellsView;
 class MacControl;
+class MacNoteToolbar;
+class MacRulerView;
 
 class NotebookWindow : public MacWindow
 {
@@ -34,19 +36,37 @@ private:
     void placeParts();
     void followContent();
     void recordPlace(MacEvent const& change);
+    void followWindowOptions();
     void followScrolling();
     void chooseMagnification();
     void showMagnification();
     void showStatus();
+    void showToolbars();
 
     Notebook& shown;
     FERef<NotebookView> cells;
     FERef<DockedCellsView> docked;
+    FERef<MacRulerView> ruler;
+    FERef<MacNoteToolbar> tools; // null until it was first asked for
     FERef<MacControl> verticalBar, horizontalBar, status, magnificationPopUp;
     std::u16string statusText;
     ExprRef dockedCellsMadeOf;
+    // What the notebook's options said about the window when it last followed them.
+    struct WindowOptions
+    {
+        NPoint size;
+        NRect margins;
+        unsigned attributes = 0;
+        bool isVisible = true, isSelectable = true, isFullScreen = false;
+        friend bool operator==(WindowOptions const&, WindowOptions const&) = default;
+    };
+    WindowOptions readWindowOptions() const;
+    WindowOptions followed;
+    NRect placeBeforeFullScreen;
+
     std::uint32_t partsGeneration = 0; // of the notebook, for which the parts stand
-    std::int64_t contentHeight = -1;   // to which the window was fitted
+    FixCoord dockedHeight = 0;
+    std::int64_t contentHeight = -1; // to which the window was fitted
     bool isPlacing = false, isFitting = false, isModifiedShown = false, isEvaluationShown = false;
 };
 

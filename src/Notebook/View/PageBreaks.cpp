@@ -2,6 +2,7 @@
 
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellPages.h"
+#include "Cells/Layout/PageGeometry.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Notebook/CellGroups.h"
@@ -39,8 +40,8 @@ bool isKeptTogether(cellRecord const* before, cellRecord const& cell)
 
 FixCoord pageHeight(Notebook& notebook)
 {
-    constexpr FixCoord usualPaper = 648 * OnePoint;
-    return FixCoord(usualPaper * GetNoteFontMagnificationRatio(notebook.resolvedStyle()->font));
+    sCellStyle const* const style = notebook.resolvedStyle();
+    return FixCoord(PrintableSize(style).y * GetNoteFontMagnificationRatio(style->font));
 }
 
 }

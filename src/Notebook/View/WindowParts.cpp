@@ -15,6 +15,13 @@ constexpr FixCoord points(int count)
 constexpr FixCoord BarWidth = points(15), BottomHeight = points(24), StatusWidth = points(220),
                    StatusInset = points(8), MagnificationWidth = points(76);
 
+NRect takeTop(NRect& from, FixCoord height)
+{
+    NRect part = from;
+    part.bottom = from.top = std::min(from.top + CeilToPoint(height), from.bottom);
+    return part;
+}
+
 NRect takeLeft(NRect& from, FixCoord width)
 {
     NRect part = from;
@@ -27,6 +34,11 @@ NRect takeLeft(NRect& from, FixCoord width)
 bool HasWindowElement(sCellStyle const* style, WindowElement element)
 {
     return GetCellStyleInt(style, CellStyleCommand::WindowElements) & int(element);
+}
+
+bool HasWindowBar(sCellStyle const* style, WindowBar bar)
+{
+    return GetCellStyleInt(style, CellStyleCommand::WindowToolbars) & int(bar);
 }
 
 WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, WindowContents const& contents)
@@ -50,11 +62,8 @@ WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, Win
         if (hasSidewaysBar)
             parts.horizontalBar = bottom;
     }
-    if (contents.dockedHeight > 0) {
-        parts.dockedCells = parts.cells;
-        parts.dockedCells.bottom = parts.cells.top =
-            std::min(parts.cells.top + CeilToPoint(contents.dockedHeight), parts.cells.bottom);
-    }
+    parts.dockedCells = takeTop(parts.cells, contents.dockedHeight);
+    parts.ruler = takeTop(parts.cells, contents.rulerHeight);
     if (has(WindowElement::VerticalScrollBar)) {
         parts.verticalBar = parts.cells;
         parts.verticalBar.left = parts.cells.right = std::max(parts.cells.right - BarWidth, parts.cells.left);

@@ -15,15 +15,23 @@ enum class WindowElement
 };
 bool HasWindowElement(sCellStyle const* style, WindowElement element);
 
+// Those of the option WindowToolbars.
+enum class WindowBar
+{
+    Ruler = 1,
+    Toolbar = 2
+};
+bool HasWindowBar(sCellStyle const* style, WindowBar bar);
+
 // What is not there is empty.
 struct WindowParts
 {
-    NRect dockedCells, cells, verticalBar, horizontalBar, status, magnification;
+    NRect dockedCells, ruler, cells, verticalBar, horizontalBar, status, magnification;
 };
 
 struct WindowContents
 {
-    FixCoord dockedHeight = 0;
+    FixCoord dockedHeight = 0, rulerHeight = 0;
     bool scrollsSideways = false; // else the status area gets the room of that scroll bar
 };
 WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, WindowContents const& contents);

@@ -153,6 +153,7 @@ void MacToolbar::addItem(std::string const& identifier)
             continue;
         Toolkit::Shown& shown = toolkit_->shown[identifier];
         if (item.makeView && (shown.view = item.makeView(toolkit_->window))) {
+            shown.view->widget()->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
             shown.action = toolkit_->bar->addWidget(shown.view->widget());
             break;
         }

@@ -8,6 +8,7 @@
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/WindowSurface.h"
 
+#include <QCursor>
 #include <QDropEvent>
 #include <QPaintEvent>
 
@@ -22,7 +23,7 @@ MacView* ViewWidget::viewOf(QWidget* widget)
     return nullptr;
 }
 
-// Only now is it known what kind of view it is.
+// While the view is being made, it is not known yet of what kind it is.
 void ViewWidget::configure()
 {
     setAttribute(Qt::WA_OpaquePaintEvent, view_->drawsItself());
@@ -86,13 +87,21 @@ bool ViewWidget::event(QEvent* event)
         return true;
     MacEvent out = ToMacEvent(*event);
     switch (event->type()) {
-    case QEvent::Polish:
+    case QEvent::Show:
+    case QEvent::Enter:
         configure();
         break;
     case QEvent::FocusIn:
     case QEvent::FocusOut:
         out.kind = EventKind::ViewFocusChanged;
         out.setParameter(EventParameter::Focused, event->type() == QEvent::FocusIn);
+        break;
+    case QEvent::Leave:
+        // The place tells that the mouse is elsewhere.
+        if (view_->drawsItself()) {
+            out.kind = EventKind::MouseMoved;
+            out.location = ToNPoint(QPointF(QCursor::pos()));
+        }
         break;
     case QEvent::Resize:
     case QEvent::Move:

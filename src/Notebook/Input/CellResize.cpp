@@ -1,0 +1,76 @@
+#include "Notebook/Input/CellResize.h"
+
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLengths.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Input/NoteClick.h"
+#include "Notebook/SelectionProtection.h"
+#include "Notebook/View/NotebookView.h"
+#include "Resources/TextResources.h"
+
+#include <algorithm>
+
+namespace {
+
+class CellResize final : public NotePress
+{
+public:
+    CellResize(Notebook& notebook, cellRecord& cell, NPoint point)
+        : notebook(notebook), cell(cell), start(point.y), height(CellContentBounds(cell).height()),
+          least(ScaledLength(
+              cell.effectiveStyle,
+              GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellElementSpacingsCellMinHeight)))
+    {}
+
+    void dragTo(NotebookView& view, NPoint point) override
+    {
+        if (!cell || !cell->isLinked())
+            return;
+        const FixCoord way = view.inCell(*cell, point).y - start;
+        moved = FloorToPoint(std::max(way, std::max(least, FixCoordsPerPoint) - height));
+        const NPoint corner = view.placeOf(*cell);
+        const FixCoord bottom = corner.y + cell->measures.height + moved;
+        view.showDropMark({0, bottom, CellBounds(*cell).right, bottom + FixCoordsPerPoint});
+        view.showStatus(
+            FromUTF8(FormatMessageText(GetTextResourceString(TextResource::resizeCellStatus),
+                                       std::array{MessageArgument(FixCoordToPoints(heightAtFullSize()))})));
+    }
+    void release(NotebookView& view, NPoint point) override
+    {
+        dragTo(view, point);
+        view.showDropMark(EmptyRect);
+        view.showStatus({});
+        if (!cell || !cell->isLinked())
+            return;
+        NoteSelectBracket(notebook, *cell);
+        if (moved == 0)
+            return;
+        const FixCoord width = GetCellStylePoint(cell->effectiveStyle, CellStyleCommand::CellSize).x;
+        CellListEdit(notebook).setStyle(
+            *cell, cell->styleName,
+            SetCellStylePoint(cell->cellStyle, CellStyleCommand::CellSize, {width, heightAtFullSize()}));
+    }
+
+private:
+    FixCoord heightAtFullSize() const
+    {
+        return FixCoord((height + moved) / GetNoteFontMagnificationRatio(cell->effectiveStyle->font));
+    }
+
+    Notebook& notebook;
+    LiveRef<cellRecord> const cell;
+    FixCoord const start, height, least;
+    FixCoord moved = 0;
+};
+
+}
+
+std::unique_ptr<NotePress> NoteTrackCellResize(Notebook& notebook, cellRecord& cell, NPoint point)
+{
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return nullptr;
+    return std::make_unique<CellResize>(notebook, cell, point);
+}

@@ -1,0 +1,61 @@
+#include "Notebook/View/CellHit.h"
+
+#include "Cells/CellRecord.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/View/BracketMarks.h"
+#include "Notebook/View/CellBrackets.h"
+#include "Notebook/View/CellLabels.h"
+#include "Notebook/View/ErrorIcons.h"
+#include "Notebook/View/GroupOpeners.h"
+
+namespace {
+
+bool isIn(NRect const& rect, NPoint point)
+{
+    return !rect.isEmpty() && rect.contains(point);
+}
+
+// The brackets of groups go from cell to cell; the gaps are only at their ends.
+HitPart partOfGroupBracket(cellRecord const& cell, int level, FixCoord y)
+{
+    const NRect own = CellBracketRect(cell);
+    cellRecord& head = *CellNthParent(const_cast<cellRecord&>(cell), level);
+    cellRecord const* next = cell.node.next;
+    while (next && next->isHidden)
+        next = next->node.next;
+    if (y >= own.bottom && (!next || !CellIsInGroupOf(head, *next)))
+        return HitPart::GapBelow;
+    return y < own.top && &head == &cell ? HitPart::GapAbove : HitPart::Bracket;
+}
+
+}
+
+CellHit CellHitPart(cellRecord const& cell, NPoint point)
+{
+    if (isIn(NoteErrorIconRect(cell), point))
+        return {HitPart::ErrorIcon};
+    if (isIn(NoteGroupOpenerRect(cell), point))
+        return {HitPart::GroupOpener};
+
+    const NRect bracket = CellBracketRect(cell);
+    const bool isBesideBracket = point.y >= bracket.top && point.y < bracket.bottom;
+    const int level = NoteBracketLevelAt(cell, point.x);
+    if (level > 0)
+        return {partOfGroupBracket(cell, level, point.y), level};
+    if (level == 0 && isIn(NoteSizeHandleRect(cell), point))
+        return {HitPart::SizeHandle};
+    if (isBesideBracket && (level == 0 || CellIsClosed(cell)))
+        return {HitPart::Bracket};
+    if (isIn(CellGroupIconRect(cell), point))
+        return {HitPart::Bracket, 1};
+
+    if (isIn(NoteCellLabelRect(cell), point))
+        return {HitPart::Label};
+    if (isIn(CellLabelRect(cell), point))
+        return {HitPart::HeaderLine};
+    const NRect content = CellContentBounds(cell);
+    return {point.y < content.top       ? HitPart::GapAbove
+            : point.y >= content.bottom ? HitPart::GapBelow
+                                        : HitPart::Content};
+}

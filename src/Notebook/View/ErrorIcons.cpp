@@ -1,0 +1,77 @@
+#include "Notebook/View/ErrorIcons.h"
+
+#include "Boxes/BoxErrors.h"
+#include "Cells/CellScope.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLengths.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/ErrorScopes.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Text/UTF8.h"
+
+namespace {
+
+constexpr FixCoord Pixel = FixCoordsPerPoint;
+
+TypesetContent const* boxesOf(cellRecord const& cell)
+{
+    return cell.isNative ? dynamic_cast<TypesetContent const*>(cell.content.get()) : nullptr;
+}
+
+}
+
+bool CellEmphasizesErrors(cellRecord const& cell)
+{
+    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors))
+        return true;
+    TypesetContent const* const boxes = boxesOf(cell);
+    return boxes && boxes->root().has(BoxMark::HoldsErrors);
+}
+
+NRect NoteErrorIconRect(cellRecord const& cell)
+{
+    constexpr FixCoord side = 10 * Pixel, gap = 3 * Pixel;
+    const NRect bracket = CellBracketRect(cell);
+    if (bracket.isEmpty() || CellIsClosed(cell) || !CellEmphasizesErrors(cell))
+        return EmptyRect;
+    const FixCoord size = ScaledLength(cell.effectiveStyle, side);
+    const FixCoord right = bracket.right - gap, top = bracket.top + gap;
+    return {right - size, top, right, top + size};
+}
+
+// A red sign with an exclamation mark.
+void NoteDrawErrorIcon(cellRecord const& cell)
+{
+    constexpr RGBColor red = {0xD8D8, 0x3333, 0x2626}, white = {0xFFFF, 0xFFFF, 0xFFFF};
+    const NRect icon = NoteErrorIconRect(cell);
+    if (icon.isEmpty())
+        return;
+    NGraphics* const graphics = GetCurrentGraphics();
+    const FixCoord unit = icon.width() / 10, middle = (icon.left + icon.right) / 2;
+    GFXSetForeground(graphics, red);
+    GFXPaintOval(graphics, icon, 0, 0);
+    GFXSetForeground(graphics, white);
+    GFXPaintRect(graphics, NRect{middle - unit / 2, icon.top + 2 * unit, middle + unit - unit / 2,
+                                 icon.top + 6 * unit});
+    GFXPaintRect(graphics, NRect{middle - unit / 2, icon.top + 7 * unit, middle + unit - unit / 2,
+                                 icon.top + 8 * unit});
+    GFXPenNormal(graphics);
+}
+
+void ReportCellErrors(cellRecord& cell)
+{
+    ErrorList errors;
+    {
+        const CellScope scope(cell);
+        if (boxesOf(cell))
+            errors = BoxCollectAllErrors(boxesOf(cell)->root());
+    }
+    if (errors.empty() || InsertMessageCell(ErrorListToMessageCellExpr(errors), false))
+        return;
+    for (ErrorMessage const& error : errors)
+        ReportError(kUntranslatedMessage, "%s", ToUTF8(ExprToNoteString(error.expression.get()).view()));
+    FlushErrorDialog(false);
+}

@@ -1,0 +1,14 @@
+// The sign in the bracket of a cell that holds errors. A click on it tells them.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+struct cellRecord;
+
+// Its option says so, or its boxes could not be read or laid out.
+bool CellEmphasizesErrors(cellRecord const& cell);
+// Empty without errors.
+NRect NoteErrorIconRect(cellRecord const& cell);
+void NoteDrawErrorIcon(cellRecord const& cell);
+// What is wrong with the cell's boxes goes where errors go.
+void ReportCellErrors(cellRecord& cell);

@@ -1,0 +1,169 @@
+#include "Notebook/View/MacRulerView.h"
+
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLengths.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Drawing/WindowArea.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/View/MarginPress.h"
+#include "Notebook/View/NotebookView.h"
+#include "Notebook/View/RulerUnits.h"
+#include "Platform/Cursors.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacEvent.h"
+#include "Resources/SystemAppearance.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr FixCoord Pixel = FixCoordsPerPoint;
+constexpr FixCoord StripHeight = 14 * Pixel; // of the ticks; the marks stand below
+constexpr FixCoord MarkReach = 6 * Pixel;    // how near a click has to be
+
+void line(NPoint from, NPoint to)
+{
+    const NPoint ends[] = {from, to};
+    GFXPolyLine(GetCurrentGraphics(), ends, false);
+}
+
+RGBColor between(RGBColor const& a, RGBColor const& b)
+{
+    const auto middle = [](std::uint16_t x, std::uint16_t y) { return std::uint16_t((x + y) / 2); };
+    return {middle(a.red, b.red), middle(a.green, b.green), middle(a.blue, b.blue)};
+}
+
+double magnificationOf(Notebook& notebook)
+{
+    return GetNoteFontMagnificationRatio(notebook.resolvedStyle()->font);
+}
+
+RulerMarks marksOf(Notebook& notebook, FixCoord scrolled)
+{
+    cellRecord* const selected = FirstSelectedCell(notebook);
+    if (!selected)
+        return {};
+    cellRecord const& cell = OutermostCell(*selected);
+    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins);
+    const FixCoord pageEnd =
+        CellFrameRect(cell).right + CellFrameLabelInsets(cell).right + margins.right - scrolled;
+    return {CellLeftIndent(cell) + margins.left - scrolled, pageEnd - margins.right, pageEnd, true};
+}
+
+}
+
+MacRulerView::MacRulerView(MacWindow* window, NotebookView& cells, Notebook& notebook)
+    : MacCustomView(window, {}), cells(cells), notebook(notebook)
+{}
+
+void MacRulerView::update()
+{
+    const FixCoord scrolled = cells.scrollLeft();
+    const Shown now = {marksOf(notebook, scrolled), scrolled, magnificationOf(notebook), int(GetRulerUnit())};
+    if (now == shown)
+        return;
+    shown = now;
+    invalidate();
+}
+
+void MacRulerView::drawTicks(NRect const& strip) const
+{
+    constexpr FixCoord heights[] = {2 * Pixel, 4 * Pixel, 6 * Pixel, StripHeight};
+    constexpr FixCoord labelGap = 2 * Pixel, labelSize = 9 * Pixel;
+    const RGBColor text = FEGetSystemColor("DialogText");
+    const RGBColor pale = between(text, FEGetSystemColor("Toolbar"));
+    sNoteFont* const font = SetNoteFontColor(
+        SetNoteFontMagnification(SetNoteFontSize(PlainNoteFont(GetDefaultNoteFont()), labelSize), 1), text);
+
+    const RulerUnit unit = GetRulerUnit();
+    const RulerTicks ticks = RulerTicksFor(unit, shown.magnification);
+    const int ofMajor = ticks.ofMiddle * ticks.ofMajor, ofLabelled = ofMajor * ticks.ofLabelled;
+    const double scale = shown.magnification * FixCoordsPerPoint;
+    const FixCoord margin =
+        GetCellStyleRect(notebook.resolvedStyle(), CellStyleCommand::PrintingOptionsPrintingMargins).left;
+    const double first = FixCoordToPoints(margin) + shown.scrolled / scale;
+    // A label may reach in from the left.
+    const std::int64_t start = std::int64_t(std::floor(first / ticks.step)) / ofLabelled * ofLabelled;
+    NGraphics* const graphics = GetCurrentGraphics();
+    GFXPenNormal(graphics);
+    for (std::int64_t tick = start;; ++tick) {
+        const FixCoord x = PointsToFixCoord((double(tick) * ticks.step - first) * shown.magnification);
+        if (x > strip.right)
+            break;
+        const int kind = tick % ofLabelled == 0       ? 3
+                         : tick % ofMajor == 0        ? 2
+                         : tick % ticks.ofMiddle == 0 ? 1
+                                                      : 0;
+        GFXSetForeground(graphics, pale);
+        line({x, strip.bottom - heights[kind]}, {x, strip.bottom - Pixel});
+        if (kind < 3)
+            continue;
+        const NString number(int(std::lround(NoteRulerUnitsFromPoints(double(tick) * ticks.step, unit))), 10);
+        GFXMoveTo(graphics, x + labelGap, strip.bottom - 4 * Pixel, false);
+        UnicodeDrawText(font, number.view());
+    }
+}
+
+// A post at each margin with a foot towards the text, and a wedge where the page ends.
+void MacRulerView::drawMarks() const
+{
+    constexpr FixCoord width = 5 * Pixel;
+    if (!shown.marks.areShown)
+        return;
+    NGraphics* const graphics = GetCurrentGraphics();
+    const FixCoord top = StripHeight + Pixel, bottom = Height - 2 * Pixel;
+    const RGBColor text = FEGetSystemColor("DialogText"), blue = FEGetSystemColor("Highlight");
+    const auto wedge = [&](FixCoord x, FixCoord towards, RGBColor const& color) {
+        const NPoint corners[] = {{x, top}, {x + towards, (top + bottom) / 2}, {x, bottom}};
+        GFXFillPolygon(graphics, corners, &color, false);
+    };
+    wedge(shown.marks.left, width, blue);
+    wedge(shown.marks.right, -width, blue);
+    GFXSetForeground(graphics, between(text, FEGetSystemColor("Toolbar")));
+    line({shown.marks.pageEnd, top}, {shown.marks.pageEnd, bottom});
+}
+
+void MacRulerView::draw(NGraphics* graphics, NRect const& dirty)
+{
+    const PortScope port(*graphics);
+    const NRect area = FromWindowArea(*window(), bounds());
+    const RGBColor background = FEGetSystemColor("Toolbar");
+    GFXSetForeground(graphics, background);
+    GFXPaintRect(graphics, dirty);
+    drawTicks({area.left, area.top, area.right, area.top + StripHeight});
+    GFXSetForeground(graphics, between(FEGetSystemColor("DialogText"), background));
+    line({area.left, area.bottom - Pixel}, {area.right, area.bottom - Pixel});
+    drawMarks();
+}
+
+void MacRulerView::beginPress(MacEvent const& event)
+{
+    const NPoint point = GetFEEventMouse(this, window()->magnification(), &event);
+    const auto isNear = [&](FixCoord mark) { return std::abs(point.x - mark) <= MarkReach; };
+    if (!shown.marks.areShown)
+        return;
+    if (isNear(shown.marks.left))
+        BeginMarginPress(*this, cells, notebook, {MarginDrag::Left, shown.marks, point.x});
+    else if (isNear(shown.marks.right))
+        BeginMarginPress(*this, cells, notebook, {MarginDrag::Right, shown.marks, point.x});
+}
+
+bool MacRulerView::handleEvent(MacEvent& event)
+{
+    switch (event.kind) {
+    case EventKind::MouseDown:
+        beginPress(event);
+        return true;
+    case EventKind::MouseMoved: {
+        const NPoint point = GetFEEventMouse(this, window()->magnification(), &event);
+        const bool isOnMark = shown.marks.areShown && (std::abs(point.x - shown.marks.left) <= MarkReach ||
+                                                       std::abs(point.x - shown.marks.right) <= MarkReach);
+        FESetCursor(isOnMark ? MouseCursor::ResizeHorizontally : MouseCursor::Arrow);
+        return true;
+    }
+    default:
+        return MacCustomView::handleEvent(event);
+    }
+}

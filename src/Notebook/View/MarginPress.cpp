@@ -1,0 +1,142 @@
+#include "Notebook/View/MarginPress.h"
+
+#include "Cells/CellStyles.h"
+#include "Cells/Layout/CellLengths.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/SelectionProtection.h"
+#include "Notebook/View/NotebookView.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacEvent.h"
+#include "Platform/MousePress.h"
+
+#include <algorithm>
+#include <deque>
+
+namespace {
+
+class MarginPress final : public MousePress
+{
+public:
+    MarginPress(MacRulerView& ruler, NotebookView& view, Notebook& notebook, MarginDrag const& drag)
+        : ruler(ruler), view(view), notebook(notebook), drag(drag)
+    {
+        for (cellRecord* const cell : SelectedCells(notebook))
+            cells.emplace_back(*cell);
+        showGuide(0);
+    }
+
+    void dragTo(MacEvent const& event) override
+    {
+        if (!notebook)
+            return CancelMousePress();
+        const FixCoord x = std::max(GetFEEventMouse(&ruler, ruler.window()->magnification(), &event).x, 0);
+        const FixCoord way = std::clamp(x - drag.start, least(), most());
+        if (std::exchange(moved, way) == way)
+            return;
+        showGuide(way);
+        if (GetCellStyleBool(notebook->resolvedStyle(),
+                             CellStyleCommand::PrivateNotebookOptionsRealTimeMarginAdjustment)) {
+            preview();
+            view.update();
+        }
+    }
+    void end(MacEvent const& event) override
+    {
+        dragTo(event);
+        view.showDropMark(EmptyRect);
+        if (!notebook || moved == 0)
+            return;
+        takeBack();
+        CellListEdit edit(*notebook);
+        for (auto const& [cell, before, slot] : cells)
+            if (cell)
+                edit.setStyle(*cell, cell->styleName, changed(*cell));
+    }
+    void cancel() override
+    {
+        if (!notebook)
+            return;
+        view.showDropMark(EmptyRect);
+        takeBack();
+    }
+
+private:
+    struct DraggedCell
+    {
+        explicit DraggedCell(cellRecord& cell) : cell(cell), before(cell.cellStyle) {}
+
+        LiveRef<cellRecord> const cell;
+        sCellStyle* before;
+        RegisterCachedStyleSlot slot{before, SlotContent::Kept};
+    };
+
+    // The marks pass neither each other nor the page's ends.
+    FixCoord least() const
+    {
+        return drag.side == MarginDrag::Left ? -drag.marks.left
+                                             : drag.marks.left - drag.marks.right + leastText;
+    }
+    FixCoord most() const
+    {
+        if (drag.side == MarginDrag::Left)
+            return drag.marks.right - drag.marks.left - leastText;
+        return hasPageWidth() ? UnboundedWidth / 2 : drag.marks.pageEnd - drag.marks.right;
+    }
+    // Then the page's end moves, and the margin stays.
+    bool hasPageWidth() const
+    {
+        return !cells.empty() && cells.front().cell &&
+               GetCellStyleInt(cells.front().cell->effectiveStyle, CellStyleCommand::PageWidth) >= 0;
+    }
+
+    sCellStyle* changed(cellRecord const& cell) const
+    {
+        const FixCoord way = FixCoord(moved / GetNoteFontMagnificationRatio(cell.effectiveStyle->font));
+        sCellStyle* const style = cell.cellStyle;
+        if (drag.side == MarginDrag::Right && hasPageWidth()) {
+            const FixCoord width = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PageWidth);
+            return SetCellStyleInt(style, CellStyleCommand::PageWidth, std::max(width + way, leastText));
+        }
+        NRect margins = GetCellStyleRect(cell.effectiveStyle, CellStyleCommand::CellMargins);
+        FixCoord& side = drag.side == MarginDrag::Left ? margins.left : margins.right;
+        side = std::max(ResolveLengthKeyword(side) + (drag.side == MarginDrag::Left ? way : -way), 0);
+        return SetCellStyleRect(style, CellStyleCommand::CellMargins, margins);
+    }
+    void preview()
+    {
+        takeBack();
+        for (auto const& [cell, before, slot] : cells)
+            if (cell)
+                SetOwnCellStyle(*cell, changed(*cell));
+    }
+    void takeBack()
+    {
+        for (auto const& [cell, before, slot] : cells)
+            if (cell) {
+                SetOwnCellStyle(*cell, before);
+                CellFullFormQuery(*cell);
+            }
+    }
+    void showGuide(FixCoord way)
+    {
+        const FixCoord x = way + (drag.side == MarginDrag::Left ? drag.marks.left : drag.marks.right);
+        view.showDropMark({x, 0, x + FixCoordsPerPoint, view.area().bottom});
+    }
+
+    static constexpr FixCoord leastText = 16 * FixCoordsPerPoint;
+
+    MacRulerView& ruler; // the mouse is followed only as long as it is there
+    NotebookView& view;
+    LiveRef<Notebook> const notebook;
+    MarginDrag const drag;
+    std::deque<DraggedCell> cells;
+    FixCoord moved = 0;
+};
+
+}
+
+void BeginMarginPress(MacRulerView& ruler, NotebookView& cells, Notebook& notebook, MarginDrag const& drag)
+{
+    if (!NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        BeginMousePress(&ruler, std::make_unique<MarginPress>(ruler, cells, notebook, drag));
+}

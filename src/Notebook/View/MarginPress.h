@@ -1,0 +1,18 @@
+// A margin of the selected cells, or how wide their page is, follows the mouse along the ruler. All of it is
+// one Undo.
+#pragma once
+
+#include "Notebook/View/MacRulerView.h"
+
+struct MarginDrag
+{
+    enum Side
+    {
+        Left,
+        Right
+    };
+    Side side;
+    RulerMarks marks; // as they were when the button went down
+    FixCoord start;   // of the mouse
+};
+void BeginMarginPress(MacRulerView& ruler, NotebookView& cells, Notebook& notebook, MarginDrag const& drag);

@@ -1,0 +1,61 @@
+#include "Notebook/View/PointerWatch.h"
+
+#include "Notebook/Notebook.h"
+#include "Notebook/View/CellCursors.h"
+#include "Platform/DesktopTheme.h"
+
+PointerWatch::PointerWatch(Notebook& notebook, StatusListener showStatus)
+    : showStatus(std::move(showStatus)), tooltip(notebook)
+{
+    if (GetMainLoop())
+        timer = GetMainLoop()->makeTimer([this] { showTooltip(); });
+}
+
+void PointerWatch::moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop)
+{
+    PointedContent pointed;
+    pointed.cursor = MouseCursor::BetweenCells;
+    if (cell)
+        pointed = NotePointAt(*cell, inCell);
+    FESetCursor(pointed.cursor);
+    showStatusText(std::move(pointed.status));
+    place = onDesktop;
+    around = cell;
+    watchTooltip(pointed.tooltip,
+                 pointed.tooltipDelay < 0 ? FEGetSystemTooltipDelay() : pointed.tooltipDelay);
+}
+
+void PointerWatch::end()
+{
+    showStatusText({});
+    watchTooltip(nullptr);
+}
+
+void PointerWatch::showStatusText(std::u16string text)
+{
+    if (std::exchange(status, std::move(text)) != status)
+        showStatus(status);
+}
+
+// One that shows already stays until the mouse comes to something else.
+void PointerWatch::watchTooltip(ExprRef const& next)
+{
+    const bool isSame = content.get() == next.get();
+    content = next;
+    if (!isSame)
+        tooltip.show(nullptr);
+    if (!timer || (isSame && tooltip.isShown()))
+        return;
+    if (next)
+        timer->start(FEGetSystemTooltipDelay(), false);
+    else
+        timer->stop();
+}
+
+void PointerWatch::showTooltip()
+{
+    if (!content || !around)
+        return;
+    tooltip.show(content.get(), around.get());
+    tooltip.place(TooltipPlacement::Below, place);
+}

@@ -1,0 +1,35 @@
+// What lies under the mouse in a view of cells: it gives the mouse its cursor and the status area a text, and
+// shows a tooltip once the mouse has rested.
+#pragma once
+
+#include "Foundation/System/MainLoop.h"
+#include "Notebook/View/Tooltip.h"
+
+#include <functional>
+#include <string>
+
+class PointerWatch
+{
+public:
+    using StatusListener = std::function<void(std::u16string_view text)>;
+    PointerWatch(Notebook& notebook, StatusListener showStatus);
+
+    // Null beside all cells. The first place is in the cell, the second one on the desktop.
+    void moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop);
+    // The mouse has left, or the user does something else.
+    void end();
+
+private:
+    void showStatusText(std::u16string text);
+    void watchTooltip(ExprRef const& next);
+    void showTooltip();
+
+    StatusListener const showStatus;
+    Tooltip tooltip;
+    std::unique_ptr<MainLoop::Timer> timer;
+    std::u16string status;
+    // What the tooltip shows, or will show.
+    ExprRef content;
+    LiveRef<cellRecord> around;
+    NPoint place;
+};

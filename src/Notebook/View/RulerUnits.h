@@ -1,0 +1,28 @@
+// The units of the ruler, and how densely its ticks stand at a magnification.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+// As the option RulerUnits counts them.
+enum class RulerUnit
+{
+    Inches = 1,
+    DecimalInches,
+    Points,
+    Picas,
+    Centimeters,
+    Millimeters
+};
+RulerUnit GetRulerUnit();
+
+double NoteRulerUnitsFromPoints(double points, RulerUnit unit);
+double NotePointsFromRulerUnits(double value, RulerUnit unit);
+
+// The distance between two ticks in points, and how many of each kind make one of the next: the longest ones
+// have a number.
+struct RulerTicks
+{
+    double step;
+    int ofMiddle, ofMajor, ofLabelled;
+};
+RulerTicks RulerTicksFor(RulerUnit unit, double magnification);

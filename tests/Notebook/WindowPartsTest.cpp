@@ -1,0 +1,178 @@
+// What stands around the cells of a notebook's window: ruler, toolbar, tooltips, pages that are turned over.
+#include "Notebook/View/NotebookWindow.h"
+
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/PageGeometry.h"
+#include "Editing/Undo.h"
+#include "Expressions/ParseExpr.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/Input/NoteClick.h"
+#include "Notebook/StyleCommands.h"
+#include "Notebook/View/BracketMarks.h"
+#include "Notebook/View/CellLabels.h"
+#include "Notebook/View/MacRulerView.h"
+#include "Notebook/View/RulerUnits.h"
+#include "Notebook/View/Tooltip.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr FixCoord OnePoint = FixCoordsPerPoint;
+
+void setOption(Notebook& notebook, NMenuCommand option, char const* value)
+{
+    SetOptionInScope(notebook, OptionScope::NotebookDefault, option, ParseStringToExpr(value).get());
+    if (notebook.display)
+        notebook.display->update();
+}
+
+}
+
+TEST(WindowParts, PutsTooltipsWhereTheyFit)
+{
+    constexpr NRect screen = {0, 0, 1000 * OnePoint, 800 * OnePoint};
+    constexpr NPoint size = {200 * OnePoint, 40 * OnePoint};
+    constexpr struct
+    {
+        TooltipPlacement placement;
+        int x, y;
+        int left, top;
+    } cases[] = {
+        {TooltipPlacement::Below, 100, 100, 108, 116}, {TooltipPlacement::Left, 400, 100, 184, 80},
+        {TooltipPlacement::Right, 100, 100, 116, 80},  {TooltipPlacement::Above, 100, 100, 108, 44},
+        {TooltipPlacement::Below, 990, 100, 774, 116}, {TooltipPlacement::Below, 100, 790, 108, 734},
+        {TooltipPlacement::Left, 100, 100, 116, 80},   {TooltipPlacement::Above, 100, 20, 108, 36},
+    };
+    for (auto const& row : cases) {
+        const NPoint corner =
+            TooltipCorner(row.placement, {row.x * OnePoint, row.y * OnePoint}, size, screen);
+        EXPECT_EQ(corner, (NPoint{row.left * OnePoint, row.top * OnePoint})) << row.x << ' ' << row.y;
+    }
+    const NPoint anchor = {100 * OnePoint, 100 * OnePoint};
+    EXPECT_EQ(TooltipCorner(TooltipPlacement::Left, anchor, {2000 * OnePoint, OnePoint}, screen),
+              (NPoint{108 * OnePoint, 116 * OnePoint}))
+        << "it fits nowhere";
+}
+
+TEST(WindowParts, NumbersTheRulerInWholeUnits)
+{
+    for (int unit = 1; unit <= 6; ++unit)
+        for (const double magnification : {0.5, 1., 2., 3.}) {
+            const RulerTicks ticks = RulerTicksFor(RulerUnit(unit), magnification);
+            const double label = NoteRulerUnitsFromPoints(
+                ticks.step * ticks.ofMiddle * ticks.ofMajor * ticks.ofLabelled, RulerUnit(unit));
+            EXPECT_NEAR(label, std::round(label), 0.001) << unit << " at " << magnification;
+            EXPECT_GE(ticks.step * magnification, 2) << unit << " at " << magnification;
+        }
+    EXPECT_EQ(RulerTicksFor(RulerUnit::Inches, 1).step, 9);
+    EXPECT_DOUBLE_EQ(NotePointsFromRulerUnits(1, RulerUnit::Picas), 12);
+}
+
+TEST(WindowParts, MakesRoomForTheRuler)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Text", "Text"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const FixCoord top = window->view().frame().top;
+    setOption(*notebook, NMenuCommand::WindowToolbars, "{\"RulerBar\"}");
+    EXPECT_EQ(window->view().frame().top, top + MacRulerView::Height);
+    setOption(*notebook, NMenuCommand::WindowToolbars, "{}");
+    EXPECT_EQ(window->view().frame().top, top);
+}
+
+TEST(WindowParts, FollowsWhatOptionsSayOfTheWindow)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Text", "Text"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    const NRect before = window->globalContentBounds();
+    setOption(*notebook, NMenuCommand::WindowSize, "{400, 300}");
+    EXPECT_EQ(window->contentBounds().width(), 400 * OnePoint);
+    EXPECT_EQ(window->contentBounds().height(), 300 * OnePoint);
+    const NRect sized = window->globalContentBounds();
+    setOption(*notebook, NMenuCommand::WindowSize, "Full");
+    EXPECT_GT(window->contentBounds().width(), before.width());
+    setOption(*notebook, NMenuCommand::WindowSize, "{400, 300}");
+    EXPECT_EQ(window->globalContentBounds(), sized) << "as it was before it filled the screen";
+    setOption(*notebook, NMenuCommand::Visible, "False");
+    EXPECT_FALSE(window->isVisible());
+}
+
+TEST(WindowParts, TurnsOverPagesThatCellsBegin)
+{
+    std::string cells = R"(Cell["0", "Text"])";
+    for (int i = 1; i < 20; ++i)
+        cells +=
+            i % 5 == 0 ? R"(, Cell["New page", "Text", PageBreakAbove -> True])" : R"(, Cell["x", "Text"])";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+    setOption(*notebook, NMenuCommand::ScrollingOptions,
+              "{\"PagewiseScrolling\" -> True, \"PagewiseDisplay\" -> True}");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    EXPECT_EQ(view.pageCount(), 4);
+    const FixCoord bottom = view.bounds().height() - OnePoint;
+    EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({0, bottom})), 4) << "other pages do not show";
+
+    MacEvent pageDown = KeyPress("PageDown");
+    for (const int first : {5, 10, 15, 15}) {
+        view.handleEvent(pageDown);
+        EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), first);
+    }
+    NoteSelectContent(*notebook, *notebook->cells.at(7), 0, 0);
+    view.scrollToSelection();
+    EXPECT_EQ(view.pageInView(), 1);
+    EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), 5);
+}
+
+TEST(WindowParts, FindsTheSmallPartsOfCells)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData["x"], "Input", CellLabel -> "In[1]:="],
+           Cell["Sized", "Text", CellSize -> {Automatic, 100}],
+           Cell["Errors", "Text", EmphasizeSyntaxErrors -> True])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->view().update();
+    cellRecord &labelled = *notebook->cells.at(0), &sized = *notebook->cells.at(1);
+    const auto middle = [](NRect const& rect) {
+        return NPoint{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    };
+    const NPoint label = middle(NoteCellLabelRect(labelled)), handle = middle(NoteSizeHandleRect(sized));
+    EXPECT_EQ(CellHitPart(labelled, label).part, HitPart::Label);
+    EXPECT_EQ(CellHitPart(sized, handle).part, HitPart::SizeHandle);
+    const NRect bracket = CellBracketRect(labelled);
+    EXPECT_EQ(CellHitPart(labelled, {bracket.left + OnePoint, bracket.top - OnePoint}).part,
+              HitPart::GapAbove);
+
+    NoteClick(*notebook, {&labelled, label});
+    EXPECT_EQ(notebook->selection.cellPart, NoteSelection::OnCellLabel);
+    ClearSelectedCells(*notebook);
+    EXPECT_EQ(notebook->cells.size(), 3);
+    EXPECT_TRUE(notebook->cells.first()->label.empty()) << "what was highlighted goes, and nothing else";
+    const FixCoord before = sized.measures.height;
+    const auto drag = NoteClick(*notebook, {&sized, handle});
+    ASSERT_TRUE(drag);
+    const NPoint corner = window->view().placeOf(sized);
+    drag->release(window->view(), {handle.x, corner.y + handle.y + 50 * OnePoint});
+    window->view().update();
+    EXPECT_EQ(sized.measures.height, before + 50 * OnePoint);
+    DoUndo();
+    window->view().update();
+    EXPECT_EQ(sized.measures.height, before);
+}
+
+TEST(WindowParts, TakesThePaperFromTheOptions)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Text", "Text"])");
+    const auto paper = [&] { return GetNotebookPaperRect(notebook->resolvedStyle()); };
+    const NRect upright = paper();
+    setOption(*notebook, NMenuCommand::PaperOrientation, "True");
+    EXPECT_EQ(paper().width(), upright.height());
+    setOption(*notebook, NMenuCommand::PaperOrientation, "False");
+    setOption(*notebook, NMenuCommand::PrintingOptions, "{\"PageSize\" -> {500, Automatic}}");
+    EXPECT_EQ(paper().width(), 500 * OnePoint);
+    EXPECT_EQ(paper().height(), upright.height());
+    EXPECT_NEAR(paper().left, (upright.width() - 500 * OnePoint) / 2, 1);
+}
