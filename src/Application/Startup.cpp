@@ -15,7 +15,9 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
+#include "Menus/ContextMenu.h"
 #include "Menus/MenuBar.h"
+#include "Notebook/View/ContextMenus.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandLine.h"
 #include "Options/FrontEndValues.h"
@@ -103,6 +105,7 @@ void showDocuments()
 {
     SetUpMenus();
     SetNotebookMenus(MenuBarMenus());
+    SetContextMenus(PopUpContextMenu);
     OpenStartDocuments(GetCommandLineChoices().notebooks);
     FlushErrorDialog(false); // a file that could not be opened
 }

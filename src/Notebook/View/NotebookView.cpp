@@ -16,6 +16,7 @@
 #include "Notebook/Input/NoteDrag.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/CellDrawing.h"
+#include "Notebook/View/ContextMenus.h"
 #include "Options/NoteFont.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"
@@ -204,6 +205,10 @@ bool NotebookView::handleEvent(MacEvent& event)
         return true;
     case EventKind::MouseDown:
         pointer.end();
+        if (event.button == MouseButton::Secondary) {
+            OpenContextMenu(*this, notebook, event);
+            return true;
+        }
         BeginNotebookPress(*this, notebook, event);
         caret.restart();
         return true;

@@ -312,7 +312,7 @@ void NotebookWindow::recordPlace(MacEvent const& change)
     bool isByUser = false, isSized = false;
     change.getParameter(EventParameter::UserResize, isByUser);
     change.getParameter(EventParameter::SizeChanged, isSized);
-    if (!isByUser || !isVisible() || followed.isFullScreen)
+    if (!isByUser || !isVisible() || followed.isFullScreen || isFollowing)
         return;
     shown.recordWindowOptions(
         SetWindowGeometryOptions(globalContentBounds(), shown.style(), PlaceOptions, {isSized, true}));
@@ -335,6 +335,10 @@ NotebookWindow::WindowOptions NotebookWindow::readWindowOptions() const
 void NotebookWindow::followWindowOptions()
 {
     const WindowOptions before = std::exchange(followed, readWindowOptions());
+    if (followed == before || std::exchange(isFollowing, true))
+        return;
+    if (followed.isFullScreen && !before.isFullScreen)
+        placeBeforeFullScreen = globalContentBounds();
     for (unsigned bit = 1, changed = before.attributes ^ followed.attributes; changed; bit *= 2, changed /= 2)
         if (changed % 2)
             setAttribute(WindowAttribute(bit), followed.attributes & bit);
@@ -342,16 +346,15 @@ void NotebookWindow::followWindowOptions()
         setVisible(followed.isVisible);
     if (before.isSelectable && !followed.isSelectable)
         NoteDeselect(shown);
-    if (followed.size == before.size && followed.margins == before.margins)
-        return;
-    if (followed.isFullScreen && !before.isFullScreen)
-        placeBeforeFullScreen = globalContentBounds();
-    const NRect place = before.isFullScreen && !followed.isFullScreen
-                            ? placeBeforeFullScreen
-                            : ComputeWindowRects(globalContentBounds(), shown.resolvedStyle(), PlaceOptions,
-                                                 {DefaultPlace, {}});
-    moveTo({place.left, place.top});
-    sizeTo(place.width(), place.height());
+    if (followed.size != before.size || followed.margins != before.margins) {
+        const NRect place = before.isFullScreen && !followed.isFullScreen
+                                ? placeBeforeFullScreen
+                                : ComputeWindowRects(globalContentBounds(), shown.resolvedStyle(),
+                                                     PlaceOptions, {DefaultPlace, {}});
+        moveTo({place.left, place.top});
+        sizeTo(place.width(), place.height());
+    }
+    isFollowing = false;
 }
 
 bool NotebookWindow::handleEvent(MacEvent& event)

@@ -67,7 +67,8 @@ private:
     std::uint32_t partsGeneration = 0; // of the notebook, for which the parts stand
     FixCoord dockedHeight = 0;
     std::int64_t contentHeight = -1; // to which the window was fitted
-    bool isPlacing = false, isFitting = false, isModifiedShown = false, isEvaluationShown = false;
+    bool isPlacing = false, isFitting = false, isFollowing = false, isModifiedShown = false,
+         isEvaluationShown = false;
 };
 
 // The menu bar of document windows that are made from now on.

@@ -21,8 +21,7 @@ void PointerWatch::moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop)
     showStatusText(std::move(pointed.status));
     place = onDesktop;
     around = cell;
-    watchTooltip(pointed.tooltip,
-                 pointed.tooltipDelay < 0 ? FEGetSystemTooltipDelay() : pointed.tooltipDelay);
+    watchTooltip(pointed.tooltip);
 }
 
 void PointerWatch::end()

@@ -1,0 +1,18 @@
+// The right mouse button: the selection goes to the click unless it is there already, and a menu offers what
+// can be done with it.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <string_view>
+
+class MacEvent;
+class MacWindow;
+class Notebook;
+class NotebookView;
+
+void OpenContextMenu(NotebookView& view, Notebook& notebook, MacEvent const& event);
+
+// Shows the menu of that name at a point of the desktop. Set at start-up by whoever has the menus.
+using ContextMenuFunction = void (*)(MacWindow* window, std::string_view place, NPoint point);
+void SetContextMenus(ContextMenuFunction function);
