@@ -152,12 +152,12 @@ public:
     ControlPress(cellRecord& cell, std::unique_ptr<ContentPress> press) : cell(cell), press(std::move(press))
     {}
 
-    void dragTo(NotebookView const& view, NPoint point) override
+    void dragTo(NotebookView& view, NPoint point) override
     {
         if (cell)
             press->dragTo(view.inCell(*cell, point));
     }
-    void release(NotebookView const& view, NPoint point) override
+    void release(NotebookView& view, NPoint point) override
     {
         if (cell)
             ReleaseContentPress(*press, view.inCell(*cell, point));

@@ -1,5 +1,6 @@
 #include "Notebook/View/RulerUnits.h"
 
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>
