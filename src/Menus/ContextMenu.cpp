@@ -14,9 +14,8 @@ void PopUpContextMenu(MacWindow* window, std::string_view place, NPoint point)
         ReadMenuSpecification(GetResourceExpression(TextResource::ContextMenuSetup).get());
     if (!setup)
         return;
-    auto const specification = std::ranges::find_if(setup->items, [&](MenuSpecification const& menu) {
-        return ToUTF8(menu.title.view()) == place;
-    });
+    auto const specification = std::ranges::find_if(
+        setup->items, [&](MenuSpecification const& menu) { return ToUTF8(menu.title.view()) == place; });
     if (specification == setup->items.end())
         return;
     const auto menu = FERef<MacMenu>::make();

@@ -132,8 +132,8 @@ cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell)
 // The cell stays where only its label, or the line above it, is selected.
 static bool isLabelSelected(NoteSelection const& selection)
 {
-    return selection.type == NoteSelection::Cell && (selection.cellPart == NoteSelection::OnCellLabel ||
-                                                     selection.cellPart == NoteSelection::OnName);
+    return selection.type == NoteSelection::Cell &&
+           (selection.cellPart == NoteSelection::OnCellLabel || selection.cellPart == NoteSelection::OnName);
 }
 
 static void clearLabel(Notebook& notebook)

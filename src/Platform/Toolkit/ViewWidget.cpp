@@ -8,7 +8,6 @@
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/WindowSurface.h"
 
-#include <QCursor>
 #include <QDropEvent>
 #include <QPaintEvent>
 
@@ -97,10 +96,10 @@ bool ViewWidget::event(QEvent* event)
         out.setParameter(EventParameter::Focused, event->type() == QEvent::FocusIn);
         break;
     case QEvent::Leave:
-        // The place tells that the mouse is elsewhere.
+        // The mouse is elsewhere; that may be a window in front of this one.
         if (view_->drawsItself()) {
             out.kind = EventKind::MouseMoved;
-            out.location = ToNPoint(QPointF(QCursor::pos()));
+            out.location = {-UnboundedWidth / 2, -UnboundedWidth / 2};
         }
         break;
     case QEvent::Resize:
