@@ -96,6 +96,9 @@ void InitEvaluation()
     InitObjectPackets();
     InitInformationPackets();
     InitUserPackets();
+    InitLayoutPackets();
+    InitSelectionActions();
+    InitSimulatedInput();
     InitDynamicPackets();
     SetFrontEndServices(&Everlasting<KernelValues>());
     SetInitExpressionEvaluator([](ExprObject const* request) { ServeOwnPacket({}, {}, request); });

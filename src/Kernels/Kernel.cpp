@@ -3,6 +3,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Launch/LaunchKernel.h"
+#include "Notebook/AttachedWindows.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
@@ -102,6 +103,7 @@ void RemoveKernel(Kernel& kernel)
     auto const found = std::ranges::find(kernels(), kernel.number, &Kernel::number);
     const std::unique_ptr<Kernel> removed = std::move(*found);
     kernels().erase(found);
+    RemoveAttachedWindowsOfKernel(removed.get());
 }
 
 Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker)

@@ -11,6 +11,7 @@
 #include "Kernels/KernelTask.h"
 #include "Kernels/Launch/EvaluatorConfig.h"
 #include "Kernels/Output/KernelOutput.h"
+#include "Kernels/Packets/HeldScreens.h"
 #include "Kernels/Queue/SentSettings.h"
 #include "Kernels/Symbols/SymbolTable.h"
 
@@ -34,6 +35,7 @@ public:
     KernelOutput output;
     SentSettings sent;
     Debugger debugger;
+    HeldScreens heldScreens;
     std::unique_ptr<SymbolTable> symbols; // null until the kernel has told of some
     std::string cellContext = "Global`";  // in which it works
 

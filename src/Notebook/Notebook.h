@@ -27,6 +27,8 @@ public:
     // The title shows whether the notebook is modified.
     virtual void modifiedChanged() {}
     virtual void scrollToSelection() {}
+    // While it is held, changes are not drawn.
+    virtual void setDrawingHeld(bool) {}
     // The room for cells.
     virtual FixCoord width() const = 0;
     virtual NRect visibleRect(cellRecord const& cell) const = 0;
@@ -75,6 +77,7 @@ public:
 
     // Null while nothing shows the notebook.
     NotebookDisplay* display = nullptr;
+    int drawingHolds = 0; // while there are any, the display draws no changes
     MacWindow* window() const { return display ? display->window() : nullptr; }
     FixCoord cellAreaWidth() const;
     void invalidate(cellRecord& cell, NRect const& rect);

@@ -199,6 +199,12 @@ void MacView::invalidate()
     invalidate(bounds());
 }
 
+void MacView::setDrawingHeld(bool isHeld)
+{
+    if (QWidget* const shown = widget())
+        shown->setUpdatesEnabled(!isHeld);
+}
+
 void MacView::drawNow()
 {
     if (toolkit_->window)

@@ -56,6 +56,8 @@ public:
     void invalidate(NRect const& rect);
     void invalidate();
     void drawNow();
+    // Until then what is invalid waits.
+    void setDrawingHeld(bool isHeld);
 
     // What the view gets of the mouse, the keyboard and its own changes; what nobody deals with goes on to
     // the parent view, and at last to the window.

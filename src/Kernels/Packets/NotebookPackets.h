@@ -7,4 +7,7 @@ void InitSelectionPackets(); // move and search
 void InitOptionPackets();
 void InitObjectPackets();
 void InitInformationPackets();
+void InitLayoutPackets(); // tell where things stand
+void InitSelectionActions();
+void InitSimulatedInput();
 void InitUserPackets(); // have the user choose

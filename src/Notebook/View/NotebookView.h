@@ -74,6 +74,7 @@ private:
     void layoutChanged() override;
     void selectionChanged() override;
     void modifiedChanged() override { layoutChanged(); }
+    void setDrawingHeld(bool isHeld) override { MacView::setDrawingHeld(isHeld); }
     FixCoord width() const override { return widthToMeasure ? widthToMeasure : area().width(); }
     NRect visibleRect(cellRecord const& cell) const override;
     MacWindow* window() override { return MacView::window(); }

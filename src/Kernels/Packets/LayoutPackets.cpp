@@ -1,0 +1,424 @@
+// What kernels ask about how things look: where a selection lies on the screen, how high cells are, which
+// boxes stand in them, and what is wrong with those.
+#include "Boxes/BoxErrors.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/BoxTypes.h"
+#include "Boxes/FormatInfo.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Drawing/Fonts/MeasuredFont.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Files/Opening/Documents.h"
+#include "Kernels/Packets/NotebookPackets.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Notebook/CellCounters.h"
+#include "Notebook/View/PageBreaks.h"
+#include "Options/CellStyle.h"
+#include "Platform/MacWindow.h"
+
+namespace {
+
+ExprRef listOf(std::vector<ExprRef> parts)
+{
+    return MakeListExpr(std::span(parts));
+}
+
+ExprRef rule(char const* name, ExprRef value)
+{
+    return MakeRuleExpr(MakeStringExpr(name), std::move(value));
+}
+
+ExprRef symbolRule(char const* name, ExprRef value)
+{
+    return MakeRuleExpr(MakeSymbolExpr(name), std::move(value));
+}
+
+double inPoints(FixCoord length)
+{
+    return double(length) / FixCoordsPerPoint;
+}
+
+ExprRef pointExpr(FixCoord x, FixCoord y)
+{
+    return MakeListExpr({x / FixCoordsPerPoint, y / FixCoordsPerPoint});
+}
+
+ExprRef cornersExpr(NRect const& area)
+{
+    return MakeListExpr(pointExpr(area.left, area.top), pointExpr(area.right, area.top),
+                        pointExpr(area.right, area.bottom), pointExpr(area.left, area.bottom));
+}
+
+ExprRef rectExpr(NRect const& area)
+{
+    return MakeListExpr(pointExpr(area.left, area.top), pointExpr(area.right, area.bottom));
+}
+
+// In sixteenths of a point.
+ExprRef exactRectExpr(NRect const& area)
+{
+    return MakeListExpr(MakeListExpr({area.left, area.right}), MakeListExpr({area.top, area.bottom}));
+}
+
+bool isTypeset(cellRecord const& cell)
+{
+    return cell.type == CellType::Typeset && !cell.textForm;
+}
+
+Selection const* boxSelectionOf(Notebook const& notebook)
+{
+    auto const* const selection = dynamic_cast<BoxSelection const*>(notebook.selection.content.get());
+    return selection ? &selection->boxes : nullptr;
+}
+
+// The selected cells, or all where nothing but a place is selected.
+std::vector<cellRecord*> meantCells(Notebook& notebook)
+{
+    if (std::vector<cellRecord*> selected = SelectedCells(notebook); !selected.empty())
+        return selected;
+    std::vector<cellRecord*> cells;
+    for (cellRecord& cell : notebook.cells)
+        cells.push_back(&cell);
+    return cells;
+}
+
+// The first is left out where the selection covers two lines: it is that of the lines between them.
+std::vector<NRect> rectanglesOf(Selection const& selection)
+{
+    std::vector<NRect> shown = {selection.screenRects[0]};
+    if (selection.type == Rectangle3)
+        shown.push_back(selection.screenRects[1]);
+    if (selection.type == Rectangle2 || selection.type == Rectangle3)
+        shown.push_back(selection.screenRects[2]);
+    return shown;
+}
+
+void selectionBoundingBoxes(PacketCall& call)
+{
+    Notebook& notebook = call.notebook();
+    NoteSelection const& selection = notebook.selection;
+    if (!notebook.window() || !selection.content || selection.theCell->textForm)
+        return call.reply(MakeListExpr());
+    const NRect window = notebook.window()->globalContentBounds();
+    const auto onScreen = [&](NRect area) {
+        OffsetNRect(area, window.left, window.top);
+        return cornersExpr(area);
+    };
+    if (!isTypeset(*selection.theCell)) {
+        const CellScope scope(*selection.theCell);
+        return call.reply(onScreen(scope.shown().selectionRect(*selection.content)));
+    }
+    std::vector<ExprRef> areas;
+    if (Selection const* const boxes = boxSelectionOf(notebook))
+        for (NRect const& area : rectanglesOf(*boxes))
+            areas.push_back(onScreen(area));
+    call.reply(listOf(std::move(areas)));
+}
+
+ExprRef typeName(SelectionType type)
+{
+    switch (type) {
+    case Phantom:
+        return MakeStringExpr("Phantom");
+    case InlineCell:
+        return MakeStringExpr("InlineCell");
+    case SelectNone:
+        return MakeStringExpr("SelectNone");
+    case CursorLeft:
+        return MakeStringExpr("CursorLeft");
+    case CursorRight:
+        return MakeStringExpr("CursorRight");
+    case GraphicsCursor:
+        return MakeStringExpr("GraphicsCursor");
+    case GraphicsBoxRange:
+        return MakeStringExpr("GraphicsBoxRange");
+    case Rectangle:
+        return MakeStringExpr("Rectangle");
+    case Rectangle2:
+        return MakeStringExpr("Rectangle2");
+    case Rectangle3:
+        return MakeStringExpr("Rectangle3");
+    case NoEditButtonBox:
+        return MakeStringExpr("NoEditButtonBox");
+    case Outside:
+        break;
+    }
+    return MakeIntegerExpr(type);
+}
+
+char const* placeName(NoteSelection const& selection)
+{
+    if (selection.type != NoteSelection::Cell)
+        return selection.type == NoteSelection::None ? "NoNotebookSelection" : "CellRangeSelection";
+    switch (selection.cellPart) {
+    case NoteSelection::AboveCell:
+        return "AboveCell";
+    case NoteSelection::BelowCell:
+        return "BelowCell";
+    case NoteSelection::OnName:
+        return "OnName";
+    case NoteSelection::OnSound:
+        return "OnSound";
+    case NoteSelection::OnCellLabel:
+        return "OnCellLabel";
+    default:
+        return "OnCell";
+    }
+}
+
+ExprRef rangeExpr(Selection const& selection)
+{
+    const bool isAnywhere = selection.nSegments() > 0;
+    return MakeListExpr({isAnywhere ? selection.left() : -1, isAnywhere ? selection.right() : -1});
+}
+
+ExprRef describe(Selection const& selection)
+{
+    Selection normalized(selection);
+    normalized.normalizeCursor(CursorRight, false);
+    std::vector<ExprRef> areas;
+    if (selection.screenBounds() == InvertedNRect)
+        areas.push_back(MakeSymbolExpr("FE`EmptyRectanle")); // as kernels know it
+    else
+        for (NRect const& area : rectanglesOf(selection))
+            areas.push_back(exactRectExpr(area));
+    return MakeListExpr(rule("CellSelectionType", MakeStringExpr("ContentSelection")),
+                        rule("SelectionType", typeName(selection.type)),
+                        rule("CharacterRange", rangeExpr(selection)),
+                        rule("NormalizedSelectionType", typeName(normalized.type)),
+                        rule("NormalizedCharacterRange", rangeExpr(normalized)),
+                        rule("VirtualSelectionRectangle", exactRectExpr(selection.virtualRect)),
+                        rule("ScreenSelectionRectangles", listOf(std::move(areas))));
+}
+
+void selectionRecord(PacketCall& call)
+{
+    Notebook& notebook = call.notebook();
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content)
+        return call.reply(MakeListExpr(rule("CellSelectionType", MakeStringExpr(placeName(selection)))));
+    if (Selection const* const boxes = boxSelectionOf(notebook))
+        return call.reply(describe(*boxes));
+    const ContentSelection::Range range = selection.content->range();
+    std::vector<ExprRef> rules = {rule("CellSelectionType", MakeStringExpr("ContentSelection")),
+                                  rule("CharacterRange", MakeListExpr({range.start, range.end}))};
+    if (!selection.theCell->textForm) {
+        const CellScope scope(*selection.theCell);
+        rules.push_back(rule("ScreenSelectionRectangles",
+                             MakeListExpr(exactRectExpr(scope.shown().selectionRect(*selection.content)))));
+    }
+    call.reply(listOf(std::move(rules)));
+}
+
+template <class Visit>
+void forEachTypesetCell(cellRecord& cell, Visit const& visit)
+{
+    const CellScope scope(cell);
+    if (cell.textForm)
+        return;
+    if (auto* const content = dynamic_cast<TypesetContent*>(scope.native()))
+        visit(content->root());
+    for (cellRecord* const inside : scope.shown().inlineCells())
+        forEachTypesetCell(*inside, visit);
+}
+
+void errorsInSelection(PacketCall& call)
+{
+    std::vector<ExprRef> cells;
+    for (cellRecord* const cell : meantCells(call.notebook()))
+        forEachTypesetCell(*cell, [&](Box& root) {
+            std::vector<ExprRef> errors;
+            for (ErrorMessage const& error : BoxCollectAllErrors(root))
+                errors.push_back(error.expression);
+            if (!errors.empty())
+                cells.push_back(listOf(std::move(errors)));
+        });
+    call.reply(listOf(std::move(cells)));
+}
+
+void isErrorIconShown(PacketCall& call)
+{
+    bool isShown = false;
+    for (cellRecord* const cell : meantCells(call.notebook())) {
+        isShown |= GetCellStyleBool(cell->effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors);
+        forEachTypesetCell(*cell, [&](Box& root) { isShown |= root.hasErrors(); });
+    }
+    call.reply(isShown ? Symbol::True : Symbol::False);
+}
+
+// Places are counted from the root, inside graphics from the lower left corner.
+ExprRef describeBox(Box& box, NPoint place, int offset, bool isInGraphics)
+{
+    NRect area = box.boundingRect(place.x, place.y);
+    if (isInGraphics) {
+        place = {area.left, area.bottom};
+        area = {0, area.top - area.bottom, area.right - area.left, 0};
+    }
+    const bool isGraphics =
+        box.typeNumber() == BoxTypeNumber::GraphicsBox || box.typeNumber() == BoxTypeNumber::Graphics3DBox;
+    std::vector<ExprRef> parts;
+    const bool isString = box.typeNumber() == BoxTypeNumber::TextBox;
+    const std::span<BoxSlot> children = isString ? std::span<BoxSlot>() : box.children();
+    if (isString)
+        parts.push_back(ReadExprThroughLoopback(box));
+    else if (children.empty() && !box.characters().empty())
+        parts.push_back(MakeStringExprFromUnicode(box.characters()));
+    for (std::size_t i = 0; i < children.size(); ++i) {
+        const NPoint step = box.xyOffsetToChild(int(i));
+        parts.push_back(describeBox(
+            *children[i], {place.x + step.x, place.y + step.y}, offset + box.ncharOffsetToChild(int(i)),
+            isGraphics || (isInGraphics && box.typeNumber() != BoxTypeNumber::BoxDataBox)));
+    }
+    return MakeListExpr(symbolRule("FE`BoxType", MakeStringExpr(BoxTypeOf(box.typeNumber()).name)),
+                        symbolRule("FE`Position", pointExpr(place.x, place.y)),
+                        symbolRule("FE`BoundingRectangle", rectExpr(area)),
+                        symbolRule("FE`CharacterCountOffset", MakeIntegerExpr(offset)),
+                        symbolRule("FE`CharacterCountOfBox", MakeIntegerExpr(box.nChars)),
+                        symbolRule("FE`Children", listOf(std::move(parts))));
+}
+
+ExprRef describeCell(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    if (cell.textForm)
+        return MakeSymbolExpr("FE`NonFormattedCell");
+    if (auto* const content = dynamic_cast<TypesetContent*>(scope.native()))
+        return MakeFunctionExpr("FE`CellWrapper", describeBox(content->root(), {}, 0, false));
+    std::vector<ExprRef> inside;
+    for (cellRecord* const each : scope.shown().inlineCells())
+        inside.push_back(describeCell(*each));
+    return MakeFunctionExpr("FE`CellWrapper", listOf(std::move(inside)));
+}
+
+void boxInformation(PacketCall& call)
+{
+    Notebook& notebook = call.notebook();
+    const bool isWhole = call.hasArgument() && call.flag();
+    std::vector<cellRecord*> cells;
+    if (isWhole)
+        for (cellRecord& cell : notebook.cells)
+            cells.push_back(&cell);
+    else
+        cells = meantCells(notebook);
+    const NRect window = notebook.window() ? notebook.window()->globalContentBounds() : EmptyRect;
+    std::vector<ExprRef> parts = {symbolRule("FE`WindowRectangle", rectExpr(window))};
+    for (cellRecord* const cell : cells) {
+        LayoutCell(*cell);
+        parts.push_back(describeCell(*cell));
+    }
+    call.reply(listOf(std::move(parts)));
+}
+
+// {Height, Page, CounterValues}
+ExprRef layoutOf(cellRecord& cell, PageBreaks const& pages)
+{
+    const int firstPage =
+        GetCellStyleInteger(cell.notebook().resolvedStyle(), CellStyleCommand::PrintingStartingPageNumber);
+    std::vector<ExprRef> counters;
+    for (auto const& [name, value] : CellCounterValues(cell))
+        counters.push_back(MakeRuleExpr(MakeStringExpr(name), MakeIntegerExpr(value)));
+    return MakeListExpr(symbolRule("Height", MakeRealExpr(inPoints(CellBounds(cell).height()))),
+                        symbolRule("Page", MakeIntegerExpr(pages.pageOf(cell) + firstPage - 1)),
+                        counters.empty() ? MakeSymbolExpr("None")
+                                         : symbolRule("CounterValues", listOf(std::move(counters))));
+}
+
+template <class Visit>
+void forEachLayout(Notebook& notebook, Visit const& visit)
+{
+    if (notebook.cells.isEmpty())
+        return;
+    for (cellRecord& cell : notebook.cells)
+        LayoutCell(cell);
+    const PageBreaks pages(notebook, *notebook.cells.last());
+    for (cellRecord& cell : notebook.cells)
+        visit(cell, layoutOf(cell, pages));
+}
+
+void setUpLayoutInformation(PacketCall& call)
+{
+    const TaskPlace place = call.place();
+    if (place.notebook)
+        forEachLayout(*place.notebook, [](cellRecord& cell, ExprRef const& layout) {
+            SetOwnCellStyle(
+                cell, SetCellStyleExpr(cell.cellStyle, CellStyleCommand::LayoutInformation, layout.get()));
+        });
+}
+
+void layoutInformation(PacketCall& call)
+{
+    std::vector<ExprRef> cells;
+    forEachLayout(call.notebook(), [&](cellRecord& cell, ExprRef layout) {
+        std::vector<ExprRef> parts = {MakeIntegerExpr(cell.number)};
+        if (cell.styleName && std::string_view(cell.styleName) != "InheritFromParent")
+            parts.push_back(MakeStringExpr(cell.styleName));
+        std::vector<ExprRef> tags;
+        for (std::string const& tag : cell.tags)
+            tags.push_back(MakeStringExpr(tag));
+        if (!tags.empty())
+            parts.push_back(symbolRule("CellTags", tags.size() == 1 ? tags[0] : listOf(std::move(tags))));
+        parts.push_back(symbolRule("LayoutInformation", std::move(layout)));
+        cells.push_back(MakeFunctionExpr(MakeSymbolExpr("CellInformation"), std::span(parts)));
+    });
+    call.reply(listOf(std::move(cells)));
+}
+
+void fontParameters(PacketCall& call)
+{
+    const bool isNew = call.nextArgument()->hasHead("Notebook");
+    const LiveRef<Notebook> notebook = call.notebook();
+    if (!notebook->cells.isEmpty()) {
+        NoteFontMetrics const& metrics = MeasurementsOf(notebook->cells.first()->effectiveStyle->font);
+        const auto parameter = [](char const* name, FixCoord length) {
+            return rule(name, MakeRealExpr(inPoints(length)));
+        };
+        call.reply(MakeListExpr(parameter("EmWidth", metrics.emWidth), parameter("ExHeight", metrics.xHeight),
+                                parameter("RuleThickness", metrics.thickness),
+                                parameter("Axis", metrics.axisOffset),
+                                parameter("ParenHeight", metrics.parenthesisHeight),
+                                parameter("NumberAscent", metrics.digitHeight),
+                                parameter("LowercaseAscent", metrics.lowercaseAscenderHeight),
+                                parameter("LowercaseDescent", metrics.descenderDepth)));
+    } else
+        call.replyFailed();
+    if (isNew && notebook)
+        CloseNotebook(notebook);
+}
+
+// Boxes as they are after editing has read them again.
+void reparseBoxes(PacketCall& call)
+{
+    if (!call.hasArgument())
+        return call.reply(Symbol::Null);
+    BoxSlot box = BoxFromBoxExpr(call.argument().get());
+    if (!box)
+        throw NothingThere();
+    BoxSetNeedsReparseRecursive(*box);
+    FormatBox(box, GetBaseCellStyle());
+    call.reply(ReadExprThroughLoopback(*box));
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::GetSelectionBoundingBoxes, selectionBoundingBoxes, 1, true},
+    {PacketCommand::UndocumentedGetSelectionPacket, selectionRecord, 1, true},
+    {PacketCommand::GetErrorsInSelectionPacket, errorsInSelection, 1, true},
+    {PacketCommand::ErrorIconIsDisplayedPacket, isErrorIconShown, 1, true},
+    {PacketCommand::UndocumentedBoxInformationPacket, boxInformation, 1, true},
+    {PacketCommand::NotebookSetupLayoutInformationPacket, setUpLayoutInformation},
+    {PacketCommand::NotebookGetLayoutInformationPacket, layoutInformation, 1, true},
+    {PacketCommand::NotebookGetFontParametersPacket, fontParameters, 1, true},
+    {PacketCommand::ReparseBoxStructurePacket, reparseBoxes, 0, true},
+};
+
+}
+
+void InitLayoutPackets()
+{
+    AddPacketHandlers(Handlers);
+}

@@ -1,0 +1,145 @@
+// Functions that kernels have applied to what is selected, what they hold back from the screen, and windows
+// of other processes that they announce.
+#include "Cells/Layout/CellLayout.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
+#include "Kernels/Dynamic/Actions.h"
+#include "Kernels/Packets/NotebookPackets.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Notebook/AttachedWindows.h"
+#include "Notebook/Clipboard/Clipboard.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Options/EvaluationContext.h"
+
+#include <algorithm>
+
+namespace {
+
+enum class Given
+{
+    Selection,
+    Cells,
+    Contents
+};
+
+std::vector<ExprRef> argumentsFor(Notebook& notebook, Given given)
+{
+    std::vector<ExprRef> arguments;
+    if (given == Given::Selection) {
+        Clipboard copied;
+        if (CopySelectedCells(notebook, copied))
+            arguments.push_back(ParseStringToExpr(copied.expression()));
+        return arguments;
+    }
+    for (cellRecord* const cell : SelectedCells(notebook)) {
+        const ExprRef whole = ParseStringToExpr(WriteCellText(*cell));
+        if (whole)
+            arguments.push_back(given == Given::Cells ? whole : ExprRef(whole->part(1)));
+    }
+    return arguments;
+}
+
+template <Given given>
+void apply(PacketCall& call)
+{
+    const TaskPlace place = call.place();
+    const LiveRef<Notebook> notebook =
+        call.argumentsLeft() > 1 ? LiveRef<Notebook>(call.notebook()) : place.notebook;
+    const ExprRef function = ToFunctionExpr(call.argument());
+    if (!notebook)
+        return;
+    const EvaluationContext context(notebook->window(), notebook.get(), nullptr);
+    for (ExprRef const& argument : argumentsFor(*notebook, given))
+        if (argument) {
+            ExprRef arguments[] = {argument, MakeSymbolExpr("None")};
+            RunAction(context, MakeFunctionExpr(function, std::span(arguments)).get(), true, {});
+        }
+}
+
+// By any kernel: holds are counted for the notebook.
+void resumeScreen(PacketCall& call)
+{
+    Notebook const& notebook = call.notebook();
+    for (auto const& kernel : Kernels())
+        if (kernel->heldScreens.release(notebook))
+            return;
+}
+
+// Each cell with what it shows now.
+void updateDynamicContent(PacketCall& call)
+{
+    const FoundNotebook found = FindNotebookOf(call.argument().get(), call);
+    if (!found.notebook)
+        throw NothingThere();
+    const auto showAnew = [](cellRecord& cell) {
+        cell.formatsAnew = true;
+        InvalidateCellLayout(cell);
+        LayoutCell(cell);
+    };
+    if (found.isSelection)
+        for (cellRecord* const cell : SelectedCells(*found.notebook))
+            showAnew(*cell);
+    else
+        for (cellRecord& cell : found.notebook->cells)
+            showAnew(cell);
+}
+
+AttachedWindow const* attachedWindow(std::string const& identifier)
+{
+    auto const& windows = AttachedWindows();
+    const auto found = std::ranges::find(windows, identifier, &AttachedWindow::identifier);
+    return found == windows.end() ? nullptr : &*found;
+}
+
+void attachWindow(PacketCall& call)
+{
+    const std::string title = call.text(), kind = call.text(), identifier = call.text();
+    if (kind != "Java" && kind != ".NET" && kind != "None")
+        throw NothingThere();
+    const bool isModal = call.option("Modal", false);
+    Kernel* const kernel = call.kernel.get();
+    auto* const attach = attachedWindow(identifier) ? UpdateAttachedWindow : AddAttachedWindow;
+    const bool isAttached = attach(kernel, title, kind, identifier, isModal);
+    call.reply(isAttached ? Symbol::Null : Symbol::Failed);
+}
+
+template <bool isModal>
+void setModal(PacketCall& call)
+{
+    call.reply(SetAttachedWindowModal(call.text(), isModal) ? Symbol::Null : Symbol::Failed);
+}
+
+void detachWindow(PacketCall& call)
+{
+    AttachedWindow const* const window = attachedWindow(call.text());
+    if (!window)
+        throw NothingThere();
+    const AttachedWindow detached = *window;
+    RemoveAttachedWindow(detached.title, detached.identifier);
+    call.reply(Symbol::Null);
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::SelectionApply, apply<Given::Selection>, 1},
+    {PacketCommand::SelectionCellsMap, apply<Given::Cells>, 1},
+    {PacketCommand::SelectionCellContentsMap, apply<Given::Contents>, 1},
+    {PacketCommand::NotebookSuspendScreenUpdates,
+     [](PacketCall& call) { call.kernel->heldScreens.hold(call.notebook()); }, 1},
+    {PacketCommand::NotebookResumeScreenUpdates, resumeScreen, 1},
+    {PacketCommand::NotebookReleaseHold, updateDynamicContent, 1},
+    {PacketCommand::NotebookDynamicToLiteral, updateDynamicContent, 1},
+    {PacketCommand::NotebookCreateDynamicCaches, updateDynamicContent, 1},
+    {PacketCommand::AttachWindow, attachWindow, 3, true},
+    {PacketCommand::DetachWindow, detachWindow, 1, true},
+    {PacketCommand::AttachedWindowRequestingModality, setModal<true>, 1, true},
+    {PacketCommand::AttachedWindowReleasingModality, setModal<false>, 1, true},
+};
+
+}
+
+void InitSelectionActions()
+{
+    AddPacketHandlers(Handlers);
+}
