@@ -165,6 +165,13 @@ bool IsDisplayedHead(std::string_view head)
     return std::ranges::find(displayedHeads, head, &DisplayedHead::head) != std::end(displayedHeads);
 }
 
+std::vector<std::string_view> DisplayedHeadNames()
+{
+    std::vector<std::string_view> names;
+    std::ranges::transform(displayedHeads, std::back_inserter(names), &DisplayedHead::head);
+    return names;
+}
+
 ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBoxes)
 {
     const auto row = std::ranges::find(displayedHeads, headName(expression), &DisplayedHead::head);

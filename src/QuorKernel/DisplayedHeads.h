@@ -5,10 +5,12 @@
 
 #include <functional>
 #include <string_view>
+#include <vector>
 
 using ExprFunction = std::function<ExprRef(ExprObject const*)>;
 
 bool IsDisplayedHead(std::string_view head);
+std::vector<std::string_view> DisplayedHeadNames();
 // The box of an expression with such a head, `toBoxes` making those of its contents; null for any other.
 ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBoxes);
 // The expression that a box shows; null when it is no such box.

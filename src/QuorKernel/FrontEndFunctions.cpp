@@ -2,6 +2,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
@@ -98,8 +99,9 @@ ExprRef takeSetting(ExprObject const*, Data&)
 ExprRef knownNames()
 {
     std::vector<ExprRef> names;
-    for (const std::string_view name : FunctionNames())
-        names.push_back(MakeStringExpr(name));
+    for (auto const& known : {FunctionNames(), DisplayedHeadNames()})
+        for (const std::string_view name : known)
+            names.push_back(MakeStringExpr(name));
     return MakeListExpr(std::span(names));
 }
 
