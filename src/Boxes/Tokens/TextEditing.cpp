@@ -25,10 +25,12 @@ namespace {
 // Stands for a structure where only quotes and backslashes matter.
 constexpr Unicode AnyCharacter = u'x';
 
-// With as many characters as the box counts.
-std::u16string sourceOf(Box const& box)
+// With as many characters as the box counts. What is cut shows its quotes too.
+std::u16string sourceOf(Box const& box, bool isCut)
 {
     const std::u16string_view characters = box.characters();
+    if (isCut && !IsStringText(box))
+        return FlattenTree(&box).substr(0, std::size_t(box.nChars));
     return IsStringText(box) && int(characters.size()) == box.nChars
                ? std::u16string(characters)
                : std::u16string(std::size_t(box.nChars), AnyCharacter);
@@ -97,8 +99,10 @@ bool TextBox::staysString(int left, int right, Box const* replacement) const
     if (!isQuote(*all.front()) || left < 1 || right >= nChars)
         return false;
     std::u16string source;
-    for (BoxSlot const& child : all)
-        source += sourceOf(*child);
+    for (BoxSlot const& child : all) {
+        const int start = int(source.size()), end = start + child->nChars;
+        source += sourceOf(*child, (left > start && left < end) || (right > start && right < end));
+    }
     const std::u16string added =
         replacement ? FlattenTree(replacement).substr(0, std::size_t(replacement->nChars)) : u"";
     if (formOfChildren() == Form::Meaning)

@@ -86,6 +86,9 @@ void WriteClosingText(sNoteStream* stream, BoxToNoteStreamInfo const& info, char
 
 bool BoxNeedsFullForm(Box const& box)
 {
+    // A string says itself what is in it.
+    if (box.is(BoxTypeNumber::TextBox))
+        return false;
     const bool isUnit =
         box.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(box).rowKind() == RowKind::OneToken;
     return box.is(BoxFlag::NeedsFullForm) || isUnit || CountOptionsToWrite(box) > 0 ||
