@@ -151,7 +151,8 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
 bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const* known, Place place,
                 bool takesOver)
 {
-    FileFacts facts = known ? known->facts : FileFacts();
+    const FileFacts ofNewFile{.distances = {.behind = 1}}; // its last line has an end
+    FileFacts facts = known ? known->facts : ofNewFile;
     std::string text = TextOfNotebook(notebook, facts);
     const FERef<NotebookFile> file = writeFile(path, std::move(text), known, facts, place);
     if (!file || !takesOver)

@@ -292,6 +292,7 @@ TEST_F(Saving, LeavesTheOldFileOrTheNewOneWhenItIsKilled)
     }
     EXPECT_GT(kept, 3);
     EXPECT_GT(replaced, 0);
+    RecordProperty("kills", kept + replaced);
 }
 
 TEST_F(Saving, WritesThePackageOfInitializationCellsButOverNoOther)

@@ -172,7 +172,7 @@ TEST(Clipboard, CellsReachAnotherProgramWithTheirGroups)
     test::runNotebookSteps(*notebook, "!SelectAll !Copy");
     MacDragItem item;
     item.addFlavor(Flavor::Cells, GetSystemScrap().data(Flavor::Cells));
-    EXPECT_EQ(GetSystemScrap().data(Flavor::Text), "Head\nin\nb");
+    EXPECT_EQ(GetSystemScrap().data(Flavor::Text), "Head\n\nin\n\nb");
     copyElsewhere(std::move(item));
     NoteDeselect(*notebook);
     EXPECT_EQ(pasted("", "!Paste"), test::cellsText(*notebook));
@@ -183,7 +183,7 @@ TEST(Clipboard, FormulasAreTextForOtherPrograms)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData[FractionBox["a", "b"]], "Input"], Cell[BoxData[GridBox[{{"1", "2"}, {"3", "4"}}]], "Input"])");
     test::runNotebookSteps(*notebook, "!SelectAll !Copy");
-    EXPECT_TRUE(GetSystemScrap().data(Flavor::Text).value_or("").starts_with("a/b\n1\t2\n3\t4"));
+    EXPECT_TRUE(GetSystemScrap().data(Flavor::Text).value_or("").starts_with("a/b\n\n1\t2\n3\t4"));
 }
 
 TEST(Clipboard, TakesWhatOtherProgramsOffer)

@@ -224,6 +224,7 @@ MacWindow* OpenFile(std::string const& path)
     if (!TakeCellsOfFiles({path}, picture))
         return nullptr;
     MacWindow* const window = NewNotebook();
+    window->notebook()->name = std::filesystem::path(path).stem().string();
     PasteFromClipboard(*window->notebook(), picture);
     return window;
 }

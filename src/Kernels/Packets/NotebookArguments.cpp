@@ -188,8 +188,7 @@ Notebook* OpenNewNotebook(std::span<const ExprRef> options)
 Notebook* OpenNotebookExpression(ExprObject const* expression)
 {
     LiveOwner<Notebook> notebook = MakeUntitledNotebook();
-    const std::string text(ExprToInputText(expression)->text());
-    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(text)))
+    if (!ReadNotebookExpression(*notebook, expression))
         return nullptr;
     if (std::string name = nameFromTitle(*notebook); !name.empty())
         notebook->name = std::move(name);

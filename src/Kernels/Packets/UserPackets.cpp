@@ -1,6 +1,7 @@
 // Kernels have the user choose files and colours, and find files themselves.
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/Opening/FindFile.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/UTF8.h"
@@ -11,7 +12,6 @@
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
-#include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
@@ -121,12 +121,10 @@ void findFile(PacketCall& call)
     const CellStyleCommand option = CommandCellStyleCommand(OptionNumberFromName(call.text()));
     if (option == CellStyleCommand::None)
         throw PacketError{"The name of an option is expected."};
-    for (std::string const& folder : DirectoriesOfOption(option)) {
-        const std::string path = AppendPathComponent(folder, name);
-        if (FileExistsAndReadable(path))
-            return call.reply(pathExpr(path));
-    }
-    throw NothingThere();
+    const std::string path = FindFileInPaths(name, option);
+    if (path.empty())
+        throw NothingThere();
+    call.reply(pathExpr(path));
 }
 
 constexpr PacketHandler Handlers[] = {

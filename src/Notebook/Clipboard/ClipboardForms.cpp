@@ -8,17 +8,25 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardPictures.h"
 #include "Notebook/Clipboard/ContentPieces.h"
+#include "Options/GlobalStyles.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
-std::string textOfCells(Clipboard const& clipboard, std::string_view between, BoxTextMode mode)
+std::string textOfCells(Clipboard const& clipboard, std::string_view between, BoxTextMode mode,
+                        bool hasLabels = false)
 {
     std::string text;
+    bool isFirst = true;
     for (cellRecord& cell : clipboard.cells()) {
-        if (cell.node.previous)
+        if (IsGraphicsType(cell.type))
+            continue;
+        if (!std::exchange(isFirst, false))
             text += between;
+        if (hasLabels && !cell.label.empty())
+            text += ToUTF8(cell.label) + " ";
         text += ToUTF8(PlainTextOfCell(cell, mode));
     }
     return text;
@@ -68,6 +76,33 @@ std::string richText(Clipboard const& clipboard)
 std::string postScript(Clipboard const& clipboard)
 {
     return ConvertPDFToEPS(document(clipboard));
+}
+
+// What other programs paste, as the user's options for one formula or several cells have it.
+struct ExportOptions
+{
+    CellStyleCommand form, breaks, labels;
+};
+constexpr ExportOptions OfTypesetCells = {CellStyleCommand::ExportTypesetOptionsFormatType,
+                                          CellStyleCommand::ExportTypesetOptionsCellBreaks,
+                                          CellStyleCommand::ExportTypesetOptionsIncludeCellLabels},
+                        OfCells = {CellStyleCommand::ExportMultipleCellsOptionsFormatType,
+                                   CellStyleCommand::ExportMultipleCellsOptionsCellBreaks,
+                                   CellStyleCommand::ExportMultipleCellsOptionsIncludeCellLabels};
+
+std::string offeredText(Clipboard const& clipboard)
+{
+    const bool isTypeset = std::ranges::all_of(
+        clipboard.cells(), [](cellRecord const& cell) { return cell.type == CellType::Typeset; });
+    ExportOptions const& options = isTypeset ? OfTypesetCells : OfCells;
+    sCellStyle const* const style = GetGlobalCellStyle();
+    const auto form = ClipboardFormat(GetCellStyleInt(style, options.form));
+    const BoxTextMode mode =
+        form == ClipboardFormat::InputText ? BoxTextMode::InputText : BoxTextMode::PlainText;
+    if (form == ClipboardFormat::CellExpression)
+        return clipboard.expression();
+    return textOfCells(clipboard, GetCellStyleString(style, options.breaks), mode,
+                       GetCellStyleBool(style, options.labels));
 }
 
 struct FormRow
@@ -120,6 +155,8 @@ std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavo
         return std::nullopt;
     if (flavor == Flavor::Cells)
         return clipboard.expression();
+    if (flavor == Flavor::Text)
+        return offeredText(clipboard);
     auto const form = std::ranges::find(Forms, std::optional(flavor), &FormRow::flavor);
     return form == std::end(Forms) ? std::nullopt : std::optional(form->render(clipboard));
 }
