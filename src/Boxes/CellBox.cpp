@@ -28,9 +28,8 @@ constexpr LexicalInfo CellLexInfo = {
 
 EmbeddedCellReader readEmbeddedCell = nullptr;
 
-// Each line-wrap box may lay out what is in it twice, and with it every cell in there. Deeper ones are kept
-// as expressions.
-constexpr int MostNestedCells = 8;
+// What lies deeper than layout goes is kept as an expression.
+constexpr int MostNestedCells = 200;
 int nestedCells = 0;
 
 struct NestedCell

@@ -39,13 +39,15 @@ private:
         sCellStyle* const around = cell.isInline() && cell.inlineHost->style
                                        ? withoutSurroundings(cell.inlineHost->style)
                                        : cell.notebook().resolvedStyle();
-        sCellStyle* below = laidOver(around, cell.isNative ? nativeName() : "CellExpression");
+        sCellStyle* below = laidOver(around, cell.isNative ? nativeName() : "CellExpression", cell.isNative);
         if (!cell.isNative)
-            below = groupedAs(below, laidOver(around, nativeName()));
+            below = groupedAs(below, laidOver(around, nativeName(), true));
         else if (cell.content)
             below = laidOver(below, cell.content->formatName());
         if (cell.isInline())
             below = laidOver(below, "InlineCell");
+        if (isEditedInline())
+            below = laidOver(below, "InlineCellEditing");
         return below;
     }
     // Its groups keep a cell that shows as its expression.
@@ -53,6 +55,11 @@ private:
     {
         constexpr auto rules = CellStyleCommand::CellGroupingRules;
         return SetCellStyleOptionValue(style, rules, OptionValueRead(native, rules));
+    }
+    bool isEditedInline() const
+    {
+        NoteSelection const& selection = cell.notebook().selection;
+        return cell.isInline() && selection.type == NoteSelection::Content && selection.theCell == &cell;
     }
     char const* nativeName() const
     {
@@ -73,10 +80,11 @@ private:
         return CellStyleWithoutValues(style);
     }
 
-    sCellStyle* laidOver(sCellStyle* below, char const* name)
+    // What is resolved here is the cell's own style, which may have further names.
+    sCellStyle* laidOver(sCellStyle* below, char const* name, bool isOwn = false)
     {
         NamedStyleRequest request{nullptr, &cell.notebook(), &cell, name};
-        request.withFurtherNames = true;
+        request.withFurtherNames = isOwn;
         sCellStyle* const named = name ? GetNamedCellStyle(request) : nullptr;
         return named ? CombineCellStyles(&context, below, named, nullptr, StyleCombination::BothValues, false)
                      : below;

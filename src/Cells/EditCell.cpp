@@ -3,6 +3,7 @@
 #include "Boxes/Box.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
@@ -10,13 +11,14 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/Time1900.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Options/Styles/StyleRules.h"
 
-// What a kernel has written is the user's own from the first change on, and the label tells nothing true any
-// more.
-static void makeOwn(cellRecord& cell)
+void MakeCellOwn(cellRecord& cell)
 {
     if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellLabelAutoDelete))
         cell.label.clear();
@@ -31,6 +33,24 @@ static void makeOwn(cellRecord& cell)
     }
 }
 
+// Some cells stay as they are: the first edit turns them into others, in front of which a copy may stay.
+static void duplicateBeforeEdit(cellRecord& cell)
+{
+    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
+    if (!isOn(CellStyleCommand::CellEditDuplicate))
+        return;
+    ExprObject const* const style =
+        GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::DefaultDuplicateCellStyle);
+    char const* const name = style->isList() && style->length() > 0 ? style->text(1) : style->text();
+    Notebook& notebook = cell.notebook();
+    CellListEdit edit(notebook, CellListEdit::Undo::None);
+    if (isOn(CellStyleCommand::CellEditDuplicateMakesCopy))
+        edit.insert(DuplicateCell(cell, notebook), &cell);
+    edit.setStyle(
+        cell, InternCString(name ? name : "Input"),
+        SetCellStyleBool(CellStyleWithoutValues(cell.cellStyle), CellStyleCommand::CellEditDuplicate, false));
+}
+
 bool EditCell(LiveRef<cellRecord> cell, UndoType type,
               std::function<bool(CellContent&, ContentSelection&)> const& change)
 {
@@ -39,12 +59,13 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
     NoteSelection& selection = cell->notebook().selection;
     if (selection.type != NoteSelection::Content || selection.theCell != cell.get())
         return false;
+    duplicateBeforeEdit(OutermostCell(*cell));
     const CellScope scope(*cell);
     CellContent& content = scope.shown();
     const UndoScope undo(type, &content, [&] { return content.recordUndo(); });
     if (!change(content, *selection.content))
         return false;
-    makeOwn(*cell);
+    MakeCellOwn(*cell);
     CellChanged(*cell);
     return true;
 }

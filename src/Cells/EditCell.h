@@ -23,6 +23,9 @@ enum class CellChange
     Values,  // what it shows of other things: it is saved, but nobody needs to be asked for that
     Layout   // only how it shows
 };
+// What a kernel has written becomes the user's own: it is not written over any more, and loses a label that
+// tells nothing true from then on.
+void MakeCellOwn(cellRecord& cell);
 // Follows every change: drops the text that no longer says all about the cell, marks the cell for layout and
 // the notebook as modified.
 void CellChanged(cellRecord& cell, CellChange change = CellChange::Content);

@@ -7,7 +7,10 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/Styled/TextContent.h"
+#include "Cells/Styled/TextExpressions.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
@@ -44,6 +47,16 @@ std::string withoutQuotes(std::string_view text)
         text.remove_suffix(1);
     const bool isString = text.size() >= 2 && text.front() == '"' && text.find('"', 1) == text.size() - 1;
     return std::string(isString ? text.substr(1, text.size() - 2) : text);
+}
+
+std::string linearText(VXRec const& text, ContentSelection::Range const& range)
+{
+    PutFileOptions options;
+    options.lineWidth = -1;
+    return WriteToText(options, [&](sNoteStream* stream) {
+        if (!range.isCaret())
+            WriteLinearText(text.copy(range.start, range.end), stream);
+    });
 }
 
 }
@@ -91,6 +104,8 @@ std::string CellContentText(cellRecord& cell)
 {
     const CellScope scope(cell);
     ContentSelection const* const selection = selectionIn(cell);
+    if (selection && scope.shown().type() == CellType::Text)
+        return linearText(static_cast<TextContent const&>(scope.shown()).text(), selection->range());
     const BoxSlot selected = selection ? scope.shown().selectedBoxes(*selection) : nullptr;
     if (!selected)
         return {};

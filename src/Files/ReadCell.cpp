@@ -3,10 +3,14 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/Styled/CellTextForm.h"
+#include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkReaders.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/NString.h"
 #include "Notebook/Notebook.h"
 #include "Options/NotebookEnvironment.h"
 #include "Options/Styles/StyleRules.h"
@@ -33,13 +37,30 @@ bool isPlain(char c)
     return c >= ' ' && c <= '~' && c != '\\';
 }
 
-// The arguments behind the content.
-void readOptions(cellRecord& cell, SYLink* link, int count)
+// The first of the names that the options bring is the cell's style, where it has none yet.
+void takeStyleName(cellRecord& cell)
 {
-    if (count > 0 && SYGetType(link) != SYTypeFunction) {
+    constexpr CellStyleCommand option = CellStyleCommand::StyleNames;
+    ExprObject const* const names = GetCellStyleExpr(cell.cellStyle, option);
+    if (!CellStyleSetsOption(cell.cellStyle, option) || !names->isList() || !names->text(1))
+        return;
+    setStyleName(cell, names->text(1));
+    std::vector<ExprRef> others;
+    for (int i = 2; i <= names->length(); ++i)
+        others.emplace_back(names->part(i));
+    cell.cellStyle = others.empty() ? SetCellStyleFlag(cell.cellStyle, option, false)
+                                    : SetCellStyleExprUncached(cell.cellStyle, option,
+                                                               MakeListExpr(std::span(others)).get());
+}
+
+// The arguments behind the content. Further names of styles stand among the options.
+void readOptions(cellRecord& cell, SYLink* link, int count, bool hasName = false)
+{
+    if (count > 0 && !hasName && SYGetType(link) != SYTypeFunction) {
         char const* const name = ReadInternedCString(link);
         if (name)
             setStyleName(cell, name);
+        hasName = true;
         --count;
     }
     if (count <= 0)
@@ -49,15 +70,17 @@ void readOptions(cellRecord& cell, SYLink* link, int count)
     reading.cell = &cell;
     if (sCellStyle* const style = ReadCellStyleFromLink(link, count, cell.cellStyle, reading))
         cell.cellStyle = style;
+    if (!hasName)
+        takeStyleName(cell);
 }
 
-bool readSequence(cellRecord& cell, std::string_view text)
+bool readSequence(cellRecord& cell, std::string_view text, bool hasName)
 {
     const SYLinkHandle link = text.empty() ? nullptr : parse(text, ParseMode::Sequence);
     int count = 0;
     if (!link || !SYTestHead(link.get(), "List", &count))
         return false;
-    readOptions(cell, link.get(), count);
+    readOptions(cell, link.get(), count, hasName);
     return true;
 }
 
@@ -77,10 +100,21 @@ CellType typeOfExpression(SYLink* link)
     return type;
 }
 
-std::unique_ptr<CellContent> readContent(cellRecord& cell, SYLink* link)
+// Of a cell that shows its expression it is the text of that.
+bool readContent(cellRecord& cell, SYLink* link)
 {
     const NotebookEnvScope environment(cell.notebook().window(), &cell.notebook(), &cell);
-    return KindOfCellType(cell.type).read(cell, link);
+    int count = 0;
+    cell.isNative = !SYTestHead(link, "RawData", &count);
+    if (cell.isNative) {
+        cell.content = KindOfCellType(cell.type).read(cell, link);
+        return bool(cell.content);
+    }
+    const ExprRef text = count == 1 ? ReadExprFromLink(link) : nullptr;
+    if (!text || !text->isString())
+        return false;
+    cell.textForm = MakeTextForm(cell, std::u16string(ExprToNoteString(text.get()).view()));
+    return true;
 }
 
 }
@@ -104,8 +138,7 @@ CellHandle ReadCellFromExpression(SYLink* link, Notebook& notebook)
     if ((isCell && count < 1) || SYGetType(link) == SYTypeError)
         return nullptr;
     CellHandle cell = CellHandle::make(notebook, nullptr, typeOfExpression(link));
-    cell->content = readContent(*cell, link);
-    if (!cell->content)
+    if (!readContent(*cell, link))
         return nullptr;
     if (isCell)
         readOptions(*cell, link, count - 1);
@@ -119,12 +152,15 @@ void LoadStoredCell(cellRecord& cell)
     const bool isCell = call.head == "Cell" && !call.arguments.empty();
     const std::string_view content =
         isCell ? text.substr(call.arguments[0].start, call.arguments[0].length) : text;
-    if (const SYLinkHandle link = parse(content, ParseMode::All))
-        cell.content = readContent(cell, link.get());
-    if (cell.content)
+    if (const SYLinkHandle link = parse(content, ParseMode::All); link && readContent(cell, link.get()))
         return;
     cell.textForm = MakeTextForm(cell, text);
     cell.isNative = false;
+}
+
+bool ShowsExpression(std::string_view content)
+{
+    return content.starts_with("RawData[");
 }
 
 CellType CellTypeOfText(std::string_view content)
@@ -144,16 +180,18 @@ void ReadCellOptions(cellRecord& cell, std::string_view text)
 {
     const std::size_t start = std::min(text.find_first_not_of(" \t\r\n"), text.size());
     text.remove_prefix(start);
+    bool hasName = false;
     // Most cells have a style and nothing else.
     if (const std::size_t end = text.find('"', 1);
         text.starts_with('"') && end != text.npos && std::ranges::all_of(text.substr(0, end), isPlain)) {
         setStyleName(cell, text.substr(1, end - 1));
+        hasName = true;
         text.remove_prefix(end + 1);
         const std::size_t comma = text.find(',');
         if (comma == text.npos)
             return;
         text.remove_prefix(comma + 1);
     }
-    if (!text.empty() && !readSequence(cell, text))
-        readSequence(cell, ReadableArguments(text));
+    if (!text.empty() && !readSequence(cell, text, hasName))
+        readSequence(cell, ReadableArguments(text), hasName);
 }

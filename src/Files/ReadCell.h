@@ -14,6 +14,8 @@ void LoadStoredCell(cellRecord& cell);
 
 // The kind of content, from the beginning of its text alone.
 CellType CellTypeOfText(std::string_view content);
+// Whether the cell was saved while it showed as its expression.
+bool ShowsExpression(std::string_view content);
 // What follows the content in a cell's text: the name of the style, and options.
 void ReadCellOptions(cellRecord& cell, std::string_view text);
 // Of arguments that do not parse together those that do: one that came to harm costs no other.

@@ -67,6 +67,7 @@ public:
     void cell(ScannedCell const& scanned) override
     {
         CellHandle cell = CellHandle::make(notebook, nullptr, CellTypeOfText(part(scanned.content)));
+        cell->isNative = !ShowsExpression(part(scanned.content));
         cell->stored = {source, scanned.whole.start, scanned.whole.length};
         if (scanned.rest.length > 0)
             ReadCellOptions(*cell, part(scanned.rest));

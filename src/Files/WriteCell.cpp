@@ -64,7 +64,7 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
     }
     const CellScope scope(cell);
     WriteStringToNoteStream(target.theStream, "Cell[");
-    (scope.native() ? *scope.native() : scope.shown()).write(target, options);
+    scope.shown().write(target, options);
     if (cell.styleName) {
         WriteStringToNoteStream(target.theStream, ", ");
         WriteQuotedStringToNoteStream(target.theStream, cell.styleName, false, false, true);

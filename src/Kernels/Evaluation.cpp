@@ -52,6 +52,10 @@ class KernelServices final : public EvaluationServices
     }
 
     bool hasRunningEvaluation(Notebook const& notebook) const override { return HasEvaluation(notebook); }
+    bool convertCell(cellRecord& cell, std::string_view form) const override
+    {
+        return QueueConversion(cell, form);
+    }
     void notebookOpened(Notebook& notebook) const override { InitializeOpenedNotebook(notebook); }
     void runAction(EvaluationContext const& context, ExprObject const* call, bool isUsersAct,
                    ActionMethod const& method) const override

@@ -1,10 +1,12 @@
 #include "Notebook/CellCommands.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureOfCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
@@ -223,66 +225,54 @@ bool CopyContentToNewCell(Notebook& notebook)
 bool ToggleCellFormat(Notebook& notebook)
 {
     const std::vector<cellRecord*> cells = SelectedCells(notebook);
-    if (cells.empty() || cells.front()->isInline()) {
+    if (cells.empty()) {
         ReportError(TextResource::noTargetForChange);
         return false;
     }
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
-    const bool asText = cells.front()->isNative;
-    std::vector<LiveRef<cellRecord>> shown;
+    const bool asText = std::ranges::any_of(cells, &cellRecord::isNative);
     {
         CellListEdit edit(notebook);
-        for (cellRecord* const cell : cells) {
-            CellHandle copy = DuplicateCell(*cell, notebook);
-            CellShowAsText(*copy, asText);
-            const bool isDone = copy->isNative != cell->isNative;
-            shown.emplace_back(isDone ? edit.replace(*cell, std::move(copy)) : *cell);
-        }
+        for (cellRecord* const cell : cells)
+            edit.showAsText(OutermostCell(*cell), asText);
     }
-    NoteSelectCells(notebook, shown);
+    NoteKeepSelectionShown(notebook);
     return true;
 }
 
-// Two copies take the cell's place, so that Undo brings back the cell itself.
-bool SplitCellAtSelection(Notebook& notebook)
+static bool convertToPictures(Notebook& notebook, std::string_view format)
 {
-    NoteSelection const& selection = notebook.selection;
-    if (!selection.content || selection.theCell->isInline()) {
+    std::vector<LiveRef<cellRecord>> converted;
+    {
+        CellListEdit edit(notebook);
+        for (cellRecord* const cell : SelectedCells(notebook)) {
+            cellRecord& whole = OutermostCell(*cell);
+            if (CellHandle picture = PictureOfCell(whole, format))
+                converted.emplace_back(edit.replace(whole, std::move(picture)));
+        }
+    }
+    if (converted.empty()) {
         ReportError(TextResource::cellCannotDoThat);
         return false;
     }
+    NoteSelectCells(notebook, converted);
+    return true;
+}
+
+bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
+{
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
-    cellRecord& cell = *selection.theCell;
-    const ContentSelection::Range place = selection.content->range();
-    CellHandle front = DuplicateCell(cell, notebook), back = DuplicateCell(cell, notebook);
-    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellSplitCopiesTags))
-        back->tags.clear();
-    back->cellID = 0;
-    LayoutCell(*front);
-    std::unique_ptr<CellContent> rest;
-    {
-        const CellScope scope(*front);
-        const std::unique_ptr<ContentSelection> inFront = scope.shown().makeSelection();
-        scope.shown().select(*inFront, place.start, place.end);
-        rest = scope.shown().splitOff(*inFront, *back);
-    }
-    if (!rest) {
-        ReportError(TextResource::nothingToSplit);
-        return false;
-    }
-    (back->textForm ? back->textForm : back->content) = std::move(rest);
-    front->stored = back->stored = {};
-    const LiveRef<cellRecord> second = *back;
-    {
-        CellListEdit edit(notebook);
-        cellRecord* const next = cell.node.next;
-        edit.replace(cell, std::move(front));
-        edit.insert(std::move(back), next);
-    }
-    NoteSelectContent(notebook, *second, 0, 0);
-    return true;
+    if (IsPictureFormat(format))
+        return convertToPictures(notebook, format);
+    bool isAnyConverted = false;
+    std::vector<LiveRef<cellRecord>> cells;
+    for (cellRecord* const cell : SelectedCells(notebook))
+        cells.emplace_back(*cell);
+    for (LiveRef<cellRecord> const& cell : cells)
+        isAnyConverted |= cell && GetEvaluationServices().convertCell(*cell, format);
+    return isAnyConverted;
 }
 
 bool GroupSelectedCells(Notebook& notebook)

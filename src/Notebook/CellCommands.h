@@ -22,10 +22,16 @@ bool DuplicateSelectedCells(Notebook& notebook);
 bool CopyContentToNewCell(Notebook& notebook);
 // They become one, in the style of the first.
 bool MergeSelectedCells(Notebook& notebook);
-// Each shows as its expression, or all of them as what they are again. What makes no cell stays text.
-bool ToggleCellFormat(Notebook& notebook);
-// What is selected goes; what stands behind it becomes a cell of its own.
+// What is selected becomes a cell of its own, and so does what stands behind it.
 bool SplitCellAtSelection(Notebook& notebook);
+// Where the style asks for it (ReturnCreatesNewCell), Return goes on in a new cell, and Backspace at the
+// start of one joins it to the one before. False where they mean what they mean elsewhere.
+bool StartCellByReturn(Notebook& notebook);
+bool JoinWithPreviousCell(Notebook& notebook);
+// As their expressions, or, when all are, as what they are again.
+bool ToggleCellFormat(Notebook& notebook);
+// Into a picture, or through a kernel into another form of formula or text.
+bool ConvertSelectedCells(Notebook& notebook, std::string_view format);
 
 // From then on the user groups the cells of the notebook.
 bool GroupSelectedCells(Notebook& notebook);

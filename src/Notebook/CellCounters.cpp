@@ -1,7 +1,10 @@
 #include "Notebook/CellCounters.h"
 
+#include "Boxes/EmbeddedCell.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/Styled/TextContent.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -53,17 +56,46 @@ void appendIncrements(Changes& changes, ExprObject const* names)
             append(changes, {InternCString(name), 1, false});
 }
 
-Changes changesOf(cellRecord& cell)
+void appendOptions(Changes& changes, sCellStyle const* style, bool isInline)
 {
-    CellFullFormQuery(cell);
-    const auto value = [&](CellStyleCommand option) { return GetCellStyleExpr(cell.effectiveStyle, option); };
-    Changes changes;
-    const bool isInline = cell.isInline();
+    const auto value = [=](CellStyleCommand option) { return GetCellStyleExpr(style, option); };
     appendAssignments(changes, value(isInline ? CellStyleCommand::InlineCounterAssignments
                                               : CellStyleCommand::CounterAssignments));
     appendIncrements(changes, value(isInline ? CellStyleCommand::InlineCounterIncrements
                                              : CellStyleCommand::CounterIncrements));
-    if (cell.content)
+}
+
+Changes changesOf(cellRecord& cell);
+
+// Styles within a text count in the order in which they stand there, among the cells.
+void appendRuns(Changes& changes, VXRec const& text)
+{
+    for (FormatRec const& run : text.runs().all()) {
+        EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
+        if (inside)
+            append(changes, changesOf(inside->cell()));
+        else if (!text.isEmpty())
+            appendOptions(changes, run.style, true);
+    }
+}
+
+// A text in the file is read only when it says that something in it counts.
+void loadWhatCounts(cellRecord& cell)
+{
+    const bool isStoredText = cell.type == CellType::Text && !cell.content && !cell.textForm;
+    if (isStoredText && cell.stored.text().find("InlineCounter") != std::string_view::npos)
+        const CellScope scope(cell);
+}
+
+Changes changesOf(cellRecord& cell)
+{
+    loadWhatCounts(cell);
+    CellFullFormQuery(cell);
+    Changes changes;
+    appendOptions(changes, cell.effectiveStyle, cell.isInline());
+    if (cell.content && cell.content->type() == CellType::Text)
+        appendRuns(changes, static_cast<TextContent const&>(*cell.content).text());
+    else if (cell.content)
         for (cellRecord* const inside : cell.content->inlineCells())
             append(changes, changesOf(*inside));
     return changes;

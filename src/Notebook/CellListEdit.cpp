@@ -282,6 +282,26 @@ private:
     std::unique_ptr<CellContent> content;
 };
 
+class FormStep final : public CellStep
+{
+public:
+    FormStep(cellRecord& cell, bool asText) : cell(cell), asText(asText) {}
+    void exchange(CellsUndo& undo) override
+    {
+        if (!cell)
+            return;
+        const bool wasText = !cell->isNative;
+        CellShowAsText(*cell, asText);
+        asText = wasText;
+        if (cell->isLinked())
+            undo.changed.add(undo.notebook->cells, cell.get(), cell->node.next);
+    }
+
+private:
+    LiveRef<cellRecord> cell;
+    bool asText;
+};
+
 class NotebookStyleStep final : public CellStep
 {
 public:
@@ -460,6 +480,12 @@ void CellListEdit::setNotebookStyle(sCellStyle* style)
 {
     if (style != steps->notebook->style())
         steps->carryOut<NotebookStyleStep>(style);
+}
+
+void CellListEdit::showAsText(cellRecord& cell, bool asText)
+{
+    if (cell.isNative == asText)
+        steps->carryOut<FormStep>(cell, asText);
 }
 
 void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)

@@ -6,6 +6,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Notebook/Notebook.h"
@@ -39,6 +40,17 @@ public:
     sCellStyle* notebookStyle(MacWindow*, Notebook* notebook) const override
     {
         return notebook ? notebook->resolvedStyle() : nullptr;
+    }
+    std::vector<char const*> furtherStyleNames(cellRecord* cell) const override
+    {
+        std::vector<char const*> names;
+        if (!CellStyleSetsOption(cell->cellStyle, CellStyleCommand::StyleNames))
+            return names;
+        ExprObject const* const value = GetCellStyleExpr(cell->cellStyle, CellStyleCommand::StyleNames);
+        for (int i = 1; value->isList() && i <= value->length(); ++i)
+            if (char const* const name = value->text(i))
+                names.push_back(InternCString(name));
+        return names;
     }
 
     SheetStyles const named{*this};

@@ -4,6 +4,7 @@
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Drawing/Fonts/CharacterEncodings.h"
 #include "Editing/EditingActions.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -271,6 +272,8 @@ bool commandAtEndOfContent(Notebook& notebook, NMenuCommand command)
     case NMenuCommand::ExpandSelection:
     case NMenuCommand::SelectAll:
         return commandOnCells(notebook, command);
+    case NMenuCommand::DeletePrevious:
+        return JoinWithPreviousCell(notebook);
     default:
         return false;
     }
@@ -310,6 +313,17 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
     return EnterInlineCell(notebook) ? std::min(left, count - 1) : left;
 }
 
+// Fonts of signs have them where others have letters. Beyond those everybody types Unicode.
+std::u16string inTypingFont(CellContent const& content, ContentSelection const& place,
+                            std::u16string_view text)
+{
+    sCellStyle const* typed = nullptr;
+    content.forEachSelectedStyle(place, [&](sCellStyle* style) { typed = typed ? typed : style; });
+    const bool isPlain = std::ranges::all_of(text, [](char16_t c) { return c >= ' ' && c < 0x7F; });
+    return typed && typed->font && isPlain ? DoInputCharacterSubstitution(text, typed->font)
+                                           : std::u16string(text);
+}
+
 bool isMotion(NMenuCommand command)
 {
     return IsMovementCommand(command) || IsSelectionCommand(command);
@@ -323,6 +337,8 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
         if (!makePlaceForTyping(notebook))
             return count;
     }
+    if (command == NMenuCommand::Linebreak && StartCellByReturn(notebook))
+        return count - 1;
     const int left =
         isMotion(command) ? moveInContent(notebook, command, count) : editContent(notebook, command, count);
     return left < count ? left : count - commandAtEndOfContent(notebook, command);
@@ -348,11 +364,11 @@ bool NotePrepareTyping(Notebook& notebook)
 
 void NoteTypeText(Notebook& notebook, std::u16string_view text)
 {
-    if (!NotePrepareTyping(notebook))
+    if (text.empty() || !NotePrepareTyping(notebook))
         return;
     EditCell(*notebook.selection.theCell, UndoType::Typing,
              [&](CellContent& content, ContentSelection& place) {
-                 content.typeText(place, text);
+                 content.typeText(place, inTypingFont(content, place, text));
                  return true;
              });
 }

@@ -2,6 +2,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/CellGroups.h"
@@ -45,6 +46,15 @@ void mark(cellRecord& first, cellRecord& last, Level level)
     else if (first.isLinked())
         first.notebook().cells.contributionsChanged(first, last);
     showAgain(first, last);
+}
+
+// An inline cell looks different while it is edited.
+void restyle(cellRecord* cell)
+{
+    if (!cell || !cell->isInline())
+        return;
+    cell->styleGeneration = 0;
+    CellChanged(*cell, CellChange::Layout);
 }
 
 void changed(Notebook& notebook)
@@ -99,6 +109,8 @@ void NoteDeselect(Notebook& notebook)
     const NoteSelection before = std::exchange(notebook.selection, {});
     if (before.theCell)
         showAgain(*before.theCell);
+    if (before.type == NoteSelection::Content)
+        restyle(before.theCell);
     changed(notebook);
 }
 
@@ -169,6 +181,7 @@ void NoteSelectContent(Notebook& notebook, cellRecord& cell, std::unique_ptr<Con
     NoteSelection& selection = begin(notebook, NoteSelection::Content);
     selection.theCell = &cell;
     selection.content = std::move(content);
+    restyle(&cell);
     showAgain(cell);
     changed(notebook);
 }

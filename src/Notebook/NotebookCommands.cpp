@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Undo.h"
@@ -273,6 +274,11 @@ bool completeName(Notebook& notebook, Record& record)
                                                             : CompletionChoice::CommonPart);
 }
 
+bool convert(Notebook& notebook, Record& record)
+{
+    return ConvertSelectedCells(notebook, record.argument ? keyword(record) : "InputForm");
+}
+
 bool moveInHistory(Notebook& notebook, Record& record)
 {
     const int pages = record.argument ? record.argument->integerValue() : 0;
@@ -311,6 +317,8 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::SelectionCellCreateCell, createCell),
     one(NMenuCommand::SelectionDuplicateCell, duplicateCell),
     {NMenuCommand::InsertChar, NMenuCommand::Dump, editing},
+    one(NMenuCommand::SelectionConvert, convert),
+    one(NMenuCommand::SelectionConvertB, convert),
     one(NMenuCommand::ToggleCellFormat, simply<ToggleCellFormat>),
     one(NMenuCommand::CompleteSelection, completeName),
     one(NMenuCommand::TemplateSelection, simply<InsertCallTemplate>),
@@ -415,6 +423,9 @@ class DocumentRules final : public CommandRules
     MacWindow* documentWindow() const override { return GetFrontDocumentWindow(); }
     bool canRun(CommandCall const& call) const override
     {
+        if (call.record.command == NMenuCommand::SelectionConvert && IsPictureFormat(keyword(call.record)) &&
+            !CanMakePicture(keyword(call.record)))
+            return false;
         const std::uint32_t flags = CommandFlags(call.record.command);
         if (call.notebook() && IsFormulaCommand(call.record.command) && canHoldFormula(*call.notebook()))
             return isEditable(*call.notebook());

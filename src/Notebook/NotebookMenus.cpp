@@ -2,17 +2,23 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Platform/Commands.h"
 #include "Platform/MacWindow.h"
+#include "Resources/ResourceExpressions.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 
 namespace {
 
@@ -58,6 +64,39 @@ Items tags(MacWindow* window)
     return items;
 }
 
+// "StandardForm Display"; a name that the user has given a form stands for it.
+std::string titleOfForm(char const* name, char const* givenName)
+{
+    std::string const* const localized = givenName ? nullptr : GetResourceMapString(name);
+    std::string title = givenName ? givenName : name;
+    if (localized)
+        title += " (" + *localized + ")";
+    std::string item = GetTextResource(TextResource::convertToFormMenuFormat).value_or("%s");
+    if (const std::size_t place = item.find("%s"); place != item.npos)
+        item.replace(place, 2, title);
+    return item;
+}
+
+Items forms(MacWindow*)
+{
+    using namespace std::string_view_literals;
+    ExprObject const* const known =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::BoxFormFormatTypes);
+    Items items;
+    for (int i = 1; known->isList() && i <= known->length(); ++i) {
+        ExprObject const* const entry = known->part(i);
+        char const* const name = entry->isListOf(2) ? entry->text(2) : entry->text();
+        if (!name)
+            continue;
+        items.push_back(item(titleOfForm(name, entry->isListOf(2) ? entry->text(1) : nullptr),
+                             NMenuCommand::SelectionConvert, MakeSymbolExpr(name)));
+        if (name == "StandardForm"sv || name == "TraditionalForm"sv)
+            items.back().key =
+                NString(FromUTF8(name == "StandardForm"sv ? "Command-Shift-N" : "Command-Shift-T"));
+    }
+    return items;
+}
+
 template <Notebook::FileKind kind>
 Items windows(MacWindow* front)
 {
@@ -82,6 +121,7 @@ Items windows(MacWindow* front)
 constexpr MenuListHandler Lists[] = {
     {NMenuCommand::Style, styles},
     {NMenuCommand::SelectCellsWithTag, tags},
+    {NMenuCommand::SelectionConvert, forms},
     {NMenuCommand::SelectNotebookWindow, windows<Notebook::FileKind::Notebook>},
     {NMenuCommand::MenuListLumidexWindows, windows<Notebook::FileKind::ViewerNotebook>},
     {NMenuCommand::MenuListPackageWindows, windows<Notebook::FileKind::Package>},

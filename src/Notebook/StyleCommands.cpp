@@ -83,8 +83,10 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
     CellListEdit edit(notebook);
     for (cellRecord* const cell : cells) {
         CellFullFormQuery(*cell);
-        edit.setStyle(*cell, name ? name : cell->styleName,
-                      change ? change(cell->cellStyle) : cell->cellStyle);
+        // A name that was chosen stands alone, whatever others the cell had.
+        sCellStyle* const own =
+            name ? SetCellStyleFlag(cell->cellStyle, CellStyleCommand::StyleNames, false) : cell->cellStyle;
+        edit.setStyle(*cell, name ? name : cell->styleName, change ? change(own) : own);
     }
     return true;
 }

@@ -72,13 +72,12 @@ TEST(TextCells, AreShownAsTheirTextAndMadeOfItAgain)
     cellRecord& cell = *notebook->cells.first();
     const std::string before = textOf(cell);
     CellShowAsText(cell, true);
-    EXPECT_EQ(textOf(cell), before);
+    // In files it stays what it shows.
+    EXPECT_TRUE(textOf(cell).starts_with("Cell[RawData["));
     LayoutCell(cell);
     NoteSelectContent(*notebook, cell, 0, 0);
 
-    // Only text that makes no cell is written as such.
     NoteTypeText(*notebook, u"[");
-    EXPECT_TRUE(textOf(cell).starts_with("Cell[RawData["));
     CellShowAsText(cell, false);
     EXPECT_FALSE(cell.isNative);
     NoteEditingCommand(*notebook, NMenuCommand::DeletePrevious);

@@ -9,6 +9,8 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 
@@ -136,6 +138,19 @@ void measure(cellRecord& cell, CellContent const& content)
         measureOuter(cell);
 }
 
+// What the cell keeps evaluated as long as it shows.
+void requestOwnValue(cellRecord& cell)
+{
+    ExprObject const* const value =
+        GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::CellDynamicExpression);
+    if (value == ExprRef(Symbol::Null).get())
+        return;
+    const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
+    const ExprRef dynamic =
+        value->hasHead("Dynamic") ? ExprRef(value) : MakeFunctionExpr("Dynamic", ExprRef(value));
+    GetEvaluationServices().requestValue(context, dynamic.get());
+}
+
 }
 
 bool IsCellValid(cellRecord const& cell)
@@ -150,6 +165,7 @@ void LayoutCell(cellRecord& cell)
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     CellFullFormQuery(cell);
+    requestOwnValue(cell);
     UpdateAttachedCells(cell);
     cell.formattedStyle = formatStyle(cell);
     content.format(

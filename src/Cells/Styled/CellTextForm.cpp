@@ -69,13 +69,18 @@ void selectWhole(cellRecord& cell)
 
 }
 
-std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::string_view expression)
+std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::u16string expression)
+{
+    return std::make_unique<TextContent>(
+        cell, VXRec(std::move(expression), {nullptr, CellStyleWithoutValues(GetBaseCellStyle())}));
+}
+
+std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::string_view bytes)
 {
     std::u16string characters;
-    for (const char byte : expression)
+    for (const char byte : bytes)
         characters.push_back(static_cast<unsigned char>(byte));
-    return std::make_unique<TextContent>(
-        cell, VXRec(std::move(characters), {nullptr, CellStyleWithoutValues(GetBaseCellStyle())}));
+    return MakeTextForm(cell, std::move(characters));
 }
 
 bool ReadCellFromTextForm(cellRecord& cell)
@@ -86,7 +91,7 @@ bool ReadCellFromTextForm(cellRecord& cell)
     ParserOffsets offsets;
     const SYLinkHandle link = parse(form->text(), offsets);
     const CellHandle read = link ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
-    if (!read)
+    if (!read || !read->content)
         return false;
     takeOver(cell, *read);
     return true;
@@ -115,6 +120,5 @@ void CellShowAsText(cellRecord& cell, bool asText)
         cell.textForm.reset();
     }
     cell.isNative = !asText;
-    cell.styleGeneration = 0;
-    CellChanged(cell, CellChange::Layout);
+    CellChanged(cell, CellChange::Options);
 }

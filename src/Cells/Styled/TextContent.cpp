@@ -484,6 +484,13 @@ std::unique_ptr<CellContent> TextContent::splitOff(ContentSelection& selection, 
     return behind;
 }
 
+int TextContent::putInFront(CellContent const& other)
+{
+    VXRec const& text = static_cast<TextContent const&>(other).characters;
+    characters.insert(0, text);
+    return text.length();
+}
+
 void TextContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const
 {
     const auto writeTo = [&](sNoteStream* stream) {

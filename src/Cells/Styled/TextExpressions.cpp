@@ -8,15 +8,18 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/ReadCell.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/CharacterTable.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"
 #include "Synaptor/Handles.h"
 #include "Text/Editing/Typing.h"
@@ -27,6 +30,8 @@
 namespace {
 
 constexpr int MostLevels = 256;
+constexpr std::string_view LettersAndDigits =
+    "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
 constexpr int MostCellsInCells = 50;
 
 // Texts with cells whose texts have cells: how many of them are being read.
@@ -152,14 +157,52 @@ private:
     Notebook& notebook;
 };
 
+// Where a name of a character ends that nobody knows here; npos for anything else. Another version of the
+// program may know it, so it has to stay a name.
+std::size_t endOfUnknownName(std::string_view text, std::size_t bracket)
+{
+    const std::size_t end = text.find_first_not_of(LettersAndDigits, bracket + 1);
+    const bool isName = end != text.npos && end > bracket + 1 && text[end] == ']';
+    return isName && CharacterNames().find(text.substr(bracket + 1, end - bracket - 1)) < 0 ? end + 1
+                                                                                            : text.npos;
+}
+
+// In a literal each backslash of the text is two.
+std::string withUnknownNames(std::string_view literal)
+{
+    std::string result;
+    for (std::size_t at = 0; at < literal.size();) {
+        if (literal[at] != '\\') {
+            result += literal[at++];
+            continue;
+        }
+        const bool isName =
+            literal.substr(at).starts_with("\\\\[") && endOfUnknownName(literal, at + 2) != literal.npos;
+        result += isName ? "\\" : literal.substr(at, 2);
+        at += 2;
+    }
+    return result;
+}
+
+void writeLiteral(sNoteStream* stream, std::u16string_view characters)
+{
+    if (characters.find(u"\\[") == characters.npos)
+        return WriteQuotedUnicodeToNoteStream(stream, characters);
+    PutFileOptions options;
+    options.lineWidth = -1;
+    const std::string literal = withUnknownNames(WriteToText(
+        options, [&](sNoteStream* written) { WriteQuotedUnicodeToNoteStream(written, characters); }));
+    WriteBytesToNoteStreamRaw(stream, literal.data(), int(literal.size()));
+}
+
 // Long texts and those with lines of their own stand on lines of their own.
 void writeQuoted(sNoteStream* stream, std::u16string_view characters)
 {
     constexpr std::size_t longestInLine = 60;
     const bool isWide = std::ranges::any_of(characters, [](Unicode c) { return c > 127; });
     const bool isLong = characters.size() * (isWide ? 2 : 1) > longestInLine;
-    if (!isLong && characters.find(u'\n') == std::u16string_view::npos)
-        return WriteQuotedUnicodeToNoteStream(stream, characters);
+    if ((!isLong && characters.find(u'\n') == characters.npos) || characters.find(u"\\[") != characters.npos)
+        return writeLiteral(stream, characters);
     bool wasUnicode = false, wasWide = false;
     GetNoteStreamCharWidths(stream, &wasUnicode, &wasWide);
     SetNoteStreamCharWidths(stream, true, true);
@@ -211,7 +254,7 @@ private:
         if (run.object)
             WriteTextObject(*run.object, stream);
         else
-            WriteQuotedUnicodeToNoteStream(stream, text.text(run.start, text.runs().endOf(index)));
+            writeLiteral(stream, text.text(run.start, text.runs().endOf(index)));
         if (isLink)
             writeLinkOptions(run);
         if (isStyled)
@@ -282,6 +325,28 @@ VXRec ReadTextExpression(ExprObject const* expression, Notebook& notebook)
 void WriteTextExpression(VXRec const& text, sNoteStream* stream)
 {
     TextWriting(text, stream).write();
+}
+
+void WriteLinearText(VXRec const& text, sNoteStream* stream)
+{
+    const auto typeOf = [](FormatRec const& run) { return GetNoteFontCompatibilityType(run.style->font); };
+    FormatRuns const& runs = text.runs();
+    const bool isFormula = runs.count() > 1 && std::ranges::any_of(runs.all(), [&](FormatRec const& run) {
+                               return typeOf(run) != CompatibilityType::Normal;
+                           });
+    WriteStringToNoteStream(stream, isFormula ? "\\!\\(" : "");
+    for (int i = 0; i < runs.count(); ++i) {
+        const CompatibilityType type = typeOf(runs[i]);
+        const bool isShifted = isFormula && type != CompatibilityType::Normal;
+        if (isShifted)
+            WriteStringToNoteStream(stream, type == CompatibilityType::Superscript ? "\\^\\(" : "\\_\\(");
+        if (runs[i].object)
+            WriteTextObject(*runs[i].object, stream);
+        else
+            WriteUnicodeToNoteStream(stream, text.text(runs[i].start, runs.endOf(i)));
+        WriteStringToNoteStream(stream, isShifted ? "\\)" : "");
+    }
+    WriteStringToNoteStream(stream, isFormula ? "\\)" : "");
 }
 
 void ConnectTextsToCells()

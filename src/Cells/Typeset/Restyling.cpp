@@ -1,12 +1,16 @@
 #include "Cells/Typeset/Restyling.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellBox.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Cells/CellRecord.h"
+#include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/SelectionStyles.h"
@@ -121,6 +125,27 @@ void RestyleSelection(Selection& selection, sCellStyle* options, char const* sty
     }
     const bool hasOptions = options && CellStyleHasValues(options);
     ApplyStyleToSelection(selection, hasOptions ? options : nullptr, styleName);
+}
+
+Box* RestyleBox(Box& box, sCellStyle* options, char const* styleName)
+{
+    Box* root = &box;
+    while (root->parent)
+        root = root->parent;
+    cellRecord* const cell =
+        root->is(BoxTypeNumber::BoxDataBox) ? static_cast<BoxDataBox&>(*root).cell : nullptr;
+    if (!cell)
+        return nullptr;
+    LayoutCell(*cell);
+    const CellScope scope(*cell);
+    Selection selection(root, CurrentNotebookEnv);
+    const int start = box.ncharOffsetInAncestor(root);
+    selection.setRange(start, start + box.nChars);
+    selection.restructureAndCompute(eRetryNearest);
+    RestyleSelection(selection, options, styleName);
+    CellChanged(*cell);
+    Box* const restyled = selection.selectedBox();
+    return restyled ? &innermost(*restyled) : root;
 }
 
 void RemoveStylesFromSelection(Selection& selection, sCellStyle const* options)

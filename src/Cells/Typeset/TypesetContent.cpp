@@ -414,6 +414,15 @@ std::unique_ptr<CellContent> TypesetContent::splitOff(ContentSelection& selectio
     return std::make_unique<TypesetContent>(target, partOrEmpty(parts.after));
 }
 
+int TypesetContent::putInFront(CellContent const& other)
+{
+    BoxDataBox const& boxesBefore = static_cast<TypesetContent const&>(other).root();
+    const std::unique_ptr<ContentSelection> start = makeSelection();
+    select(*start, 0, 0);
+    insertBoxes(*start, boxesBefore.child()->clone());
+    return start->range().end;
+}
+
 void TypesetContent::typeText(ContentSelection& selection, std::u16string_view text)
 {
     if (text.empty())

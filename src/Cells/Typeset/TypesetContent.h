@@ -62,6 +62,7 @@ public:
     bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll) override;
     cellRecord* insertCell(ContentSelection& selection, CellHandle inside) override;
     std::unique_ptr<CellContent> splitOff(ContentSelection& selection, cellRecord& target) override;
+    int putInFront(CellContent const& other) override;
     std::unique_ptr<UndoStep> recordUndo() override;
 
     void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;

@@ -1,7 +1,9 @@
 // Kernels read and set the options of the program, notebooks and cells.
 #include "Cells/CellStyles.h"
+#include "Cells/Typeset/Restyling.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -17,6 +19,14 @@ struct OptionObject
 {
     FoundNotebook found = {};
     LiveRef<cellRecord> cell = nullptr;
+    int boxNumber = 0; // of a box in the cell
+
+    // Null once it has gone.
+    Box* box() const
+    {
+        FEObj const* const object = boxNumber ? FEObjFromNumber(boxNumber) : nullptr;
+        return object ? object->box : nullptr;
+    }
 
     // What it sets itself, and all that holds there.
     sCellStyle* ownStyle() const;
@@ -44,6 +54,8 @@ sCellStyle* OptionObject::fullStyle() const
 OptionObject takeObject(PacketCall& call)
 {
     const ExprRef named = call.argument();
+    if (FEObj const* const object = FindReferredObject(named.get()); object && object->box && object->cell())
+        return {{FoundNotebook::Document, object->cell()->notebook()}, *object->cell(), object->number};
     if (cellRecord* const cell = FindReferredCell(named.get()))
         return {{FoundNotebook::Document, cell->notebook()}, cell};
     const FoundNotebook found = FindNotebookOf(named.get(), call, {.allowsProgram = true});
@@ -137,6 +149,13 @@ void setInScope(Notebook& notebook, OptionScope scope, ExprObject const& rule, b
         SetOptionInScope(notebook, scope, option, removes ? nullptr : rule.part(2));
 }
 
+// What it does not take itself goes into a style around it.
+void setBoxOptions(Box& box, std::span<ExprObject const* const> rules, Notebook& notebook)
+{
+    sCellStyle* const none = CellStyleWithoutValues(GetBaseCellStyle());
+    RestyleBox(box, changed(none, rules, &notebook, false), nullptr);
+}
+
 template <bool removes>
 void set(PacketCall& call)
 {
@@ -149,7 +168,11 @@ void set(PacketCall& call)
     if (rules.empty())
         return;
     FlushPendingOutput(*call.kernel);
-    if (object.cell) {
+    if (object.boxNumber) {
+        Box* const box = removes ? nullptr : object.box();
+        if (box && object.cell)
+            setBoxOptions(*box, rules, object.cell->notebook());
+    } else if (object.cell) {
         cellRecord& cell = *object.cell;
         CellListEdit(cell.notebook())
             .setStyle(cell, cell.styleName, changed(cell.cellStyle, rules, &cell.notebook(), removes));

@@ -124,6 +124,15 @@ void evaluate(Cells const& cells, EvaluationRequest const& request)
         last->updatesContexts = true;
 }
 
+void takeSelection(KernelTask& task, cellRecord& cell)
+{
+    task.savedSelection = NoteSaveSelection(cell.notebook());
+    if (cell.type == CellType::Typeset)
+        task.content = CellEvaluationInput(cell);
+    else
+        task.content = CellContentText(cell);
+}
+
 // The answer comes in the place of what is selected.
 void evaluateInPlace(Notebook& notebook)
 {
@@ -132,11 +141,7 @@ void evaluateInPlace(Notebook& notebook)
         return;
     std::unique_ptr<KernelTask> task = taskFor(*selection.theCell);
     task->kind = TaskKind::Selection;
-    task->savedSelection = NoteSaveSelection(notebook);
-    if (selection.theCell->type == CellType::Typeset)
-        task->content = CellEvaluationInput(*selection.theCell);
-    else
-        task->content = CellContentText(*selection.theCell);
+    takeSelection(*task, *selection.theCell);
     if (Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded))
         queueIn(kernel->level(), std::move(task), false);
 }
@@ -165,6 +170,23 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
         return;
     if (asked && mayEvaluateForms(cells))
         evaluate(cells, request);
+}
+
+bool QueueConversion(cellRecord& cell, std::string_view form)
+{
+    const LiveRef<cellRecord> converted(cell);
+    std::unique_ptr<KernelTask> task = taskFor(cell);
+    task->kind = TaskKind::Conversion;
+    task->form = form == "RawInputForm" ? "TextForm" : form;
+    Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded);
+    if (!kernel || !converted)
+        return false;
+    NoteSelection const& selection = cell.notebook().selection;
+    if (selection.type == NoteSelection::Content && selection.theCell == &cell &&
+        !selection.content->range().isCaret())
+        takeSelection(*task, cell);
+    QueueTask(*kernel, std::move(task));
+    return true;
 }
 
 void RemoveSelectedCellsFromQueues(Notebook& notebook)

@@ -3,6 +3,8 @@
 
 #include "Kernels/Kernel.h"
 
+#include <string_view>
+
 // What the user asks for by Shift-Return and the menu.
 struct EvaluationRequest
 {
@@ -13,6 +15,8 @@ struct EvaluationRequest
     bool movesSelection = true; // to where the next input goes
 };
 void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request);
+// The cell, or what is selected in it, into another form. False when there is no kernel for it.
+bool QueueConversion(cellRecord& cell, std::string_view form);
 void RemoveSelectedCellsFromQueues(Notebook& notebook);
 // But for what runs already.
 void RemoveFromQueues(cellRecord& cell);

@@ -96,20 +96,44 @@ struct ContentWriter
     void operator()(std::function<void(Kernel&, SYLink*)> const& write) const { write(kernel, link); }
 };
 
-// The cell or the selection in it, then what it is to become.
+// The cell or the selection in it, and the form that it has.
+void putConverted(SYLink* link, KernelTask const& task)
+{
+    if (auto const* const boxes = std::get_if<BoxSlot>(&task.content))
+        return SendBoxToSynaptorConnection(boxes->get(), link);
+    const CellScope scope(*task.place.cell);
+    auto const* const selected = std::get_if<std::string>(&task.content);
+    TextContent const* const text = textOf(scope);
+    if (!selected && !text)
+        return CellSendToKernel(*task.place.cell, link);
+    if (selected)
+        SYPutString(link, selected->c_str());
+    else
+        putText(link, text->text().text());
+    SYPutSymbol(link, "InputForm");
+}
+
+// Output as text keeps the input that it stands for.
+void putWantedForm(SYLink* link, std::string const& form)
+{
+    if (form != "OutputForm") {
+        SYPutSymbol(link, form == "TextForm" ? "InputForm" : form.c_str());
+        return;
+    }
+    SYPutFunction(link, "List", 2);
+    SYPutSymbol(link, "OutputForm");
+    SYPutSymbol(link, "InputForm");
+}
+
 void putConversion(SYLink* link, KernelTask const& task)
 {
     CellFullFormQuery(*task.place.cell);
     const bool showsStrings =
         GetCellStyleBool(task.place.cell->effectiveStyle, CellStyleCommand::ShowStringCharacters);
-    auto const* const selected = std::get_if<BoxSlot>(&task.content);
     SYPutFunction(link, "EvaluatePacket", 1);
     SYPutFunction(link, "BoxForm`ConvertForm", 4);
-    if (selected)
-        SendBoxToSynaptorConnection(selected->get(), link);
-    else
-        CellSendToKernel(*task.place.cell, link);
-    SYPutSymbol(link, task.form.c_str());
+    putConverted(link, task);
+    putWantedForm(link, task.form);
     SYPutString(link, showsStrings ? "Input" : "Output");
 }
 

@@ -91,10 +91,16 @@ BoxSlot LinearRow::finish(int position, FormatInfo* info)
 
 }
 
+// A cell can't stand in the formula and in its linear form.
 bool FractionBox::hasLinearForm() const
 {
     constexpr int automatic = 7;
-    return options().hasRule && options().multilineFunction == automatic;
+    return options().hasRule && options().multilineFunction == automatic && !has(BoxMark::HoldsInlineCell);
+}
+
+bool RadicalBox::hasLinearForm() const
+{
+    return options().hasLinearForm && !has(BoxMark::HoldsInlineCell);
 }
 
 // a/b; when the denominator is short (1/b) a, so that the numerator can go on in the next line.

@@ -36,7 +36,7 @@ public:
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     FormatExtent childFormatExtent(FormatExtent const& own) const override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    bool hasLinearForm() const override { return options().hasLinearForm; }
+    bool hasLinearForm() const override;
     BoxSlot toLinearForm(FixCoord lineWidth, int position, FormatInfo* info) override;
     void recomputeFlags() override;
     Unicode structureCharacter(int gap) const override;

@@ -79,7 +79,7 @@ private:
     StyleEditor editor;
     NoteFontDescription font;
     std::array<std::unique_ptr<BoxMetaclass>, BoxTypeCount> holders;
-    std::vector<ExprRef> unknownRules;
+    std::vector<ExprRef> unknownRules, styleNames;
     std::vector<NMenuCommand> removedOptions, removedProperties;
 };
 
@@ -100,7 +100,9 @@ void StyleReader::add(ExprObject const* expression, NMenuCommand group, int dept
     } else if (reading.remove && expression->isSymbolOrString()) {
         removeOption(OptionNumberFromName(expression->text(), group));
     } else if (expression->isString()) {
-        setValue({NMenuCommand::StyleNames, false, MakeListExpr(ExprRef(expression))});
+        styleNames.emplace_back(expression);
+        std::vector<ExprRef> all = styleNames;
+        setValue({NMenuCommand::StyleNames, false, MakeListExpr(std::span(all))});
     } else {
         addDirective(expression, group);
     }

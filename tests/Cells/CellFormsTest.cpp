@@ -1,0 +1,65 @@
+// Cells become pictures of themselves, and boxes in them are styled from outside.
+#include "Boxes/BoxDataBox.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/Restyling.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/StyleRules.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr std::string_view Formula =
+    "Cell[BoxData[RowBox[{\"a\", \"+\", \"bc\"}]], \"Input\", CellTags->\"t\"]";
+
+std::string contentOf(Notebook& notebook)
+{
+    PutFileOptions options;
+    options.lineWidth = -1;
+    return WriteCellText(*notebook.cells.first(), options);
+}
+
+}
+
+TEST(CellForms, BecomePicturesOfTheSameSize)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
+    cellRecord& formula = *notebook->cells.first();
+    LayoutCell(formula);
+    const FixCoord width = formula.measures.contentWidth, height = formula.measures.contentHeight;
+    test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:Bitmap");
+    const std::string written = contentOf(*notebook);
+    ASSERT_NE(written.find("GraphicsData["), written.npos) << written.substr(0, 200);
+    EXPECT_NE(written.find("CellTags->\"t\""), written.npos);
+
+    const LiveOwner<Notebook> reopened = test::makeNotebook(written);
+    cellRecord& picture = *reopened->cells.first();
+    LayoutCell(picture);
+    EXPECT_EQ(picture.type, CellType::Bitmap);
+    EXPECT_NEAR(picture.measures.contentWidth, width, FixCoordsPerPoint);
+    EXPECT_NEAR(picture.measures.contentHeight, height, FixCoordsPerPoint);
+
+    test::runNotebookSteps(*notebook, "!Undo");
+    EXPECT_NE(contentOf(*notebook).find("BoxData["), std::string::npos);
+}
+
+TEST(CellForms, StylesTheBoxThatIsNamed)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    Box* const row = static_cast<TypesetContent&>(*cell.content).root().content();
+    const ExprRef rule = ParseStringToExpr("FontWeight -> \"Bold\"");
+    ExprObject const* const rules[] = {rule.get()};
+    StyleReading reading;
+    sCellStyle* const bold =
+        ReadCellStyleFromExprs(rules, CellStyleWithoutValues(GetBaseCellStyle()), reading);
+    EXPECT_NE(RestyleBox(*row->child(2), bold, nullptr), nullptr);
+    std::string written = contentOf(*notebook);
+    std::erase_if(written, [](char c) { return c == ' ' || c == '\n'; });
+    EXPECT_TRUE(written.starts_with(
+        "Cell[BoxData[RowBox[{\"a\",\"+\",StyleBox[\"bc\",FontWeight->\"Bold\"]}]],\"Input\""))
+        << written;
+}
