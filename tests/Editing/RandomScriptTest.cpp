@@ -49,13 +49,17 @@ Effect effectOf(std::string const& step, Selection const& selection)
     return deletes ? Effect::Deletes : Effect::KeepsLetters;
 }
 
-std::u16string lettersOf(FormulaEditor& editor)
+// Those that are shown, and on demand all that are written in numbers, too.
+std::u16string lettersOf(FormulaEditor& editor, bool withHiddenDigits)
 {
     std::u16string letters;
-    for (Box* box = &editor.root(); box; box = BoxNextInTree(box))
-        for (const Unicode c : box->children().empty() ? box->characters() : std::u16string_view())
+    for (Box* box = &editor.root(); box; box = BoxNextInTree(box)) {
+        const bool counts =
+            box->children().empty() || (withHiddenDigits && box->is(BoxTypeNumber::NumberBox));
+        for (const Unicode c : counts ? box->characters() : std::u16string_view())
             if (c < 0x80 && std::isalnum(c))
                 letters += c;
+    }
     std::ranges::sort(letters);
     return letters;
 }
@@ -227,7 +231,7 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
     ExpectedUndo undo;
     for (std::size_t i = 0; i < script.size(); ++i) {
         const Effect effect = effectOf(script[i], editor.selection());
-        const std::u16string letters = holdsLinearForm(editor.root()) ? u"" : lettersOf(editor);
+        const std::u16string letters = holdsLinearForm(editor.root()) ? u"" : lettersOf(editor, false);
         const Selection selection = editor.selection();
         const int length = editor.root().nChars;
         test::EditingScript(editor).run(script[i]);
@@ -241,7 +245,7 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
         // Nor is linear syntax in a string what somebody wrote there.
         const bool hasForms = lastContent.find(R"(\!\\()") != lastContent.npos;
         if (effect == Effect::KeepsLetters && !hasEscapes && !hasForms &&
-            !std::ranges::includes(lettersOf(editor), letters))
+            !std::ranges::includes(lettersOf(editor, true), letters))
             faults += "something is lost\n";
         if (script[i] == "!Undo" && content != undo.take(lastContent))
             faults += "Undo brings back something else\n";
