@@ -44,7 +44,7 @@ struct GroupState
 struct CellMeasures
 {
     FixCoord height = 70 * FixCoordsPerPoint; // of the whole cell, as if it were shown
-    FixCoord width = 0;                       // that its content takes, when it can be scrolled to
+    FixCoord width = 0;                       // of an inline cell; else what reaches beyond the window
     FixCoord contentWidth = 0, contentHeight = 0;
     FixCoord baseline = 0; // from the content's top
     FixCoord headerHeight = 0;

@@ -47,7 +47,7 @@ public:
     {}
     bool handleEvent(MacEvent& event) override
     {
-        if (!event.isInput())
+        if (!event.isInput() || event.kind == EventKind::MouseMoved) // on the way to the press
             return false;
         kinds.push_back(event.kind);
         if (event.kind == EventKind::MouseDown)

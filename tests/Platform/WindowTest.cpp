@@ -28,7 +28,7 @@ public:
 
     bool handleEvent(MacEvent& event) override
     {
-        if (event.kind >= EventKind::ViewDraw)
+        if (event.kind >= EventKind::ViewDraw || event.kind == EventKind::MouseMoved)
             return false;
         events.push_back(event);
         if (onEvent)

@@ -124,7 +124,7 @@ void measureOuter(cellRecord& cell)
     // With as much beside the content as there is now.
     const NRect content = CellContentBounds(cell);
     const FixCoord shown = std::min(content.right, CellInnerRect(cell).right) - content.left;
-    measures.width = cell.notebook().cellAreaWidth() + std::max(measures.contentWidth - shown, 0);
+    measures.width = std::max(measures.contentWidth - shown, 0);
 }
 
 void measure(cellRecord& cell, CellContent const& content)

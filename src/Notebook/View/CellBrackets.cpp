@@ -181,7 +181,7 @@ void NoteDrawCellSelection(cellRecord const& cell)
         const bool isLabel = selection.cellPart == NoteSelection::OnCellLabel;
         NRect part = isLabel ? NoteCellLabelRect(cell) : CellLabelRect(cell);
         InsetNRect(part, -Pixel, isLabel ? -Pixel : 0);
-        return GFXHighlightRect(graphics, part);
+        return GFXInvertRect(graphics, part);
     }
     const NRect own = CellBracketRect(cell);
     const int level = cell.selectionLevel;

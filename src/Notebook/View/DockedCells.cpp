@@ -177,7 +177,8 @@ bool DockedCellsView::handleEvent(MacEvent& event)
     switch (event.kind) {
     case EventKind::MouseDown:
         pointer.end();
-        beginPress(event);
+        if (event.button == MouseButton::Primary)
+            beginPress(event);
         return true;
     case EventKind::MouseMoved: {
         const NPoint point = pointOf(event);

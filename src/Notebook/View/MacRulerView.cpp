@@ -154,7 +154,8 @@ bool MacRulerView::handleEvent(MacEvent& event)
 {
     switch (event.kind) {
     case EventKind::MouseDown:
-        beginPress(event);
+        if (event.button == MouseButton::Primary)
+            beginPress(event);
         return true;
     case EventKind::MouseMoved: {
         const NPoint point = GetFEEventMouse(this, window()->magnification(), &event);

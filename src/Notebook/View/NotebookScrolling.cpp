@@ -106,7 +106,7 @@ FixCoord NotebookView::lastScrollLeft() const
         GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::ScrollingOptionsHorizontalScrollRange);
     const bool followsContent =
         range == OptionCode::AutomaticSize || range == OptionCode::FitSize || range == OptionCode::AllSize;
-    const FixCoord last = followsContent ? notebook.cells.totals().width - area().width() : range;
+    const FixCoord last = followsContent ? notebook.cells.totals().width : range;
     return last > FixCoordsPerPoint ? last : 0;
 }
 

@@ -56,6 +56,8 @@ auto const& frameOf(sCellStyle const* style)
 
 unsigned attributesOf(sCellStyle const* style)
 {
+    if (IsFullScreenSize(style, PlaceOptions))
+        return NoTitleBar;
     constexpr struct
     {
         int element;
@@ -137,6 +139,8 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
     });
     followed = readWindowOptions();
     updateParts();
+    if (followed.isFullScreen)
+        placeAt(wantedPlace());
     followContent();
     updateTitle();
     setFocus(cells.get());
@@ -325,10 +329,26 @@ NotebookWindow::WindowOptions NotebookWindow::readWindowOptions() const
     const bool isFullScreen = IsFullScreenSize(style, PlaceOptions);
     return {GetCellStylePoint(style, CellStyleCommand::WindowSize),
             GetCellStyleRect(style, CellStyleCommand::WindowMargins),
-            isFullScreen ? unsigned(NoTitleBar) : attributesOf(style),
+            attributesOf(style),
             GetCellStyleBool(style, CellStyleCommand::Visible),
             GetCellStyleBool(style, CellStyleCommand::Selectable),
             isFullScreen};
+}
+
+// Menus and toolbars stand above the content, on the screen that it fills.
+NRect NotebookWindow::wantedPlace() const
+{
+    NRect place =
+        ComputeWindowRects(globalContentBounds(), shown.resolvedStyle(), PlaceOptions, {DefaultPlace, {}});
+    if (followed.isFullScreen)
+        place.top += globalContentBounds().top - frameBounds().top;
+    return place;
+}
+
+void NotebookWindow::placeAt(NRect const& place)
+{
+    moveTo({place.left, place.top});
+    sizeTo(place.width(), place.height());
 }
 
 // A kernel, or the user in the option inspector, wants the window otherwise.
@@ -347,12 +367,8 @@ void NotebookWindow::followWindowOptions()
     if (before.isSelectable && !followed.isSelectable)
         NoteDeselect(shown);
     if (followed.size != before.size || followed.margins != before.margins) {
-        const NRect place = before.isFullScreen && !followed.isFullScreen
-                                ? placeBeforeFullScreen
-                                : ComputeWindowRects(globalContentBounds(), shown.resolvedStyle(),
-                                                     PlaceOptions, {DefaultPlace, {}});
-        moveTo({place.left, place.top});
-        sizeTo(place.width(), place.height());
+        const bool isLeaving = before.isFullScreen && !followed.isFullScreen;
+        placeAt(isLeaving ? placeBeforeFullScreen : wantedPlace());
     }
     isFollowing = false;
 }

@@ -37,6 +37,8 @@ private:
     void followContent();
     void recordPlace(MacEvent const& change);
     void followWindowOptions();
+    NRect wantedPlace() const;
+    void placeAt(NRect const& place);
     void followScrolling();
     void chooseMagnification();
     void showMagnification();

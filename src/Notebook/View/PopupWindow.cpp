@@ -10,6 +10,9 @@
 #include "Files/ReadCell.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
+#include "Options/NoteFont.h"
+#include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
 #include "Platform/MacView.h"
 #include "Resources/SystemAppearance.h"
@@ -47,6 +50,23 @@ ExprRef asContent(ExprObject const* expression)
     if (expression->isString())
         return textWithoutQuotes(*expression);
     return MakeFunctionExpr("BoxData", ExprRef(expression));
+}
+
+// On a background of its own the text has to be seen, whatever the desktop's brightness.
+void settleTextColor(cellRecord& cell)
+{
+    sNoteFont* const font = cell.cellStyle->font;
+    RGBColor background;
+    if (!GetNoteFontBackground(font, background) || NoteFontHasOption(font, NMenuCommand::FontColor))
+        return;
+    const bool isBright = (background.red + 2 * background.green + background.blue) / 4 > 0x7FFF;
+    const ExprRef rule =
+        ParseStringToExpr(isBright ? "FontColor -> GrayLevel[0]" : "FontColor -> GrayLevel[1]");
+    ExprObject const* const rules = rule.get();
+    StyleReading reading;
+    reading.notebook = &cell.notebook();
+    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.cellStyle, reading))
+        cell.cellStyle = style;
 }
 
 }
@@ -125,5 +145,6 @@ std::unique_ptr<EmbeddedCell> MakePopupCell(Notebook& notebook, ExprObject const
         return nullptr;
     if (!expression->hasHead("Cell"))
         cell->styleName = InternCString("TooltipForm");
+    settleTextColor(*cell);
     return MakeEmbeddedCell(std::move(cell));
 }

@@ -99,7 +99,8 @@ bool ViewWidget::event(QEvent* event)
         // The mouse is elsewhere; that may be a window in front of this one.
         if (view_->drawsItself()) {
             out.kind = EventKind::MouseMoved;
-            out.location = {-UnboundedWidth / 2, -UnboundedWidth / 2};
+            constexpr FixCoord farAway = -(1 << 24);
+            out.location = {farAway, farAway};
         }
         break;
     case QEvent::Resize:
