@@ -15,6 +15,7 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Launch/LaunchKernel.h"
 #include "Menus/ContextMenu.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/View/ContextMenus.h"
@@ -108,6 +109,7 @@ void showDocuments()
     SetContextMenus(PopUpContextMenu);
     OpenStartDocuments(GetCommandLineChoices().notebooks);
     FlushErrorDialog(false); // a file that could not be opened
+    AutoStartKernels();
 }
 
 // Each later step may use what the earlier ones have set up.

@@ -10,6 +10,7 @@
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Kernels/Dynamic/EventValues.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/OptionObjects.h"
 #include "Kernels/EvaluationCommands.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/MessagesWindow.h"
@@ -110,4 +111,5 @@ void InitEvaluation()
     InitDebuggerPackets();
     InitDebuggerCommands();
     RegisterEventValues();
+    ConnectOptionObjects();
 }

@@ -7,6 +7,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/Dynamic/SelectionOver.h"
 #include "Platform/MenuRefresh.h"
 
 #include <algorithm>
@@ -61,6 +62,7 @@ void changed(Notebook& notebook)
 {
     if (notebook.display)
         notebook.display->selectionChanged();
+    RefreshNotebookCurrentValues(notebook.window(), &notebook);
     InvalidateMenus(MenuRefresh::Checks | MenuRefresh::Enabling);
 }
 

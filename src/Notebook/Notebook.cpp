@@ -8,6 +8,8 @@
 #include "Foundation/NoLoopScope.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/PageHistory.h"
+#include "Options/Dynamic/OptionTriggers.h"
+#include "Options/Dynamic/SelectionOver.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Values/OptionStyles.h"
@@ -42,6 +44,8 @@ Notebook::~Notebook()
 void Notebook::letGo()
 {
     livingNotebooks().erase(number);
+    ForgetSelectionOverObjects(this);
+    GetOptionTriggers().forget(&optionTrigger);
     GetEvaluationServices().retargetTasks(*this);
     selection = {};
 }
@@ -126,6 +130,7 @@ void Notebook::raiseGeneration()
 {
     allOptions = nullptr;
     ++currentGeneration;
+    GetOptionTriggers().fire(&optionTrigger);
     if (display)
         display->layoutChanged();
 }

@@ -77,7 +77,8 @@ public:
 
     // Null while nothing shows the notebook.
     NotebookDisplay* display = nullptr;
-    int drawingHolds = 0; // while there are any, the display draws no changes
+    int optionTrigger = 0; // fired when an option of the notebook has changed
+    int drawingHolds = 0;  // while there are any, the display draws no changes
     MacWindow* window() const { return display ? display->window() : nullptr; }
     FixCoord cellAreaWidth() const;
     void invalidate(cellRecord& cell, NRect const& rect);

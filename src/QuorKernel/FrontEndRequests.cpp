@@ -14,6 +14,13 @@ ExprRef request(ExprObject const* call, Data&)
     return Kernel::running().ask("CallPacket", {call});
 }
 
+// What the program answers itself.
+ExprRef askForValue(ExprObject const* call, Data&)
+{
+    Kernel::running().dynamics.noteFrontEndRead();
+    return Kernel::running().ask("CallPacket", {MakeFunctionExpr("EvaluatePacket", call)});
+}
+
 ExprRef leave(ExprObject const*, Data&)
 {
     return nullptr;
@@ -57,5 +64,7 @@ void RegisterFrontEndRequests()
         rows.push_back({name, request});
     for (char const* const name : Objects)
         rows.push_back({name, leave});
+    rows.push_back({"CurrentValue", askForValue});
+    rows.push_back({"AbsoluteCurrentValue", askForValue});
     RegisterFunctions(rows);
 }

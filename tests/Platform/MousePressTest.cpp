@@ -49,7 +49,8 @@ public:
     {
         if (!event.isInput() || event.kind == EventKind::MouseMoved) // on the way to the press
             return false;
-        kinds.push_back(event.kind);
+        if (event.kind != EventKind::MouseMoved) // without a button held
+            kinds.push_back(event.kind);
         if (event.kind == EventKind::MouseDown)
             BeginMousePress(this, std::make_unique<NotingPress>(log_));
         return true;

@@ -30,7 +30,8 @@ public:
     {
         if (event.kind >= EventKind::ViewDraw || event.kind == EventKind::MouseMoved)
             return false;
-        events.push_back(event);
+        if (event.kind != EventKind::MouseMoved) // without a button held
+            events.push_back(event);
         if (onEvent)
             onEvent(event);
         return event.isInput() && !isPassing;

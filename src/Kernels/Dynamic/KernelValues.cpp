@@ -258,14 +258,20 @@ ExprRef EvaluateAtOnce(KernelRef kernel, TaskPlace const& place, ExprRef const& 
         return nullptr;
     struct WaitScope
     {
-        WaitScope(KernelRef kernel, SYLink* link) : kernel(kernel) { kernel->links.waitedFor = link; }
+        WaitScope(KernelRef kernel, SYLink* link, TaskPlace const& place) : kernel(kernel)
+        {
+            kernel->links.waitedFor = link;
+            kernel->links.preemptive.place = place;
+        }
         ~WaitScope()
         {
-            if (kernel)
-                kernel->links.waitedFor = nullptr;
+            if (!kernel)
+                return;
+            kernel->links.waitedFor = nullptr;
+            kernel->links.preemptive.place = {};
         }
         KernelRef kernel;
-    } const waiting(kernel, link);
+    } const waiting(kernel, link, place);
 
     {
         const CellContextScope context(link, place);

@@ -1,70 +1,21 @@
 // Kernels read and set the options of the program, notebooks and cells.
-#include "Cells/CellStyles.h"
-#include "Cells/Typeset/Restyling.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/OptionObjects.h"
 #include "Kernels/Packets/NotebookPackets.h"
-#include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
-#include "Notebook/CellListEdit.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandTable.h"
-#include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 
 namespace {
 
-struct OptionObject
-{
-    FoundNotebook found = {};
-    LiveRef<cellRecord> cell = nullptr;
-    int boxNumber = 0; // of a box in the cell
-
-    // Null once it has gone.
-    Box* box() const
-    {
-        FEObj const* const object = boxNumber ? FEObjFromNumber(boxNumber) : nullptr;
-        return object ? object->box : nullptr;
-    }
-
-    // What it sets itself, and all that holds there.
-    sCellStyle* ownStyle() const;
-    sCellStyle* fullStyle() const;
-};
-
-sCellStyle* OptionObject::ownStyle() const
-{
-    if (cell)
-        return cell->cellStyle;
-    if (found.kind == FoundNotebook::Document)
-        return found.notebook->style();
-    return found.kind == FoundNotebook::Session ? GetSessionCellStyle() : GetGlobalCellStyle();
-}
-
-sCellStyle* OptionObject::fullStyle() const
-{
-    if (cell) {
-        CellFullFormQuery(*cell);
-        return cell->effectiveStyle;
-    }
-    return found.kind == FoundNotebook::Document ? found.notebook->resolvedStyle() : ownStyle();
-}
-
 OptionObject takeObject(PacketCall& call)
 {
-    const ExprRef named = call.argument();
-    if (FEObj const* const object = FindReferredObject(named.get()); object && object->box && object->cell())
-        return {{FoundNotebook::Document, object->cell()->notebook()}, *object->cell(), object->number};
-    if (cellRecord* const cell = FindReferredCell(named.get()))
-        return {{FoundNotebook::Document, cell->notebook()}, cell};
-    const FoundNotebook found = FindNotebookOf(named.get(), call, {.allowsProgram = true});
-    if (found.kind == FoundNotebook::Nothing)
+    const OptionObject object = FindOptionObject(call.argument().get(), call);
+    if (!object)
         throw NothingThere();
-    cellRecord* const selected = found.isSelection ? FirstSelectedCell(*found.notebook) : nullptr;
-    if (found.isSelection && !selected)
-        throw NothingThere();
-    return {found, selected};
+    return object;
 }
 
 struct OptionReading
@@ -124,16 +75,6 @@ void read(PacketCall& call)
     call.reply(MakeListExpr(std::span(rules)));
 }
 
-sCellStyle* changed(sCellStyle* style, std::span<ExprObject const* const> rules, Notebook* notebook,
-                    bool removes)
-{
-    StyleReading reading;
-    reading.notebook = notebook;
-    reading.remove = removes;
-    sCellStyle* const result = ReadCellStyleFromExprs(rules, style, reading);
-    return result ? result : style;
-}
-
 void setInScope(Notebook& notebook, OptionScope scope, ExprObject const& rule, bool removes)
 {
     if (rule.isList()) {
@@ -149,13 +90,6 @@ void setInScope(Notebook& notebook, OptionScope scope, ExprObject const& rule, b
         SetOptionInScope(notebook, scope, option, removes ? nullptr : rule.part(2));
 }
 
-// What it does not take itself goes into a style around it.
-void setBoxOptions(Box& box, std::span<ExprObject const* const> rules, Notebook& notebook)
-{
-    sCellStyle* const none = CellStyleWithoutValues(GetBaseCellStyle());
-    RestyleBox(box, changed(none, rules, &notebook, false), nullptr);
-}
-
 template <bool removes>
 void set(PacketCall& call)
 {
@@ -168,23 +102,11 @@ void set(PacketCall& call)
     if (rules.empty())
         return;
     FlushPendingOutput(*call.kernel);
-    if (object.boxNumber) {
-        Box* const box = removes ? nullptr : object.box();
-        if (box && object.cell)
-            setBoxOptions(*box, rules, object.cell->notebook());
-    } else if (object.cell) {
-        cellRecord& cell = *object.cell;
-        CellListEdit(cell.notebook())
-            .setStyle(cell, cell.styleName, changed(cell.cellStyle, rules, &cell.notebook(), removes));
-    } else if (object.found.kind == FoundNotebook::Program) {
-        ApplyGlobalOptionChanges(changed(GetGlobalCellStyle(), rules, nullptr, removes));
-    } else if (object.found.kind == FoundNotebook::Session) {
-        SetSessionCellStyle(changed(GetSessionCellStyle(), rules, nullptr, removes));
-    } else {
-        for (ExprObject const* const rule : rules)
-            if (object.found.notebook)
-                setInScope(*object.found.notebook, scope, *rule, removes);
-    }
+    if (object.cell || object.found.kind != FoundNotebook::Document)
+        return object.change(rules, removes);
+    for (ExprObject const* const rule : rules)
+        if (object.found.notebook)
+            setInScope(*object.found.notebook, scope, *rule, removes);
 }
 
 void setSelectionStyle(PacketCall& call)

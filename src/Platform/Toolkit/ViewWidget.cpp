@@ -95,9 +95,12 @@ bool ViewWidget::event(QEvent* event)
         out.kind = EventKind::ViewFocusChanged;
         out.setParameter(EventParameter::Focused, event->type() == QEvent::FocusIn);
         break;
+    case QEvent::MouseMove:
+        isHovered_ = true;
+        break;
     case QEvent::Leave:
         // The mouse is elsewhere; that may be a window in front of this one.
-        if (view_->drawsItself()) {
+        if (std::exchange(isHovered_, false) && view_->drawsItself()) {
             out.kind = EventKind::MouseMoved;
             constexpr FixCoord farAway = -(1 << 24);
             out.location = {farAway, farAway};

@@ -29,4 +29,5 @@ private:
     void configure();
 
     MacView* view_;
+    bool isHovered_ = false; // the view has heard of the mouse
 };

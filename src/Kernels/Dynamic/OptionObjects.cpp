@@ -1,0 +1,165 @@
+#include "Kernels/Dynamic/OptionObjects.h"
+
+#include "Boxes/Box.h"
+#include "Cells/CellStyles.h"
+#include "Cells/InlineCell.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/Restyling.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Everlasting.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Packets/ObjectReferences.h"
+#include "Kernels/Packets/PacketOrigin.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/StyleCommands.h"
+#include "Options/CommandTable.h"
+#include "Options/Dynamic/SelectionOver.h"
+#include "Options/EvaluationContext.h"
+#include "Options/FrontEndValues.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+sCellStyle* changed(sCellStyle* style, std::span<ExprObject const* const> rules, Notebook* notebook,
+                    bool removes)
+{
+    StyleReading reading;
+    reading.notebook = notebook;
+    reading.remove = removes;
+    sCellStyle* const result = ReadCellStyleFromExprs(rules, style, reading);
+    return result ? result : style;
+}
+
+// Dynamic content means its own place by these names.
+OptionObject objectInContext(ExprObject const* reference, EvaluationContext const& context)
+{
+    if (!reference->isAtom() && reference->length() == 0 && reference->head()->isSymbol()) {
+        const std::string_view name = WithoutFrontEndContext(reference->head()->text());
+        if (name == "EvaluationCell" && context.cell())
+            return OptionObject{{FoundNotebook::Document, context.notebook()}, context.cell()};
+        if ((name == "EvaluationNotebook" || name == "ButtonNotebook") && context.notebook())
+            return OptionObject{{FoundNotebook::Document, context.notebook()}};
+    }
+    return FindOptionObject(reference, {});
+}
+
+// The box may have gone.
+bool touches(Box const* box, Selection const& selection)
+{
+    for (Box const* around = selection.enclosingBox(); around; around = around->parent)
+        if (around == box)
+            return true;
+    return false;
+}
+
+class ObjectsOfDocuments final : public OptionObjects
+{
+    sCellStyle* styleInForce(FullFormEvaluationData& data, ExprObject const* reference) const override
+    {
+        sCellStyle* const here = OptionObjects::styleInForce(data, nullptr);
+        if (!reference && data.context && !data.context->resolvedStyle && data.context->cell())
+            return data.context->cell()->effectiveStyle ? data.context->cell()->effectiveStyle : here;
+        if (!reference || !data.context)
+            return here;
+        const OptionObject object = objectInContext(reference, *data.context);
+        if (object && object.found.notebook)
+            RegisterDependency(data, &object.found.notebook->optionTrigger);
+        return object ? object.fullStyle() : nullptr;
+    }
+    bool setOption(FullFormEvaluationData& data, ExprObject const* reference, NMenuCommand option,
+                   ExprObject const* value) const override
+    {
+        if (!data.context)
+            return false;
+        const ExprRef here = MakeFunctionExpr("EvaluationCell");
+        const OptionObject object = objectInContext(reference ? reference : here.get(), *data.context);
+        if (!object)
+            return false;
+        if (!object.cell && object.found.notebook) {
+            SetOptionInScope(*object.found.notebook, OptionScope::NotebookDefault, option, value);
+            return true;
+        }
+        const ExprRef rule = MakeRuleExpr(MakeSymbolExpr(CommandName(option)), value);
+        ExprObject const* const rules[] = {rule.get()};
+        object.change(rules, false);
+        return true;
+    }
+    bool isSelectionOver(DocumentObject const& object) const override
+    {
+        Notebook* const notebook = object.notebook;
+        if (!notebook)
+            return false;
+        NoteSelection const& selection = notebook->selection;
+        if (object.box) {
+            auto const* const boxes = dynamic_cast<BoxSelection const*>(selection.content.get());
+            return boxes && touches(object.box, boxes->boxes);
+        }
+        if (!object.cell)
+            return WindowNotebook(GetFrontDocumentWindow()) == notebook;
+        for (cellRecord const* cell = selection.theCell; cell; cell = cell->parentCell)
+            if (cell == object.cell)
+                return true;
+        const std::vector<cellRecord*> selected = SelectedCells(*notebook);
+        return std::ranges::find(selected, object.cell) != selected.end();
+    }
+};
+
+}
+
+sCellStyle* OptionObject::ownStyle() const
+{
+    if (cell)
+        return cell->cellStyle;
+    if (found.kind == FoundNotebook::Document)
+        return found.notebook->style();
+    return found.kind == FoundNotebook::Session ? GetSessionCellStyle() : GetGlobalCellStyle();
+}
+
+sCellStyle* OptionObject::fullStyle() const
+{
+    if (cell) {
+        CellFullFormQuery(*cell);
+        return cell->effectiveStyle;
+    }
+    return found.kind == FoundNotebook::Document ? found.notebook->resolvedStyle() : ownStyle();
+}
+
+void OptionObject::change(std::span<ExprObject const* const> rules, bool removes) const
+{
+    FEObj const* const object = boxNumber ? FEObjFromNumber(boxNumber) : nullptr;
+    if (boxNumber) {
+        // What the box does not take itself goes into a style around it.
+        sCellStyle* const none = CellStyleWithoutValues(GetBaseCellStyle());
+        if (object && object->box && cell && !removes)
+            RestyleBox(*object->box, changed(none, rules, &cell->notebook(), false), nullptr);
+    } else if (cell)
+        CellListEdit(cell->notebook())
+            .setStyle(*cell, cell->styleName, changed(cell->cellStyle, rules, &cell->notebook(), removes));
+    else if (found.kind == FoundNotebook::Program)
+        ApplyGlobalOptionChanges(changed(GetGlobalCellStyle(), rules, nullptr, removes));
+    else if (found.kind == FoundNotebook::Session)
+        SetSessionCellStyle(changed(GetSessionCellStyle(), rules, nullptr, removes));
+}
+
+OptionObject FindOptionObject(ExprObject const* reference, PacketOrigin const& origin)
+{
+    if (FEObj const* const object = FindReferredObject(reference); object && object->box && object->cell())
+        return {{FoundNotebook::Document, object->cell()->notebook()}, *object->cell(), object->number};
+    if (cellRecord* const cell = FindReferredCell(reference))
+        return OptionObject{{FoundNotebook::Document, cell->notebook()}, cell};
+    const FoundNotebook found = FindNotebookOf(reference, origin, {.allowsProgram = true});
+    cellRecord* const selected = found.isSelection ? FirstSelectedCell(*found.notebook) : nullptr;
+    if (found.kind == FoundNotebook::Nothing || (found.isSelection && !selected))
+        return {};
+    return OptionObject{found, selected};
+}
+
+void ConnectOptionObjects()
+{
+    SetOptionObjects(&Everlasting<ObjectsOfDocuments>());
+}
