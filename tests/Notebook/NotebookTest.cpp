@@ -255,6 +255,14 @@ TEST(CellCounters, FollowTheCells)
     EXPECT_EQ(counters(5), "2.1");
 }
 
+TEST(CellCounters, CountStylesWithinTexts)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        "Cell[TextData[{\"See \", StyleBox[\"this\", InlineCounterIncrements->\"Note\"], \" and \", "
+        "StyleBox[\"that\", InlineCounterIncrements->\"Note\"]}], \"Text\"], Cell[\"b\", \"Text\"]");
+    EXPECT_EQ(CellCounterValue(*notebook->cells.at(1), "Note"), 2);
+}
+
 TEST(CellCounters, ShowWhatTheyAreAfterACellHasGone)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
