@@ -58,11 +58,19 @@ public:
 
 }
 
+// Where the user is inside of a cell; nothing elsewhere.
+static std::optional<SavedSelection> caretOf(Notebook const& notebook)
+{
+    if (notebook.selection.type != NoteSelection::Content)
+        return std::nullopt;
+    return NoteSaveSelection(notebook);
+}
+
 // All steps of one edit, with the cells that it has taken out of the notebook: they wait in one of their own.
 class CellsUndo final
 {
 public:
-    explicit CellsUndo(Notebook& notebook) : notebook(notebook) {}
+    explicit CellsUndo(Notebook& notebook) : notebook(notebook), caret(caretOf(notebook)) {}
 
     template <class Step, class... Arguments>
     void carryOut(Arguments&&... arguments)
@@ -88,6 +96,9 @@ public:
     std::vector<LiveRef<cellRecord>> arrived; // with the present exchange
 
 private:
+    bool goBackToCaret();
+
+    std::optional<SavedSelection> caret; // on the other side of the exchange
     LiveOwner<Notebook> removed;
 };
 
@@ -377,10 +388,20 @@ void CellsUndo::settle(bool opensGroups)
         RegroupCells(*notebook, *opened.first, opened.behind, [](cellRecord&) { return false; });
 }
 
-// What comes back is selected; where cells only go, the place where they stood. Other changes leave the
-// selection as it is.
+bool CellsUndo::goBackToCaret()
+{
+    cellRecord* const cell = caret ? caret->cells.front().get() : nullptr;
+    const bool isThere = cell && &cell->notebook() == notebook.get() && OutermostCell(*cell).isLinked();
+    if (isThere)
+        NoteRestoreSelection(*notebook, *caret);
+    return isThere;
+}
+
+// The user comes back to where he was in a cell. Otherwise what comes back is selected, and where cells only
+// go, the place where they stood. Other changes leave the selection as it is.
 void CellsUndo::takeBack()
 {
+    std::optional<SavedSelection> left = caretOf(*notebook);
     const bool movesCells = std::ranges::any_of(steps, [](auto const& step) { return step->movesCells(); });
     if (movesCells)
         NoteDeselect(*notebook);
@@ -391,8 +412,13 @@ void CellsUndo::takeBack()
     const LiveRef<cellRecord> place = changed.first;
     settle(false);
     std::erase_if(arrived, [](LiveRef<cellRecord> const& cell) { return !cell || !cell->isLinked(); });
-    if (!arrived.empty())
-        NoteSelectCells(*notebook, std::exchange(arrived, {}));
+    const std::vector<LiveRef<cellRecord>> cells = std::exchange(arrived, {});
+    const bool isAtCaret = movesCells && goBackToCaret();
+    caret = std::move(left);
+    if (isAtCaret)
+        return;
+    if (!cells.empty())
+        NoteSelectCells(*notebook, cells);
     else if (movesCells)
         NoteSelectGapBefore(*notebook, place.get());
     else

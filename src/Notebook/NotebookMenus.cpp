@@ -64,13 +64,16 @@ Items tags(MacWindow* window)
     return items;
 }
 
-// "StandardForm Display"; a name that the user has given a form stands for it.
+// "Standard Form Display"; a name that the user has given a form stands for it.
 std::string titleOfForm(char const* name, char const* givenName)
 {
     std::string const* const localized = givenName ? nullptr : GetResourceMapString(name);
     std::string title = givenName ? givenName : name;
-    if (localized)
-        title += " (" + *localized + ")";
+    if (localized) {
+        std::string words = *localized;
+        std::erase(words, ' ');
+        title = words == title ? *localized : title + " (" + *localized + ")";
+    }
     std::string item = GetTextResource(TextResource::convertToFormMenuFormat).value_or("%s");
     if (const std::size_t place = item.find("%s"); place != item.npos)
         item.replace(place, 2, title);
