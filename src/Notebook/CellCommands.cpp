@@ -7,12 +7,14 @@
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureOfCell.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/Styles/StyleRules.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -66,6 +68,19 @@ void groupByHand(Notebook& notebook, CellListEdit& edit)
 {
     constexpr int manual = 2;
     edit.setNotebookStyle(SetCellStyleInt(notebook.style(), CellStyleCommand::CellGrouping, manual));
+}
+
+// What a group holds may be made only when somebody opens it. False when the group has gone by then.
+bool fillGroup(LiveRef<cellRecord> const& head)
+{
+    if (CellGroupState(*head) != GroupState::Closed)
+        return true;
+    const ExprRef data(UnknownRuleValue(head->cellStyle, "VirtualGroupData"));
+    if (!data || data == Symbol::None || !GetEvaluationServices().kernelForCell(*head))
+        return true;
+    const EvaluationContext context(head->notebook().window(), &head->notebook(), head.get());
+    GetEvaluationServices().evaluateAndWait(context, data.get());
+    return head && head->isLinked();
 }
 
 void setOpen(CellListEdit& edit, cellRecord& head, bool isOpen)
@@ -318,22 +333,33 @@ bool UngroupSelectedCells(Notebook& notebook)
     return true;
 }
 
-void SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen)
+bool SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen)
 {
+    const LiveRef<cellRecord> kept = head;
+    if (isOpen && !fillGroup(kept))
+        return false;
     {
         CellListEdit edit(notebook);
         setOpen(edit, head, isOpen);
     }
     NoteKeepSelectionShown(notebook);
+    return true;
 }
 
 bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen)
 {
-    const std::vector<cellRecord*> heads = selectedHeads(notebook);
+    const std::vector<cellRecord*> selected = selectedHeads(notebook);
+    std::vector<LiveRef<cellRecord>> heads(selected.begin(), selected.end());
+    const LiveRef<Notebook> open = notebook;
+    std::erase_if(heads,
+                  [&](LiveRef<cellRecord> const& head) { return !head || (isOpen && !fillGroup(head)); });
+    if (!open)
+        return false;
     {
         CellListEdit edit(notebook);
-        for (cellRecord* const head : heads)
-            setOpen(edit, *head, isOpen);
+        for (LiveRef<cellRecord> const& head : heads)
+            if (head && head->isLinked()) // one that opened before may have taken it away
+                setOpen(edit, *head, isOpen);
     }
     NoteKeepSelectionShown(notebook);
     return !heads.empty();

@@ -36,7 +36,8 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format);
 // From then on the user groups the cells of the notebook.
 bool GroupSelectedCells(Notebook& notebook);
 bool UngroupSelectedCells(Notebook& notebook);
-void SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen);
+// A kernel may fill the group when it opens. False when it has gone meanwhile.
+bool SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen);
 // Every group that has its head in the selection.
 bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen);
 // Only the selected cells of the groups around them go on to show.

@@ -120,7 +120,8 @@ bool openCloseGroup(Notebook& notebook, Record& record)
         return false;
     const bool opens = keyword(record) == "After" || CellGroupState(*head) != GroupState::Open;
     NoteSelectBracket(notebook, *head, 1);
-    SetGroupOpen(notebook, *head, opens);
+    if (!SetGroupOpen(notebook, *head, opens))
+        return false;
     if (keyword(record) == "After")
         NoteSelectGap(notebook, LastCellOfGroup(*head), NoteSelection::BelowCell);
     return true;

@@ -9,6 +9,7 @@
 #include "Images/BitmapText.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
+#include "Options/Styles/StyleRules.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,14 +34,8 @@ FERef<NBitmap> bitmapOf(ExprObject const* data)
 // The style keeps what it does not know itself.
 FERef<NBitmap> cachedPicture(sCellStyle const* style)
 {
-    if (!CellStyleSetsOption(style, CellStyleCommand::UnknownRules))
-        return nullptr;
-    ExprObject const* const kept = GetCellStyleExpr(style, CellStyleCommand::UnknownRules);
-    for (int i = 1; i <= kept->length(); ++i)
-        if (ExprObject const* const rule = kept->part(i);
-            rule->isRule() && rule->text(1) && rule->text(1) == std::string_view("ImageCache"))
-            return bitmapOf(rule->part(2));
-    return nullptr;
+    ExprObject const* const picture = UnknownRuleValue(style, "ImageCache");
+    return picture ? bitmapOf(picture) : nullptr;
 }
 
 NPoint sizeInPoints(NBitmap const& picture)

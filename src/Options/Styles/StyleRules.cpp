@@ -481,6 +481,14 @@ std::vector<ExprObject const*> unknownRules(sCellStyle const* style)
 
 }
 
+ExprObject const* UnknownRuleValue(sCellStyle const* style, std::string_view name)
+{
+    for (ExprObject const* const rule : unknownRules(style))
+        if (isNamedRule(rule) && rule->text(1) == name)
+            return rule->part(2);
+    return nullptr;
+}
+
 void WriteCellStyleToNoteStream(sCellStyle const* style, RuleWriter const& writer, bool& needComma,
                                 StyleWriting const& writing)
 {

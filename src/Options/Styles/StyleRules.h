@@ -71,6 +71,9 @@ inline sCellStyle* CellStyleApplyOptionArray(sCellStyle* style, std::span<NoteCo
 // One rule, directive or style name.
 sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, MacWindow* window, Notebook* notebook);
 
+// What a rule says whose name is that of no option; null when the style keeps none of that name.
+ExprObject const* UnknownRuleValue(sCellStyle const* style, std::string_view name);
+
 struct StyleWriting
 {
     // Cached values of dynamic content are written too.
