@@ -141,7 +141,10 @@ TextResource askKernel(Names& names, TypedName const& typed)
     const ExprRef answer = kernels.evaluateAndWait(
         context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get());
     std::ranges::move(std::exchange(namesFromKernel(), {}), std::back_inserter(names));
-    return answer ? TextResource::noCompletions : TextResource::noKernelForRequest;
+    if (answer)
+        return TextResource::noCompletions;
+    const bool isStarting = typed.cell && kernels.kernelForCell(*typed.cell);
+    return isStarting ? TextResource::kernelIsBusy : TextResource::noKernelForRequest;
 }
 
 // The message says why there are none.
