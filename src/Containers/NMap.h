@@ -507,6 +507,8 @@ private:
     {
         if (size == 0)
             return {};
+        if (front.node && front.node->hash != 0) [[likely]]
+            return front.renewed();
         Place place = front.node ? front.renewed() : Place(firstBlock, firstBlock->begin());
         if (place.node->hash == 0)
             place.moveForward();

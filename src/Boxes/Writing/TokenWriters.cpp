@@ -3,6 +3,7 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
@@ -74,7 +75,8 @@ void writeUnreadGroup(std::u16string_view group, sNoteStream* stream)
             while (length < group.size() && group[length] != '"')
                 length += group[length] == '\\' ? 2 : 1;
             length = std::min(length + 1, group.size());
-            WriteUnicodeToNoteStream(stream, group.substr(0, length));
+            // Its characters may stand there by their names.
+            WriteUnicodeToNoteStream(stream, WithResolvedCharacterEscapes(group.substr(0, length)));
         } else if (first == RawBlank) {
             WriteMarkToNoteStream(stream, " ");
         } else if (IsLinearSyntaxCharacter(first)) {
