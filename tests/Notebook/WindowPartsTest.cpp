@@ -7,6 +7,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Input/NoteClick.h"
+#include "Notebook/Input/PictureResize.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/BracketMarks.h"
 #include "Notebook/View/CellLabels.h"
@@ -172,4 +173,20 @@ TEST(WindowParts, TakesThePaperFromTheOptions)
     EXPECT_EQ(paper().width(), 500 * OnePoint);
     EXPECT_EQ(paper().height(), upright.height());
     EXPECT_NEAR(paper().left, (upright.width() - 500 * OnePoint) / 2, 1);
+}
+
+TEST(WindowParts, SizesPicturesByTheirHandles)
+{
+    constexpr NPoint size = {100 * OnePoint, 50 * OnePoint};
+    constexpr PictureGrip right = {1, 0}, bottom = {0, 1}, corner = {-1, -1};
+    const auto sized = [&](PictureGrip grip, int x, int y, bool keepsProportions) {
+        const NPoint now = ResizedPicture(size, grip, {x * OnePoint, y * OnePoint}, keepsProportions);
+        return std::pair(now.x / OnePoint, now.y / OnePoint);
+    };
+    EXPECT_EQ(sized(right, 20, 99, false), std::pair(120, 50));
+    EXPECT_EQ(sized(right, 20, 99, true), std::pair(120, 60));
+    EXPECT_EQ(sized(bottom, 99, 10, true), std::pair(120, 60));
+    EXPECT_EQ(sized(corner, -20, 99, true), std::pair(120, 60));
+    EXPECT_EQ(sized(right, -500, 0, true), std::pair(24, 12)) << "it never vanishes";
+    EXPECT_EQ(ResizedPicture({}, right, {20 * OnePoint, 0}, true).x, 20 * OnePoint);
 }

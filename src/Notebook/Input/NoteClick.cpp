@@ -16,6 +16,7 @@
 #include "Notebook/Input/CellResize.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteDrag.h"
+#include "Notebook/Input/PictureResize.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/NotebookView.h"
 #include "Options/CellStyle.h"
@@ -317,6 +318,8 @@ std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& cl
 {
     SettleComposition();
     EndUndoRun();
+    if (!PictureGripAt(*click.cell, click.point).isNone())
+        return NoteTrackGraphicResize(notebook, *click.cell, click.point, click.modifiers);
     CellHit hit = CellHitPart(*click.cell, click.point);
     if (!isClickAllowed(notebook, *click.cell, hit.part))
         return nullptr;

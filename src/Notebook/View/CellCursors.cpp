@@ -4,6 +4,7 @@
 #include "Cells/InlineCell.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/Input/PictureResize.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellHit.h"
 #include "Options/GlobalStyles.h"
@@ -39,6 +40,8 @@ bool isMovable(cellRecord const& cell, int level)
 
 PointedContent NotePointAt(cellRecord& cell, NPoint point)
 {
+    if (const PictureGrip grip = PictureGripAt(cell, point); !grip.isNone())
+        return pointed(CursorOfGrip(grip));
     const CellHit hit = CellHitPart(cell, point);
     switch (hit.part) {
     case HitPart::Content:

@@ -8,6 +8,7 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Foundation/Transform2D.h"
+#include "Notebook/Input/PictureResize.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Notebook/View/CellLabels.h"
@@ -69,5 +70,6 @@ void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, 
     NoteDrawErrorIcon(cell);
     NoteDrawPageBreaks(cell, place.pageBreaks);
     NoteDrawCellSelection(cell);
+    DrawPictureGrips(cell);
     graphics.grestore();
 }

@@ -250,6 +250,8 @@ void NotebookView::scrollTo(std::int64_t top)
 
 void NotebookView::scrollSidewaysTo(FixCoord position)
 {
+    if (laidOutWidth != area().width())
+        update(); // how far it goes has changed
     position = std::clamp(FloorToPoint(position), 0, lastScrollLeft());
     if (std::exchange(left, position) == position)
         return;
