@@ -1,10 +1,14 @@
 # The toolkit and the font libraries serve this floor alone: no other target sees their headers.
-find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets PrintSupport)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core DBus Gui Widgets PrintSupport)
 pkg_check_modules(FONTCONFIG REQUIRED IMPORTED_TARGET fontconfig)
 pkg_check_modules(HARFBUZZ REQUIRED IMPORTED_TARGET harfbuzz)
 target_link_libraries(${floor} PRIVATE
     Qt6::Widgets Qt6::PrintSupport PkgConfig::FONTCONFIG PkgConfig::HARFBUZZ)
 target_compile_definitions(${floor} PRIVATE QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII)
+# One source speaks on the session's bus; the others compile without a look at it.
+target_link_libraries(${floor} PRIVATE $<LINK_ONLY:Qt6::DBus>)
+set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Exchange/SessionBus.cpp PROPERTIES
+    INCLUDE_DIRECTORIES "$<TARGET_PROPERTY:Qt6::DBus,INTERFACE_INCLUDE_DIRECTORIES>")
 
 # The dialogs and the names of their items.
 set(dialog_items ${CMAKE_BINARY_DIR}/generated/Platform/Dialogs/DialogItems.h)
