@@ -6,8 +6,10 @@
 #include "Platform/Commands.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacQuorvelline.h"
+#include "Platform/ModalDialogs.h"
 
 #include <atomic>
+#include <utility>
 
 namespace {
 
@@ -29,12 +31,29 @@ void RequestQuit()
 void HandleQuitRequest()
 {
     const bool isOver = IsQuitRequested || (!ServerMode && !isAnythingToSee());
-    // An open question is answered first.
-    if (!isOver || IsNestedModalLoop())
+    if (!isOver)
         return;
-    IsQuitRequested = false;
+    static bool isWaiting = false;
+    if (IsModalLoopRunning()) {
+        // The open question is answered first.
+        if (!std::exchange(isWaiting, true))
+            BringModalDialogForward();
+        return;
+    }
+    isWaiting = false;
     if (CloseAllNotebooks(true))
         MacQuorvelline::shared().quit();
+    // Who cancels has answered for all that came meanwhile.
+    IsQuitRequested = false;
+}
+
+bool SaveForLogOut()
+{
+    if (IsModalLoopRunning()) {
+        BringModalDialogForward();
+        return false;
+    }
+    return CloseAllNotebooks(true);
 }
 
 void InitQuitCommands()

@@ -6,4 +6,6 @@
 void RequestQuit();
 // An idle task.
 void HandleQuitRequest();
+// Before the session ends; false when the user wants to go on.
+bool SaveForLogOut();
 void InitQuitCommands();

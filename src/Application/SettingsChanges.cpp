@@ -21,14 +21,7 @@ std::vector<MacWindow*> documentWindows()
 
 class SettingsChanges final : public GlobalStyleListener
 {
-    void menusChanged() override
-    {
-        SetUpMenus();
-        SetNotebookMenus(MenuBarMenus());
-        for (MacWindow* const window : documentWindows())
-            if (!IsPaletteWindow(*window))
-                window->setMenus(MenuBarMenus());
-    }
+    void menusChanged() override { SetUpMenus(); }
     void debuggerChanged() override
     {
         UpdateDebuggerWindows();

@@ -1,8 +1,11 @@
 #include "Application/Startup.h"
 
 #include "Application/DeskMessages.h"
+#include "Application/DesktopRequests.h"
 #include "Application/Quitting.h"
+#include "Application/Scripting/ScriptingService.h"
 #include "Application/SettingsChanges.h"
+#include "Application/WindowArrangement.h"
 #include "Boxes/BoxMakers.h"
 #include "Drawing/Fonts/FontTables.h"
 #include "Expressions/Text/CompressedData.h"
@@ -16,16 +19,17 @@
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/LaunchKernel.h"
-#include "Menus/ContextMenu.h"
 #include "Menus/MenuBar.h"
-#include "Notebook/View/ContextMenus.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandLine.h"
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/EventLoop.h"
+#include "Platform/Exchange/SessionBus.h"
+#include "Platform/MacEvent.h"
 #include "Platform/MacQuorvelline.h"
+#include "Platform/PendingTasks.h"
 #include "Resources/InitFiles.h"
 #include "Resources/Preferences.h"
 #include "Resources/ResourceStartup.h"
@@ -65,10 +69,13 @@ bool connectFloors()
 {
     InitCompressedByteStreams();
     ConnectMessages();
+    ConnectDesktop();
     ConnectSettings();
     InitDocuments();
     InitEvaluation();
+    InitMenus();
     InitQuitCommands();
+    InitWindowCommands();
     return true;
 }
 
@@ -105,8 +112,6 @@ bool prepareLooks()
 void showDocuments()
 {
     SetUpMenus();
-    SetNotebookMenus(MenuBarMenus());
-    SetContextMenus(PopUpContextMenu);
     OpenStartDocuments(GetCommandLineChoices().notebooks);
     FlushErrorDialog(false); // a file that could not be opened
     AutoStartKernels();
@@ -123,10 +128,35 @@ bool start()
     return true;
 }
 
+// What can wait until the first window shows, one step in an idle pass.
+constexpr struct
+{
+    char const* name;
+    void (*run)();
+} LaterSteps[] = {
+    {"Scripting", StartScriptingService},
+    {"Damaged settings", ReportDamagedInitFiles},
+};
+
+void planLaterSteps()
+{
+    for (auto step = std::rbegin(LaterSteps); step != std::rend(LaterSteps); ++step)
+        AddPendingTask({.name = step->name, .nextStep = [run = step->run] { return run(), true; }});
+}
+
 constexpr IdleTask IdleTasks[] = {
-    {HandleQuitRequest},      {ServiceKernels}, {AnswerQuestions},
-    {ProcessAutoUpdates},     {RefreshMenus},   {[] { SavePreferences(false); }},
-    {ReportDamagedInitFiles}, {AskForTrust},
+    {HandleQuitRequest},
+    {ServiceKernels},
+    {AnswerQuestions},
+    {ProcessAutoUpdates},
+    {RefreshMenus},
+    {[] { SavePreferences(false); }},
+    {AskForTrust},
+    {ServeSessionBus},
+    {[] {
+        if (RunOnePendingTask())
+            PostTickleEvent();
+    }},
 };
 
 }
@@ -148,9 +178,12 @@ int RunProgram(int argumentCount, char** arguments)
     MacQuorvelline& application = MacQuorvelline::shared();
     application.initialize(argumentCount, arguments);
     InstallSignalHandlers("quorvelline", RequestQuit);
+    if (application.areKeysHeld(ShiftKey | OptionKey))
+        CleanStartFlag = true;
     int status = 1;
     if (start()) {
         showDocuments();
+        planLaterSteps();
         SetIdleTasks(IdleTasks);
         PostTickleEvent();
         status = application.run();

@@ -1,22 +1,40 @@
 #include "Menus/MenuBar.h"
 
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
+#include "Menus/FontMenu.h"
+#include "Menus/MenuPackets.h"
 #include "Menus/MenuSpecification.h"
 #include "Notebook/NotebookCommands.h"
-#include "Platform/MacWindow.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/View/ContextMenus.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Platform/MenuRefresh.h"
+#include "Platform/Menus/ProgramMenus.h"
+#include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
 #include "Resources/ResourceExpressions.h"
+#include "Resources/TextResources.h"
 
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+#include <map>
 #include <memory>
+#include <utility>
 
 namespace {
 
+using Kind = MenuSpecification::Kind;
+
 struct MenuBar
 {
+    MenuSpecification bars[3]; // by their kinds
     std::vector<FERef<MacMenu>> menus;
     std::vector<std::shared_ptr<MenuSpecification const>>
         specifications; // of each; windows may show older menus
+    std::map<NMenuCommand, std::vector<MenuSpecification>> added;
 };
 
 MenuBar& menuBar()
@@ -29,60 +47,179 @@ bool canRun(MenuCommandRecord const& record, MacWindow* window)
     return HasCommandHandler(record.command) && GetCommandRules().canRun({record, WindowRef(window)});
 }
 
-void appendItems(MenuSpecification const& menu, MacWindow* window, std::vector<MenuListItem>& items)
+// The keys of a menu must be known before it opens.
+bool hasKeys(MenuSpecification const& menu)
 {
-    using Kind = MenuSpecification::Kind;
-    for (MenuSpecification const& entry : menu.items) {
-        if (entry.kind == Kind::List) {
-            for (MenuListItem& item : GetMenuListItems(entry.record.command, window))
-                items.push_back(std::move(item));
-            continue;
+    return std::ranges::any_of(menu.items, [](MenuSpecification const& entry) {
+        const bool mayHaveKeys = entry.kind == Kind::List && entry.record.command == NMenuCommand::Style;
+        return mayHaveKeys || !entry.key.isEmpty() || hasKeys(entry);
+    });
+}
+
+MenuListItem itemFor(MenuSpecification const& entry, MacWindow* window)
+{
+    MenuListItem item;
+    item.title = entry.title;
+    item.key = entry.key;
+    item.record = entry.record;
+    item.record.isFromUser = true;
+    item.isEnabled = canRun(entry.record, window);
+    item.isMarked =
+        window && window->notebook() && MarkOfCommand(*window->notebook(), entry.record) == ItemMark::On;
+    return item;
+}
+
+// Its own items, then those that kernels have added.
+std::vector<MenuListItem> itemsOfList(NMenuCommand list, MacWindow* window)
+{
+    std::vector<MenuListItem> items = GetMenuListItems(list, window);
+    if (const auto added = menuBar().added.find(list); added != menuBar().added.end())
+        for (MenuSpecification const& entry : added->second)
+            items.push_back(itemFor(entry, window));
+    return items;
+}
+
+void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* window);
+
+FERef<MacMenu> submenuFor(MenuSpecification const& entry, MacWindow* window)
+{
+    FERef<MacMenu> submenu = FERef<MacMenu>::make(entry.title.view());
+    if (hasKeys(entry))
+        fill(*submenu, entry, window);
+    else
+        submenu->setOpeningAction(
+            [entry, shown = WindowRef(window)](MacMenu& opened) { fill(opened, entry, shown.get()); });
+    return submenu;
+}
+
+// Lists may be empty, and no line stands at an end or next to another one.
+void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* window)
+{
+    menu.removeAll();
+    bool isLineDue = false;
+    const auto drawLine = [&] {
+        if (std::exchange(isLineDue, false))
+            menu.appendItem({});
+    };
+    for (MenuSpecification const& entry : specification.items) {
+        if (entry.kind == Kind::Delimiter) {
+            isLineDue = menu.count() > 0;
+        } else if (entry.kind == Kind::Menu) {
+            drawLine();
+            menu.appendSubmenu(submenuFor(entry, window));
+        } else {
+            const std::vector<MenuListItem> items = entry.kind == Kind::List
+                                                        ? itemsOfList(entry.record.command, window)
+                                                        : std::vector{itemFor(entry, window)};
+            if (!items.empty())
+                drawLine();
+            menu.appendItems(items);
         }
-        MenuListItem item;
-        item.title = entry.title;
-        item.key = entry.key;
-        item.record = entry.record;
-        item.record.isFromUser = true;
-        if (entry.kind == Kind::Item) {
-            item.isEnabled = canRun(entry.record, window);
-            item.isMarked = window && window->notebook() &&
-                            MarkOfCommand(*window->notebook(), entry.record) == ItemMark::On;
-        } else if (entry.kind == Kind::Menu)
-            appendItems(entry, window, item.submenu);
-        items.push_back(std::move(item));
     }
 }
 
 void refresh(MacMenu& menu, MenuSpecification const& specification)
 {
-    menu.removeAll();
-    menu.appendItems(CurrentMenuItems(specification, GetCommandRules().documentWindow()));
+    fill(menu, specification, GetCommandRules().documentWindow());
 }
 
-}
-
-std::vector<MenuListItem> CurrentMenuItems(MenuSpecification const& menu, MacWindow* window)
+// The user's own menus; null for those of the resources, and when the file can't be read.
+ExprRef configuredMenus()
 {
-    std::vector<MenuListItem> items;
-    appendItems(menu, window, items);
-    return items;
+    const std::vector<std::string> names = DirectoriesOfOption(CellStyleCommand::MenuConfigurationFile);
+    if (names.empty() || SplitPath(names.front()).name == "MenuSetup.tr")
+        return nullptr;
+    const std::string path =
+        IsAbsoluteFileName(names.front()) ? names.front() : FindTextResourceFile(names.front());
+    std::ifstream file(path, std::ios::binary);
+    return file ? ParseStringToExpr(std::string(std::istreambuf_iterator<char>(file), {})) : nullptr;
+}
+
+bool readBar(MenuBarKind kind, ExprObject const* specification)
+{
+    std::optional<MenuSpecification> read = ReadMenuSpecification(specification);
+    if (read)
+        menuBar().bars[int(kind)] = std::move(*read);
+    return read.has_value();
+}
+
+void readBarOfResources(MenuBarKind kind)
+{
+    constexpr TextResource resources[] = {TextResource::MenuSetup, TextResource::ContextMenuSetup,
+                                          TextResource::SystemMenuSetup};
+    const ExprRef configured = kind == MenuBarKind::Main ? configuredMenus() : nullptr;
+    if (!configured || !readBar(kind, configured.get()))
+        readBar(kind, GetResourceExpression(resources[int(kind)]).get());
+}
+
+void makeMenus()
+{
+    MenuBar& bar = menuBar();
+    bar.menus.clear();
+    bar.specifications.clear();
+    for (const MenuBarKind kind : {MenuBarKind::System, MenuBarKind::Main})
+        for (MenuSpecification const& read : bar.bars[int(kind)].items) {
+            const auto specification = std::make_shared<MenuSpecification const>(read);
+            FERef<MacMenu> menu = FERef<MacMenu>::make(specification->title.view());
+            menu->setOpeningAction([specification](MacMenu& opened) { refresh(opened, *specification); });
+            bar.menus.push_back(std::move(menu));
+            bar.specifications.push_back(specification);
+        }
+    InvalidateMenus(MenuRefresh::Windows);
+}
+
+void showMenus()
+{
+    makeMenus();
+    SetProgramMenus(MenuBarMenus());
+    SetNotebookMenus(MenuBarMenus());
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | HiddenWindowsToo))
+        if (window->windowClass() == WindowClass::Document)
+            window->setMenus(MenuBarMenus());
+}
+
+void popUpContextMenu(MacWindow* window, std::string_view place, NPoint point)
+{
+    std::vector<MenuSpecification> const& menus = menuBar().bars[int(MenuBarKind::Context)].items;
+    const auto found = std::ranges::find(menus, place, &MenuSpecification::name);
+    if (found == menus.end())
+        return;
+    const FERef<MacMenu> menu = FERef<MacMenu>::make();
+    fill(*menu, *found, window);
+    if (const int chosen = menu->popUpAtPoint(point, nullptr)) {
+        const MenuCommandRecord record = menu->itemRecord(chosen);
+        DispatchMenuCommand(record);
+    }
+}
+
 }
 
 void SetUpMenus()
 {
-    std::optional<MenuSpecification> setup =
-        ReadMenuSpecification(GetResourceExpression(TextResource::MenuSetup).get());
-    if (!setup)
-        return; // the former ones stay
-    MenuBar& bar = menuBar();
-    bar = {};
-    for (MenuSpecification& read : setup->items) {
-        const auto specification = std::make_shared<MenuSpecification const>(std::move(read));
-        FERef<MacMenu> menu = FERef<MacMenu>::make(specification->title.view());
-        menu->setOpeningAction([specification](MacMenu& opened) { refresh(opened, *specification); });
-        bar.menus.push_back(std::move(menu));
-        bar.specifications.push_back(specification);
-    }
+    for (const MenuBarKind kind : {MenuBarKind::Main, MenuBarKind::Context, MenuBarKind::System})
+        readBarOfResources(kind);
+    showMenus();
+}
+
+bool ReplaceMenus(MenuBarKind kind, ExprObject const* specification)
+{
+    if (!specification)
+        readBarOfResources(kind);
+    else if (!readBar(kind, specification))
+        return false;
+    showMenus();
+    return true;
+}
+
+std::span<const FERef<MacMenu>> MenuBarMenus()
+{
+    return menuBar().menus;
+}
+
+void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items)
+{
+    std::vector<MenuSpecification>& added = menuBar().added[list];
+    added.insert(added.end(), items.begin(), items.end());
     InvalidateMenus(MenuRefresh::Windows);
 }
 
@@ -96,7 +233,9 @@ void RefreshMenus()
             refresh(*bar.menus[i], *bar.specifications[i]);
 }
 
-std::span<const FERef<MacMenu>> MenuBarMenus()
+void InitMenus()
 {
-    return menuBar().menus;
+    SetContextMenus(popUpContextMenu);
+    InitFontMenu();
+    InitMenuPackets();
 }

@@ -1,5 +1,5 @@
-// The menu bar of the program's windows, from its text resource. The items of a menu are made anew each time
-// it opens: what can't run now is disabled, what is on is marked, and changing lists are asked for.
+// The menus of the program, from their text resources. The items of a menu are made anew each time it opens:
+// what can't run now is disabled, what is on is marked, and changing lists are asked for.
 #pragma once
 
 #include "Platform/Menus/MacMenu.h"
@@ -9,11 +9,22 @@
 class MacWindow;
 struct MenuSpecification;
 
-// Reads the menus again, for windows that are made afterwards. The next idle pass fills them.
+enum class MenuBarKind
+{
+    Main,    // the user may have it read from a file of his own (MenuConfigurationFile)
+    Context, // under the right mouse button, a menu for each kind of place
+    System   // stands before the main menus
+};
+// Reads them again, and has all windows show them. The next idle pass fills them.
 void SetUpMenus();
+// False, after a message, for what is no menu; the former one stays then. Null is the one of the resources.
+bool ReplaceMenus(MenuBarKind kind, ExprObject const* specification);
 std::span<const FERef<MacMenu>> MenuBarMenus();
+
+// Items that kernels add to a changing list, behind its own.
+void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items);
+
 // An idle task: other documents have other styles, and keys for them.
 void RefreshMenus();
 
-// What the menu shows in that window at the moment.
-std::vector<MenuListItem> CurrentMenuItems(MenuSpecification const& menu, MacWindow* window);
+void InitMenus();

@@ -59,6 +59,17 @@ void readOption(ExprObject const& rule, MenuSpecification& item)
 
 bool readItem(ExprObject const& expression, MenuSpecification& item, int depth);
 
+std::vector<MenuSpecification> readItems(ExprObject const& list, int depth)
+{
+    std::vector<MenuSpecification> items;
+    for (int i = 1; i <= list.length(); ++i) {
+        MenuSpecification item;
+        if (readItem(*list.part(i), item, depth))
+            items.push_back(std::move(item));
+    }
+    return items;
+}
+
 bool readMenu(ExprObject const& expression, MenuSpecification& menu, int depth)
 {
     ExprObject const* const title = expression.part(1);
@@ -75,12 +86,9 @@ bool readMenu(ExprObject const& expression, MenuSpecification& menu, int depth)
         ReportErrorToKernel(TextResource::menuItemsNotList);
         return false;
     }
+    menu.name = title->text();
     menu.title = shownTitle(*title);
-    for (int i = 1; i <= items->length(); ++i) {
-        MenuSpecification item;
-        if (readItem(*items->part(i), item, depth + 1))
-            menu.items.push_back(std::move(item));
-    }
+    menu.items = readItems(*items, depth + 1);
     return true;
 }
 
@@ -108,6 +116,11 @@ bool readItem(ExprObject const& expression, MenuSpecification& item, int depth)
     return true;
 }
 
+}
+
+std::vector<MenuSpecification> ReadMenuItems(ExprObject const& list)
+{
+    return readItems(list, 1);
 }
 
 std::optional<MenuSpecification> ReadMenuSpecification(ExprObject const* expression)

@@ -11,6 +11,7 @@
 
 struct MenuSpecification
 {
+    std::string name; // of a menu, as it is written
     NString title;
     std::vector<MenuSpecification> items; // of a menu
     enum class Kind
@@ -27,3 +28,5 @@ struct MenuSpecification
 
 // None, after a message, for what is no Menu. An item that can't be read is reported and left out.
 std::optional<MenuSpecification> ReadMenuSpecification(ExprObject const* expression);
+// The items of a list, for a menu that is there.
+std::vector<MenuSpecification> ReadMenuItems(ExprObject const& list);

@@ -5,15 +5,24 @@
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/System/MainLoop.h"
 #include "Platform/MacWindow.h"
+#include "Platform/ModalDialogs.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
 #include <atomic>
+#include <QApplication>
 #include <QEventLoop>
+#include <QScopedValueRollback>
+#include <QWidget>
 #include <vector>
 
 namespace {
 
-std::vector<IdleTask> idleTasks;
+struct IdleTaskState
+{
+    IdleTask task;
+    bool isRunning = false;
+};
+std::vector<IdleTaskState> idleTasks;
 std::atomic<bool> idlePending = false;
 
 struct ModalLoop
@@ -36,7 +45,9 @@ void runIdlePass()
 
 void SetIdleTasks(std::span<const IdleTask> tasks)
 {
-    idleTasks.assign(tasks.begin(), tasks.end());
+    idleTasks.clear();
+    for (IdleTask const& task : tasks)
+        idleTasks.push_back({task});
 }
 
 void PostTickleEvent()
@@ -51,9 +62,12 @@ void DoIdleTasks(bool callerWaits)
     idlePending = false;
     if (!FEAssert(!NoLoopScope::isOpen()))
         return;
-    for (std::size_t i = 0; i < idleTasks.size(); ++i)
-        if (!(idleTasks[i].followsMouse && callerWaits))
-            idleTasks[i].run();
+    for (IdleTaskState& each : idleTasks) {
+        if (each.isRunning || (each.task.followsMouse && callerWaits))
+            continue;
+        const QScopedValueRollback<bool> running(each.isRunning, true);
+        each.task.run();
+    }
 }
 
 void ProcessPendingRedraws()
@@ -79,6 +93,7 @@ void RunModalLoop(MacWindow* window)
     }
     std::erase(modalLoops, &modal);
     window->setModality(modality);
+    PostTickleEvent(); // for what has waited
 }
 
 void QuitModalLoop(MacWindow* window)
@@ -88,7 +103,20 @@ void QuitModalLoop(MacWindow* window)
             modal->loop.quit();
 }
 
+bool IsModalLoopRunning()
+{
+    return QApplication::activeModalWidget() != nullptr;
+}
+
 bool IsNestedModalLoop()
 {
     return ModalScope::isNested();
+}
+
+void BringModalDialogForward()
+{
+    if (QWidget* const dialog = QApplication::activeModalWidget()) {
+        dialog->raise();
+        dialog->activateWindow();
+    }
 }

@@ -11,7 +11,12 @@ void MacDialog::closeRequested()
     cancel();
 }
 
+// Behind a question nothing else happens.
 bool MacDialog::doCommand(MenuCommandRecord const& record)
 {
-    return DoMenuCommand(this, record);
+    if (record.command == NMenuCommand::Close) {
+        closeRequested();
+        return true;
+    }
+    return modality() == WindowModality::None && DoMenuCommand(this, record);
 }

@@ -7,6 +7,7 @@
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/InputQueue.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/WindowOrder.h"
 
@@ -14,6 +15,7 @@
 #include <QApplication>
 #include <QFileOpenEvent>
 #include <QImageReader>
+#include <QSessionManager>
 #include <QTimer>
 #include <QWidget>
 
@@ -21,20 +23,68 @@ namespace {
 
 constexpr int MostImageMegabytes = 256;
 
-// Documents that the desktop opens reach the application itself.
-class OpenRequests final : public QObject
+// What the desktop wants of the application itself: to open documents, and to end with the session.
+class DesktopRequests final : public QObject
 {
 public:
     bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() != QEvent::FileOpen)
+        if (event->type() == QEvent::FileOpen)
+            openFile(static_cast<QFileOpenEvent*>(event)->file());
+        else if (event->type() == QEvent::Quit)
+            quit();
+        else
             return false;
-        MacEvent open(EventKind::OpenDocuments);
-        open.setParameter(EventParameter::Paths,
-                          std::vector{static_cast<QFileOpenEvent*>(event)->file().toStdString()});
-        MacQuorvelline::shared().handleEvent(open);
         return true;
     }
+
+    void follow(QApplication& application)
+    {
+        QObject::connect(&application, &QGuiApplication::commitDataRequest, this,
+                         [this](QSessionManager& session) { save(session); });
+        QObject::connect(&application, &QGuiApplication::saveStateRequest, this, rememberFiles);
+    }
+
+private:
+    static MacQuorvelline::Handlers const& handlers() { return MacQuorvelline::shared().handlers(); }
+
+    static void openFile(QString const& path)
+    {
+        MacEvent open(EventKind::OpenDocuments);
+        open.setParameter(EventParameter::Paths, std::vector{path.toStdString()});
+        MacQuorvelline::shared().handleEvent(open);
+    }
+
+    void save(QSessionManager& session)
+    {
+        if (!handlers().saveForLogOut || !session.allowsInteraction())
+            return;
+        const CallbackScope scope;
+        isSaved_ = handlers().saveForLogOut();
+        session.release();
+        if (!isSaved_)
+            session.cancel();
+    }
+
+    static void rememberFiles(QSessionManager& session)
+    {
+        QStringList words{QCoreApplication::applicationFilePath()};
+        if (handlers().openFiles)
+            for (std::string const& path : handlers().openFiles())
+                words.push_back(QString::fromStdString(path));
+        session.setRestartCommand(words);
+    }
+
+    // After a log-out nothing is left to ask.
+    void quit()
+    {
+        if (isSaved_ || !handlers().quit)
+            MacQuorvelline::shared().quit();
+        else
+            handlers().quit();
+    }
+
+    bool isSaved_ = false;
 };
 
 // While the user works in another program; not for the moment between two of our own windows.
@@ -57,10 +107,11 @@ struct MacQuorvelline::Toolkit
     Toolkit(int& argumentCount, char** arguments) : application(argumentCount, arguments)
     {
         followForeground(application);
+        desktopRequests.follow(application);
     }
 
     QApplication application;
-    OpenRequests openRequests;
+    DesktopRequests desktopRequests;
 };
 
 MacQuorvelline::MacQuorvelline() = default;
@@ -83,8 +134,13 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     QApplication::setQuitOnLastWindowClosed(false);
     QImageReader::setAllocationLimit(MostImageMegabytes);
     toolkit_->application.installEventFilter(&InputQueue::shared());
-    toolkit_->application.installEventFilter(&toolkit_->openRequests);
+    toolkit_->application.installEventFilter(&toolkit_->desktopRequests);
     StartToolkitLoop();
+}
+
+bool MacQuorvelline::areKeysHeld(std::uint16_t modifiers) const
+{
+    return (ToEventModifiers(QGuiApplication::queryKeyboardModifiers()) & modifiers) == modifiers;
 }
 
 void MacQuorvelline::finish()

@@ -20,7 +20,11 @@ public:
         void (*consoleData)(std::string const& data) = nullptr;
         void (*statusText)(MacWindow* window, NString const& text) = nullptr;
         void (*modifiersChanged)() = nullptr;
-        void (*quit)() = nullptr; // the user gives up a start that went wrong
+        void (*quit)() = nullptr; // also where the user gives up a start that went wrong
+        // The user logs out. False keeps the session, since something would be lost.
+        bool (*saveForLogOut)() = nullptr;
+        // What the program opens again when the session comes back.
+        std::vector<std::string> (*openFiles)() = nullptr;
     };
 
     // The one that there is.
@@ -31,6 +35,8 @@ public:
     // Makes the toolkit's application; the arguments must live as long as the program.
     void initialize(int& argumentCount, char** arguments);
     bool isInitialized() const;
+    // Asks the desktop, for the time before there are events. Some desktops tell no program.
+    bool areKeysHeld(std::uint16_t modifiers) const;
     // Ends the toolkit; all windows must be gone.
     void finish();
     void setHandlers(Handlers const& handlers);

@@ -5,6 +5,7 @@
 #include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
+#include "Platform/Menus/ProgramMenus.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -197,6 +198,7 @@ MacWindow::MacWindow(WindowClass windowClass, unsigned attributes, NRect const& 
     toolkit_->userState = bounds;
     toolkit_->reference = std::shared_ptr<MacWindow>(this, [](MacWindow*) {});
     WindowOrder::add(*this);
+    AddMenuKeys(*this);
 }
 
 // The widget may be in the middle of an event; it ends with it.

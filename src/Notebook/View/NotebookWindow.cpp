@@ -12,6 +12,7 @@
 #include "Notebook/View/WindowTitle.h"
 #include "Options/NoteFont.h"
 #include "Platform/Controls/MacControl.h"
+#include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MenuRefresh.h"
 #include "Platform/Menus/MacMenu.h"
@@ -162,8 +163,10 @@ void NotebookWindow::updateTitle()
     const NString before = getTitle();
     setTitle(NoteWindowTitle(shown, TitleUse::Window));
     // Only the modified mark changes while the user types, and no menu shows that.
-    if (getTitle().view() != before.view())
+    if (getTitle().view() != before.view()) {
         InvalidateMenus(MenuRefresh::Windows);
+        UpdateDialogTitles(this);
+    }
     isModifiedShown = ShowsModifiedMark(shown);
     isEvaluationShown = GetEvaluationServices().hasRunningEvaluation(shown);
     setModified(isModifiedShown);

@@ -4,7 +4,6 @@
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
-#include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -61,10 +60,10 @@ NoteDialogButton MacAlert::run() const
         if (each == closing)
             box.setEscapeButton(button);
     }
-    if (help && *FindDialogRow(*help)->helpTopic) {
+    if (help && HasDialogHelp(*help)) {
         QAbstractButton* const button = box.addButton(titleOf(NoteDialogButton::Help), QMessageBox::HelpRole);
         button->disconnect();
-        QObject::connect(button, &QAbstractButton::clicked, &box, [this] { OpenDialogHelp(*help, parent); });
+        QObject::connect(button, &QAbstractButton::clicked, &box, [this] { OpenDialogHelp(*help); });
     }
     RunSystemDialog(box, parent);
     const QAbstractButton* const clicked = box.clickedButton();

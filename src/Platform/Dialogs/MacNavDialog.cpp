@@ -10,6 +10,7 @@
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QFileSystemModel>
+#include <QFontDialog>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -139,5 +140,22 @@ bool PickColorWithDialog(RGBColor& color, MacWindow* parent)
         return false;
     const QRgba64 chosen = dialog.selectedColor().rgba64();
     color = {chosen.red(), chosen.green(), chosen.blue()};
+    return true;
+}
+
+bool PickFontWithDialog(FontChoice& font, MacWindow* parent)
+{
+    if (NoDialogMode)
+        return false;
+    QFont shown(QString::fromStdString(font.family));
+    shown.setPointSizeF(font.size);
+    shown.setBold(font.isBold);
+    shown.setItalic(font.isItalic);
+    QFontDialog dialog(shown);
+    dialog.setOption(QFontDialog::DontUseNativeDialog);
+    if (!RunSystemDialog(dialog, parent))
+        return false;
+    const QFont chosen = dialog.selectedFont();
+    font = {chosen.family().toStdString(), chosen.pointSizeF(), chosen.bold(), chosen.italic()};
     return true;
 }

@@ -1,4 +1,4 @@
-// The dialogs in which files, folders and colours are chosen.
+// The dialogs in which files, folders, colours and fonts are chosen.
 #pragma once
 
 #include "Foundation/Geometry.h"
@@ -55,3 +55,12 @@ struct MacNavDialog
 
 // Starts at the colour given, and changes it when the user chooses one.
 bool PickColorWithDialog(RGBColor& color, MacWindow* parent = nullptr);
+
+struct FontChoice
+{
+    std::string family{};
+    double size = 12; // in points
+    bool isBold = false, isItalic = false;
+};
+// False, with the font as it was, when the user cancels.
+bool PickFontWithDialog(FontChoice& font, MacWindow* parent = nullptr);

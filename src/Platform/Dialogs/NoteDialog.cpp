@@ -1,6 +1,7 @@
 #include "Platform/Dialogs/NoteDialog.h"
 
 #include "Drawing/Screens.h"
+#include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -8,13 +9,13 @@
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Platform/Commands.h"
 #include "Platform/Dialogs/DialogBuilder.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacEvent.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <algorithm>
-#include <cstring>
 #include <QDesktopServices>
 #include <QLayout>
 #include <QPushButton>
@@ -26,7 +27,6 @@ namespace {
 constexpr NRect FirstPlace{0, 0, 400 * FixCoordsPerPoint, 200 * FixCoordsPerPoint};
 
 bool modalRunning = false;
-DocumentationOpener documentationOpener = nullptr;
 
 // The newest first.
 std::vector<FERef<NoteDialog>>& dialogs()
@@ -37,6 +37,11 @@ std::vector<FERef<NoteDialog>>& dialogs()
 bool isOpen(const NoteDialog* dialog)
 {
     return std::ranges::find(dialogs(), dialog, &FERef<NoteDialog>::get) != dialogs().end();
+}
+
+bool isWebAddress(std::string_view topic)
+{
+    return topic.starts_with("http://") || topic.starts_with("https://");
 }
 
 // Texts and lists use more room.
@@ -75,10 +80,10 @@ NoteDialog::NoteDialog(DialogID id)
     if (!row)
         return;
     items_ = BuildDialog(*this, *row);
-    // Without a topic a Help button would do nothing.
+    // A Help button that would do nothing is not there.
     for (DialogItemRow const& each : row->items)
         if (each.kind == DialogItemKind::HelpButton)
-            item(each.item).setVisible(*row->helpTopic);
+            item(each.item).setVisible(HasDialogHelp(id));
     if (auto* const first = qobject_cast<QPushButton*>(item(1).controlWidget()))
         first->setDefault(true);
 }
@@ -243,7 +248,7 @@ bool NoteDialog::handleEvent(MacEvent& event)
         event.getParameter(EventParameter::DoubleClick, flag);
         if (DialogItemRow const* const row = FindDialogItemRow(id_, command);
             row && row->kind == DialogItemKind::HelpButton)
-            OpenDialogHelp(id_, this);
+            OpenDialogHelp(id_);
         else
             act(command, flag);
         return true;
@@ -263,6 +268,15 @@ bool NoteDialog::handleEvent(MacEvent& event)
     default:
         return MacDialog::handleEvent(event);
     }
+}
+
+// The key for help belongs to a menu item too.
+bool NoteDialog::doCommand(MenuCommandRecord const& record)
+{
+    if (record.command != NMenuCommand::SelectionHelpDialog)
+        return MacDialog::doCommand(record);
+    openHelp();
+    return true;
 }
 
 // What no control has taken.
@@ -303,7 +317,7 @@ void NoteDialog::openHelp()
     for (DialogItemRow const& row : FindDialogRow(id_)->items)
         if (row.kind == DialogItemKind::HelpButton)
             item(row.item).flash();
-    OpenDialogHelp(id_, this);
+    OpenDialogHelp(id_);
 }
 
 std::vector<NoteDialog*> OpenDialogs()
@@ -350,18 +364,20 @@ void UpdateVisibleDialogs(bool anythingChanged)
             dialog->updateFunction(anythingChanged);
 }
 
-void SetDocumentationOpener(DocumentationOpener opener)
-{
-    documentationOpener = opener;
-}
-
-void OpenDialogHelp(DialogID id, MacWindow* dialog)
+bool HasDialogHelp(DialogID id)
 {
     DialogRow const* const row = FindDialogRow(id);
-    if (!row || !*row->helpTopic)
+    return row && *row->helpTopic &&
+           (isWebAddress(row->helpTopic) || HasCommandHandler(NMenuCommand::OpenHelpLink));
+}
+
+void OpenDialogHelp(DialogID id)
+{
+    if (!HasDialogHelp(id))
         return;
-    if (std::strstr(row->helpTopic, "http://"))
-        QDesktopServices::openUrl(QUrl(QString::fromUtf8(row->helpTopic)));
-    else if (documentationOpener)
-        documentationOpener(row->helpTopic, dialog && dialog->modality() != WindowModality::None);
+    char const* const topic = FindDialogRow(id)->helpTopic;
+    if (isWebAddress(topic))
+        QDesktopServices::openUrl(QUrl(QString::fromUtf8(topic)));
+    else
+        DoMenuCommand(nullptr, {.command = NMenuCommand::OpenHelpLink, .argument = MakeStringExpr(topic)});
 }

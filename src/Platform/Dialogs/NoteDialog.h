@@ -72,6 +72,7 @@ public:
     void setItemVisible(int number, bool visible);
 
     bool handleEvent(MacEvent& event) override;
+    bool doCommand(MenuCommandRecord const& record) override;
 
 protected:
     friend void UpdateVisibleDialogs(bool);
@@ -120,8 +121,7 @@ void CloseDialogsOfOwner(MacWindow* owner, MacWindow* except = nullptr);
 void UpdateDialogTitles(MacWindow* owner);
 void UpdateVisibleDialogs(bool anythingChanged);
 
-// What a dialog's Help button does: its topic opens in the documentation, or in the browser when it is an
-// address. The documentation is set by whoever shows it.
-void OpenDialogHelp(DialogID id, MacWindow* dialog);
-using DocumentationOpener = void (*)(char const* topic, bool isOverModalDialog);
-void SetDocumentationOpener(DocumentationOpener opener);
+// Whether there is something that a Help button could open.
+bool HasDialogHelp(DialogID id);
+// What the button does: its topic opens in the documentation, or in the browser when it is an address.
+void OpenDialogHelp(DialogID id);

@@ -1,5 +1,6 @@
 #include "Platform/Lists/MacListView.h"
 
+#include "Platform/Lists/DrawnColumn.h"
 #include "Platform/Lists/NListModel.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
@@ -164,9 +165,12 @@ MacListView::MacListView(MacWindow* window, NRect const& frame, std::vector<List
     tree.setUniformRowHeights(true);
     const std::vector<ListColumn> shown = columns;
     setColumns(std::move(columns));
-    for (std::size_t i = 0; i < shown.size(); ++i)
+    for (std::size_t i = 0; i < shown.size(); ++i) {
         if (shown[i].width)
             tree.setColumnWidth(int(i), shown[i].width);
+        if (shown[i].isDrawn)
+            tree.setItemDelegateForColumn(int(i), new DrawnColumn(&tree, shown[i]));
+    }
     const auto tell = [this](QModelIndex const& index, ListNotification what) {
         const FERef<NListItem> row(model().rowAt(index));
         const CallbackScope scope;

@@ -18,6 +18,8 @@ struct ListColumn
     int width = 0; // in points; 0 for as wide as the texts
     bool isEditable = false;
     bool isCheckBox = false;
+    bool isDrawn = false; // by the rows themselves
+    int rowHeight = 0;    // which these need, in points
 };
 
 // What both have in common. Rows count from 1; without a parent they are the outermost ones.

@@ -1,6 +1,7 @@
 // A row of a list, with rows below it when it is a container.
 #pragma once
 
+#include "Foundation/Geometry.h"
 #include "Foundation/NString.h"
 #include "Platform/Menus/MacIcon.h"
 
@@ -8,6 +9,7 @@
 #include <vector>
 
 class MacDragItem;
+class NGraphics;
 class NListModel;
 
 // Names a column in all rows and views.
@@ -52,6 +54,11 @@ public:
     virtual void notify(ListNotification) {}
     // The user has changed a text or a check box; false puts the old one back.
     virtual bool columnEdited(ColumnTag, std::u16string_view /*text*/, bool /*value*/) { return false; }
+    // In a column that the rows draw: the area begins at the origin.
+    virtual void drawColumn(ColumnTag, NGraphics* /*theGraphics*/, NRect const& /*area*/, bool /*isSelected*/)
+    {}
+    // A press there, from the corner of that area; whether the row has dealt with it.
+    virtual bool columnClicked(ColumnTag, NPoint const&) { return false; }
     // Below, at or above 0; by itself by the texts.
     virtual int compareTo(NListItem const& other, ColumnTag tag) const;
     // Fills what a drag of the row carries; false when it cannot be dragged.

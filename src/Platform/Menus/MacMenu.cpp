@@ -1,19 +1,16 @@
 #include "Platform/Menus/MacMenu.h"
 
-#include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/NoLoopScope.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ProgramPainting.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <algorithm>
-#include <QImage>
 #include <QMenu>
 #include <QPainter>
 #include <QWidgetAction>
@@ -47,18 +44,9 @@ protected:
     void paintEvent(QPaintEvent*) override
     {
         const bool isHighlighted = menu_->activeAction() == action_;
-        const double density = devicePixelRatioF();
-        QImage image((QSizeF(size()) * density).toSize(), QImage::Format_ARGB32_Premultiplied);
-        image.fill(palette().color(isHighlighted ? QPalette::Highlight : QPalette::Base));
-        DrawingSurface surface(image, density);
-        {
-            const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, &surface, false);
-            const PortScope port(*graphics);
-            painter_(graphics.get(), isHighlighted);
-        }
-        surface.flush();
-        image.setDevicePixelRatio(density);
-        QPainter(this).drawImage(0, 0, image);
+        QPainter painter(this);
+        PaintByProgram(painter, rect(), palette().brush(isHighlighted ? QPalette::Highlight : QPalette::Base),
+                       [&](NGraphics* theGraphics) { painter_(theGraphics, isHighlighted); });
     }
 
 private:

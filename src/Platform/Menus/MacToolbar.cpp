@@ -95,7 +95,12 @@ void MacToolbar::setItemShown(std::string const& identifier, bool shown)
             place = std::ranges::find(items, *next++);
         items.insert(place, identifier);
     }
-    chosen_ = items;
+    setItems(std::move(items));
+}
+
+void MacToolbar::setItems(std::vector<std::string> identifiers)
+{
+    chosen_ = std::move(identifiers);
     saveChoice();
     rebuild();
 }
@@ -195,22 +200,40 @@ void MacToolbar::refresh(std::string const& identifier)
     }
 }
 
+// Which of the shown items lies there; none is -1.
+int MacToolbar::itemAt(NPoint const& place) const
+{
+    QToolBar const& bar = *toolkit_->bar;
+    return int(bar.actions().indexOf(bar.actionAt(bar.mapFromGlobal(ToQPoint(place)))));
+}
+
 void MacToolbar::offerChoice(NPoint const& place)
 {
     const FERef<MacToolbar> held(this);
+    std::vector<std::string> shown = items();
+    const int clicked = itemAt(place);
     const auto menu = FERef<MacMenu>::make();
-    const std::vector<std::string> shown = items();
-    std::vector<std::string> offered;
+    const int left = menu->appendItem(u"Move Left"), right = menu->appendItem(u"Move Right");
+    menu->setItemEnabled(left, clicked > 0);
+    menu->setItemEnabled(right, clicked >= 0 && clicked + 1 < int(shown.size()));
+    menu->appendItem({});
+    std::map<int, std::string> offered;
     for (auto const& [identifier, item] : registered_) {
         if (!isAllowed(identifier))
             continue;
-        offered.push_back(identifier);
         const bool isShown = std::ranges::find(shown, identifier) != shown.end();
-        menu->setItemMark(menu->appendItem(item.label),
-                          isShown ? MacMenu::Mark::Checked : MacMenu::Mark::None);
+        const int index = menu->appendItem(item.label);
+        menu->setItemMark(index, isShown ? MacMenu::Mark::Checked : MacMenu::Mark::None);
+        offered[index] = identifier;
     }
-    if (const int chosen = menu->popUpAtPoint(place, nullptr))
-        setItemShown(offered[std::size_t(chosen) - 1], menu->itemMark(chosen) == MacMenu::Mark::None);
+    const int chosen = menu->popUpAtPoint(place, nullptr);
+    if (offered.contains(chosen)) {
+        setItemShown(offered[chosen], menu->itemMark(chosen) == MacMenu::Mark::None);
+    } else if (chosen == left || chosen == right) {
+        std::swap(shown[std::size_t(clicked)],
+                  shown[std::size_t(chosen == left ? clicked - 1 : clicked + 1)]);
+        setItems(std::move(shown));
+    }
 }
 
 std::string MacToolbar::choiceFile() const

@@ -38,6 +38,8 @@ public:
     MacView* viewOfItem(std::string const& identifier) const;
 
     std::vector<std::string> items() const;
+    // The user's choice and order; empty brings back what is there at first.
+    void setItems(std::vector<std::string> identifiers);
 
     // Whether the user may choose this item at all.
     bool isAllowed(std::string const& identifier) const;
@@ -58,6 +60,7 @@ private:
     void rebuild();
     void addItem(std::string const& identifier);
     void refresh(std::string const& identifier);
+    int itemAt(NPoint const& place) const;
     void offerChoice(NPoint const& place);
     std::string choiceFile() const;
     void readChoice();

@@ -2,6 +2,7 @@
 
 #include "Foundation/Assertions.h"
 #include "Foundation/NoLoopScope.h"
+#include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
@@ -20,7 +21,9 @@ bool RunSystemDialog(QDialog& dialog, MacWindow* parent)
     if (parent && parent->toolkitWidget()->windowHandle())
         dialog.windowHandle()->setTransientParent(parent->toolkitWidget()->windowHandle());
     dialog.setWindowModality(parent ? Qt::WindowModal : Qt::ApplicationModal);
-    return dialog.exec() == QDialog::Accepted;
+    const bool isAccepted = dialog.exec() == QDialog::Accepted;
+    PostTickleEvent(); // for what has waited
+    return isAccepted;
 }
 
 bool IsSystemDialogOpen()

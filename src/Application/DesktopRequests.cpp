@@ -1,0 +1,46 @@
+#include "Application/DesktopRequests.h"
+
+#include "Application/Quitting.h"
+#include "Files/Opening/Documents.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/MacQuorvelline.h"
+
+namespace {
+
+void showStatus(MacWindow* window, NString const& text)
+{
+    if (auto* const shown = dynamic_cast<NotebookWindow*>(window))
+        shown->setStatusText(text);
+}
+
+std::vector<std::string> openFiles()
+{
+    std::vector<std::string> paths;
+    for (MacWindow* const window : MatchingWindows(NotebookWindows))
+        if (std::string const& path = WindowNotebook(window)->filePath; !path.empty())
+            paths.push_back(path);
+    return paths;
+}
+
+}
+
+void ConnectDesktop()
+{
+    MacQuorvelline::shared().setHandlers({.openDocuments = [](auto const& paths) { OpenDocuments(paths); },
+                                          .statusText = showStatus,
+                                          .quit = RequestQuit,
+                                          .saveForLogOut = SaveForLogOut,
+                                          .openFiles = openFiles});
+}
+
+bool OpenDocuments(std::vector<std::string> const& paths)
+{
+    bool isAnyOpen = false;
+    for (std::string const& path : paths)
+        isAnyOpen = OpenFile(path) || isAnyOpen;
+    FlushErrorDialog(false);
+    return isAnyOpen;
+}

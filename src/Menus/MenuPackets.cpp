@@ -1,0 +1,68 @@
+#include "Menus/MenuPackets.h"
+
+#include "Kernels/Packets/PacketCall.h"
+#include "Menus/MenuBar.h"
+#include "Menus/MenuSpecification.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+
+#include <string_view>
+
+namespace {
+
+bool isSymbol(ExprObject const& expression, std::string_view name)
+{
+    return expression.isSymbol() && name == expression.text();
+}
+
+// One specification for the menu bar, or a list with one for each bar: None leaves it as it is, Automatic and
+// what is missing bring the built-in one back.
+void resetMenus(PacketCall& call)
+{
+    if (call.argumentsLeft() == 0)
+        return;
+    const ExprRef given = call.argument();
+    const bool isList = given->isList() && given->length() > 0;
+    for (const MenuBarKind kind : {MenuBarKind::Main, MenuBarKind::Context, MenuBarKind::System}) {
+        ExprObject const* const part = isList ? given->part(int(kind) + 1) : nullptr;
+        if (!isList && kind != MenuBarKind::System)
+            ReplaceMenus(kind, kind == MenuBarKind::Main ? given.get() : nullptr);
+        else if (isList && !(part && isSymbol(*part, "None")))
+            ReplaceMenus(kind, part && !isSymbol(*part, "Automatic") ? part : nullptr);
+    }
+}
+
+bool isForThisLanguage(ExprObject const& languages)
+{
+    char const* const language = GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Language);
+    for (int i = 1; language && i <= languages.length(); ++i)
+        if (char const* const name = languages.text(i); name && std::string_view(name) == language)
+            return true;
+    return false;
+}
+
+// Perhaps for some languages alone; behind the name of a list, or for the menu of plug-ins.
+void addMenuCommands(PacketCall& call)
+{
+    constexpr int most = 3;
+    if (call.argumentsLeft() > most || (call.argumentsLeft() == most && !isForThisLanguage(*call.argument())))
+        return;
+    NMenuCommand list = NMenuCommand::None;
+    if (call.argumentsLeft() == 2)
+        list = CommandNumberFromName(call.text());
+    const ExprRef items = call.argument();
+    AddMenuItems(list == NMenuCommand::None ? NMenuCommand::MenuListPlugInCommands : list,
+                 ReadMenuItems(*items));
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::ResetMenusPacket, resetMenus},
+    {PacketCommand::AddMenuCommands, addMenuCommands, 1},
+};
+
+}
+
+void InitMenuPackets()
+{
+    AddPacketHandlers(Handlers);
+}

@@ -1,0 +1,28 @@
+// Work that can wait and is done in small steps, so that the program answers meanwhile. Steps take turns:
+// each task does one, then the next task has its own.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+struct PendingTask
+{
+    std::string name;
+    // Each answers whether the task is finished. Without a first step the next one begins it.
+    std::function<bool()> nextStep;
+    std::function<bool()> firstStep{};
+    std::function<void()> completion{};
+};
+
+// In front of those that wait already. Answers a number for RemovePendingTask.
+int AddPendingTask(PendingTask task);
+void RemovePendingTask(int number, bool completes);
+void RemoveAllPendingTasks(bool completes);
+
+// False when there is nothing to do.
+bool RunOnePendingTask();
+// A step of each task that has not had its turn yet, for at most so many ticks; 0 is without limit.
+void RunPendingTasks(int ticks = 0);
+
+std::vector<std::string> GetPendingTaskNames();
