@@ -47,12 +47,11 @@ bool canRun(MenuCommandRecord const& record, MacWindow* window)
     return HasCommandHandler(record.command) && GetCommandRules().canRun({record, WindowRef(window)});
 }
 
-// The keys of a menu must be known before it opens.
-bool hasKeys(MenuSpecification const& menu)
+// There may be hundreds of fonts, which have no keys: their menu is filled when it opens.
+bool listsFonts(MenuSpecification const& menu)
 {
     return std::ranges::any_of(menu.items, [](MenuSpecification const& entry) {
-        const bool mayHaveKeys = entry.kind == Kind::List && entry.record.command == NMenuCommand::Style;
-        return mayHaveKeys || !entry.key.isEmpty() || hasKeys(entry);
+        return entry.kind == Kind::List && entry.record.command == NMenuCommand::FontFamily;
     });
 }
 
@@ -81,15 +80,16 @@ std::vector<MenuListItem> itemsOfList(NMenuCommand list, MacWindow* window)
 
 void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* window);
 
-FERef<MacMenu> submenuFor(MenuSpecification const& entry, MacWindow* window)
+void appendSubmenu(MacMenu& menu, MenuSpecification const& entry, MacWindow* window)
 {
-    FERef<MacMenu> submenu = FERef<MacMenu>::make(entry.title.view());
-    if (hasKeys(entry))
-        fill(*submenu, entry, window);
-    else
+    const FERef<MacMenu> submenu = FERef<MacMenu>::make(entry.title.view());
+    const bool isLate = listsFonts(entry);
+    if (isLate)
         submenu->setOpeningAction(
             [entry, shown = WindowRef(window)](MacMenu& opened) { fill(opened, entry, shown.get()); });
-    return submenu;
+    else
+        fill(*submenu, entry, window);
+    menu.setItemEnabled(menu.appendSubmenu(submenu), isLate || submenu->count() > 0);
 }
 
 // Lists may be empty, and no line stands at an end or next to another one.
@@ -106,7 +106,7 @@ void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* wind
             isLineDue = menu.count() > 0;
         } else if (entry.kind == Kind::Menu) {
             drawLine();
-            menu.appendSubmenu(submenuFor(entry, window));
+            appendSubmenu(menu, entry, window);
         } else {
             const std::vector<MenuListItem> items = entry.kind == Kind::List
                                                         ? itemsOfList(entry.record.command, window)

@@ -79,6 +79,7 @@ BusValue fromBus(QVariant const& value)
         return value.toInt();
     case QMetaType::UInt:
     case QMetaType::LongLong:
+        return std::int64_t(value.toLongLong());
     case QMetaType::ULongLong:
     case QMetaType::Double:
         return value.toDouble();
@@ -101,6 +102,7 @@ struct ToBus
     QVariant operator()(BusError) const { return {}; }
     QVariant operator()(bool value) const { return value; }
     QVariant operator()(int value) const { return value; }
+    QVariant operator()(std::int64_t value) const { return qlonglong(value); }
     QVariant operator()(double value) const { return value; }
     QVariant operator()(std::string const& text) const { return QString::fromStdString(text); }
     QVariant operator()(BusObject object) const { return QVariant::fromValue(pathOf(object)); }
@@ -135,7 +137,8 @@ QDBusMessage errorReply(QDBusMessage const& call, BusError error)
                   {"BadValue", "The value is not allowed there"},
                   {"Cancelled", "The user has cancelled it"}};
     auto const& row = errors[int(error)];
-    return call.createErrorReply(QString(ErrorPrefix) + QLatin1String(row.name), QString::fromLatin1(row.text));
+    return call.createErrorReply(QString(ErrorPrefix) + QLatin1String(row.name),
+                                 QString::fromLatin1(row.text));
 }
 
 struct NamedType

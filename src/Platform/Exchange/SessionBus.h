@@ -2,6 +2,7 @@
 // there; below it stand others, known by their numbers.
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 #include <variant>
@@ -24,8 +25,8 @@ enum class BusError
 };
 
 // Nothing also stands for an argument that the program has no use for.
-using BusValue = std::variant<std::monostate, BusError, bool, int, double, std::string, BusObject,
-                              std::vector<int>, std::vector<std::string>, std::vector<BusObject>>;
+using BusValue = std::variant<std::monostate, BusError, bool, int, std::int64_t, double, std::string,
+                              BusObject, std::vector<int>, std::vector<std::string>, std::vector<BusObject>>;
 
 struct BusMethod
 {
