@@ -4,7 +4,6 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Platform/Commands.h"
-#include "Platform/MacQuorvelline.h"
 #include "Platform/MacWindow.h"
 #include "Platform/WindowGeometry.h"
 
@@ -71,20 +70,6 @@ bool tile(CommandCall&)
     return arrange([](int count, NRect const& area) { return TiledPlaces(count, area, isWide); });
 }
 
-bool minimize(CommandCall& call)
-{
-    if (!call.window || !call.window->canCollapse())
-        return false;
-    call.window->setCollapsed(true);
-    return true;
-}
-
-bool bringAllForward(CommandCall&)
-{
-    MacQuorvelline::shared().setFrontmost(true);
-    return true;
-}
-
 bool zoom(CommandCall& call)
 {
     if (!call.window)
@@ -137,9 +122,6 @@ void InitWindowCommands()
         {NMenuCommand::TileWindowsWide, NMenuCommand::TileWindowsWide, tile<true>},
         {NMenuCommand::TileWindowsTall, NMenuCommand::TileWindowsTall, tile<false>},
         {NMenuCommand::WindowZoom, NMenuCommand::WindowZoom, zoom},
-        {NMenuCommand::WindowMiniaturize, NMenuCommand::WindowMiniaturize, minimize},
-        {NMenuCommand::AllWindowsFront, NMenuCommand::AllWindowsFront, bringAllForward},
-        {NMenuCommand::BringToFront, NMenuCommand::BringToFront, bringAllForward},
     };
     AddCommandHandlers(Handlers);
 }

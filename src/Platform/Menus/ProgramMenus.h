@@ -1,5 +1,4 @@
-// The menus of the program: their keys work in every window, whether it shows a menu bar or not. What stands
-// under the right mouse button comes from there too.
+// The menus of the program: their keys work in every window, whether it shows a menu bar or not.
 #pragma once
 
 #include "Platform/Menus/MacMenu.h"
