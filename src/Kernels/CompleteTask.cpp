@@ -59,7 +59,7 @@ void showSyntaxError(KernelTask const& task)
         return;
     ReportError(TextResource(213));
     Notebook* const notebook = task.place.notebook.get();
-    if (!task.place.cell || !notebook || notebook->window() != GetFrontDocumentWindow())
+    if (!task.place.listedCell() || notebook->window() != GetFrontDocumentWindow())
         return;
     const int offset = task.kind == TaskKind::Selection ? task.savedSelection.range.start : 0;
     const int place = offset + *task.syntaxErrorPosition;

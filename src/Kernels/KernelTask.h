@@ -40,6 +40,10 @@ struct TaskPlace
 {
     LiveRef<Notebook> notebook;
     LiveRef<cellRecord> cell;
+
+    // The cell of the list that is meant or holds it. Null while it is out of the notebook: then it waits for
+    // Undo.
+    cellRecord* listedCell() const;
 };
 
 struct KernelTask

@@ -139,9 +139,7 @@ OutputPlace PlaceOfTask(KernelTask const* task)
     Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
     if (!notebook || isOn(*notebook, CellStyleCommand::Deployed))
         return messagesPlace();
-    cellRecord* const cell = task->place.cell ? &OutermostCell(*task->place.cell) : nullptr;
-    const bool isThere = cell && cell->isLinked() && &cell->notebook() == notebook;
-    return {notebook, isThere ? cell : nullptr};
+    return {notebook, task->place.listedCell()};
 }
 
 std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind kind)

@@ -210,9 +210,9 @@ void selected(PacketCall& call)
 void outputCells(PacketCall& call)
 {
     const std::string style = call.hasArgument() ? call.text() : std::string();
-    const TaskPlace place = call.place();
+    cellRecord const* const input = call.place().listedCell();
     std::vector<ExprRef> found;
-    cellRecord* next = place.cell && place.cell->isLinked() ? place.cell->node.next : nullptr;
+    cellRecord* next = input ? input->node.next : nullptr;
     for (; next && IsOverwritableOutputCell(*next); next = next->node.next)
         if (style.empty() || (next->styleName && style == next->styleName))
             found.push_back(ObjectReference(next));

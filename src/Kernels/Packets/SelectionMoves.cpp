@@ -162,17 +162,15 @@ void selectAt(cellRecord& first, cellRecord& last, MoveDirection direction)
 
 void selectPlace(TaskPlace const& place, MoveDirection direction)
 {
-    if (!place.cell || !OutermostCell(*place.cell).isLinked())
-        return;
-    cellRecord& cell = OutermostCell(*place.cell);
-    selectAt(cell, cell, direction);
+    if (cellRecord* const cell = place.listedCell())
+        selectAt(*cell, *cell, direction);
 }
 
 void selectGenerated(TaskPlace const& place, MoveDirection direction)
 {
-    if (!place.cell || !OutermostCell(*place.cell).isLinked())
+    if (!place.listedCell())
         return;
-    cellRecord& input = OutermostCell(*place.cell);
+    cellRecord& input = *place.listedCell();
     cellRecord* const end = FirstNonGeneratedCellAfter(input);
     cellRecord* const last = end ? end->node.previous : input.notebook().cells.last();
     if (last == &input)

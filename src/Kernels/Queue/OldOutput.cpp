@@ -65,8 +65,8 @@ int CountOverwritableOutputsAfter(cellRecord& cell)
 
 void DeleteOldOutputCells(KernelTask& task)
 {
-    cellRecord* const input = task.place.cell ? &OutermostCell(*task.place.cell) : nullptr;
-    if (!input || !input->isLinked())
+    cellRecord* const input = task.place.listedCell();
+    if (!input)
         return;
     CellListEdit edit(input->notebook(), CellListEdit::Undo::None);
     cellRecord* next = input->node.next;

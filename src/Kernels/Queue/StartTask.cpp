@@ -139,7 +139,7 @@ void putConversion(SYLink* link, KernelTask const& task)
 
 bool hasNothingToSend(KernelTask const& task)
 {
-    return !task.place.cell && std::holds_alternative<std::monostate>(task.content);
+    return !task.place.listedCell() && std::holds_alternative<std::monostate>(task.content);
 }
 
 void put(Kernel& kernel, KernelTask& task, SYLink* link)

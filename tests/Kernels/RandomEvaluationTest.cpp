@@ -1,0 +1,116 @@
+// Whatever people do while a kernel works, every evaluation ends, and no cell stays marked.
+#include "Cells/CellRecord.h"
+#include "Foundation/InternedStrings.h"
+#include "Kernels/KernelService.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/NoteCommands.h"
+#include "Support/Evaluating.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+constexpr char const* Inputs[] = {
+    "1+1",
+    "x",
+    "Print[\"a\"]",
+    "Do[Print[i], {i, 20}]",
+    "Pause[0.01]",
+    "1/0",
+    "f[",
+    "Message[f::a]",
+    "Abort[]",
+    "Do[Pause[0.01], {30}]",
+    "NotebookDelete[EvaluationNotebook[]]",
+    "SelectionMove[EvaluationNotebook[], All, Notebook]; NotebookDelete[EvaluationNotebook[]]",
+    "NotebookWrite[EvaluationNotebook[], Cell[\"b\", \"Text\"]]",
+    "CellPrint[Cell[\"c\", \"Print\"]]",
+    "SelectionMove[EvaluationNotebook[], Previous, Cell, 2]",
+    "SelectionEvaluate[EvaluationNotebook[]]"};
+
+// Notebook scripts know these.
+constexpr char const* Acts[] = {"Up",     "Down",  "Left", "Right",  "Shift-Down", "\"2\"",      "Backspace",
+                                "Delete", "!Undo", "!Cut", "!Paste", "!CellMerge", "!CellSplit", "!SelectAll",
+                                "!Clear", "!Copy", "Home", "End",    "!CellGroup"};
+
+class RandomSession
+{
+public:
+    explicit RandomSession(unsigned seed) : random(seed)
+    {
+        std::string cells;
+        for (int count = 0; count < 6; ++count)
+            cells +=
+                (count ? ", Cell[BoxData[\"" : "Cell[BoxData[\"") + escaped(pick(Inputs)) + "\"], \"Input\"]";
+        notebook = test::makeNotebook(cells);
+    }
+
+    std::string step()
+    {
+        switch (random() % 8) {
+        case 0:
+            EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+            return "evaluate all";
+        case 1:
+            EvaluateSelectedCells(*notebook, {});
+            return "evaluate";
+        case 2:
+            if (Kernel* const kernel = KernelForPlace({*notebook, nullptr}, Launch::Never))
+                kernel->interrupt.wantsAbort = kernel->isEvaluating();
+            return "abort";
+        case 3:
+        case 4:
+            for (int turn = int(random() % 60); turn > 0; --turn)
+                ServiceKernels();
+            return "serve";
+        default:
+            const std::string act = pick(Acts);
+            test::runNotebookSteps(*notebook, act);
+            return act;
+        }
+    }
+
+    LiveOwner<Notebook> notebook;
+
+private:
+    template <std::size_t size>
+    char const* pick(char const* const (&list)[size])
+    {
+        return list[random() % size];
+    }
+    static std::string escaped(std::string text)
+    {
+        for (std::size_t at = 0; (at = text.find('"', at)) != text.npos; at += 2)
+            text.insert(at, "\\");
+        return text;
+    }
+
+    std::mt19937 random;
+};
+
+}
+
+TEST(RandomEvaluation, Ends)
+{
+    test::connectKernels();
+    unsigned const start = std::getenv("SEED") ? unsigned(std::atoi(std::getenv("SEED"))) : 1;
+    unsigned const rounds = std::getenv("ROUNDS") ? unsigned(std::atoi(std::getenv("ROUNDS"))) : 15;
+    for (unsigned seed = start; seed < start + rounds; ++seed) {
+        RandomSession session(seed);
+        std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(*session.notebook);
+        for (int count = 0; count < 40; ++count) {
+            trace += session.step() + "\n";
+            SCOPED_TRACE(trace);
+            cellRecord* const selected = session.notebook->selection.theCell;
+            ASSERT_TRUE(!selected || &OutermostCell(*selected).notebook() == session.notebook.get());
+            if (std::getenv("TRACE"))
+                std::fprintf(stderr, "%s\n", trace.c_str());
+        }
+        SCOPED_TRACE(trace);
+        ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*session.notebook); }));
+        for (cellRecord const& cell : session.notebook->cells)
+            ASSERT_EQ(cell.queuedEvaluations + cell.runningEvaluations, 0)
+                << test::cellsText(*session.notebook);
+    }
+}
