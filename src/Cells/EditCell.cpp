@@ -10,6 +10,7 @@
 #include "Cells/ChangeTimes.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Time1900.h"
@@ -65,7 +66,8 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
     const UndoScope undo(type, &content, [&] { return content.recordUndo(); });
     if (!change(content, *selection.content))
         return false;
-    MakeCellOwn(*cell);
+    if (!FollowFieldEdit(cell->notebook()))
+        MakeCellOwn(*cell);
     CellChanged(*cell);
     return true;
 }

@@ -20,10 +20,10 @@ void ChildedControlBox::measureContent(ControlFrame& frame)
     placeContent(frame);
 }
 
-NRect ChildedControlBox::contentBounds() const
+NRect ContentBounds(Box const& shown)
 {
-    NRect bounds = child()->boundingRect();
-    Box const* const content = StripWrapperBoxes(child());
+    NRect bounds = shown.boundingRect();
+    Box const* const content = StripWrapperBoxes(&shown);
     if (content->is(BoxTypeNumber::InlineGraphicBox) || !content->cstyle)
         return bounds;
     sNoteFont* const font = content->cstyle->font;
@@ -33,15 +33,20 @@ NRect ChildedControlBox::contentBounds() const
             CeilToPoint(bounds.bottom)};
 }
 
-void ChildedControlBox::placeContent(ControlFrame const& frame)
+void ChildedControlBox::placeContent(ControlFrame const& frame, NRect const& bounds)
 {
-    const NRect bounds = contentBounds();
     const FormatExtent room = frame.contentExtent();
-    const FixCoord ownWidth = frame.size().isWidthAutomatic ? bounds.width() : room.width;
-    const FixCoord ownHeight = frame.size().isHeightAutomatic ? bounds.height() : room.height;
+    const NPoint size = {frame.size().isWidthAutomatic ? bounds.width() : room.width,
+                         frame.size().isHeightAutomatic ? bounds.height() : room.height};
+    alignContent(size);
+    setMetrics(size.x, contentStart.y, size.y - contentStart.y);
+}
+
+void ChildedControlBox::alignContent(NPoint size)
+{
+    const NRect bounds = ContentBounds(*child());
     const FloatPoint alignment =
         ResolveAlignment(option(ControlOption::Alignment).value(), automaticAlignment());
-    contentStart = {FixCoord((ownWidth - bounds.width()) * (alignment.x + 1) / 2) - bounds.left,
-                    FixCoord((ownHeight - bounds.height()) * (1 - alignment.y) / 2) - bounds.top};
-    setMetrics(ownWidth, contentStart.y, ownHeight - contentStart.y);
+    contentStart = {FixCoord((size.x - bounds.width()) * (alignment.x + 1) / 2) - bounds.left,
+                    FixCoord((size.y - bounds.height()) * (1 - alignment.y) / 2) - bounds.top};
 }

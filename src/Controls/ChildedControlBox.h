@@ -3,6 +3,9 @@
 
 #include "Controls/ControlBox.h"
 
+// At least as high as a line, so that controls with different labels line up.
+NRect ContentBounds(Box const& content);
+
 class ChildedControlBox : public ControlBox
 {
 public:
@@ -27,9 +30,10 @@ public:
 protected:
     void measureContent(ControlFrame& frame) override;
     // Gives the control the size asked for, or that of the content, and aligns the content in it.
-    void placeContent(ControlFrame const& frame);
-    // At least as high as a line, so that controls with different labels line up.
-    NRect contentBounds() const;
+    void placeContent(ControlFrame const& frame) { placeContent(frame, ContentBounds(*child())); }
+    // The same with room for as much as the bounds.
+    void placeContent(ControlFrame const& frame, NRect const& bounds);
+    void alignContent(NPoint size);
 
 private:
     NPoint contentStart; // its origin, from the top left corner of its place

@@ -1,12 +1,14 @@
 #include "Controls/ControlBox.h"
 
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/Traversal.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
+#include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -223,6 +225,15 @@ void ControlBox::shiftBaseline(FixCoord amount)
     moveBaseline(std::clamp(amount, least, most));
 }
 
+FloatPoint ControlBox::linePosition() const
+{
+    auto [position, reference] = option(ControlOption::BaselinePosition).doublePairValue();
+    const bool isInGrid = parent && StripAdminBoxes(parent)->is(BoxTypeNumber::GridBox);
+    const double usual = standsOnBaseline() && !isInGrid ? BoxAlignment::Baseline : BoxAlignment::Axis;
+    return {int(position) == BoxAlignment::Automatic ? usual : position,
+            int(reference) == BoxAlignment::Automatic ? double(BoxAlignment::Baseline) : reference};
+}
+
 ImageSize ControlBox::resolveSize(FormatExtent const& available) const
 {
     return ResolveImageSizeOption(option(ControlOption::ImageSize), available,
@@ -242,6 +253,19 @@ NRect ControlBox::frameMargins() const
     for (FixCoord* const side : {&margins.left, &margins.top, &margins.right, &margins.bottom})
         *side = RoundedLength(*side * scale);
     return margins;
+}
+
+NRect ControlBox::frameBorder() const
+{
+    if (!hasFrame())
+        return EmptyRect;
+    ButtonInfo info;
+    describe(info, {0, 0, 100 * FixCoordsPerPoint, 100 * FixCoordsPerPoint});
+    info.kind = frameKind();
+    const NRect frame = info.bounds;
+    GFXButtonContentRectFromFrame(ControlMeasures(), info);
+    return {info.bounds.left - frame.left, info.bounds.top - frame.top, frame.right - info.bounds.right,
+            frame.bottom - info.bounds.bottom};
 }
 
 ControlInfo::Size ControlBox::sizeClass() const
@@ -331,7 +355,7 @@ ControlBox* ControlAt(Box& root, NPoint point)
         if (box->is(BoxFlag::InputField))
             return nullptr;
         auto* const control = AsControl(const_cast<Box*>(box));
-        if (control && control->takesClicks())
+        if (control && control->takesClickAt(PointInControl(*control, point)))
             return control;
     }
     return nullptr;

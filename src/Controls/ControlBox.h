@@ -92,8 +92,8 @@ public:
     }
     bool isEnabled() const;
 
-    // Mouse. Others leave clicks to what is around them or inside.
-    virtual bool takesClicks() const { return true; }
+    // Mouse. What it does not take is left to what is around the control or inside.
+    virtual bool takesClickAt(NPoint) const { return true; }
     virtual std::unique_ptr<ControlPress> press(ControlPoint const&) { return nullptr; }
     bool isPressed() const { return pressed; }
     void setPressed(bool isPressed);
@@ -102,6 +102,8 @@ public:
     static void setHotControl(ControlBox* control);
     // Keys, while the control alone is selected. False for one that means nothing here.
     virtual bool doKeyAction(KeyAction) { return false; }
+    // Space is a click on it.
+    virtual bool isButton() const { return false; }
     // Draws it again as it is.
     void redraw() const;
 
@@ -132,13 +134,21 @@ protected:
     virtual void drawControl(NRect const& /*frame*/) const {}
     virtual void refreshValues(EvaluationContext& context);
     void storeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled);
+    // For the layout itself, which shows the new value anyhow.
+    bool assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase);
 
+    // Where BaselinePosition leaves it open, with the content's baseline and not the middle; in grids always
+    // with the middle.
+    virtual bool standsOnBaseline() const { return false; }
+    virtual FloatPoint linePosition() const;
     virtual ImageSize resolveSize(FormatExtent const& available) const;
     virtual ButtonKind frameKind() const;
     bool hasFrame() const { return frameKind() != ButtonKind::None && frameKind() != ButtonKind::Frameless; }
     virtual FixCoord automaticFrameMargin() const { return 3 * FixCoordsPerPoint; }
     virtual FloatPoint automaticAlignment() const { return {-1, 1}; }
     virtual NRect frameMargins() const;
+    // How far the frame that is drawn reaches beyond what is inside it.
+    virtual NRect frameBorder() const;
     virtual ControlInfo::Size sizeClass() const;
 
     // What every record for drawing says alike.
@@ -150,7 +160,6 @@ protected:
 
 private:
     void initializeUnsetValue(EvaluationContext& context);
-    bool assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase);
     void moveBaseline(FixCoord down);
     void valueChanged(bool isOwn);
 

@@ -1,8 +1,6 @@
 #include "Controls/ControlFrame.h"
 
 #include "Boxes/BoxStyles.h"
-#include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
@@ -39,16 +37,7 @@ ControlFrame::ControlFrame(ControlBox& control, BoxSlot& slot, sCellStyle* style
     for (FixCoord* const side : {&margins.left, &margins.top, &margins.right, &margins.bottom})
         *side = RoundedLength(*side * scale);
     asked = control.resolveSize(ExtentWithin(extent(), margins));
-    border = control.frameMargins();
-    if (!control.hasFrame())
-        return;
-    ButtonInfo frame;
-    control.describe(frame, {0, 0, LargeNRect.right / 2, LargeNRect.right / 2});
-    frame.kind = control.frameKind();
-    const NRect outer = frame.bounds;
-    GFXButtonContentRectFromFrame(ControlMeasures(), frame);
-    border = sum(border, {frame.bounds.left - outer.left, frame.bounds.top - outer.top,
-                          outer.right - frame.bounds.right, outer.bottom - frame.bounds.bottom});
+    border = sum(control.frameMargins(), control.frameBorder());
 }
 
 FormatExtent ControlFrame::contentExtent() const
@@ -85,11 +74,9 @@ void ControlFrame::close()
     box.setMetrics(outer.width(), -outer.top, outer.bottom);
 
     // The margins outside do not count when the frame is stood on the line.
-    auto [position, reference] = control.option(ControlOption::BaselinePosition).doublePairValue();
-    if (int(position) == BoxAlignment::Automatic)
-        position = BoxAlignment::Axis;
+    const FloatPoint place = control.linePosition();
     FixCoord ascent = -box.frameRect.top, descent = box.frameRect.bottom;
-    ComputeBoxAlignment(style(), {position, reference}, ascent, descent);
+    ComputeBoxAlignment(style(), {place.x, place.y}, ascent, descent);
     const FixCoord down = ascent + box.frameRect.top;
     box.moveBaseline(isExact ? down : RoundToPoint(down));
     box.recomputeFlags();

@@ -17,6 +17,8 @@ public:
     FormatExtent contentExtent() const;
     // Widens the content to the size asked for. The control has its measures already.
     void fillSize();
+    // For a frame that depends on the content.
+    void setBorder(NRect const& newBorder) { border = newBorder; }
     void close();
 
 private:

@@ -154,6 +154,12 @@ void DynamicBox::show(ExprRef const& boxes, FormatInfo& info)
     shown = boxes;
 }
 
+void DynamicBox::update(FormatInfo& info)
+{
+    refresh(info);
+    show(displayed(info), info);
+}
+
 // Layout.
 
 void DynamicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
@@ -161,8 +167,7 @@ void DynamicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    refresh(*info);
-    show(displayed(*info), *info);
+    update(*info);
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
     recomputeFlags();
     takeExtent();

@@ -16,7 +16,7 @@ public:
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
     static BoxSlot read(BoxArguments& arguments);
 
-    bool takesClicks() const override { return false; }
+    bool takesClickAt(NPoint) const override { return false; }
     void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
@@ -37,7 +37,12 @@ protected:
     void measureContent(ControlFrame&) override {}
     void refreshValues(EvaluationContext& context) override;
 
-private:
+    void refresh(FormatInfo const& info);
+    // Brings the expression up to date, and the content with it.
+    virtual void update(FormatInfo& info);
+    // What is shown goes with the box into the file.
+    virtual void keepShownValue();
+
     // By their places in the range.
     enum DynamicOption
     {
@@ -59,17 +64,17 @@ private:
     };
     FullFormPlusCache const& option(DynamicOption which) const { return *metaclass()->indexedOption(which); }
     bool isGiven(DynamicOption which) const;
+    void setOption(DynamicOption which, ExprObject const* value);
 
-    void refresh(FormatInfo const& info);
+    bool isPlaceholderShown = true;
+
+private:
     ExprRef displayed(FormatInfo const& info);
     void show(ExprRef const& boxes, FormatInfo& info);
     bool isNestedTooDeep() const;
     void takeExtent();
-    void keepShownValue();
-    void setOption(DynamicOption which, ExprObject const* value);
 
     ExprRef shown;
-    bool isPlaceholderShown = true;
     bool isStarted = false;   // Initialization has run
     bool isEvaluated = false; // there was an answer once
 };

@@ -9,9 +9,11 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
+#include "Options/EvaluationContext.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
@@ -141,6 +143,93 @@ ExprRef DynamicModuleBox::fromKernelSymbols(ExprRef expression) const
     return expression;
 }
 
+// The variables of the module, and what was saved with them for the kernel alone.
+ExprRef DynamicModuleBox::introduction() const
+{
+    std::vector<ExprRef> symbols;
+    for (Variable const& variable : own)
+        symbols.push_back(MakeFunctionExpr(Symbol::Hold, variable.kernelSymbol));
+    ExprRef known = MakeFunctionExpr(
+        Symbol::Set, MakeSymbolExpr("FE`DynamicModuleVariableList$" + std::to_string(moduleNumber)),
+        MakeListExpr(std::span(symbols)));
+    ExprObject const* const saved =
+        metaclass()->option(DynamicModuleBoxOptionsDynamicModuleValues)->written();
+    const bool isSaved = saved && saved->isList() && saved->length() > 0;
+    return isSaved ? MakeFunctionExpr("CompoundExpression", known, toKernelSymbols(saved)) : known;
+}
+
+// Nobody who watches the variable is told of a value that came from here.
+ExprRef DynamicModuleBox::settingFor(Variable const& variable) const
+{
+    const auto silently = [&](Symbol isSilent) {
+        return MakeFunctionExpr("Internal`SetValueNoTrack", variable.kernelSymbol, isSilent);
+    };
+    return MakeListExpr(
+        silently(Symbol::True),
+        variable.value ? MakeFunctionExpr(Symbol::Set, variable.kernelSymbol, toKernelSymbols(variable.value))
+                       : MakeFunctionExpr("Unset", variable.kernelSymbol),
+        silently(Symbol::False));
+}
+
+ExprRef DynamicModuleBox::questionFor(ExprRef expression, int kernel)
+{
+    expression = toKernelSymbols(std::move(expression));
+    std::vector<ExprRef> settings;
+    const bool isKnown = std::exchange(introducedTo, kernel) == kernel;
+    if (!isKnown)
+        settings.push_back(introduction());
+    for (Variable& variable : own)
+        if (std::exchange(variable.isUnsent, false) || !isKnown)
+            settings.push_back(settingFor(variable));
+    expression = MakeFunctionExpr("FE`ExecuteInDynamicModule", MakeListExpr(std::span(settings)),
+                                  MakeIntegerExpr(moduleNumber), std::move(expression));
+    DynamicModuleBox* const around = moduleAround();
+    return around ? around->questionFor(std::move(expression), kernel) : expression;
+}
+
+// {{k, new value}, …}, counted from 1
+void DynamicModuleBox::takeChanged(ExprObject const* changed)
+{
+    for (int i = 1; i <= changed->length(); ++i) {
+        ExprObject const* const each = changed->part(i);
+        const int index = each->isListOf(2) ? each->partInteger(1) : 0;
+        if (index < 1 || index > int(own.size()))
+            continue;
+        Variable& variable = own[std::size_t(index) - 1];
+        ExprObject const* const value = each->part(2);
+        setVariable(variable, value == BuiltinSymbol(Symbol::noValue) ? nullptr : value);
+        variable.isUnsent = false;
+    }
+}
+
+// {value, changed variables, read variables}
+ExprRef DynamicModuleBox::valueIn(ExprRef answer, ReadVariable const& tellRead)
+{
+    if (DynamicModuleBox* const around = moduleAround())
+        answer = around->valueIn(std::move(answer), tellRead);
+    if (!answer->isListOf(3) || !answer->part(2)->isList() || !answer->part(3)->isList())
+        return fromKernelSymbols(std::move(answer)); // it was not evaluated
+    takeChanged(answer->part(2));
+    ExprObject const* const read = answer->part(3);
+    for (int i = 1; i <= read->length(); ++i)
+        if (const int index = read->partInteger(i); index >= 1 && index <= int(own.size()))
+            tellRead(&own[std::size_t(index) - 1].trigger);
+    return fromKernelSymbols(answer->part(1));
+}
+
+// What a kernel has to do of it is on its way until the next layout.
+void DynamicModuleBox::initialize(FormatInfo const& info)
+{
+    if (isInitialized || !DynamicUpdatingOn(cstyle))
+        return;
+    ExprObject const* const code = metaclass()->option(DynamicModuleBoxOptionsInitialization)->value();
+    const bool isGiven = code && code != BuiltinSymbol(Symbol::None) && code != BuiltinSymbol(Symbol::Null);
+    EvaluationContext context(this, &info.env);
+    bool isConstant = true;
+    isInitialized =
+        !isGiven || EvaluateFullFormForOption(context, code, {}, &isConstant) != code || isConstant;
+}
+
 void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     FormatFrame frame(slot, style, offset, info);
@@ -148,6 +237,7 @@ void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
         return;
     for (Variable& variable : own)
         variable.isTracked = !isListedIn(DynamicModuleBoxOptionsUntrackedVariables, variable);
+    initialize(*info);
     FormatPart(frame, *this, 0, frame.style());
     recomputeFlags();
     takeMetrics(*child());

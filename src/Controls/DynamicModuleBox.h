@@ -5,6 +5,8 @@
 #include "Boxes/BoxKinds.h"
 #include "Foundation/Everlasting.h"
 
+#include <functional>
+
 class BoxArguments;
 
 class DynamicModuleBox final : public ConcreteBox<DynamicModuleBox, AdminBox>
@@ -36,6 +38,13 @@ public:
     // All variables of this module and those around by the names that the kernel has for them, and back.
     ExprRef toKernelSymbols(ExprRef expression) const;
     ExprRef fromKernelSymbols(ExprRef expression) const;
+    // What the kernel with that number is to evaluate for the expression. It learns first what it does not
+    // know yet of the variables here and in the modules around.
+    ExprRef questionFor(ExprRef expression, int kernel);
+    // The value out of the answer to such a question. It takes the variables that the kernel has changed, and
+    // tells the triggers of those that it has read.
+    using ReadVariable = std::function<void(int* trigger)>;
+    ExprRef valueIn(ExprRef answer, ReadVariable const& tellRead);
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool isStrippedOnInput() const override { return false; }
@@ -46,8 +55,14 @@ private:
     ExprRef variableList() const;
     void nameVariables();
     bool isListedIn(NMenuCommand option, Variable const& variable) const;
+    ExprRef introduction() const;
+    ExprRef settingFor(Variable const& variable) const;
+    void takeChanged(ExprObject const* changed);
+    void initialize(FormatInfo const& info);
 
     int const moduleNumber;
+    int introducedTo = 0; // the kernel that knows the module
+    bool isInitialized = false;
     std::vector<Variable> own;
 };
 

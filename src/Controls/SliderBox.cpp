@@ -4,18 +4,17 @@
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Controls/ControlValues.h"
+#include "Controls/FineControl.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Ticks.h"
-#include "Foundation/Time1900.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Values/CompoundValues.h"
-#include "Platform/MacEvent.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,8 +32,6 @@ double alongTrack(FixCoord distance, FixCoord length, FixCoord thumb)
 
 }
 
-// Option makes the value follow more slowly than the pointer, and Shift and Control with it more slowly
-// still. It then goes on while the pointer is held beyond an end.
 class SliderPress final : public ControlPress
 {
 public:
@@ -79,15 +76,15 @@ private:
     {
         FloatIterator const& range = slider.range();
         last = at.point;
-        const double raw = range.minimum + fractionAt(at.point) * (range.maximum - range.minimum);
-        const int divisor = slownessOf(at.modifiers);
-        const double followed = divisor == 1 ? raw : finely(raw, divisor, at.point);
-        if (divisor == 1)
-            slowness = 1;
-        const FixCoord length = slider.isVertical() ? slider.ascent + slider.descent : slider.width;
-        const double tolerance = divisor == 1 ? 1.0 : divisor * 0.5;
-        const int positions = int(std::min(tolerance * length / FixCoordsPerPoint + 0.5, 1e9));
-        return SnapControlValue(range, followed, positions, slider.exclusions());
+        const double length = range.maximum - range.minimum;
+        const int slowness = FineControl::slownessOf(at.modifiers);
+        const double value = fine.follow(range.minimum + fractionAt(at.point) * length,
+                                         FloatIteratorNumericValue(range, slider.value()->value()), slowness,
+                                         beyondEnd(at.point), length);
+        const FixCoord track = slider.isVertical() ? slider.ascent + slider.descent : slider.width;
+        const double finest = slowness == 1 ? 1.0 : slowness * 0.5;
+        const int positions = int(std::min(finest * track / FixCoordsPerPoint + 0.5, 1e9));
+        return SnapControlValue(range, value, positions, slider.exclusions());
     }
 
     double fractionAt(NPoint point) const
@@ -98,30 +95,6 @@ private:
         GFXGetIdealSliderSize(ControlMeasures(), info, width, height);
         return slider.isVertical() ? 1 - alongTrack(point.y - track.top, track.height(), height)
                                    : alongTrack(point.x - track.left, track.width(), width);
-    }
-
-    static int slownessOf(unsigned modifiers)
-    {
-        constexpr int slower = 20;
-        if (!(modifiers & OptionKey))
-            return 1;
-        return slower * (modifiers & ShiftKey ? slower : 1) * (modifiers & ControlKey ? slower : 1);
-    }
-
-    double finely(double raw, int divisor, NPoint point)
-    {
-        const double now = GetCurrentTime1900();
-        if (std::exchange(slowness, divisor) != divisor) {
-            anchor = FloatIteratorNumericValue(slider.range(), slider.value()->value());
-            rawAtAnchor = raw;
-            drift = 0;
-        }
-        FloatIterator const& range = slider.range();
-        constexpr double perSecond = 1 / 3000.0;
-        const double passed = std::min(now - time, 1.0);
-        drift += passed * beyondEnd(point) * perSecond * (range.maximum - range.minimum) / divisor;
-        time = now;
-        return anchor + (raw - rawAtAnchor) / divisor + drift;
     }
 
     FixCoord beyondEnd(NPoint point) const
@@ -137,8 +110,7 @@ private:
     NPoint last;
     std::uint32_t const begun = TickCount();
     std::optional<double> sent;
-    int slowness = 1;
-    double anchor = 0, rawAtAnchor = 0, drift = 0, time = GetCurrentTime1900();
+    FineControl fine;
 };
 
 SliderBox::SliderBox(BoxTypeNumber number, BoxMetaclassRef metaclass)

@@ -4,6 +4,8 @@
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Typeset/ControlClicks.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Editing/EditingActions.h"
 #include "Foundation/Errors/Messages.h"
@@ -329,6 +331,21 @@ bool isMotion(NMenuCommand command)
     return IsMovementCommand(command) || IsSelectionCommand(command);
 }
 
+// Return takes the value of a field, and Up and Down change the control that is selected.
+bool isForControl(Notebook& notebook, NMenuCommand command)
+{
+    switch (command) {
+    case NMenuCommand::Linebreak:
+        return FinishFieldAtCaret(notebook);
+    case NMenuCommand::MovePreviousLine:
+        return OperateSelectedControl(notebook, KeyAction::More);
+    case NMenuCommand::MoveNextLine:
+        return OperateSelectedControl(notebook, KeyAction::Less);
+    default:
+        return false;
+    }
+}
+
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
 {
     if (notebook.selection.type != NoteSelection::Content) {
@@ -337,10 +354,15 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
         if (!makePlaceForTyping(notebook))
             return count;
     }
+    if (isForControl(notebook, command))
+        return count - 1;
     if (command == NMenuCommand::Linebreak && StartCellByReturn(notebook))
         return count - 1;
+    FieldGuard field(notebook);
     const int left =
         isMotion(command) ? moveInContent(notebook, command, count) : editContent(notebook, command, count);
+    if (field.keepsIn(command))
+        return 0;
     return left < count ? left : count - commandAtEndOfContent(notebook, command);
 }
 
@@ -364,6 +386,8 @@ bool NotePrepareTyping(Notebook& notebook)
 
 void NoteTypeText(Notebook& notebook, std::u16string_view text)
 {
+    if (text == u" " && OperateSelectedControl(notebook, KeyAction::Press))
+        return;
     if (text.empty() || !NotePrepareTyping(notebook))
         return;
     EditCell(*notebook.selection.theCell, UndoType::Typing,

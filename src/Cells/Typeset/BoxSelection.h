@@ -4,6 +4,8 @@
 #include "Cells/ContentSelection.h"
 #include "Editing/Selection.h"
 
+struct NoteSelection;
+
 class BoxSelection final : public ContentSelection
 {
 public:
@@ -16,3 +18,6 @@ public:
 
     Selection boxes;
 };
+
+// Null when it is no selection in boxes.
+Selection* SelectionInBoxes(NoteSelection& selection);

@@ -3,27 +3,55 @@
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
 #include "Cells/ReleasedPress.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
+#include "Notebook/Notebook.h"
+#include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
+#include "Platform/MacWindow.h"
 
 namespace {
 
 ControlPoint pointOn(ControlBox const& control, cellRecord const& cell, NPoint point, int clickCount)
 {
-    MacEvent now;
-    now.setCurrentModifiers();
-    return {PointInControl(control, PointFromOutermostCell(cell, point)), now.modifiers, clickCount};
+    MacEvent now(EventKind::MouseMoved);
+    InitFEEvent(now);
+    MacWindow const* const window = cell.notebook().window();
+    return {PointInControl(control, PointFromOutermostCell(cell, point)), now.modifiers, clickCount,
+            now.location, window ? window->magnification() : 1};
+}
+
+// Its loops may take anything away.
+void carryOut(LiveRef<cellRecord> const& cell, ControlRef const& control, std::unique_ptr<ControlTask> given)
+{
+    if (!given)
+        return;
+    NoLoopScope::afterwards([=, task = std::shared_ptr<ControlTask>(std::move(given))] {
+        if (!cell || !control)
+            return;
+        {
+            const NotebookEnvScope place(cell->notebook().window(), &cell->notebook(), cell.get());
+            task->run(control->control);
+        }
+        if (!cell || !control)
+            return;
+        const CellScope scope(*cell);
+        task->finish(control->control);
+    });
 }
 
 // Its own change may take the control away, or the cell.
 class ControlDrag final : public ReleasedPress
 {
 public:
-    ControlDrag(PointedControl const& pointed, std::unique_ptr<ControlPress> press)
-        : cell(pointed.cell), control(pointed.control->handle()), press(std::move(press))
-    {}
+    ControlDrag(PointedControl const& pointed, std::unique_ptr<ControlPress> press, bool isPassing = false)
+        : cell(pointed.cell), control(pointed.control->handle()), press(std::move(press)),
+          isPassing(isPassing)
+    {
+        carryOut(cell, control, this->press->takeTask());
+    }
 
     void dragTo(NPoint point) override
     {
@@ -41,14 +69,53 @@ private:
         if (!cell || !control)
             return press.reset();
         const CellScope scope(*cell);
-        if (press)
-            action(pointOn(control->control, *cell, point, 1));
+        if (!press)
+            return;
+        ControlPoint at = pointOn(control->control, *cell, point, 1);
+        at.isPassing = isPassing;
+        action(at);
+        carryOut(cell, control, press->takeTask());
     }
 
     LiveRef<cellRecord> const cell;
     ControlRef const control;
     std::unique_ptr<ControlPress> press;
+    bool const isPassing;
 };
+
+// In one go, with the pointer where it is.
+void pass(PointedControl const& pointed, NPoint point)
+{
+    const CellScope scope(*pointed.cell);
+    ControlPoint at = pointOn(*pointed.control, *pointed.cell, point, 1);
+    at.isPassing = true;
+    if (auto press = pointed.control->press(at))
+        ControlDrag(pointed, std::move(press), true).release(point);
+}
+
+void click(cellRecord& cell, ControlBox& control)
+{
+    std::unique_ptr<ControlPress> const press = control.press({});
+    press->release({});
+    carryOut(cell, control.handle(), press->takeTask());
+}
+
+// The one under the pointer looks different.
+void markHot(PointedControl const& pointed)
+{
+    static LiveRef<cellRecord> hotCell;
+    if (hotCell) {
+        const CellScope scope(*hotCell);
+        if (pointed && pointed.control->isHot())
+            return;
+        ControlBox::setHotControl(nullptr);
+    }
+    hotCell = pointed.cell;
+    if (!pointed)
+        return;
+    const CellScope scope(*pointed.cell);
+    ControlBox::setHotControl(pointed.control);
+}
 
 }
 
@@ -75,4 +142,33 @@ std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int c
             ? pointed.control->press(pointOn(*pointed.control, *pointed.cell, point, clickCount))
             : std::make_unique<ControlPress>();
     return press ? std::make_unique<ControlDrag>(pointed, std::move(press)) : nullptr;
+}
+
+void PointAtControl(cellRecord* cell, NPoint point)
+{
+    PointedControl pointed = cell ? FindControlAt(*cell, point) : PointedControl();
+    if (pointed && !pointed.control->isEnabled())
+        pointed = {};
+    markHot(pointed);
+    static bool isOperating = false; // menus follow the pointer too
+    if (!pointed || isOperating || !pointed.control->option(ControlOption::AutoAction).boolValue())
+        return;
+    isOperating = true;
+    pass(pointed, point);
+    isOperating = false;
+}
+
+bool OperateSelectedControl(Notebook& notebook, KeyAction key)
+{
+    Selection* const selection = SelectionInBoxes(notebook.selection);
+    if (!selection)
+        return false;
+    const CellScope scope(*notebook.selection.theCell);
+    ControlBox* const control = AsControl(selection->selectedBox());
+    if (!control || !control->isEnabled())
+        return false;
+    const bool isClick = key == KeyAction::Press && control->isButton();
+    if (isClick)
+        click(*notebook.selection.theCell, *control);
+    return isClick || control->doKeyAction(key);
 }

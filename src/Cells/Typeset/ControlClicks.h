@@ -4,6 +4,8 @@
 #include "Cells/ContentSelection.h"
 
 class ControlBox;
+class Notebook;
+enum class KeyAction;
 struct cellRecord;
 
 struct PointedControl
@@ -15,5 +17,9 @@ struct PointedControl
 };
 // What a click there operates. The point is in the coordinates of the outermost cell.
 PointedControl FindControlAt(cellRecord& cell, NPoint point);
+// The pointer is there, with no button down; without a cell it is on none.
+void PointAtControl(cellRecord* cell, NPoint point);
+// A key for the control that alone is selected. False when there is none, or when it has no use for the key.
+bool OperateSelectedControl(Notebook& notebook, KeyAction key);
 // The button went down there. Null when that selects, as everywhere else.
 std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int clickCount);

@@ -4,6 +4,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/PointToSelectionInfo.h"
+#include "Controls/TooltipBox.h"
 #include "Editing/Selection.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
@@ -67,6 +68,8 @@ PointedContent PointAtBoxes(Box& root, NPoint point)
 
     PointedContent pointed;
     for (Box const* const box : info.boxPath) {
+        if (box->is(BoxTypeNumber::TooltipBox))
+            pointed.tooltip = static_cast<TooltipBox const*>(box)->tooltip();
         if (ExprRef tooltip = BoxErrorTooltip(*box))
             pointed.tooltip = std::move(tooltip);
         else if (ExprRef own = tooltipOf(*box))

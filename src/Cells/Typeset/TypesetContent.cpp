@@ -118,6 +118,14 @@ ContentSelection::Entry BoxSelection::enteredCell() const
     return {&box->getCell(), isAtEnd};
 }
 
+Selection* SelectionInBoxes(NoteSelection& selection)
+{
+    auto* const boxes = selection.type == NoteSelection::Content
+                            ? dynamic_cast<BoxSelection*>(selection.content.get())
+                            : nullptr;
+    return boxes ? &boxes->boxes : nullptr;
+}
+
 TypesetContent::TypesetContent(cellRecord& cell, BoxSlot content) : CellContent(cell)
 {
     boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));

@@ -114,11 +114,22 @@ bool canBeText(ExprObject const* operand, Data& data)
     return value && value->isString();
 }
 
-// Numbers and strings look alike in every form.
+bool isTruth(ExprObject const* value)
+{
+    return value == BuiltinSymbol(Symbol::True) || value == BuiltinSymbol(Symbol::False);
+}
+
+bool canBeTruth(ExprObject const* operand, Data& data)
+{
+    return isTruth(operand) || (operand->isSymbol() && isTruth(VariableValue(operand, data).get()));
+}
+
+// Numbers, strings, True and False look alike in every form.
 bool acceptsSimpleContent(ExprObject const* call, Data& data)
 {
     return (call->length() == 1 || call->length() == 2) &&
-           (canBeNumber(call->part(1), data) || canBeText(call->part(1), data));
+           (canBeNumber(call->part(1), data) || canBeText(call->part(1), data) ||
+            canBeTruth(call->part(1), data));
 }
 
 ExprRef evaluateToBoxes(ExprObject const* call, Data&)
@@ -126,6 +137,8 @@ ExprRef evaluateToBoxes(ExprObject const* call, Data&)
     ExprObject const* const content = call->part(1);
     if (content->isString())
         return MakeStringExpr(ExprToString(content));
+    if (isTruth(content))
+        return MakeStringExpr(content->text());
     if (!isMachineNumber(content))
         return nullptr;
     char buffer[LongestMachineNumber];

@@ -2,11 +2,11 @@
 
 #include "Cells/EditCell.h"
 #include "Controls/ControlBox.h"
-#include "Controls/DynamicModuleBox.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Platform/EventLoop.h"
 
@@ -44,8 +44,7 @@ void returnValue(PacketCall& call)
         isSettled = reply->part(2) != BuiltinSymbol(Symbol::True);
         AddUpdatesFromKernel(*reply->part(3));
     }
-    if (DynamicModuleBox* const module = IsInsideDynamicModule(object->box))
-        value = module->fromKernelSymbols(value);
+    value = ValueForObject(*object, ControlBox::OwnValue, std::move(value));
     control->takeAnswer(ControlBox::OwnValue, value.get(), isSettled);
     CellChanged(*object->cell(), CellChange::Layout);
 }

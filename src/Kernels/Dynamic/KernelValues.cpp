@@ -85,7 +85,7 @@ double timeLimit(TaskPlace const& place)
 }
 
 // What the kernel is to evaluate: it notes for whom, so that it can tell when the value has changed.
-ExprRef wrapped(Question const& question, double seconds)
+ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
 {
     constexpr double grace = 3;
     ExprRef inner = question.expression;
@@ -95,7 +95,7 @@ ExprRef wrapped(Question const& question, double seconds)
         inner = MakeFunctionExpr("N", std::move(inner));
     FEObj const* const object = FEObjFromNumber(question.object);
     if (DynamicModuleBox* const module = object ? IsInsideDynamicModule(object->box) : nullptr)
-        inner = module->toKernelSymbols(std::move(inner));
+        inner = module->questionFor(std::move(inner), kernel.number);
     return MakeFunctionExpr("FrontEnd`SynchronousDynamicEvaluate",
                             MakeFunctionExpr("TimeConstrained", std::move(inner), MakeRealExpr(seconds)),
                             MakeIntegerExpr(question.object + 2 * question.subID),
@@ -112,8 +112,8 @@ Answer read(Question const& question, ExprRef const& reply)
         AddUpdatesFromKernel(*reply->part(3));
     }
     FEObj const* const object = FEObjFromNumber(question.object);
-    if (DynamicModuleBox* const module = object ? IsInsideDynamicModule(object->box) : nullptr)
-        answer.value = module->fromKernelSymbols(answer.value);
+    if (object)
+        answer.value = ValueForObject(*object, question.subID, std::move(answer.value));
     return answer;
 }
 
@@ -127,13 +127,18 @@ bool canAnswer(KernelRef kernel)
     return kernel && kernel->isReadyForDynamics;
 }
 
+ExprRef ask(Question const& question, TaskPlace const& place)
+{
+    const KernelRef kernel = kernelFor(place);
+    return kernel ? EvaluateAtOnce(kernel, place, wrapped(question, timeLimit(place), *kernel)) : nullptr;
+}
+
 bool answerAtOnce(Question const& question)
 {
     FEObj const* const object = FEObjFromNumber(question.object);
     if (!object)
         return false;
-    const TaskPlace place = placeOf(*object);
-    const ExprRef reply = EvaluateAtOnce(kernelFor(place), place, wrapped(question, timeLimit(place)));
+    const ExprRef reply = ask(question, placeOf(*object));
     if (!reply)
         return false;
     Answer answer = read(question, reply);
@@ -155,8 +160,8 @@ void queueOnKernel(Question const& question)
     task->object = question.object;
     task->isUsersAct = false;
     constexpr double unlimited = 1e7;
-    task->content = MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate", wrapped(question, unlimited),
-                                     MakeIntegerExpr(question.object));
+    task->content = MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate",
+                                     wrapped(question, unlimited, *kernel), MakeIntegerExpr(question.object));
     QueueTask(*kernel, std::move(task));
 }
 
@@ -214,8 +219,7 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         PostTickleEvent();
         return expression;
     }
-    const TaskPlace place = {context.notebook(), context.cell()};
-    const ExprRef reply = EvaluateAtOnce(kernelFor(place), place, wrapped(question, timeLimit(place)));
+    const ExprRef reply = ask(question, {context.notebook(), context.cell()});
     return reply ? read(question, reply).value : ExprRef(expression);
 }
 
@@ -224,6 +228,16 @@ ExprRef KernelValues::cellContext() const
     NotebookEnvStruct const* const place = CurrentNotebookEnv;
     return MakeStringExpr(
         CellContextName({place ? place->notebook : nullptr, place ? place->cell : nullptr}));
+}
+
+ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer)
+{
+    DynamicModuleBox* const module = IsInsideDynamicModule(object.box);
+    return module ? module->valueIn(std::move(answer),
+                                    [&](int* trigger) {
+                                        AddAutoUpdateRequest({object.number, subID}, trigger);
+                                    })
+                  : answer;
 }
 
 bool AnswerQuestionsOf(cellRecord& cell)

@@ -5,6 +5,9 @@
 
 #include "Controls/DynamicServices.h"
 #include "Kernels/Kernel.h"
+#include "Options/EvaluationContext.h"
+
+class FEObj;
 
 class KernelValues final : public DynamicServices
 {
@@ -13,6 +16,9 @@ public:
     ExprRef evaluateInKernel(FullFormEvaluationData& data, ExprObject const* expression) const override;
     ExprRef cellContext() const override;
 };
+
+// What a kernel has answered for one of the object's values, without what belongs to the modules around it.
+ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer);
 
 // Answers what the cell has asked for and must have at once; true when it is to be laid out again.
 bool AnswerQuestionsOf(cellRecord& cell);

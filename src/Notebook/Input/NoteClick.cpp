@@ -8,6 +8,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/ControlClicks.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Editing/Undo.h"
 #include "Foundation/Ticks.h"
 #include "Notebook/CellCommands.h"
@@ -169,11 +170,16 @@ private:
     std::unique_ptr<ContentPress> const press;
 };
 
+std::unique_ptr<NotePress> pressControl(NoteMouseDown const& click)
+{
+    LayoutCell(*click.cell);
+    auto control = PressControl(*click.cell, click.point, click.clickCount);
+    return control ? std::make_unique<ControlPress>(*click.cell, std::move(control)) : nullptr;
+}
+
 std::unique_ptr<NotePress> pressInContent(Notebook& notebook, NoteMouseDown const& click)
 {
     LayoutCell(*click.cell);
-    if (auto control = PressControl(*click.cell, click.point, click.clickCount))
-        return std::make_unique<ControlPress>(*click.cell, std::move(control));
     showSelectionAgain(notebook);
     auto press =
         PressInContent(notebook, *click.cell, click.point, click.clickCount, click.modifiers & ShiftKey);
@@ -323,6 +329,10 @@ std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& cl
     CellHit hit = CellHitPart(*click.cell, click.point);
     if (!isClickAllowed(notebook, *click.cell, hit.part))
         return nullptr;
+    // Modifier keys mean something to controls too.
+    if (hit.part == HitPart::Content)
+        if (auto control = pressControl(click))
+            return control;
     if (!isOn(notebook, CellStyleCommand::WindowClickSelect)) {
         if (hit.part != HitPart::GroupOpener)
             hit = {};
@@ -346,12 +356,18 @@ void BeginNotebookPress(NotebookView& view, Notebook& notebook, MacEvent const& 
     if (GetEvaluationServices().offerEvent(notebook, cell.get(), event) || !open)
         return;
     if (!cell) {
+        FinishFieldEdit();
         if (notebook.cells.isEmpty())
             NoteSelectStart(notebook);
         return;
     }
+    FinishFieldEditBeforeClick(*cell, view.inCell(*cell, point));
+    if (!cell)
+        return;
     const NoteMouseDown click{cell.get(), view.inCell(*cell, point), event.clickCount, event.modifiers};
-    if (BeginSelectionPress(view, notebook, click))
+    const bool isOnControl =
+        CellHitPart(*cell, click.point).part == HitPart::Content && FindControlAt(*cell, click.point);
+    if (!isOnControl && BeginSelectionPress(view, notebook, click))
         return;
     if (auto press = NoteClick(notebook, click))
         BeginMousePress(&view, std::make_unique<FollowedPress>(view, notebook, std::move(press)));

@@ -5,6 +5,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"

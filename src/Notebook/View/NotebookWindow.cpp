@@ -1,6 +1,7 @@
 #include "Notebook/View/NotebookWindow.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -381,6 +382,9 @@ bool NotebookWindow::handleEvent(MacEvent& event)
     switch (event.kind) {
     case EventKind::WindowActivated:
         InvalidateMenus(MenuRefresh::Windows);
+        return MacWindow::handleEvent(event);
+    case EventKind::WindowDeactivated:
+        FinishFieldEdit();
         return MacWindow::handleEvent(event);
     case EventKind::WindowBoundsChanged:
         recordPlace(event);

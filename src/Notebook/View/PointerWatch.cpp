@@ -1,5 +1,6 @@
 #include "Notebook/View/PointerWatch.h"
 
+#include "Cells/Typeset/ControlClicks.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellCursors.h"
 #include "Platform/DesktopTheme.h"
@@ -17,6 +18,7 @@ void PointerWatch::moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop)
     pointed.cursor = MouseCursor::BetweenCells;
     if (cell)
         pointed = NotePointAt(*cell, inCell);
+    PointAtControl(cell, inCell);
     FESetCursor(pointed.cursor);
     showStatusText(std::move(pointed.status));
     place = onDesktop;
@@ -26,6 +28,7 @@ void PointerWatch::moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop)
 
 void PointerWatch::end()
 {
+    PointAtControl(nullptr, {});
     showStatusText({});
     watchTooltip(nullptr);
 }

@@ -1,0 +1,177 @@
+#include "Cells/Typeset/FieldEditing.h"
+
+#include "Cells/CellScope.h"
+#include "Cells/InlineCell.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Controls/InputFieldBox.h"
+#include "Editing/EditingActions.h"
+#include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
+#include "Platform/Commands.h"
+#include "Platform/EventTracker.h"
+
+#include <algorithm>
+
+namespace {
+
+InputFieldBox& fieldOf(ControlRef const& field)
+{
+    return static_cast<InputFieldBox&>(field->control);
+}
+
+ControlRef fieldAtCaret(Notebook& notebook)
+{
+    Selection const* const selection = SelectionInBoxes(notebook.selection);
+    Box* const field = selection ? selection->parentInputField() : nullptr;
+    return field ? static_cast<InputFieldBox*>(field)->handle() : ControlRef();
+}
+
+// Making a value of boxes may take a kernel, which may do anything.
+void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
+{
+    NoLoopScope::afterwards([=] {
+        if (!cell || !field)
+            return;
+        ExprRef typed;
+        {
+            const CellScope scope(*cell);
+            typed = fieldOf(field).takeTyped();
+        }
+        if (!typed)
+            return;
+        const EvaluationContext place(cell->notebook().window(), &cell->notebook(), cell.get());
+        const ExprRef value = ValueOfTypedBoxes(typed, fieldOf(field).kind(), place);
+        if (!value || !cell || !field)
+            return;
+        const CellScope scope(*cell);
+        fieldOf(field).setTypedValue(typed, value);
+    });
+}
+
+bool isBetween(NMenuCommand command, NMenuCommand first, NMenuCommand last)
+{
+    return command >= first && command <= last;
+}
+
+bool isAboutText(NMenuCommand command)
+{
+    const bool isTyping = isBetween(command, NMenuCommand::InsertChar, NMenuCommand::Dump);
+    return (isTyping && command != NMenuCommand::Tab) ||
+           isBetween(command, NMenuCommand::Cut, NMenuCommand::SelectionSaveSpecial);
+}
+
+class FieldTracker final : public EventTracker
+{
+public:
+    FieldTracker(cellRecord& cell, ControlRef field)
+        : EventTracker(cell.notebook().window(), &cell.notebook(), &cell), field(std::move(field))
+    {}
+
+    bool trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const&) override { return false; }
+    bool trackCommand(MacWindow*, MenuCommandRecord const& record) override
+    {
+        if (!isAboutText(record.command))
+            FinishFieldEdit();
+        return false;
+    }
+    bool trackModifiersChanged() override { return false; }
+    bool trackOwnsCell(cellRecord const*) const override { return false; }
+
+    void finish()
+    {
+        const LiveRef<cellRecord> place = cell;
+        const ControlRef edited = field;
+        dispose();
+        takeValue(place, edited);
+    }
+    bool holds(cellRecord const& clicked, Box const* hit) const
+    {
+        const auto isField = [this](Box const* box) { return field && box == &field->control; };
+        while (hit && !isField(hit))
+            hit = hit->parent;
+        return cell == &clicked && hit;
+    }
+
+private:
+    ControlRef const field;
+};
+
+LiveRef<FieldTracker> edited;
+
+}
+
+bool FollowFieldEdit(Notebook& notebook)
+{
+    const ControlRef field = fieldAtCaret(notebook);
+    if (!field)
+        return false;
+    cellRecord& cell = *notebook.selection.theCell;
+    if (fieldOf(field).isEdited() && fieldOf(field).takesEachChange())
+        takeValue(cell, field);
+    else if (fieldOf(field).isEdited() && !edited)
+        edited = StartTracker<FieldTracker>(cell, field);
+    return true;
+}
+
+void FinishFieldEdit()
+{
+    if (edited)
+        edited->finish();
+}
+
+void FinishFieldEditBeforeClick(cellRecord& cell, NPoint point)
+{
+    if (!edited)
+        return;
+    cellRecord& inside = InnermostCellAt(cell, point);
+    bool isOnField = false;
+    {
+        const CellScope scope(inside);
+        auto const* const boxes = dynamic_cast<TypesetContent*>(&scope.shown());
+        isOnField =
+            boxes && edited->holds(inside, boxes->root().boxAtPoint(PointFromOutermostCell(inside, point)));
+    }
+    if (!isOnField)
+        FinishFieldEdit();
+}
+
+bool FinishFieldAtCaret(Notebook& notebook)
+{
+    if (!fieldAtCaret(notebook))
+        return false;
+    FinishFieldEdit();
+    return true;
+}
+
+FieldGuard::FieldGuard(Notebook& notebook) : notebook(notebook), field(fieldAtCaret(notebook))
+{
+    if (!field)
+        return;
+    Selection const& selection = *SelectionInBoxes(notebook.selection);
+    start = selection.left();
+    end = selection.last();
+}
+
+bool FieldGuard::keepsIn(NMenuCommand command)
+{
+    const bool isDeletion = isBetween(command, NMenuCommand::DeletePrevious, NMenuCommand::DeleteCellEnd);
+    const bool isMotion = IsMovementCommand(command) || IsSelectionCommand(command);
+    if (!field || !(isDeletion || isMotion) || !notebook.selection.theCell)
+        return false;
+    cellRecord& cell = *notebook.selection.theCell;
+    const CellScope scope(cell);
+    Box const& content = *fieldOf(field).child(0);
+    const int first = content.ncharOffsetInAncestor(), last = first + content.nChars;
+    Selection const* const now = SelectionInBoxes(notebook.selection);
+    if (now && now->type > SelectNone && now->left() >= first && now->last() <= last)
+        return true;
+    if (isMotion) {
+        const RetryAction direction = RetryActionForCommand(command);
+        const bool isBack = direction == eRetryCursorBack, isForward = direction == eRetryCursorForward;
+        start = isForward ? last : direction == eRetryExtendForward ? start : first;
+        end = isBack ? first : direction == eRetryExtendBack ? end : last;
+    }
+    NoteSelectContent(notebook, cell, std::clamp(start, first, last), std::clamp(end, first, last));
+    return true;
+}

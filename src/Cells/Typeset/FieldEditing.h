@@ -1,0 +1,34 @@
+// Typing in the input fields of typeset cells. What is typed becomes the field's value when the user is done
+// there: with Return, Tab, a click elsewhere, any command that is not about text. At most one field is being
+// edited.
+#pragma once
+
+#include "Controls/ControlBox.h"
+#include "Options/CommandTypes.h"
+
+class Notebook;
+struct cellRecord;
+
+// After each change of the cell with the caret. False when that was in no field.
+bool FollowFieldEdit(Notebook& notebook);
+// The value is taken now, or after the walk in progress.
+void FinishFieldEdit();
+// The same, but not for a click on the field itself. The point is in the outermost cell's coordinates.
+void FinishFieldEditBeforeClick(cellRecord& cell, NPoint point);
+// Return. False when the caret is in no field.
+bool FinishFieldAtCaret(Notebook& notebook);
+
+// Around a command for the caret: none leads out of a field.
+class FieldGuard
+{
+public:
+    explicit FieldGuard(Notebook& notebook);
+
+    // Afterwards. True when the command was one that stays in the field, which is then all it does.
+    bool keepsIn(NMenuCommand command);
+
+private:
+    Notebook& notebook;
+    ControlRef field;
+    int start = 0, end = 0; // selected before
+};

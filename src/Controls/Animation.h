@@ -1,0 +1,44 @@
+// How a number runs through a range as time passes. Times are seconds since the run began.
+#pragma once
+
+#include "Options/OptionValue.h"
+
+enum class AnimationDirection
+{
+    Forward = 1,
+    Backward,
+    ForwardBackward
+};
+
+struct Animation
+{
+    double minimum = 0, maximum = 1;
+    double step = 0;     // 0 is continuous
+    double duration = 5; // of one run through the range
+    double rate = 0;     // units a second, in the place of the duration; 0 for none
+    double refreshRate = 20;
+    double repetitions = -1; // -1 for no end
+    AnimationDirection direction = AnimationDirection::Forward;
+
+    bool isUnbounded() const;
+
+    struct Frame
+    {
+        double value = 0;
+        double lasts = 0; // seconds until the next one; 0 when nothing moves
+    };
+    Frame at(double time) const;
+    // When the value is reached for the first time; in the middle of its step.
+    double timeFor(double value) const;
+    // Units a second on the way forward.
+    double speed() const;
+    bool isOver(double time) const;
+    double lastValue() const; // where it rests then
+
+private:
+    double runTime() const;
+    int stepCount() const; // values in the range
+    double valueOfStep(int index) const;
+    Frame unboundedAt(double time) const;
+    Frame steppedAt(double time) const;
+};

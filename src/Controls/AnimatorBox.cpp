@@ -1,0 +1,438 @@
+#include "Controls/AnimatorBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Controls/ControlFrame.h"
+#include "Controls/ControlPress.h"
+#include "Controls/ControlValues.h"
+#include "Controls/TickSpacing.h"
+#include "Drawing/Controls/ControlMeasures.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Time1900.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/Dynamic/DynamicState.h"
+#include "Options/Values/CompoundValues.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using enum AnimatorPart;
+
+struct PartLayout
+{
+    AnimatorPart part;
+    int element;  // its bit in AppearanceElements
+    double width; // points
+    bool endsGroup = false;
+};
+
+// From left to right, behind the slider.
+constexpr PartLayout Buttons[] = {{StepLeftButton, 1, 18},        {PlayButton, 3, 25},
+                                  {ResetPlayButton, 4, 25},       {PauseButton, 5, 18},
+                                  {PlayPauseButton, 6, 18},       {ResetButton, 7, 18},
+                                  {StepRightButton, 2, 18, true}, {FasterButton, 8, 18},
+                                  {SlowerButton, 8, 18, true},    {DirectionButton, 9, 20, true}};
+constexpr double Gap = 4;
+
+class ButtonHold final : public ControlPress
+{
+public:
+    ButtonHold(AnimatorBox& animator, AnimatorPart part) : animator(animator), part(part)
+    {
+        animator.press(part);
+    }
+    void dragTo(ControlPoint const& at) override
+    {
+        animator.press(animator.partAt(at.point) == part ? part : None);
+    }
+    void release(ControlPoint const& at) override
+    {
+        animator.press(None);
+        if (animator.partAt(at.point) == part)
+            animator.act(part);
+    }
+
+private:
+    AnimatorBox& animator;
+    AnimatorPart const part;
+};
+
+class SliderHold final : public ControlPress
+{
+public:
+    SliderHold(AnimatorBox& animator, ControlPoint const& at) : animator(animator)
+    {
+        animator.press(ProgressSlider);
+        animator.hold(true);
+        dragTo(at);
+    }
+
+    void dragTo(ControlPoint const& at) override
+    {
+        const NRect track = animator.partRect(ProgressSlider, animator.frame());
+        const double place =
+            track.width() > 0 ? std::clamp(double(at.point.x - track.left) / track.width(), 0.0, 1.0) : 0;
+        const Animation run = animator.animation();
+        const double value = run.minimum + place * (run.maximum - run.minimum);
+        if (value != last)
+            animator.showValue(value, ChangePhase::AllAtOnce);
+        last = value;
+    }
+    void release(ControlPoint const& at) override
+    {
+        dragTo(at);
+        animator.press(None);
+        animator.hold(false);
+    }
+
+private:
+    AnimatorBox& animator;
+    double last = NAN;
+};
+
+}
+
+AnimatorBox::AnimatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : ConcreteBox(number, std::move(metaclass)), timeOffset(-GetCurrentTime1900())
+{
+    giveValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
+}
+
+AnimatorBox::AnimatorBox(AnimatorBox const& other)
+    : ConcreteBox(other), hasGivenRange(other.hasGivenRange), isFinished(other.isFinished),
+      timeOffset(other.timeOffset)
+{}
+
+BoxSlot AnimatorBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    const ExprRef value = arguments.readExpr();
+    const ExprRef range = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
+    auto animator = std::make_unique<AnimatorBox>(arguments.type().number, arguments.readOptions());
+    animator->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
+    if (range)
+        animator->giveValue(SecondValue, NMenuCommand::FEFloatIterator, range.get());
+    animator->hasGivenRange = range != nullptr;
+    animator->recomputeFlags();
+    return animator;
+}
+
+std::vector<ExprRef> AnimatorBox::writtenArguments() const
+{
+    std::vector<ExprRef> written = ControlBox::writtenArguments();
+    if (hasGivenRange)
+        written.emplace_back(value(SecondValue)->written());
+    return written;
+}
+
+// The buttons change options, which are saved with the animator.
+void AnimatorBox::setOption(AnimatorOption which, ExprObject const* newValue)
+{
+    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+    changed->setOptionFromExpr(type().firstOption + int(which), newValue);
+    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+    nextFrame = 0;
+    invalidateFormat();
+    if (CurrentNotebookEnv)
+        GetCellServices().contentEdited(*CurrentNotebookEnv);
+}
+
+// Time.
+
+Animation AnimatorBox::animation() const
+{
+    FloatIterator const& range = value(SecondValue)->iteratorValue();
+    const auto given = [this](AnimatorOption which, double otherwise) {
+        const double number = option(which).doubleValue();
+        return number == OptionCode::Automatic || number == 0 ? otherwise : number;
+    };
+    Animation run;
+    run.minimum = range.minimum;
+    run.maximum = range.maximum;
+    run.step = range.step;
+    run.duration = option(DefaultDuration).doubleValue();
+    run.rate = given(Rate, 0);
+    run.refreshRate = std::clamp(given(RefreshRate, run.refreshRate), 0.01, 1000.0);
+    run.repetitions = option(Repetitions).doubleValue();
+    run.direction = AnimationDirection(option(Direction).intValue());
+    return run;
+}
+
+bool AnimatorBox::isPaused() const
+{
+    return option(PausedTime).doubleValue() != OptionCode::Automatic;
+}
+
+double AnimatorBox::animationTime() const
+{
+    return isPaused() ? option(PausedTime).doubleValue() : GetCurrentTime1900() + timeOffset;
+}
+
+void AnimatorBox::setPaused(double time)
+{
+    setOption(PausedTime, MakeRealExpr(time).get());
+}
+
+void AnimatorBox::goToTime(double time)
+{
+    isFinished = false;
+    nextFrame = 0;
+    if (isPaused())
+        setPaused(time);
+    else
+        timeOffset = time - GetCurrentTime1900();
+}
+
+double AnimatorBox::number() const
+{
+    return FloatIteratorNumericValue(value(SecondValue)->iteratorValue(), value()->value());
+}
+
+void AnimatorBox::resume()
+{
+    timeOffset = (isFinished ? 0 : animation().timeFor(number())) - GetCurrentTime1900();
+    isFinished = false;
+    setOption(PausedTime, BuiltinSymbol(Symbol::Automatic));
+}
+
+void AnimatorBox::changeSpeed(double factor)
+{
+    const double speed = animation().speed(), time = animationTime();
+    if (speed == 0)
+        return;
+    setOption(Rate, MakeRealExpr(std::abs(speed) * factor).get());
+    goToTime(time / factor);
+}
+
+void AnimatorBox::changeDirection()
+{
+    const Animation run = animation();
+    const double value = run.at(animationTime()).value;
+    char const* const next = run.direction == AnimationDirection::Forward ? "Backward"
+                             : run.direction == AnimationDirection::Backward && !run.isUnbounded()
+                                 ? "ForwardBackward"
+                                 : "Forward";
+    setOption(Direction, MakeSymbolExpr(next).get());
+    goToTime(animation().timeFor(value));
+}
+
+void AnimatorBox::showValue(double wanted, ChangePhase phase)
+{
+    const Animation run = animation();
+    constexpr int positions = 1000;
+    FloatIterator const& range = value(SecondValue)->iteratorValue();
+    const double snapped = SnapControlValue(range, wanted, positions, option(Exclusions).value());
+    goToTime(run.timeFor(snapped));
+    BeginTemporaryControlActive(cstyle);
+    setValue(FloatIteratorValueExpr(range, snapped), phase);
+}
+
+void AnimatorBox::act(AnimatorPart part)
+{
+    constexpr double faster = 1.25, slower = 0.8;
+    const auto stepBy = [this](int direction) {
+        const Animation run = animation();
+        const double usual = run.isUnbounded()
+                                 ? 1
+                                 : ComputeTickSpacing(std::min(run.minimum, run.maximum),
+                                                      std::max(run.minimum, run.maximum) + 1e-9, 5)
+                                       .step;
+        const double step = run.step != 0 ? std::abs(run.step) : usual;
+        showValue(number() + direction * step, ChangePhase::AllAtOnce);
+    };
+    switch (part) {
+    case StepLeftButton:
+        return stepBy(-1);
+    case StepRightButton:
+        return stepBy(1);
+    case PlayButton:
+        return isPaused() ? resume() : void();
+    case PauseButton:
+        return isPaused() ? void() : setPaused(animationTime());
+    case PlayPauseButton:
+        return isPaused() ? resume() : setPaused(animationTime());
+    case ResetPlayButton:
+        isFinished = true;
+        return resume();
+    case ResetButton:
+        return animation().isUnbounded() && animation().minimum < OptionCode::MinusInfinity
+                   ? void()
+                   : showValue(animation().minimum, ChangePhase::AllAtOnce);
+    case FasterButton:
+        return changeSpeed(faster);
+    case SlowerButton:
+        return changeSpeed(slower);
+    case DirectionButton:
+        return changeDirection();
+    default:
+        return;
+    }
+}
+
+// Mouse and keys.
+
+std::unique_ptr<ControlPress> AnimatorBox::press(ControlPoint const& at)
+{
+    const AnimatorPart part = partAt(at.point);
+    if (part == ProgressSlider)
+        return animation().isUnbounded() ? std::make_unique<ControlPress>()
+                                         : std::make_unique<SliderHold>(*this, at);
+    return part == None ? std::make_unique<ControlPress>() : std::make_unique<ButtonHold>(*this, part);
+}
+
+void AnimatorBox::press(AnimatorPart part)
+{
+    if (std::exchange(pressedPart, part) != part)
+        redraw();
+}
+
+bool AnimatorBox::doKeyAction(KeyAction key)
+{
+    act(key == KeyAction::Press  ? PlayPauseButton
+        : key == KeyAction::More ? StepRightButton
+                                 : StepLeftButton);
+    return true;
+}
+
+// Layout.
+
+bool AnimatorBox::shows(AnimatorPart part) const
+{
+    const int elements = option(Elements).intValue();
+    if (part == ProgressSlider)
+        return elements & 1;
+    const auto found = std::ranges::find(Buttons, part, &PartLayout::part);
+    return found != std::end(Buttons) && elements >> found->element & 1;
+}
+
+FixCoord AnimatorBox::magnified(double points) const
+{
+    return PointsFor(cstyle, points);
+}
+
+FixCoord AnimatorBox::buttonsWidth() const
+{
+    double width = 0;
+    bool isGroupOpen = false;
+    for (PartLayout const& button : Buttons) {
+        if (shows(button.part)) {
+            width += button.width;
+            isGroupOpen = true;
+        }
+        if (button.endsGroup && std::exchange(isGroupOpen, false))
+            width += Gap;
+    }
+    return magnified(width);
+}
+
+NRect AnimatorBox::partRect(AnimatorPart wanted, NRect const& area) const
+{
+    NRect rect = area;
+    FixCoord left = area.right - buttonsWidth();
+    if (wanted == ProgressSlider) {
+        rect.right = left;
+        return shows(wanted) ? rect : EmptyRect;
+    }
+    bool isGroupOpen = false;
+    left += shows(ProgressSlider) ? magnified(Gap) : 0;
+    for (PartLayout const& button : Buttons) {
+        const FixCoord width = shows(button.part) ? magnified(button.width) : 0;
+        if (button.part == wanted) {
+            rect.left = left;
+            rect.right = left + width;
+            return width > 0 ? rect : EmptyRect;
+        }
+        left += width;
+        isGroupOpen = isGroupOpen || width > 0;
+        if (button.endsGroup && std::exchange(isGroupOpen, false))
+            left += magnified(Gap);
+    }
+    return EmptyRect;
+}
+
+AnimatorPart AnimatorBox::partAt(NPoint point) const
+{
+    for (int part = int(ProgressSlider); part <= int(DirectionButton); ++part)
+        if (const NRect rect = partRect(AnimatorPart(part), frameRect);
+            !rect.isEmpty() && rect.contains(point))
+            return AnimatorPart(part);
+    return None;
+}
+
+ControlInfo::Size AnimatorBox::sizeClass() const
+{
+    if (ControlBox::option(ControlOption::Appearance).appearanceValue().size > 1)
+        return ControlBox::sizeClass();
+    double const* const sizes = ControlBox::option(ControlOption::ImageSize).doubleValues();
+    return ControlSizeForLength(sizes[3], sizes[1], {150, 250, 450});
+}
+
+ImageSize AnimatorBox::resolveSize(FormatExtent const& available) const
+{
+    ImageSize size = ResolveImageSizeOption(ControlBox::option(ControlOption::ImageSize), available,
+                                            GetNoteFontMagnificationRatio(cstyle->font));
+    const double asked = ControlBox::option(ControlOption::ImageSize).doubleValues()[1];
+    if (!shows(ProgressSlider))
+        size.width = buttonsWidth();
+    else if (asked < 0 && asked != OptionCode::ImageFull)
+        size.width = (size.isWidthAutomatic ? magnified(NamedSizes().medium) : size.width) + buttonsWidth() +
+                     magnified(Gap);
+    if (ControlBox::option(ControlOption::ImageSize).doubleValues()[3] < 0) {
+        constexpr double leastButton = 18;
+        SliderInfo info;
+        describe(info, EmptyRect);
+        info.kind = SliderKind::Horizontal;
+        FixCoord width, height;
+        GFXGetIdealSliderSize(ControlMeasures(), info, width, height);
+        size.height = std::max(PointsFor(cstyle, FixCoordToPoints(height)), magnified(leastButton));
+    }
+    size.isWidthAutomatic = size.isHeightAutomatic = false;
+    return size;
+}
+
+void AnimatorBox::measureContent(ControlFrame& frame)
+{
+    showFrame(frame);
+    setMetrics(frame.size().width, 0, frame.size().height);
+}
+
+// A run that nobody sees stands still, since nothing lays it out.
+void AnimatorBox::showFrame(ControlFrame& frame)
+{
+    const Animation run = animation();
+    const double now = GetCurrentTime1900(), time = animationTime();
+    FloatIterator const& range = value(SecondValue)->iteratorValue();
+    EvaluationContext context(this, &frame.info().env);
+    const auto show = [&](double number) {
+        const double snapped = SnapControlValue(range, number, 0, option(Exclusions).value());
+        const ExprRef shown = FloatIteratorValueExpr(range, snapped);
+        if (!value()->value() || shown->realValue() != value()->value()->realValue())
+            assign(context, shown.get(), ChangePhase::AllAtOnce);
+    };
+    if (isPaused() || held)
+        return;
+    if (run.isOver(time)) {
+        isFinished = true;
+        show(run.lastValue());
+        std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+        changed->setOptionFromExpr(type().firstOption + int(PausedTime), MakeRealExpr(0).get());
+        setMetaclass(BoxMetaclass::intern(std::move(changed)));
+        return;
+    }
+    constexpr double almost = 0.01;
+    if (now >= nextFrame - almost) {
+        const Animation::Frame next = run.at(time);
+        nextFrame = next.lasts > 0 ? now + next.lasts : 0;
+        show(next.value);
+    }
+    if (nextFrame > 0)
+        GetCellServices().addUpdateRequest(context, {nextFrame});
+}

@@ -1,0 +1,99 @@
+// Runs a variable through a range as time passes, with buttons to play and pause it, and a slider to drag.
+//
+// There is no clock of its own: each layout shows the frame of its moment, and asks for the next one when
+// that is due.
+#pragma once
+
+#include "Controls/Animation.h"
+#include "Controls/ControlBox.h"
+
+class BoxArguments;
+
+enum class AnimatorPart : std::uint8_t
+{
+    None,
+    ProgressSlider,
+    StepLeftButton,
+    StepRightButton,
+    PlayButton,
+    ResetPlayButton,
+    PauseButton,
+    PlayPauseButton,
+    ResetButton,
+    FasterButton,
+    SlowerButton,
+    DirectionButton
+};
+
+class AnimatorBox final : public ConcreteBox<AnimatorBox, ControlBox>
+{
+public:
+    AnimatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    AnimatorBox(AnimatorBox const& other);
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    bool doKeyAction(KeyAction key) override;
+    std::vector<ExprRef> writtenArguments() const override;
+
+    Animation animation() const;
+    bool isPaused() const;
+    AnimatorPart partAt(NPoint point) const;
+    // In the place that the animator has.
+    NRect partRect(AnimatorPart part, NRect const& area) const;
+    NRect const& frame() const { return frameRect; }
+    void press(AnimatorPart part); // drawn so
+    // What the buttons do.
+    void act(AnimatorPart part);
+    // The slider: the run goes on from there.
+    void showValue(double number, ChangePhase phase);
+    void hold(bool isHeld) { held = isHeld; }
+
+protected:
+    void measureContent(ControlFrame& frame) override;
+    void drawControl(NRect const& frame) const override;
+    ButtonKind frameKind() const override { return ButtonKind::None; }
+    NRect frameMargins() const override { return EmptyRect; }
+    ImageSize resolveSize(FormatExtent const& available) const override;
+    ControlInfo::Size sizeClass() const override;
+
+private:
+    // By their places in the range.
+    enum AnimatorOption
+    {
+        Direction = 12,
+        Repetitions,
+        Elements,
+        DefaultDuration,
+        PausedTime,
+        DisplayAllSteps,
+        Rate,
+        RefreshRate,
+        Exclusions
+    };
+    FullFormPlusCache const& option(AnimatorOption which) const { return *metaclass()->indexedOption(which); }
+    void setOption(AnimatorOption which, ExprObject const* newValue);
+    bool shows(AnimatorPart part) const;
+    FixCoord buttonsWidth() const;
+    FixCoord magnified(double points) const;
+    double number() const;
+
+    double animationTime() const;
+    // Both when it runs and when it is paused.
+    void goToTime(double time);
+    void setPaused(double time);
+    void resume();
+    void changeSpeed(double factor);
+    void changeDirection();
+    void showFrame(ControlFrame& frame);
+    void drawSlider(NRect const& place) const;
+    void drawButton(AnimatorPart part, NRect const& place) const;
+
+    bool hasGivenRange = false;
+    bool held = false; // by the mouse: the run waits
+    bool isFinished = false;
+    double timeOffset;
+    double nextFrame = 0;
+    AnimatorPart pressedPart = AnimatorPart::None;
+};

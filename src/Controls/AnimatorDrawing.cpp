@@ -1,0 +1,148 @@
+// How an animator and the signs on its buttons look.
+#include "Controls/AnimatorBox.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
+#include "Options/Values/CompoundValues.h"
+
+#include <initializer_list>
+
+namespace {
+
+// Around the middle of a button; lengths in points.
+class Sign
+{
+public:
+    Sign(NRect const& place, double scale, RGBColor const& color)
+        : middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2}, scale(scale), color(color)
+    {
+        GFXGSave(graphics);
+        GFXSetForeground(graphics, color);
+        GFXSetLineWidth(graphics, length(1.25));
+    }
+    ~Sign() { GFXGRestore(graphics); }
+
+    void line(std::initializer_list<FloatPoint> corners) const
+    {
+        bool isFirst = true;
+        for (FloatPoint const& corner : corners) {
+            const NPoint place = at(corner);
+            isFirst ? GFXMoveTo(graphics, place.x, place.y, false)
+                    : GFXLineTo(graphics, place.x, place.y, false);
+            isFirst = false;
+        }
+        GFXStrokeGraphics(graphics);
+    }
+    void area(std::initializer_list<FloatPoint> corners) const
+    {
+        std::vector<NPoint> points;
+        for (FloatPoint const& corner : corners)
+            points.push_back(at(corner));
+        GFXFillPolygon(graphics, points, &color, false);
+    }
+
+private:
+    FixCoord length(double points) const { return RoundedLength(points * scale * FixCoordsPerPoint); }
+    NPoint at(FloatPoint place) const { return {middle.x + length(place.x), middle.y + length(place.y)}; }
+
+    NGraphics* const graphics = GetCurrentGraphics();
+    NPoint const middle;
+    double const scale;
+    RGBColor const color;
+};
+
+void drawPlay(Sign const& sign)
+{
+    sign.area({{-3, -5}, {5, 0}, {-3, 5}});
+}
+
+void drawPause(Sign const& sign)
+{
+    sign.area({{-3.5, -4}, {-1, -4}, {-1, 4}, {-3.5, 4}});
+    sign.area({{1, -4}, {3.5, -4}, {3.5, 4}, {1, 4}});
+}
+
+void drawChevrons(Sign const& sign, int down)
+{
+    for (const double place : {-1.5, 2.5})
+        sign.line({{-4, down * (place - 1.5)}, {0, down * (place + 1.5)}, {4, down * (place - 1.5)}});
+}
+
+void drawDirection(Sign const& sign, AnimationDirection direction)
+{
+    sign.line({{-5, 0}, {5, 0}});
+    if (direction != AnimationDirection::Backward)
+        sign.area({{6, 0}, {3, -3}, {3, 3}});
+    if (direction != AnimationDirection::Forward)
+        sign.area({{-6, 0}, {-3, -3}, {-3, 3}});
+}
+
+}
+
+void AnimatorBox::drawControl(NRect const& frame) const
+{
+    if (shows(AnimatorPart::ProgressSlider))
+        drawSlider(partRect(AnimatorPart::ProgressSlider, frame));
+    for (int part = int(AnimatorPart::StepLeftButton); part <= int(AnimatorPart::DirectionButton); ++part)
+        if (shows(AnimatorPart(part)))
+            drawButton(AnimatorPart(part), partRect(AnimatorPart(part), frame));
+}
+
+void AnimatorBox::drawSlider(NRect const& place) const
+{
+    const Animation run = animation();
+    if (run.isUnbounded()) {
+        constexpr double phasePerSecond = 0.1;
+        ProgressBarInfo info;
+        describe(info, place);
+        info.value = -1;
+        info.phase = (number() - run.minimum) / run.speed() * phasePerSecond;
+        GFXDrawProgressBar(GetCurrentGraphics(), info);
+        return;
+    }
+    SliderInfo info;
+    describe(info, place);
+    info.kind = SliderKind::Horizontal;
+    info.pressed = pressedPart == AnimatorPart::ProgressSlider;
+    const double length = run.maximum - run.minimum;
+    info.value = length == 0 ? 0 : (number() - run.minimum) / length;
+    GFXDrawSlider(GetCurrentGraphics(), info);
+}
+
+void AnimatorBox::drawButton(AnimatorPart part, NRect const& place) const
+{
+    ButtonInfo info;
+    describe(info, place);
+    info.kind = ButtonKind::Palette;
+    info.pressed = pressedPart == part;
+    GFXDrawButtonFrame(GetCurrentGraphics(), info);
+
+    constexpr RGBColor dark{0x2222, 0x2222, 0x2222}, dimmed{0xA0A0, 0xA0A0, 0xA0A0};
+    const Sign sign(place, GetNoteFontMagnificationRatio(cstyle->font), isEnabled() ? dark : dimmed);
+    using enum AnimatorPart;
+    switch (part) {
+    case StepLeftButton:
+        return sign.line({{-4, 0}, {4, 0}});
+    case StepRightButton:
+        sign.line({{-4, 0}, {4, 0}});
+        return sign.line({{0, -4}, {0, 4}});
+    case PlayButton:
+    case ResetPlayButton:
+        return drawPlay(sign);
+    case PauseButton:
+        return drawPause(sign);
+    case PlayPauseButton:
+        return isPaused() ? drawPlay(sign) : drawPause(sign);
+    case ResetButton:
+        sign.line({{-3.5, -4}, {-3.5, 4}});
+        return sign.line({{-2, 0}, {3, -4}, {3, 4}, {-2, 0}});
+    case FasterButton:
+        return drawChevrons(sign, -1);
+    case SlowerButton:
+        return drawChevrons(sign, 1);
+    default:
+        return drawDirection(sign, animation().direction);
+    }
+}

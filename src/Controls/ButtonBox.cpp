@@ -1,0 +1,231 @@
+#include "Controls/ButtonBox.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/Traversal.h"
+#include "Controls/DynamicModuleBox.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluator.h"
+#include "Expressions/MakeExpr.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/NoteFont.h"
+#include "Platform/MacEvent.h"
+
+#include <algorithm>
+
+namespace {
+
+// What the front end can do by itself needs no kernel, whoever is named.
+class ButtonAction final : public ControlTask
+{
+public:
+    ButtonAction(ExprRef call, ActionMethod const& method, bool isUsersAct)
+        : call(std::move(call)), method(method), isUsersAct(isUsersAct)
+    {}
+
+    void run(ControlBox& control) override
+    {
+        EvaluationContext context(&control);
+        FullFormEvaluationData data(&context);
+        data.trusted = true;
+        // The variables of modules are known here, and go to the kernel from here.
+        const bool hasVariables = method.evaluator && IsInsideDynamicModule(&control);
+        if (isUsersAct && (hasVariables || IsAnsweredInFrontEnd(call.get(), data)))
+            EvaluateOptionExpression(call.get(), data);
+        else
+            GetEvaluationServices().runAction(context, call.get(), isUsersAct, method);
+    }
+
+private:
+    ExprRef const call;
+    ActionMethod const method;
+    bool const isUsersAct;
+};
+
+class ButtonPress final : public ClickPress
+{
+public:
+    ButtonPress(ButtonBox& button, ControlPoint const& at) : ClickPress(button, at), button(button) {}
+
+private:
+    void click(ControlPoint const& at) override
+    {
+        task = std::make_unique<ButtonAction>(button.call({at.point, at.modifiers, clickCount}),
+                                              button.method(), !at.isPassing);
+    }
+
+    ButtonBox& button;
+};
+
+ExprRef contentExpression(Box const& box)
+{
+    const BoxSlot copy = StripAdminBoxes(&box)->clone();
+    return copy->is(BoxTypeNumber::BoxDataBox) ? ReadExprThroughLoopback(*copy)
+                                               : MakeFunctionExpr("BoxData", ReadExprThroughLoopback(*copy));
+}
+
+ExprRef heldKeys(unsigned modifiers)
+{
+    struct Key
+    {
+        unsigned mask;
+        char const* name;
+    };
+    std::vector<ExprRef> held;
+    for (Key const& key : {Key{ShiftKey, "Shift"}, Key{CommandKey, "Command"}, Key{OptionKey, "Option"},
+                           Key{ControlKey, "Control"}})
+        if (modifiers & key.mask)
+            held.push_back(MakeStringExpr(key.name));
+    return MakeListExpr(std::span(held));
+}
+
+std::uint16_t dimmed(std::uint16_t part)
+{
+    constexpr int middle = 32767;
+    return std::uint16_t(int((part - middle) * 0.3) + middle);
+}
+
+}
+
+// Its action.
+
+std::unique_ptr<ControlPress> ButtonBox::press(ControlPoint const& at)
+{
+    return std::make_unique<ButtonPress>(*this, at);
+}
+
+ExprRef ButtonBox::source() const
+{
+    enum Source
+    {
+        Automatic = 1,
+        Contents,
+        Data,
+        DialogBox,
+        CellContents,
+        Cell,
+        Notebook
+    };
+    int which = option(ButtonSource).intValue();
+    if (which == Automatic)
+        which = metaclass()->hasOption(type().firstOption + int(ButtonData)) ? Data : Contents;
+    Box const* root = this;
+    while (root->parent)
+        root = root->parent;
+    switch (which) {
+    case Contents:
+        return contentExpression(*child());
+    case Data:
+        return option(ButtonData).written();
+    case DialogBox:
+        return contentExpression(*this);
+    case Cell:
+        return MakeFunctionExpr(Symbol::Cell, contentExpression(*root));
+    case Notebook:
+        return MakeFunctionExpr("Notebook",
+                                MakeListExpr(MakeFunctionExpr(Symbol::Cell, contentExpression(*root))));
+    default:
+        return contentExpression(*root);
+    }
+}
+
+ExprRef ButtonBox::call(ControlPoint const& at) const
+{
+    return MakeFunctionExpr(ToFunctionExpr(option(ButtonFunction).written()), source(),
+                            ExprRef(option(ButtonData).written()), MakeIntegerExpr(at.clickCount),
+                            heldKeys(at.modifiers));
+}
+
+ActionMethod ButtonBox::method() const
+{
+    return {option(Evaluator).textValue(), option(Method).intValue() == 0};
+}
+
+// Layout. Its size follows the content; in a grid the button fills its place.
+
+ImageSize ButtonBox::resolveSize(FormatExtent const& available) const
+{
+    FormatExtent open = available;
+    open.width = open.height = UnboundedWidth;
+    return ControlBox::resolveSize(open);
+}
+
+void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo*)
+{
+    if (!hasFrame() ||
+        ControlBox::option(ControlOption::ImageSize).doubleValues()[1] != OptionCode::ImageFull)
+        return;
+    const FixCoord wider = std::max(newWidth - width, 0);
+    const FixCoord higher = std::max(newAscent + newDescent - ascent - descent, 0);
+    const FixCoord up = higher ? newAscent - ascent : 0;
+    for (NRect* const rect : {&frameRect, &contentPlace}) {
+        rect->right += wider;
+        rect->top -= up;
+        rect->bottom += higher - up;
+    }
+    setMetrics(width + wider, ascent + up, descent + higher - up);
+    alignContent({contentPlace.width(), contentPlace.height()});
+}
+
+sCellStyle* ButtonBox::ownStyle(sCellStyle* style, FormatInfo* info)
+{
+    style = ChildedControlBox::ownStyle(style, info);
+    if (GetCellStyleBool(style, CellStyleCommand::Enabled))
+        return style;
+    RGBColor color = GetNoteFontColor(style->font);
+    for (std::uint16_t* const part : {&color.red, &color.green, &color.blue})
+        *part = dimmed(*part);
+    return CellStyleWithNoteFont(style, SetNoteFontColor(style->font, color));
+}
+
+// Clicks on the content reach the button.
+sCellStyle* ButtonBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+{
+    TypedColor const& background = ControlBox::option(ControlOption::Background).colorValue();
+    if (background.isColor())
+        style = CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background));
+    return option(Active).intValue() == OptionCode::False
+               ? style
+               : SetCellStyleBool(style, CellStyleCommand::Active, false);
+}
+
+ButtonKind ButtonBox::frameKind() const
+{
+    return ButtonKind(option(ButtonFrame).intValue());
+}
+
+FixCoord ButtonBox::automaticFrameMargin() const
+{
+    return std::max(
+        RoundedLength(option(ButtonMargins).doubleValue() * FixCoordsPerPoint) - FixCoordsPerPoint, 0);
+}
+
+// Drawing.
+
+void ButtonBox::drawControl(NRect const& frame) const
+{
+    if (!hasFrame())
+        return;
+    ButtonInfo info;
+    describe(info, frame);
+    info.kind = frameKind();
+    constexpr int pressedState = 2;
+    info.pressed =
+        info.pressed || ControlBox::option(ControlOption::Appearance).appearanceValue().state == pressedState;
+    GFXDrawButtonFrame(GetCurrentGraphics(), info);
+}
+
+void ButtonBox::drawOverlay(int x, int y, int position, DrawData& data) const
+{
+    ChildedControlBox::drawOverlay(x, y, position, data);
+    NRect frame = frameRect;
+    OffsetNRect(frame, x, y);
+    if (isPressed() && ButtonFrameInvertsWhenPressed(
+                           &ControlBox::option(ControlOption::Background).colorValue(), frameKind()))
+        GFXInvertRect(GetCurrentGraphics(), frame);
+}

@@ -1,0 +1,49 @@
+// A frame around some content that does something when it is clicked.
+#pragma once
+
+#include "Boxes/EvaluationServices.h"
+#include "Controls/ChildedControlBox.h"
+
+class ButtonBox final : public ConcreteBox<ButtonBox, ChildedControlBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    bool isButton() const override { return true; }
+    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
+    void drawOverlay(int x, int y, int position, DrawData& data) const override;
+
+    // ButtonFunction[source, data, clicks, modifiers]
+    ExprRef call(ControlPoint const& at) const;
+    ActionMethod method() const;
+
+protected:
+    void drawControl(NRect const& frame) const override;
+    ButtonKind frameKind() const override;
+    FixCoord automaticFrameMargin() const override;
+    FloatPoint automaticAlignment() const override { return {0, 0}; }
+    bool standsOnBaseline() const override { return true; }
+    ImageSize resolveSize(FormatExtent const& available) const override;
+
+private:
+    // By their places in the range.
+    enum ButtonOption
+    {
+        Evaluator = 12,
+        Method,
+        Active,
+        ButtonFunction,
+        ButtonSource,
+        ButtonData,
+        ButtonNote,
+        ButtonFrame,
+        ButtonMargins,
+        ButtonMinHeight,
+        ButtonExpandable
+    };
+    FullFormPlusCache const& option(ButtonOption which) const { return *metaclass()->indexedOption(which); }
+    ExprRef source() const;
+};

@@ -1,0 +1,34 @@
+#include "Controls/FineControl.h"
+
+#include "Foundation/Time1900.h"
+#include "Platform/MacEvent.h"
+
+#include <algorithm>
+#include <utility>
+
+int FineControl::slownessOf(unsigned modifiers)
+{
+    constexpr int slower = 20;
+    if (!(modifiers & OptionKey))
+        return 1;
+    return slower * (modifiers & ShiftKey ? slower : 1) * (modifiers & ControlKey ? slower : 1);
+}
+
+double FineControl::follow(double pointed, double present, int newSlowness, double beyond, double length)
+{
+    const double now = GetCurrentTime1900();
+    const double passed = std::min(now - std::exchange(time, now), 1.0);
+    const bool isAnew = std::exchange(slowness, newSlowness) != newSlowness;
+    if (newSlowness == 1)
+        return pointed;
+    // Without a jump, whatever the keys were before.
+    if (isAnew) {
+        anchor = present;
+        pointedAtAnchor = pointed;
+        drift = 0;
+        return present;
+    }
+    constexpr double perSecond = 1 / 3000.0;
+    drift += passed * beyond * perSecond * length / slowness;
+    return anchor + (pointed - pointedAtAnchor) / slowness + drift;
+}

@@ -1,0 +1,252 @@
+#include "Controls/InputFieldBox.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Controls/ClippedContent.h"
+#include "Controls/ControlFrame.h"
+#include "Drawing/Fonts/LineHeights.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Editing/UpdateInfo.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/Dynamic/DynamicTargets.h"
+#include "Options/NoteFont.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isShownEmpty(ExprRef const& boxes)
+{
+    return !boxes || boxes == Symbol::Null || boxes == Symbol::Failed ||
+           (boxes->isString() && !*boxes->text());
+}
+
+bool hasFunctions(ExprObject const* value)
+{
+    return value->isCallOf(Symbol::Dynamic) && value->length() > 1;
+}
+
+}
+
+BoxSlot InputFieldBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
+{
+    const auto type = BoxTypeNumber(metaclass->shared()->typeNumber);
+    BoxSlot box = std::make_unique<InputFieldBox>(type, std::move(metaclass));
+    box->setChild(0, MakeEmptyOperand());
+    box->recomputeFlags();
+    return box;
+}
+
+BoxSlot InputFieldBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    const ExprRef written = arguments.readExpr();
+    const ExprRef kind = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
+    BoxSlot box = create({}, arguments.readOptions());
+    auto& field = static_cast<InputFieldBox&>(*box);
+    field.giveValue(OwnValue, NMenuCommand::FEFullForm, written.get());
+    field.writtenKind = kind;
+    // A field of a kind that does not exist takes boxes as they are.
+    if (kind && !ReadTypedValueKind(kind.get(), field.valueKind))
+        field.valueKind = TypedValueKind::Boxes;
+    return box;
+}
+
+// From the value to boxes.
+
+void InputFieldBox::refreshValues(EvaluationContext& context)
+{
+    ExprObject const* const written = value()->written();
+    const ExprRef target =
+        written->isCallOf(Symbol::Dynamic) && written->length() > 0 ? written->part(1) : written;
+    const ExprRef newQuestion = QuestionForTypedBoxes(target, valueKind);
+    if (newQuestion != question) {
+        question = newQuestion;
+        giveValue(SecondValue, NMenuCommand::FEFullForm, MakeFunctionExpr(Symbol::Dynamic, question).get());
+    }
+    ControlBox::refreshValues(context);
+}
+
+void InputFieldBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
+{
+    outdated = nullptr;
+    ControlBox::takeAnswer(subID, answer, isSettled);
+}
+
+ExprRef InputFieldBox::shownBoxes() const
+{
+    FullFormPlusCache const& boxes = *value(SecondValue);
+    const ExprRef given = boxes.hasValue() ? boxes.value() : nullptr;
+    const bool isText =
+        valueKind == TypedValueKind::String && given && !given->isString() && !isShownEmpty(given);
+    return isText ? MakeStringExpr(ExprToString(given.get())) : given;
+}
+
+// What is being typed stays.
+void InputFieldBox::showValue(FormatInfo& info)
+{
+    const ExprRef boxes = shownBoxes();
+    if (edited || boxes == shown || (outdated && boxes == outdated))
+        return;
+    BoxSlot content = isShownEmpty(boxes) ? MakeEmptyOperand() : BoxFromBoxExpr(boxes.get());
+    if (!content)
+        return;
+    info.replacedBoxes.push_back(std::move(slots[0]));
+    setChild(0, std::move(content));
+    shown = boxes;
+    outdated = nullptr;
+}
+
+// From boxes to the value.
+
+bool InputFieldBox::takesEachChange() const
+{
+    const bool isLocal =
+        valueKind != TypedValueKind::Expression && valueKind != TypedValueKind::HeldExpression;
+    return isLocal && option(ControlOption::ContinuousAction).boolValue() &&
+           !IsTemporaryDynamicValue(value()->written());
+}
+
+ExprRef InputFieldBox::takeTyped()
+{
+    if (!std::exchange(edited, false))
+        return nullptr;
+    const ExprRef typed = isEmpty() ? MakeStringExpr("") : ReadExprThroughLoopback(*child());
+    return typed == shown ? nullptr : typed;
+}
+
+void InputFieldBox::setTypedValue(ExprRef const& typed, ExprRef const& newValue)
+{
+    // A function of the Dynamic may have made something else of it.
+    outdated = hasFunctions(value()->written()) ? nullptr : shown;
+    shown = typed;
+    setValue(newValue);
+}
+
+// A refused change leaves all as it was, with the same selection.
+bool InputFieldBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
+                            CharacterRange& selected, UpdateInfo* update)
+{
+    const bool isWhole = left <= 0 && right >= nChars;
+    const bool isEdge = !isWhole && left < right &&
+                        (right <= type().charactersBefore || left >= nChars - type().charactersAfter);
+    const bool isAllowed = !replacement || MayBeTypedInto(valueKind, replacement->characters());
+    if (isWhole || (isAllowed && !isEdge)) {
+        if (!ChildedControlBox::replace(slot, left, right, replacement, selected, update))
+            return false;
+        edited = true;
+        return true;
+    }
+    selected = {left, isEdge ? 0 : right - left};
+    if (update)
+        update->setRange(left, right);
+    return true;
+}
+
+// Layout.
+
+sCellStyle* InputFieldBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+{
+    const bool takesText = GetCellStyleBool(style, CellStyleCommand::Enabled);
+    const auto set = [&](CellStyleCommand option, bool isOn) {
+        style = SetCellStyleBool(style, option, isOn);
+    };
+    set(CellStyleCommand::Active, !takesText);
+    set(CellStyleCommand::Deployed, !takesText);
+    set(CellStyleCommand::Editable, takesText);
+    set(CellStyleCommand::Selectable, takesText);
+    set(CellStyleCommand::ShowStringCharacters, true);
+    if (valueKind == TypedValueKind::String || valueKind == TypedValueKind::Number)
+        for (const CellStyleCommand formulaOnly :
+             {CellStyleCommand::AutoSpacing, CellStyleCommand::SingleLetterItalics,
+              CellStyleCommand::MultiLetterItalics, CellStyleCommand::ShowSyntaxStyles,
+              CellStyleCommand::ShowAutoStyles})
+            set(formulaOnly, false);
+    TypedColor const& background = option(ControlOption::Background).colorValue();
+    return background.isColor() ? CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background))
+                                : style;
+}
+
+ButtonKind InputFieldBox::frameKind() const
+{
+    const ButtonKind asked = ControlBox::frameKind();
+    return asked == ButtonKind::None || asked == ButtonKind::Frameless ? asked : ButtonKind::InputField;
+}
+
+namespace {
+
+constexpr double Unlimited = UnboundedWidth;
+
+// FieldSize counts widths of the letter M, and lines: {least, most} of each.
+struct FieldLimits
+{
+    FieldLimits(double const* numbers, double em, sCellStyle const* style)
+    {
+        FixCoord ascent = 0, descent = 0, between = 0;
+        GetStyleFontAscentDescent(style, ascent, descent, &between);
+        const FixCoord line = ascent + descent + between;
+        const auto limit = [](double count, double unit) { return count < 0 ? Unlimited : count * unit; };
+        mostWidth = limit(numbers[1], em);
+        leastWidth = std::min(std::max(numbers[0], 0.0) * em, mostWidth);
+        leastHeight = std::max(std::max(numbers[2], 0.0) * line - between, 0.0);
+        // Below one line the number is a part of the least height.
+        const bool isPart = numbers[3] >= 0 && numbers[3] < 1;
+        mostHeight = isPart ? numbers[3] * leastHeight : std::max(limit(numbers[3], line) - between, 0.0);
+        leastHeight = std::min(leastHeight, mostHeight);
+    }
+
+    double leastWidth, mostWidth, leastHeight, mostHeight;
+};
+
+}
+
+void InputFieldBox::measureContent(ControlFrame& frame)
+{
+    showValue(frame.info());
+    FormatExtent room = frame.contentExtent();
+    const FieldLimits limits(metaclass()->option(NMenuCommand::InputFieldBoxOptionsFieldSize)->doubleValues(),
+                             frame.metrics().emWidth, frame.style());
+    if (frame.size().isWidthAutomatic)
+        room.width = std::clamp(FixCoord(std::min(limits.mostWidth, double(room.width))), FixCoordsPerPoint,
+                                UnboundedWidth);
+    FormatPart(frame, *this, 0, childStyle(frame.style(), 0, &frame.info()), room);
+
+    const NRect content = ContentBounds(*child());
+    const double wide = std::clamp(double(content.width()), limits.leastWidth, limits.mostWidth);
+    const double high = std::clamp(double(content.height()), limits.leastHeight, limits.mostHeight);
+    placeContent(frame, {0, 0, FixCoord(wide), FixCoord(high)});
+}
+
+// Drawing and writing.
+
+bool InputFieldBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    return DrawWithClippedContent(*this, contentPlace, x, y, position, data);
+}
+
+void InputFieldBox::drawControl(NRect const& frame) const
+{
+    if (!hasFrame())
+        return;
+    ButtonInfo info;
+    describe(info, frame);
+    info.kind = ButtonKind::InputField;
+    info.pressed = info.hover = false;
+    GFXDrawButtonFrame(GetCurrentGraphics(), info);
+}
+
+std::vector<ExprRef> InputFieldBox::writtenArguments() const
+{
+    std::vector<ExprRef> written = {ExprRef(value()->written())};
+    if (writtenKind)
+        written.push_back(writtenKind);
+    return written;
+}

@@ -1,0 +1,57 @@
+// A field to type a value in. It shows the value as boxes, and what is typed there stays with the field until
+// somebody takes it, makes a value of it and sets that:
+//
+//     const ExprRef typed = field.takeTyped();
+//     const ExprRef value = ValueOfTypedBoxes(typed, field.kind(), …); // may ask a kernel: outside of a walk
+//     field.setTypedValue(typed, value);
+#pragma once
+
+#include "Controls/ChildedControlBox.h"
+#include "Controls/TypedValue.h"
+
+class BoxArguments;
+
+class InputFieldBox final : public ConcreteBox<InputFieldBox, ChildedControlBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    // The content comes with the value.
+    static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
+    static BoxSlot read(BoxArguments& arguments);
+
+    TypedValueKind kind() const { return valueKind; }
+    // With each change, and not when the user is done.
+    bool takesEachChange() const;
+    // Something was typed and not taken yet.
+    bool isEdited() const { return edited; }
+    // Null when nothing was typed, or nothing else than what the value shows anyhow.
+    ExprRef takeTyped();
+    void setTypedValue(ExprRef const& typed, ExprRef const& newValue);
+
+    void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    std::span<BoxSlot const> writtenChildren() const override { return {}; }
+    std::vector<ExprRef> writtenArguments() const override;
+
+protected:
+    void measureContent(ControlFrame& frame) override;
+    void drawControl(NRect const& frame) const override;
+    void refreshValues(EvaluationContext& context) override;
+    ButtonKind frameKind() const override;
+    bool standsOnBaseline() const override { return true; }
+
+private:
+    ExprRef shownBoxes() const;
+    void showValue(FormatInfo& info);
+
+    ExprRef writtenKind; // null when the expression has none
+    TypedValueKind valueKind = TypedValueKind::Expression;
+    ExprRef question; // for the boxes of the value
+    ExprRef shown;
+    ExprRef outdated; // what the value showed before: it stays away while the new one is on its way
+    bool edited = false;
+};

@@ -1,0 +1,328 @@
+#include "Controls/LocatorPaneBox.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxStyles.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Traversal.h"
+#include "Controls/ControlFrame.h"
+#include "Controls/ControlValues.h"
+#include "Controls/FineControl.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/Dynamic/DynamicState.h"
+#include "Platform/MacEvent.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+double fraction(FixCoord distance, FixCoord length)
+{
+    return length > 0 ? double(distance) / length : 0.0;
+}
+
+FloatPoint fractionsAt(NRect const& area, NPoint place)
+{
+    return {fraction(place.x - area.left, area.width()), 1 - fraction(place.y - area.top, area.height())};
+}
+
+class LocatorPress final : public ControlPress
+{
+public:
+    LocatorPress(LocatorPaneBox& pane, int point) : pane(pane), point(point) {}
+    ~LocatorPress() override
+    {
+        if (hasSent)
+            SetControlDraggingFlag(false);
+    }
+
+    void dragTo(ControlPoint const& at) override
+    {
+        const FloatPoint pointed = valueAt(at);
+        if (pointed == last)
+            return;
+        const ChangePhase phase = hasSent ? ChangePhase::Drag : ChangePhase::Start;
+        send(pointed, phase);
+        if (phase == ChangePhase::Drag && !pane.takesNearestAgain())
+            return;
+        if (const int nearest = pane.pointNear(at.point, pane.createsPoints(at.modifiers)))
+            point = nearest;
+    }
+    void release(ControlPoint const& at) override
+    {
+        dragTo(at);
+        if (hasSent)
+            send(last, ChangePhase::End);
+    }
+
+private:
+    void send(FloatPoint const& pointed, ChangePhase phase)
+    {
+        last = pointed;
+        hasSent = true;
+        pane.setValue(pane.valueWith(point, pane.rangeOf(point).expression(pointed)), phase);
+    }
+
+    FloatPoint valueAt(ControlPoint const& at)
+    {
+        NRect const& area = pane.area();
+        const PointRange range = pane.rangeOf(point);
+        const FloatPoint pointed = range.at(fractionsAt(area, at.point));
+        const FloatPoint present = PointIn(pane.value()->value(), point, range);
+        const int slowness = FineControl::slownessOf(at.modifiers);
+        const auto follow = [&](FineControl& fine, FloatIterator const& axis, double value, double before,
+                                FixCoord length) {
+            value = fine.follow(value, before, slowness, 0, axis.maximum - axis.minimum);
+            const double finest = slowness == 1 ? 1.0 : slowness * 0.5;
+            const int positions = int(std::min(finest * length / FixCoordsPerPoint + 0.5, 1e9));
+            return SnapControlValue(axis, value, positions, pane.exclusions());
+        };
+        return {follow(fineX, range.axes[0], pointed.x, present.x, area.width()),
+                follow(fineY, range.axes[1], pointed.y, present.y, area.height())};
+    }
+
+    LocatorPaneBox& pane;
+    int point;
+    bool hasSent = false;
+    FloatPoint last = {std::nan(""), 0};
+    FineControl fineX, fineY;
+};
+
+BoxSlot usualSign(bool isEnabled)
+{
+    EvaluationContext plain;
+    OptionEvaluation settings;
+    settings.kernelAllowed = false;
+    const ExprRef resource =
+        MakeFunctionExpr("FEPrivate`FrontEndResource", MakeStringExpr("FEExpressions"),
+                         MakeStringExpr(isEnabled ? "Slider2DDefaultThumb" : "Slider2DDefaultThumbDisabled"));
+    return BoxFromBoxExpr(EvaluateFullFormForOption(plain, resource.get(), settings).get());
+}
+
+BoxSlot signFor(ExprObject const* appearance, bool isEnabled)
+{
+    if (appearance == BuiltinSymbol(Symbol::None))
+        return nullptr;
+    BoxSlot sign = appearance == BuiltinSymbol(Symbol::Automatic) ? nullptr : BoxFromBoxExpr(appearance);
+    return sign ? std::move(sign) : usualSign(isEnabled);
+}
+
+}
+
+LocatorPaneBox::LocatorPaneBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : ConcreteBox(number, std::move(metaclass))
+{
+    giveValue(SecondValue, NMenuCommand::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
+}
+
+// The signs are made with the layout.
+LocatorPaneBox::LocatorPaneBox(LocatorPaneBox const& other)
+    : ConcreteBox(other), lastArgument(other.lastArgument), hasGivenRange(other.hasGivenRange)
+{}
+
+BoxSlot LocatorPaneBox::read(BoxArguments& arguments)
+{
+    arguments.require(2);
+    const ExprRef value = arguments.readExpr();
+    BoxSlot content = arguments.readBox();
+    const auto readMore = [&] {
+        return arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
+    };
+    const ExprRef range = readMore();
+    ExprRef last = range ? readMore() : nullptr;
+    auto pane = std::make_unique<LocatorPaneBox>(arguments.type().number, arguments.readOptions());
+    pane->setChild(0, std::move(content));
+    pane->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
+    if (range)
+        pane->giveValue(SecondValue, NMenuCommand::FEFullFormNumerical, range.get());
+    pane->hasGivenRange = range != nullptr;
+    pane->lastArgument = std::move(last);
+    pane->recomputeFlags();
+    return pane;
+}
+
+// With the content in its place between the others.
+std::vector<ExprRef> LocatorPaneBox::writtenArguments() const
+{
+    std::vector<ExprRef> written = {ExprRef(value()->written()),
+                                    ReadExprThroughLoopback(*StripAdminBoxes(child()))};
+    if (hasGivenRange)
+        written.emplace_back(value(SecondValue)->written());
+    if (lastArgument)
+        written.push_back(lastArgument);
+    return written;
+}
+
+// Points.
+
+int LocatorPaneBox::pointCount() const
+{
+    ExprObject const* const present = value()->value();
+    const bool isList = present && present->isList() && (present->length() == 0 || HoldsManyPoints(present));
+    return isList ? present->length() : 1;
+}
+
+NPoint LocatorPaneBox::placeOf(int point) const
+{
+    const PointRange range = rangeOf(point);
+    const FloatPoint place = range.fractions(PointIn(value()->value(), point, range));
+    return {area().left + FixCoord(place.x * area().width()),
+            area().bottom - FixCoord(place.y * area().height())};
+}
+
+int LocatorPaneBox::pointNear(NPoint place, bool isExact) const
+{
+    int nearest = 0;
+    double least = 0;
+    for (int point = 1; point <= pointCount(); ++point) {
+        const NPoint own = placeOf(point);
+        const double dx = place.x - own.x, dy = place.y - own.y;
+        Box const* const sign = signOf(point);
+        const bool isOnSign =
+            sign && std::abs(dx) * 2 <= sign->width && std::abs(dy) * 2 <= sign->ascent + sign->descent;
+        const double distance = std::hypot(dx, dy);
+        if ((isExact && !isOnSign) || (nearest && distance >= least))
+            continue;
+        nearest = point;
+        least = distance;
+    }
+    return nearest;
+}
+
+ExprRef LocatorPaneBox::shownValue() const
+{
+    const PointRange range = rangeOf(1);
+    return range.expression({range.axes[0].minimum, range.axes[1].minimum});
+}
+
+ExprRef LocatorPaneBox::valueWith(int point, ExprRef const& pair) const
+{
+    ExprRef const present = value()->value();
+    if (!HoldsManyPoints(present.get()))
+        return pair;
+    if (point <= present->length())
+        return ExprReplacePart(present, point, pair);
+    std::vector<ExprRef> points;
+    for (int i = 1; i <= present->length(); ++i)
+        points.emplace_back(present->part(i));
+    points.push_back(pair);
+    return MakeListExpr(std::span(points));
+}
+
+ExprRef LocatorPaneBox::valueWithout(int point) const
+{
+    ExprObject const* const present = value()->value();
+    std::vector<ExprRef> points;
+    for (int i = 1; HoldsManyPoints(present) && i <= present->length(); ++i)
+        if (i != point)
+            points.emplace_back(present->part(i));
+    return MakeListExpr(std::span(points));
+}
+
+bool LocatorPaneBox::createsPoints(unsigned modifiers) const
+{
+    const ExprRef All = MakeSymbolExpr("All");
+    ExprObject const* const asked =
+        metaclass()->option(NMenuCommand::LocatorPaneBoxOptionsLocatorAutoCreate)->value();
+    if (!asked || asked == BuiltinSymbol(Symbol::False))
+        return false;
+    const bool isAlways = All == asked || (asked->isList() && asked->length() > 0 && All == asked->part(1));
+    return isAlways || modifiers & CommandKey;
+}
+
+bool LocatorPaneBox::takesNearestAgain() const
+{
+    return metaclass()->option(NMenuCommand::LocatorPaneBoxOptionsLocatorAutoReselect)->boolValue();
+}
+
+std::unique_ptr<ControlPress> LocatorPaneBox::press(ControlPoint const& at)
+{
+    const bool isCreating = createsPoints(at.modifiers);
+    int point = pointNear(at.point, isCreating);
+    const bool isList = HoldsManyPoints(value()->value()) || pointCount() == 0;
+    if (isCreating && isList) {
+        if (point && at.modifiers & CommandKey) {
+            setValue(valueWithout(point));
+            return std::make_unique<ControlPress>();
+        }
+        if (!point) {
+            point = pointCount() + 1;
+            const PointRange range = rangeOf(point);
+            const ExprRef pair = range.expression(range.at(fractionsAt(area(), at.point)));
+            setValue(point == 1 ? MakeListExpr(pair) : valueWith(point, pair));
+        }
+    }
+    return std::make_unique<LocatorPress>(*this, std::max(point, 1));
+}
+
+// Layout and drawing.
+
+Box* LocatorPaneBox::signOf(int point) const
+{
+    return signs.empty() ? nullptr : signs[std::min(std::size_t(point), signs.size()) - 1].get();
+}
+
+void LocatorPaneBox::makeSigns()
+{
+    const ExprRef appearance = metaclass()->option(NMenuCommand::LocatorPaneBoxOptionsAppearance)->value();
+    if (shownAppearance && appearance == shownAppearance && isShownEnabled == isEnabled())
+        return;
+    shownAppearance = appearance;
+    isShownEnabled = isEnabled();
+    signs.clear();
+    if (!appearance->isList())
+        signs.push_back(signFor(appearance.get(), isShownEnabled));
+    for (int i = 1; appearance->isList() && i <= appearance->length(); ++i)
+        signs.push_back(signFor(appearance->part(i), isShownEnabled));
+}
+
+void LocatorPaneBox::measureContent(ControlFrame& frame)
+{
+    ChildedControlBox::measureContent(frame);
+    takeMetrics(*child());
+    makeSigns();
+    FormatInfo hidden(frame.info(), FormatInfo::Outline{});
+    for (BoxSlot& sign : signs) {
+        if (!sign)
+            continue;
+        sign->parent = this;
+        sign->format(sign, frame.style(), frame.offset(), &hidden);
+        sign->parent = this;
+    }
+}
+
+void LocatorPaneBox::drawOverlay(int x, int y, int position, DrawData& data) const
+{
+    NRect pane = area();
+    OffsetNRect(pane, x, y);
+    NGraphics* const graphics = GetCurrentGraphics();
+    GFXGSave(graphics);
+    data.world->clipToRect(pane);
+    for (int point = 1; point <= pointCount(); ++point) {
+        Box* const sign = signOf(point);
+        if (!sign)
+            continue;
+        const NPoint place = placeOf(point);
+        sign->drawFunc(RoundToPoint(x + place.x - sign->width / 2),
+                       RoundToPoint(y + place.y + sign->ascent - (sign->ascent + sign->descent) / 2),
+                       position, data);
+    }
+    GFXGRestore(graphics);
+    ChildedControlBox::drawOverlay(x, y, position, data);
+}
+
+void LocatorPaneBox::markStylesInUse() const
+{
+    ChildedControlBox::markStylesInUse();
+    for (BoxSlot const& sign : signs)
+        if (sign)
+            MarkBoxStylesInUse(*sign);
+}

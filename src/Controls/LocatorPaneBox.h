@@ -1,0 +1,56 @@
+// Points that are dragged over some content, usually a graphic. LocatorAutoCreate lets a click make one where
+// there is none, and take it away where there is one.
+#pragma once
+
+#include "Boxes/BoxStyles.h"
+#include "Controls/ChildedControlBox.h"
+#include "Controls/PointRanges.h"
+
+class BoxArguments;
+
+class LocatorPaneBox final : public ConcreteBox<LocatorPaneBox, ChildedControlBox>
+{
+public:
+    LocatorPaneBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    LocatorPaneBox(LocatorPaneBox const& other);
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    // Points are counted from 1.
+    int pointCount() const;
+    PointRange rangeOf(int point) const { return PointRangeFor(value(SecondValue)->value(), point); }
+    // Over which the ranges are spread.
+    NRect const& area() const { return frameRect; }
+    NPoint placeOf(int point) const;
+    // The nearest one; with `isExact` only one whose sign is there. 0 for none.
+    int pointNear(NPoint place, bool isExact) const;
+    ExprRef valueWith(int point, ExprRef const& pair) const;
+    ExprRef valueWithout(int point) const;
+    bool createsPoints(unsigned modifiers) const;
+    bool takesNearestAgain() const;
+    ExprObject const* exclusions() const { return option(ControlOption::FirstOwn).value(); }
+
+    ExprRef shownValue() const override;
+    bool hasPairs() const override { return true; }
+    std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    void drawOverlay(int x, int y, int position, DrawData& data) const override;
+    void markStylesInUse() const override;
+    std::span<BoxSlot const> writtenChildren() const override { return {}; }
+    std::vector<ExprRef> writtenArguments() const override;
+
+protected:
+    void measureContent(ControlFrame& frame) override;
+    ButtonKind frameKind() const override { return ButtonKind::None; }
+    FloatPoint linePosition() const override { return {BoxAlignment::Baseline, BoxAlignment::Baseline}; }
+
+private:
+    void makeSigns();
+    Box* signOf(int point) const;
+
+    ExprRef lastArgument; // kept for whoever wrote it
+    bool hasGivenRange = false;
+
+    std::vector<BoxSlot> signs; // one for each point; the last serves the others; null for none
+    ExprRef shownAppearance;
+    bool isShownEnabled = true;
+};

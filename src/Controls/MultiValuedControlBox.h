@@ -1,0 +1,100 @@
+// Controls whose value is one of a list, each with a box of its own or without: {1, 2 -> "two", 3 :>
+// "three"}. The box of the present value shows; the others wait in their entries.
+#pragma once
+
+#include "Controls/ChildedControlBox.h"
+
+class BoxArguments;
+
+class MultiValuedControlBox : public ChildedControlBox
+{
+public:
+    MultiValuedControlBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+        : ChildedControlBox(number, std::move(metaclass))
+    {}
+
+    struct Entry
+    {
+        enum Form : std::uint8_t
+        {
+            Plain,
+            Rule,
+            RuleDelayed
+        };
+        Form form = Plain;
+        ExprRef value;
+        BoxSlot box; // null for a plain value, and while it shows
+    };
+    std::span<Entry const> entries() const { return list; }
+    // Also while it shows; null for one without.
+    Box const* boxOfEntry(int index) const;
+    // -1 when the value is none of the list.
+    int currentIndex() const;
+    // The one that follows the present value, around the end; the first after a value that is not in the
+    // list.
+    int nextIndex(int step) const;
+
+    ExprRef shownValue() const override;
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void markStylesInUse() const override;
+    std::span<BoxSlot const> writtenChildren() const override { return {}; }
+    std::vector<ExprRef> writtenArguments() const override;
+
+protected:
+    MultiValuedControlBox(MultiValuedControlBox const& other);
+
+    // What follows the value in the expression of the control.
+    struct Arguments
+    {
+        int leastValues = 0;           // 0: there may be no list at all
+        bool takesSingleValue = false; // in the place of a list
+        bool takesBoxes = true;        // a glyph shows every value
+        bool takesLabel = true;
+    };
+    // Completes a new control by them.
+    static BoxSlot readInto(std::unique_ptr<MultiValuedControlBox> made, BoxArguments& arguments,
+                            Arguments const& taken);
+    void readValues(BoxArguments& arguments, Arguments const& taken);
+    void addEntry(ExprObject const* element);
+    void setLabel(ExprObject const* box);
+    // As they are written; null without a label.
+    ExprRef entryExpression(int index) const;
+    ExprRef labelExpression() const;
+
+    void measureContent(ControlFrame& frame) override;
+    bool standsOnBaseline() const override { return true; }
+    // Whether the label stands for a value without a box too, and not only for one outside of the list.
+    virtual bool labelsPlainValues() const { return false; }
+    // Plain values may have a look of their own.
+    virtual BoxSlot boxOfPlainValue(ExprObject const*) const { return nullptr; }
+
+    virtual void showEntry(int index);
+    std::vector<Entry> list;
+
+private:
+    BoxSlot& placeOfShown();
+    NRect boundsOfAll(ControlFrame& frame);
+    static constexpr int Label = -1, Nothing = -2;
+
+    BoxSlot label; // null while it shows
+    bool hasLabel = false;
+    int shown = Nothing; // whose box is the child
+};
+
+// Drawn as a sign of the desktop, which stands in the middle of the line.
+class GlyphControlBox : public MultiValuedControlBox
+{
+public:
+    using MultiValuedControlBox::MultiValuedControlBox;
+
+protected:
+    void measureContent(ControlFrame& frame) override;
+    ButtonKind frameKind() const override { return ButtonKind::None; }
+    FloatPoint linePosition() const override;
+    virtual NPoint glyphSize() const;
+    virtual bool isRadio() const { return false; }
+    // 0 off, 1 on, anything else neither.
+    virtual int state() const = 0;
+    void drawControl(NRect const& frame) const override;
+};

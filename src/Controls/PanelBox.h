@@ -1,0 +1,20 @@
+// Content on an area of its own, as dialogs and palettes group what belongs together.
+#pragma once
+
+#include "Controls/ChildedControlBox.h"
+
+class PanelBox final : public ConcreteBox<PanelBox, ChildedControlBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    bool takesClickAt(NPoint) const override { return false; }
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool isStrippedOnInput() const override;
+
+protected:
+    void drawControl(NRect const& frame) const override;
+    FixCoord automaticFrameMargin() const override { return 8 * FixCoordsPerPoint; }
+    NRect frameBorder() const override;
+};

@@ -1,0 +1,25 @@
+// Points that controls show and change: {x, y}, one number for both, or a list of points; and the ranges that
+// they have: {min, max}, {min, max, step}, of numbers or pairs, or one of these for each point.
+#pragma once
+
+#include "Options/OptionValue.h"
+
+#include <array>
+
+struct PointRange
+{
+    std::array<FloatIterator, 2> axes; // x, y
+
+    // From 0 at the left and at the bottom; an axis may run backwards.
+    FloatPoint fractions(FloatPoint point) const;
+    FloatPoint at(FloatPoint fractions) const;
+    // {x, y}; whole numbers where the range has whole numbers.
+    ExprRef expression(FloatPoint point) const;
+};
+
+// Of the point with that number, from 1.
+PointRange PointRangeFor(ExprObject const* ranges, int point);
+// Several points, whatever they are.
+bool HoldsManyPoints(ExprObject const* value);
+// The lower ends of the range where there is none.
+FloatPoint PointIn(ExprObject const* value, int point, PointRange const& range);

@@ -1,0 +1,140 @@
+#include "Controls/PopupMenuBox.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/Traversal.h"
+#include "Controls/ControlFrame.h"
+#include "Controls/ControlPress.h"
+#include "Drawing/Fonts/LineHeights.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Platform/Menus/MacMenu.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+bool isSeparator(MultiValuedControlBox::Entry const& entry)
+{
+    return entry.value->isSymbol() && std::string_view(entry.value->text()) == "Delimiter";
+}
+
+constexpr FixCoord ItemMargin = 4 * FixCoordsPerPoint, ItemIndent = 12 * FixCoordsPerPoint;
+
+// The control may be laid out anew while the menu is open, so each item asks for its box when it is drawn.
+void drawItem(ControlRef const& menu, int entry)
+{
+    Box const* const box = menu ? static_cast<PopupMenuBox&>(menu->control).boxOfEntry(entry) : nullptr;
+    if (box && box->cstyle)
+        DrawBox(const_cast<Box&>(*box), ItemIndent, ItemMargin + box->ascent, {}, LargeNRect);
+}
+
+class MenuChoice final : public ControlTask
+{
+public:
+    explicit MenuChoice(NPoint corner) : corner(corner) {}
+
+    void run(ControlBox& control) override
+    {
+        auto& popup = static_cast<PopupMenuBox&>(control);
+        const FERef<MacMenu> menu(new MacMenu);
+        const int count = int(popup.entries().size());
+        for (int i = 0; i < count; ++i) {
+            Box const* const box = popup.boxOfEntry(i);
+            if (isSeparator(popup.entries()[std::size_t(i)]) || !box) {
+                menu->appendItem({});
+                continue;
+            }
+            const int item = menu->appendItem(u" ");
+            const NPoint size = {box->width + 2 * ItemIndent, box->ascent + box->descent + 2 * ItemMargin};
+            menu->setItemPainter(item, size,
+                                 [ref = popup.handle(), i](NGraphics*, bool) { drawItem(ref, i); });
+        }
+        chosen = menu->popUpAtPoint(corner, nullptr, popup.currentIndex() + 1) - 1;
+    }
+
+    void finish(ControlBox& control) override
+    {
+        auto& popup = static_cast<PopupMenuBox&>(control);
+        if (chosen >= 0 && std::size_t(chosen) < popup.entries().size())
+            popup.setValue(popup.entries()[std::size_t(chosen)].value);
+    }
+
+private:
+    NPoint const corner; // on the desktop
+    int chosen = -1;
+};
+
+class PopupPress final : public ControlPress
+{
+public:
+    PopupPress(PopupMenuBox& popup, ControlPoint const& at)
+    {
+        NRect const& frame = popup.frame();
+        const auto toDesktop = [&](FixCoord place, FixCoord clicked, FixCoord onDesktop) {
+            return onDesktop + FixCoord((place - clicked) * at.scale);
+        };
+        task = std::make_unique<MenuChoice>(
+            NPoint{toDesktop(frame.left, at.point.x, at.onDesktop.x),
+                   toDesktop(popup.opensBelow() ? frame.bottom : frame.top, at.point.y, at.onDesktop.y)});
+    }
+};
+
+}
+
+BoxSlot PopupMenuBox::read(BoxArguments& arguments)
+{
+    return readInto(std::make_unique<PopupMenuBox>(BoxTypeNumber::PopupMenuBox, nullptr), arguments, {});
+}
+
+BoxSlot PopupMenuBox::boxOfPlainValue(ExprObject const* plain) const
+{
+    return BoxFromBoxExpr(plain);
+}
+
+std::unique_ptr<ControlPress> PopupMenuBox::press(ControlPoint const& at)
+{
+    return entries().empty() ? nullptr : std::make_unique<PopupPress>(*this, at);
+}
+
+bool PopupMenuBox::doKeyAction(KeyAction key)
+{
+    const int last = int(entries().size()) - 1;
+    int next = currentIndex() + (key == KeyAction::Less ? -1 : 1);
+    while (next >= 0 && next <= last && isSeparator(entries()[std::size_t(next)]))
+        next += key == KeyAction::Less ? -1 : 1;
+    if (next >= 0 && next <= last)
+        setValue(entries()[std::size_t(next)].value);
+    return true;
+}
+
+// FieldSize counts widths of the letter M, and lines.
+void PopupMenuBox::measureContent(ControlFrame& frame)
+{
+    MultiValuedControlBox::measureContent(frame);
+    double const* const field =
+        metaclass()->option(NMenuCommand::PopupMenuBoxOptionsFieldSize)->doubleValues();
+    const auto limited = [](FixCoord length, double least, double most, FixCoord unit) {
+        const auto bound = [=](double count) { return RoundedLength(count * unit); };
+        const FixCoord largest = most < 0 ? UnboundedWidth : bound(most);
+        return std::clamp(length, least < 0 ? 0 : std::min(bound(least), largest), largest);
+    };
+    if (frame.size().isWidthAutomatic)
+        width = limited(width, field[0], field[1], frame.metrics().emWidth);
+    if (frame.size().isHeightAutomatic)
+        descent = limited(ascent + descent, field[2], field[3], GetStyleLineHeight(frame.style())) - ascent;
+}
+
+void PopupMenuBox::drawControl(NRect const& frame) const
+{
+    if (!hasFrame())
+        return;
+    ButtonInfo info;
+    describe(info, frame);
+    info.kind = frameKind();
+    GFXDrawButtonFrame(GetCurrentGraphics(), info);
+}

@@ -1,0 +1,24 @@
+// Shows one of its values, and all of them in a menu when it is clicked.
+#pragma once
+
+#include "Controls/MultiValuedControlBox.h"
+
+class PopupMenuBox final : public ConcreteBox<PopupMenuBox, MultiValuedControlBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    bool doKeyAction(KeyAction key) override;
+    bool opensBelow() const { return frameKind() == ButtonKind::ActionMenu; }
+    NRect const& frame() const { return frameRect; }
+
+protected:
+    void measureContent(ControlFrame& frame) override;
+    void drawControl(NRect const& frame) const override;
+    FixCoord automaticFrameMargin() const override { return 0; }
+    FloatPoint automaticAlignment() const override { return {-1, 0}; }
+    BoxSlot boxOfPlainValue(ExprObject const* value) const override;
+};

@@ -1,0 +1,88 @@
+#include "Controls/ProgressIndicatorBox.h"
+
+#include "Boxes/Reading/BoxReader.h"
+#include "Controls/ControlFrame.h"
+#include "Drawing/Controls/ControlMeasures.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/MakeExpr.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/Values/CompoundValues.h"
+
+#include <algorithm>
+#include <cmath>
+
+ProgressIndicatorBox::ProgressIndicatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : ConcreteBox(number, std::move(metaclass))
+{
+    giveValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
+}
+
+BoxSlot ProgressIndicatorBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    const ExprRef value = arguments.readExpr();
+    const ExprRef range = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
+    auto bar = std::make_unique<ProgressIndicatorBox>(arguments.type().number, arguments.readOptions());
+    bar->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
+    if (range)
+        bar->giveValue(SecondValue, NMenuCommand::FEFloatIterator, range.get());
+    bar->hasGivenRange = range != nullptr;
+    bar->recomputeFlags();
+    return bar;
+}
+
+std::vector<ExprRef> ProgressIndicatorBox::writtenArguments() const
+{
+    std::vector<ExprRef> written = ControlBox::writtenArguments();
+    if (hasGivenRange)
+        written.emplace_back(value(SecondValue)->written());
+    return written;
+}
+
+ControlInfo::Size ProgressIndicatorBox::sizeClass() const
+{
+    if (option(ControlOption::Appearance).appearanceValue().size > 1)
+        return ControlBox::sizeClass();
+    double const* const sizes = option(ControlOption::ImageSize).doubleValues();
+    return ControlSizeForLength(sizes[3], sizes[1], {100, 200, 400});
+}
+
+ImageSize ProgressIndicatorBox::resolveSize(FormatExtent const& available) const
+{
+    const double scale = GetNoteFontMagnificationRatio(cstyle->font);
+    ImageSize size = ResolveImageSizeOption(option(ControlOption::ImageSize), available, scale);
+    if (size.isWidthAutomatic)
+        size.width = PointsFor(cstyle, NamedSizes().medium);
+    if (option(ControlOption::ImageSize).doubleValues()[3] < 0) {
+        ProgressBarInfo info;
+        describe(info, EmptyRect);
+        size.height = RoundedLength(GFXGetIdealProgressBarSize(ControlMeasures(), info).y * scale);
+    }
+    size.isWidthAutomatic = size.isHeightAutomatic = false;
+    return size;
+}
+
+void ProgressIndicatorBox::measureContent(ControlFrame& frame)
+{
+    setMetrics(frame.size().width, 0, frame.size().height);
+}
+
+void ProgressIndicatorBox::drawControl(NRect const& frame) const
+{
+    ProgressBarInfo info;
+    describe(info, frame);
+    FloatIterator const& bounds = range();
+    const double number = FloatIteratorNumericValue(bounds, value()->value());
+    if (bounds.maximum == OptionCode::Infinity) {
+        constexpr double phasePerUnit = 0.1;
+        info.value = -1;
+        info.phase = number * phasePerUnit - std::floor(number * phasePerUnit);
+    } else {
+        const double length = bounds.maximum - bounds.minimum;
+        info.value = length == 0 ? 0 : std::clamp((number - bounds.minimum) / length, 0.0, 1.0);
+    }
+    GFXDrawProgressBar(GetCurrentGraphics(), info);
+}

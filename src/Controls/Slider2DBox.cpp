@@ -1,0 +1,181 @@
+#include "Controls/Slider2DBox.h"
+
+#include "Boxes/Reading/BoxReader.h"
+#include "Controls/ControlFrame.h"
+#include "Controls/ControlPress.h"
+#include "Controls/ControlValues.h"
+#include "Controls/FineControl.h"
+#include "Drawing/Controls/ControlMeasures.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Ticks.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/Dynamic/DynamicState.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+class PadPress final : public ControlPress
+{
+public:
+    PadPress(Slider2DBox& pad, ControlPoint const& at) : pad(pad), clicked(at.point) { pad.setPressed(true); }
+    ~PadPress() override
+    {
+        if (sent)
+            SetControlDraggingFlag(false);
+    }
+
+    void dragTo(ControlPoint const& at) override
+    {
+        constexpr std::uint32_t shortClick = 9;
+        if (!sent && at.point == clicked && TickCount() - begun < shortClick)
+            return;
+        const FloatPoint point = pointAt(at);
+        if (sent == point)
+            return;
+        const ChangePhase phase = sent ? ChangePhase::Drag : ChangePhase::Start;
+        sent = point;
+        pad.setValue(pad.range().expression(point), phase);
+    }
+    void release(ControlPoint const& at) override
+    {
+        const FloatPoint point = sent && at.point == last ? *sent : pointAt(at);
+        pad.setPressed(false);
+        pad.setValue(pad.range().expression(point), sent ? ChangePhase::End : ChangePhase::AllAtOnce);
+    }
+
+private:
+    FloatPoint pointAt(ControlPoint const& at)
+    {
+        last = at.point;
+        NRect const& area = pad.area();
+        FixCoord thumbWidth, thumbHeight;
+        GFXGetIdealSliderSize(ControlMeasures(), pad.infoFor(area), thumbWidth, thumbHeight);
+        const auto fraction = [](FixCoord distance, FixCoord length, FixCoord thumb) {
+            return length > thumb ? double(distance - thumb / 2) / (length - thumb) : 0.0;
+        };
+        const PointRange range = pad.range();
+        const FloatPoint present = pad.point();
+        const FloatPoint pointed =
+            range.at({fraction(at.point.x - area.left, area.width(), thumbWidth),
+                      1 - fraction(at.point.y - area.top, area.height(), thumbHeight)});
+        const int slowness = FineControl::slownessOf(at.modifiers);
+        const auto beyond = [](FixCoord place, FixCoord from, FixCoord to) {
+            return std::max(place - to, 0) - std::max(from - place, 0);
+        };
+        const auto follow = [&](FineControl& fine, FloatIterator const& axis, double value, double before,
+                                FixCoord outside, FixCoord length) {
+            value = fine.follow(value, before, slowness, outside, axis.maximum - axis.minimum);
+            const double finest = slowness == 1 ? 1.0 : slowness * 0.5;
+            const int positions = int(std::min(finest * length / FixCoordsPerPoint + 0.5, 1e9));
+            return SnapControlValue(axis, value, positions, pad.exclusions());
+        };
+        return {follow(fineX, range.axes[0], pointed.x, present.x, beyond(at.point.x, area.left, area.right),
+                       area.width()),
+                follow(fineY, range.axes[1], pointed.y, present.y, -beyond(at.point.y, area.top, area.bottom),
+                       area.height())};
+    }
+
+    Slider2DBox& pad;
+    NPoint const clicked;
+    NPoint last;
+    std::uint32_t const begun = TickCount();
+    std::optional<FloatPoint> sent;
+    FineControl fineX, fineY;
+};
+
+}
+
+Slider2DBox::Slider2DBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : ConcreteBox(number, std::move(metaclass))
+{
+    giveValue(SecondValue, NMenuCommand::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
+}
+
+BoxSlot Slider2DBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    const ExprRef value = arguments.readExpr();
+    const ExprRef range = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
+    auto pad = std::make_unique<Slider2DBox>(arguments.type().number, arguments.readOptions());
+    pad->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
+    if (range)
+        pad->giveValue(SecondValue, NMenuCommand::FEFullFormNumerical, range.get());
+    pad->hasGivenRange = range != nullptr;
+    pad->recomputeFlags();
+    return pad;
+}
+
+std::vector<ExprRef> Slider2DBox::writtenArguments() const
+{
+    std::vector<ExprRef> written = ControlBox::writtenArguments();
+    if (hasGivenRange)
+        written.emplace_back(value(SecondValue)->written());
+    return written;
+}
+
+ExprRef Slider2DBox::shownValue() const
+{
+    const PointRange own = range();
+    return own.expression({own.axes[0].minimum, own.axes[1].minimum});
+}
+
+// A square, unless both sides are given.
+ImageSize Slider2DBox::resolveSize(FormatExtent const& available) const
+{
+    constexpr NamedSizes sides = {40, 60, 80, 200};
+    ImageSize size = ResolveImageSizeOption(option(ControlOption::ImageSize), available,
+                                            GetNoteFontMagnificationRatio(cstyle->font), sides);
+    const FixCoord usual = PointsFor(cstyle, sides.medium);
+    if (size.isWidthAutomatic)
+        size.width = size.isHeightAutomatic ? usual : size.height;
+    if (size.isHeightAutomatic)
+        size.height = size.width;
+    size.isWidthAutomatic = size.isHeightAutomatic = false;
+    return size;
+}
+
+ControlInfo::Size Slider2DBox::sizeClass() const
+{
+    using enum ControlInfo::Size;
+    if (option(ControlOption::Appearance).appearanceValue().size > 1)
+        return ControlBox::sizeClass();
+    double const* const sizes = option(ControlOption::ImageSize).doubleValues();
+    const double side =
+        sizes[1] > 0 && sizes[3] > 0 ? std::min(sizes[1], sizes[3]) : std::max(sizes[1], sizes[3]);
+    if (side < 0)
+        return ControlSizeForLength(side, -1, {});
+    return side <= 40 ? Mini : side <= 60 ? Small : side <= 80 ? Regular : Large;
+}
+
+void Slider2DBox::measureContent(ControlFrame& frame)
+{
+    setMetrics(frame.size().width, 0, frame.size().height);
+}
+
+SliderInfo Slider2DBox::infoFor(NRect const& bounds) const
+{
+    SliderInfo info;
+    describe(info, bounds);
+    info.kind = SliderKind::TwoDimensional;
+    const FloatPoint place = range().fractions(point());
+    info.value = place.x;
+    info.secondValue = place.y;
+    return info;
+}
+
+void Slider2DBox::drawControl(NRect const& frame) const
+{
+    GFXDrawSlider(GetCurrentGraphics(), infoFor(frame));
+}
+
+std::unique_ptr<ControlPress> Slider2DBox::press(ControlPoint const& at)
+{
+    return std::make_unique<PadPress>(*this, at);
+}

@@ -1,0 +1,39 @@
+// A thumb on a square, for a point {x, y}.
+#pragma once
+
+#include "Controls/ControlBox.h"
+#include "Controls/PointRanges.h"
+
+class BoxArguments;
+
+class Slider2DBox final : public ConcreteBox<Slider2DBox, ControlBox>
+{
+public:
+    Slider2DBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    PointRange range() const { return PointRangeFor(value(SecondValue)->value(), 1); }
+    FloatPoint point() const { return PointIn(value()->value(), 1, range()); }
+    ExprObject const* exclusions() const { return option(ControlOption::FirstOwn).value(); }
+    ExprRef shownValue() const override;
+    bool hasPairs() const override { return true; }
+
+    std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    bool doKeyAction(KeyAction key) override { return key != KeyAction::Press; }
+    std::vector<ExprRef> writtenArguments() const override;
+
+    NRect const& area() const { return frameRect; }
+    SliderInfo infoFor(NRect const& bounds) const;
+
+protected:
+    void measureContent(ControlFrame& frame) override;
+    void drawControl(NRect const& frame) const override;
+    ButtonKind frameKind() const override { return ButtonKind::None; }
+    NRect frameMargins() const override { return EmptyRect; }
+    ImageSize resolveSize(FormatExtent const& available) const override;
+    ControlInfo::Size sizeClass() const override;
+
+private:
+    bool hasGivenRange = false;
+};

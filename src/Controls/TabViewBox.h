@@ -1,0 +1,39 @@
+// One of several panes behind a row of tabs, which choose it.
+#pragma once
+
+#include "Controls/PaneSelectorBox.h"
+
+class TabViewBox final : public ConcreteBox<TabViewBox, MultiviewBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+    TabViewBox(TabViewBox const& other);
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    // In the coordinates of the box; -1 for none.
+    int tabAt(NPoint point) const;
+    void pressTab(int tab);
+    bool takesClickAt(NPoint point) const override { return tabAt(point) >= 0; }
+    std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    bool doKeyAction(KeyAction key) override;
+
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    void drawSigns(int x, int y, DrawData& data) const override;
+    void markStylesInUse() const override;
+
+protected:
+    void measureContent(ControlFrame& frame) override;
+    ButtonKind frameKind() const override { return ButtonKind::Framed; }
+    NRect frameBorder() const override { return EmptyRect; } // it is known with the labels
+    ExprRef paneExpression(int index) const override;
+
+private:
+    void describeTabs();
+    void layOutLabels(ControlFrame& frame);
+    NPoint placeOfTabs() const;
+
+    std::vector<BoxSlot> labels;
+    TabInfo tabs; // around the pane at its own place; see placeOfTabs
+    int pressedTab = -1;
+};
