@@ -127,6 +127,7 @@ TEST(NotebookWindow, ScrollsSidewaysOnlyWhatIsWide)
         "Cell[\"" + text + "\", \"Text\", PageWidth -> Infinity], Cell[\"Short\", \"Text\"]");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
+    view.update(); // the bars have taken their places, which a hidden window is not told
     cellRecord &wide = *notebook->cells.first(), &narrow = *notebook->cells.last();
     const FixCoord overflow = CellOverflow(wide);
     EXPECT_GT(overflow, 0);
