@@ -104,6 +104,7 @@ void InitEvaluation()
     InitLayoutPackets();
     InitSelectionActions();
     InitSimulatedInput();
+    InitFilePackets();
     InitDynamicPackets();
     SetFrontEndServices(&Everlasting<KernelValues>());
     SetInitExpressionEvaluator([](ExprObject const* request) { ServeOwnPacket({}, {}, request); });

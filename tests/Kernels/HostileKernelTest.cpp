@@ -150,6 +150,8 @@ bool isServedElsewhere(PacketCommand packet)
 TEST(HostileKernel, AnyArgumentsInAnyOrder)
 {
     test::connectKernels();
+    const std::filesystem::path folder = std::filesystem::current_path();
+    std::filesystem::current_path(std::getenv("HOME")); // files are written too
     char const* const given = std::getenv("SEED");
     const unsigned seed = given ? unsigned(std::atoi(given)) : 1;
     NoDialogMode = true;
@@ -181,6 +183,7 @@ TEST(HostileKernel, AnyArgumentsInAnyOrder)
         closeDialogs();
     }
     NoDialogMode = false;
+    std::filesystem::current_path(folder);
     EXPECT_EQ(test::cellsText(*others), "    ----\n    Cell[\"Untouched\", \"Text\"]\n");
 }
 

@@ -209,6 +209,9 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
     cellRecord* next = nullptr;
     if (input) {
         cell.isHidden = staysHidden(*input);
+        // Who looks at output that is replaced goes on looking at the same place.
+        if (cellRecord const* const old = input->node.next; old && task && task->replacesOldOutput)
+            cell.measures.height = old->measures.height;
         if (task && std::exchange(task->replacesOldOutput, false))
             DeleteOldOutputCells(*task);
         if (task)

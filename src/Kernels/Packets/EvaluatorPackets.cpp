@@ -18,10 +18,12 @@ Kernel* evaluatorNamed(PacketCall const& call, std::string const& name, Launch l
                                : FindKernel(InternCString(name), launch, place);
 }
 
-// Without a name the packet means its own kernel.
+// Without a name the packet means the kernel that has sent it, and one of the program's own that of the cell.
 Kernel* target(PacketCall& call)
 {
-    return call.hasArgument() ? evaluatorNamed(call, call.text(), Launch::Never) : call.kernel.get();
+    if (call.hasArgument())
+        return evaluatorNamed(call, call.text(), Launch::Never);
+    return call.holder() ? call.kernel.get() : KernelForPlace(call.place(), Launch::Never);
 }
 
 void start(PacketCall& call)
@@ -51,6 +53,8 @@ void halt(PacketCall&)
 void sendOn(Kernel& target, ExprObject const* expression)
 {
     SYLink* const link = target.links.main.get();
+    if (!link)
+        return;
     expression->putToLink(link);
     SYEndPacket(link);
     SYFlush(link);
@@ -58,7 +62,13 @@ void sendOn(Kernel& target, ExprObject const* expression)
 
 void forward(PacketCall& call)
 {
-    Kernel* const kernel = evaluatorNamed(call, call.text(), Launch::IfNeeded);
+    const std::string name = call.text();
+    if (name == "None") { // the program itself
+        while (call.argumentsLeft() > 0)
+            ServeOwnPacket(call.place(), {}, call.argument());
+        return;
+    }
+    const KernelRef kernel = evaluatorNamed(call, name, Launch::IfNeeded);
     while (kernel && call.argumentsLeft() > 0)
         sendOn(*kernel, call.argument().get());
     PostTickleEvent();

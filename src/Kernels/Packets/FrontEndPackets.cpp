@@ -116,7 +116,17 @@ void runCommand(PacketCall& call)
     DoMenuCommand(window, record);
 }
 
+// The program would have to end to keep the limit, and with it the user's work: the packet is served whole.
+void serveInner(PacketCall& call)
+{
+    const ExprRef packet = call.argument();
+    call.integer();
+    call.serve(packet.get());
+}
+
 constexpr PacketHandler Handlers[] = {
+    {PacketCommand::TimeConstrained, serveInner, 2},
+    {PacketCommand::MemoryConstrained, serveInner, 2},
     {PacketCommand::Null, [](PacketCall&) {}},
     {PacketCommand::ForwardedData, [](PacketCall&) {}},
     {PacketCommand::KernelStartupCompleted, startupCompleted},

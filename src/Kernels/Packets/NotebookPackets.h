@@ -10,4 +10,5 @@ void InitInformationPackets();
 void InitLayoutPackets(); // tell where things stand
 void InitSelectionActions();
 void InitSimulatedInput();
+void InitFilePackets();
 void InitUserPackets(); // have the user choose

@@ -8,6 +8,7 @@
 #include "Kernels/Packets/NotebookArguments.h"
 #include "Notebook/Notebook.h"
 
+#include <algorithm>
 #include <string_view>
 #include <unordered_map>
 
@@ -17,6 +18,16 @@ namespace {
 struct NumberedCells
 {
     std::unordered_map<int, LiveRef<cellRecord>> cells;
+    std::size_t sweepSize = 1024;
+
+    void add(cellRecord& cell)
+    {
+        cells.try_emplace(cell.number, cell);
+        if (cells.size() < sweepSize)
+            return;
+        std::erase_if(cells, [](auto const& entry) { return !entry.second; });
+        sweepSize = 2 * std::max<std::size_t>(cells.size(), 512);
+    }
 };
 
 }
@@ -36,12 +47,12 @@ ExprRef NumberedCellReference(cellRecord* cell)
 {
     if (!cell)
         return Symbol::Failed;
-    Everlasting<NumberedCells>().cells.try_emplace(cell->number, *cell);
+    Everlasting<NumberedCells>().add(*cell);
     return MakeFunctionExpr("CellObject", NotebookReference(&cell->notebook()),
                             MakeIntegerExpr(cell->number));
 }
 
-FEObj const* FindReferredObject(ExprObject const* reference)
+static FEObj const* findObject(ExprObject const* reference)
 {
     if (reference->isAtom() || !reference->head()->isSymbol())
         return nullptr;
@@ -54,6 +65,13 @@ FEObj const* FindReferredObject(ExprObject const* reference)
     auto const found = cells.find(reference->partInteger(2));
     cellRecord* const cell = found == cells.end() ? nullptr : found->second.get();
     return cell ? GetFEObj(&cell->notebook(), cell) : nullptr;
+}
+
+// The cells of a notebook that was closed may live on for a while.
+FEObj const* FindReferredObject(ExprObject const* reference)
+{
+    FEObj const* const object = findObject(reference);
+    return object && object->notebook() && !object->notebook()->isDisposed() ? object : nullptr;
 }
 
 cellRecord* FindReferredCell(ExprObject const* reference)

@@ -43,6 +43,8 @@ bool connect(KernelRef kernel, KernelLink& made, char const* kernelsName)
     bool isAnswered = false, isConnected = false;
     SYLink* const waitedBefore = std::exchange(kernel->links.waitedFor, main);
     WaitForKernel(kernel, {}, [&] {
+        if (!kernel)
+            return true;
         isConnected = isConnected || (SYReady(made.get()) && SYConnect(made.get()));
         isAnswered = isAnswered || readAnswer(kernel);
         return (isAnswered && isConnected) || Clock::now() > end;
@@ -76,6 +78,8 @@ void openParallelLinks(PacketCall& call)
     const ExprRef names = call.argument();
     if (!names->isListOf(3) || !names->text(1) || !names->text(2) || !names->text(3))
         throw PacketError{"Three texts are expected."};
+    if (!call.isMainLink() || !call.holder())
+        throw NothingThere();
     const std::string protocol = names->text(3);
     const bool isServiceOpen =
         open(call.kernel, &KernelLinks::service, names->text(1), protocol, "Synaptor`$SlaveLink");

@@ -224,7 +224,7 @@ void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection
     default:
         break;
     }
-    for (; count > 0; --count)
+    for (count = std::min(count, notebook.cells.size() + 1); count > 0; --count)
         unit == MoveUnit::CellContents ? moveByContents(notebook, direction)
                                        : moveByCells(notebook, direction, unit == MoveUnit::CellGroup);
 }

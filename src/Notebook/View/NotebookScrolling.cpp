@@ -28,7 +28,7 @@ FixCoord NotebookView::pageStep() const
 
 std::int64_t NotebookView::scrollTop() const
 {
-    return topCell && topCell->isLinked() ? notebook.cells.topOf(*topCell) + topOffset : 0;
+    return topCell && topCell->isLinked() ? notebook.cells.topOf(*topCell) + topOffset : lastTop;
 }
 
 // The last lines can be brought up to the upper part of the window.
@@ -213,6 +213,7 @@ void NotebookView::update()
     }
     left = std::clamp(left, 0, lastScrollLeft());
     findPages();
+    lastTop = scrollTop();
     noteWhatShows();
     if (tellScrolled)
         tellScrolled();

@@ -120,7 +120,8 @@ private:
 
     Notebook& notebook;
     LiveRef<cellRecord> topCell;
-    FixCoord topOffset = 0; // of the view's top from the cell's; negative where the cell begins in the view
+    FixCoord topOffset = 0;   // of the view's top from the cell's; negative where the cell begins in the view
+    std::int64_t lastTop = 0; // where the view stood at the last update, should the cell have gone since
     FixCoord left = 0;
     FixCoord laidOutWidth = 0;
     // What was there at the last update, to tell what looks different.
