@@ -5,6 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/DockedCells.h"
@@ -22,6 +23,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <iterator>
 #include <string>
 
@@ -89,6 +91,23 @@ NString pageText(int page)
     return NString(FormatMessageText(GetTextResourceString(TextResource::printingPageStatus), {&number, 1}));
 }
 
+NString percentText(int percent)
+{
+    return NString(percent, 10).append(u"%");
+}
+
+// The usual ones, and the one that the notebook has.
+std::vector<ControlItem> magnificationItems(int present)
+{
+    std::vector<int> all(std::begin(Magnifications), std::end(Magnifications));
+    if (auto const place = std::ranges::lower_bound(all, present); place == all.end() || *place != present)
+        all.insert(place, present);
+    std::vector<ControlItem> items;
+    for (const int percent : all)
+        items.push_back({percentText(percent)});
+    return items;
+}
+
 // A part that has no place in the window hides.
 void placeView(MacView& view, NRect const& frame)
 {
@@ -111,10 +130,7 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
     horizontalBar = control(ControlKind::HorizontalScrollBar);
     status = control(ControlKind::Text);
     magnificationPopUp = control(ControlKind::PopUp);
-    std::vector<ControlItem> items;
-    for (const int percent : Magnifications)
-        items.push_back({NString(percent, 10).append(u"%")});
-    magnificationPopUp->setItems(items);
+    magnificationPopUp->setItems(magnificationItems(Magnifications[0]));
 
     docked = FERef<DockedCellsView>::make(this, notebook,
                                           [this](std::u16string_view text) { setStatusText(text); });
@@ -300,17 +316,19 @@ void NotebookWindow::showStatus()
 void NotebookWindow::showMagnification()
 {
     const int percent = int(std::lround(100 * GetNoteFontMagnificationRatio(shown.resolvedStyle()->font)));
-    if (!magnificationPopUp->chooseValue(NString(percent, 10).append(u"%")))
-        magnificationPopUp->setValue(0);
+    if (magnificationPopUp->chooseValue(percentText(percent)))
+        return;
+    magnificationPopUp->setItems(magnificationItems(percent));
+    magnificationPopUp->chooseValue(percentText(percent));
 }
 
 void NotebookWindow::chooseMagnification()
 {
-    const int chosen = magnificationPopUp->value();
-    if (chosen < 1 || chosen > int(std::size(Magnifications)))
+    const int percent = std::atoi(ToUTF8(magnificationPopUp->text().view()).c_str());
+    if (percent <= 0)
         return;
     SetOptionInScope(shown, OptionScope::NotebookDefault, NMenuCommand::Magnification,
-                     MakeRealExpr(Magnifications[chosen - 1] / 100.0).get());
+                     MakeRealExpr(percent / 100.0).get());
     setFocus(cells.get());
 }
 
