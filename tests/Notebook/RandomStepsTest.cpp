@@ -109,6 +109,9 @@ public:
             "!Style:\"Section\"",
             "!Style:\"Text\"",
             "!Style:\"Input\"",
+            "!Style:\"Item\"",
+            "!Style:\"Item\"",
+            "!SelectionConvert:Bitmap",
 
             "!Tab",
             "~\"ni\"",
@@ -261,14 +264,6 @@ void expectConsistentSelection(Notebook const& notebook)
     }
 }
 
-// What a cell's text says of its style counts when it is read.
-void showNatively(Notebook& notebook)
-{
-    for (cellRecord& cell : notebook.cells)
-        CellShowAsText(cell, false);
-    ComputeAutomaticCellGroups(notebook);
-}
-
 std::string withoutSelection(Notebook& notebook)
 {
     NoteDeselect(notebook);
@@ -314,7 +309,6 @@ TEST(RandomSteps, KeepNotebooksConsistent)
             ASSERT_NO_FATAL_FAILURE(expectConsistentGroups(*run.notebook));
         }
         SCOPED_TRACE(trace);
-        showNatively(*run.notebook);
         const LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
         PutFileOptions options;
         options.lineWidth = -1;
