@@ -89,7 +89,7 @@ Neighbours neighboursOf(Notebook const& notebook)
     return {cell.isHidden ? cells.previousShown(cell) : &cell, cells.nextShown(cell)};
 }
 
-// From a gap into the cell beside it, or over a cell that takes no caret.
+// From a gap into the cell beside it, onto one without a place inside, or over a cell that takes no caret.
 bool moveFromGap(Notebook& notebook, NMenuCommand command)
 {
     const bool isForward = leadsForward(command);
@@ -98,7 +98,7 @@ bool moveFromGap(Notebook& notebook, NMenuCommand command)
         return false;
     if (!enterCell(notebook, *cell, !isForward))
         NoteSelectGap(notebook, *cell, isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
-    else if (command == NMenuCommand::MovePreviousLine)
+    else if (command == NMenuCommand::MovePreviousLine && notebook.selection.content)
         moveSelection(notebook, NMenuCommand::MoveLineBeginning, 1);
     return true;
 }
@@ -108,8 +108,14 @@ bool moveFromCells(Notebook& notebook, NMenuCommand command)
     const bool isForward = leadsForward(command);
     const bool isRange = notebook.selection.type == NoteSelection::Range;
     cellRecord& end = isForward ? *LastSelectedCell(notebook) : *FirstSelectedCell(notebook);
-    if (command == NMenuCommand::MovePrevious || command == NMenuCommand::MoveNext)
-        return !end.isHidden && enterCell(notebook, end, isForward == isRange);
+    if (command == NMenuCommand::MovePrevious || command == NMenuCommand::MoveNext) {
+        if (end.isHidden || !enterCell(notebook, end, isForward == isRange))
+            return false;
+        // Pictures have no place inside.
+        if (!notebook.selection.content)
+            NoteSelectGap(notebook, end, isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
+        return true;
+    }
     cellRecord* const next = isRange ? nullptr : neighboursOf(notebook).on(isForward);
     if (next)
         NoteSelectGap(notebook, *next, NoteSelection::OnCell);

@@ -176,8 +176,18 @@ void NoteSelectContent(Notebook& notebook, cellRecord& cell, int start, int end)
     NoteSelectContent(notebook, cell, std::move(selection));
 }
 
+// Where there is no place inside of an inline cell, it is selected in the content around it.
+static void selectInHost(Notebook& notebook, cellRecord& cell)
+{
+    cellRecord& host = *cell.parentCell;
+    const ContentSelection::Range place = CellScope(host).shown().rangeOfInlineCell(cell);
+    NoteSelectContent(notebook, host, place.start, place.end);
+}
+
 void NoteSelectContent(Notebook& notebook, cellRecord& cell, std::unique_ptr<ContentSelection> content)
 {
+    if (!content && cell.isInline() && cell.parentCell)
+        return selectInHost(notebook, cell);
     if (!content)
         return NoteSelectGap(notebook, cell, NoteSelection::OnCell);
     NoteSelection& selection = begin(notebook, NoteSelection::Content);

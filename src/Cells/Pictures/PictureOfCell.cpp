@@ -76,6 +76,7 @@ CellHandle bitmapOfCell(cellRecord& cell)
     LayoutCell(cell);
     NRect content = CellContentBounds(cell);
     content.right = content.left + std::max(cell.measures.contentWidth, FixCoordsPerPoint);
+    content.bottom = std::max(content.bottom, content.top + FixCoordsPerPoint); // a closed cell shows nothing
     const FERef<NBitmap> bitmap = draw(cell, content);
     if (!bitmap)
         return nullptr;
