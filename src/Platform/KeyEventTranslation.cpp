@@ -66,7 +66,7 @@ constexpr struct
     {"Insert", Qt::Key_Insert}, {"Left", Qt::Key_Left},           {"Right", Qt::Key_Right},
     {"Up", Qt::Key_Up},         {"Down", Qt::Key_Down},           {"Home", Qt::Key_Home},
     {"End", Qt::Key_End},       {"PageUp", Qt::Key_PageUp},       {"PageDown", Qt::Key_PageDown},
-    {"Help", Qt::Key_Help},     {"Space", Qt::Key_Space},
+    {"Help", Qt::Key_Help},     {"Space", Qt::Key_Space},         {"Menu", Qt::Key_Menu},
 };
 
 constexpr struct

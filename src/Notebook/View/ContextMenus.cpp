@@ -1,10 +1,15 @@
 #include "Notebook/View/ContextMenus.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/CellDrag.h"
+#include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Input/NoteClick.h"
-#include "Notebook/View/NotebookView.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Platform/MacEvent.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -40,6 +45,32 @@ void OpenContextMenu(NotebookView& view, Notebook& notebook, MacEvent const& eve
             NoteClick(notebook, {cell.get(), inCell});
     }
     showMenu(event.window, place, event.location);
+}
+
+// On the desktop: below the caret, or at the bracket.
+static NPoint placeOfSelection(Notebook& notebook)
+{
+    if (const std::optional<NRect> selected = SelectionOnDesktop(notebook))
+        return {selected->left, selected->bottom};
+    auto* const window = dynamic_cast<NotebookWindow*>(notebook.window());
+    if (!window || !notebook.selection.theCell)
+        return {};
+    NotebookView const& view = window->view();
+    cellRecord const& cell = OutermostCell(*notebook.selection.theCell);
+    NPoint corner = view.placeOf(cell);
+    corner.x += CellBracketRect(cell).left;
+    corner.y = std::clamp(corner.y, 0, view.area().bottom);
+    return view.convertPoint(corner, nullptr);
+}
+
+void OpenContextMenuAtSelection(Notebook& notebook)
+{
+    if (!showMenu || notebook.selection.type == NoteSelection::None)
+        return;
+    char const* const place = notebook.selection.content       ? "Cell"
+                              : SelectionIsCellRange(notebook) ? "Bracket"
+                                                               : "Notebook";
+    showMenu(notebook.window(), place, placeOfSelection(notebook));
 }
 
 void SetContextMenus(ContextMenuFunction function)

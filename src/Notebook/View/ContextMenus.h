@@ -12,6 +12,8 @@ class Notebook;
 class NotebookView;
 
 void OpenContextMenu(NotebookView& view, Notebook& notebook, MacEvent const& event);
+// The same by a key, below what is selected.
+void OpenContextMenuAtSelection(Notebook& notebook);
 
 // Shows the menu of that name at a point of the desktop. Set at start-up by whoever has the menus.
 using ContextMenuFunction = void (*)(MacWindow* window, std::string_view place, NPoint point);

@@ -250,7 +250,12 @@ void NotebookView::handleMouseMove(MacEvent const& event)
 
 bool NotebookView::handleKey(MacEvent const& event)
 {
-    static const int pageUp = KeyPress("PageUp").keyCode, pageDown = KeyPress("PageDown").keyCode;
+    static const int pageUp = KeyPress("PageUp").keyCode, pageDown = KeyPress("PageDown").keyCode,
+                     menu = KeyPress("Menu").keyCode;
+    if (event.keyCode == menu) {
+        OpenContextMenuAtSelection(notebook);
+        return true;
+    }
     if (event.keyCode && !(event.modifiers & AllModifierKeys) &&
         (event.keyCode == pageUp || event.keyCode == pageDown)) {
         scroll(event.keyCode == pageUp ? PageUp : PageDown);
