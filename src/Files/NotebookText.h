@@ -2,6 +2,8 @@
 // in which every line end counts as one, and the line ends before.
 #pragma once
 
+#include "Files/LargeText.h"
+
 #include <string>
 #include <string_view>
 
@@ -19,7 +21,7 @@ class NotebookText
 {
 public:
     void write(std::string_view text) { characters += text; }
-    void reserve(std::size_t length) { characters.reserve(length); }
+    void reserve(std::size_t length) { ReserveLargeText(characters, length); }
     std::size_t length() const { return characters.size(); }
     std::string_view view() const { return characters; }
     FilePosition position();

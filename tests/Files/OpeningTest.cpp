@@ -1,3 +1,4 @@
+#include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/FileText.h"
 #include "Files/Opening/Documents.h"
@@ -198,6 +199,18 @@ TEST_F(Opening, GivesTheFirstDocumentThePlaceOfTheEmptyOne)
     windows = MatchingWindows(NotebookWindows);
     EXPECT_EQ(windows.size(), 2u);
     EXPECT_EQ(std::ranges::count(windows, opened), 1);
+    EXPECT_TRUE(CloseAllNotebooks());
+}
+
+TEST_F(Opening, BringsWindowsOfLargerScreensBack)
+{
+    MacWindow* const window = OpenNotebookFile(folder.write("a.nb", R"(Notebook[{},
+WindowMargins->{{9000, Automatic}, {Automatic, 7000}}, WindowSize->{500, 9000}])"));
+    ASSERT_TRUE(window);
+    const NRect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
+    EXPECT_TRUE(place.left >= screen.left && place.right <= screen.right);
+    EXPECT_TRUE(place.top >= screen.top && place.bottom <= screen.bottom);
+    EXPECT_FALSE(window->notebook()->isModified());
     EXPECT_TRUE(CloseAllNotebooks());
 }
 

@@ -1,6 +1,7 @@
 #include "Files/Opening/Documents.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/FindFile.h"
@@ -73,6 +74,15 @@ void standApart(MacWindow& window)
         const NRect place = window.globalContentBounds();
         window.moveTo({place.left + step, place.top + step});
     }
+}
+
+// The file may come from a larger screen.
+void fitOnScreen(MacWindow& window)
+{
+    const NRect place = window.globalContentBounds(), screen = GetScreenBoundsForRect(place);
+    if (place.width() > screen.width() || place.height() > screen.height())
+        window.sizeTo(std::min(place.width(), screen.width()), std::min(place.height(), screen.height()));
+    KeepWindowOnScreen(&window);
 }
 
 void close(Notebook& notebook)
@@ -190,6 +200,7 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
     documents.push_back(FERef<DocumentWindow>::make(std::move(notebook)));
     DocumentWindow* const window = documents.back().get();
     standApart(*window);
+    fitOnScreen(*window);
     NoteSelectStart(*window->notebook());
     if (!isVisible)
         return window;
