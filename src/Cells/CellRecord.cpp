@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/InlineHost.h"
+#include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 
 namespace {
@@ -45,6 +46,8 @@ void MoveCellToNotebook(cellRecord& cell, Notebook& notebook)
 {
     cell.ownNotebook = &notebook;
     cell.laidOutGeneration = cell.styleGeneration = 0;
+    if (cell.inlineHost)
+        cell.inlineHost->notebook = notebook.number;
     if (cell.content)
         for (cellRecord* const inside : cell.content->inlineCells())
             MoveCellToNotebook(*inside, notebook);

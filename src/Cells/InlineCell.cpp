@@ -37,10 +37,11 @@ std::string textOf(cellRecord& cell)
 class InlineCell final : public EmbeddedCell
 {
 public:
-    explicit InlineCell(CellHandle cell) : inside(std::move(cell)), notebook(inside->notebook())
+    explicit InlineCell(CellHandle cell) : inside(std::move(cell))
     {
         if (!inside->inlineHost)
             inside->inlineHost = std::make_unique<InlineHost>();
+        inside->inlineHost->notebook = inside->notebook().number;
     }
     ~InlineCell() override;
 
@@ -68,12 +69,12 @@ public:
 
 private:
     CellHandle inside;
-    LiveRef<Notebook> notebook; // may be closed before the last copy of what was in it goes
 };
 
 // The content around it is being changed, and shows and selects anew.
 InlineCell::~InlineCell()
 {
+    Notebook* const notebook = NotebookFromNumber(inside->inlineHost->notebook);
     if (!notebook)
         return;
     cellRecord const* selected = notebook->selection.theCell;
@@ -86,10 +87,8 @@ InlineCell::~InlineCell()
 EmbeddedCell::Extent InlineCell::format(Surroundings const& around, bool isForced)
 {
     Notebook* const outer = around.environment.notebook;
-    if (outer && outer != &inside->notebook()) {
+    if (outer && outer != &inside->notebook())
         MoveCellToNotebook(*inside, *outer);
-        notebook = *outer;
-    }
     inside->parentCell = around.environment.cell;
     InlineHost& host = *inside->inlineHost;
     sCellStyle* const style = CellStyleWithoutValues(around.style);

@@ -16,6 +16,7 @@ struct InlineHost
     NPoint place;                // of its top left corner in a text around it, as it was drawn last
     FixCoord formatWidth = UnboundedWidth;
     bool isDeletable = true;
+    int notebook = 0; // its number: it may be closed before the last copy of what was in it goes
 };
 
 struct AttachedCells

@@ -94,8 +94,8 @@ bool findInInlineCells(Notebook& notebook, cellRecord& cell, ContentQuery const&
     std::vector<cellRecord*> cells = CellScope(cell).shown().inlineCells();
     if (!query.isForward)
         std::ranges::reverse(cells);
-    if (beyond)
-        cells.erase(cells.begin(), std::next(std::ranges::find(cells, beyond)));
+    if (auto const last = std::ranges::find(cells, beyond); last != cells.end())
+        cells.erase(cells.begin(), std::next(last));
     return std::ranges::any_of(cells, [&](cellRecord* inside) {
         inside->parentCell = &cell; // copies may not have been laid out since
         return findInContent(notebook, *inside, query) || findInInlineCells(notebook, *inside, query);
