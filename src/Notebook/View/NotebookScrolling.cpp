@@ -119,6 +119,7 @@ void NotebookView::standAt(std::int64_t top)
             cell = next;
     topCell = cell;
     topOffset = cell ? FixCoord(top - cells.topOf(*cell)) : 0;
+    lastTop = top;
 }
 
 // Heights may change by it, so the cells around the one that the view stands at come first.
