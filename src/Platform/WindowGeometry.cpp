@@ -157,9 +157,12 @@ NRect ComputeWindowRects(NRect const& content, sCellStyle const* style, WindowGe
     const NPoint size = sizeOption(style, options);
     const NRect margins = marginsOption(style, options);
     if (IsFullScreenSize(style, options)) {
-        const auto inset = [](int margin) { return margin == Automatic ? 0 : margin; };
-        return {screen.left + inset(margins.left), screen.top + inset(margins.top),
-                screen.right - inset(margins.right), screen.bottom - inset(margins.bottom)};
+        // With an automatic side they only tell where the window stood before.
+        const bool insetsAcross = margins.left != Automatic && margins.right != Automatic;
+        const bool insetsDown = margins.top != Automatic && margins.bottom != Automatic;
+        return {screen.left + (insetsAcross ? margins.left : 0), screen.top + (insetsDown ? margins.top : 0),
+                screen.right - (insetsAcross ? margins.right : 0),
+                screen.bottom - (insetsDown ? margins.bottom : 0)};
     }
     const FullFormPlusCache* const written =
         options.size == CellStyleCommand::None ? nullptr : OptionValueRead(style, options.size);

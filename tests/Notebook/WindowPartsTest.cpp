@@ -93,8 +93,11 @@ TEST(WindowParts, FollowsWhatOptionsSayOfTheWindow)
     setOption(*notebook, NMenuCommand::WindowSize, "{400, 300}");
     EXPECT_EQ(window->contentBounds().width(), 400 * OnePoint);
     EXPECT_EQ(window->contentBounds().height(), 300 * OnePoint);
+    const NRect sized = window->globalContentBounds();
     setOption(*notebook, NMenuCommand::WindowSize, "Full");
     EXPECT_GT(window->contentBounds().width(), before.width());
+    setOption(*notebook, NMenuCommand::WindowSize, "{400, 300}");
+    EXPECT_EQ(window->globalContentBounds(), sized) << "as it was before it filled the screen";
     setOption(*notebook, NMenuCommand::Visible, "False");
     EXPECT_FALSE(window->isVisible());
 }

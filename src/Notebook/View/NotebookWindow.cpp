@@ -61,7 +61,7 @@ auto const& frameOf(sCellStyle const* style)
 unsigned attributesOf(sCellStyle const* style)
 {
     if (IsFullScreenSize(style, PlaceOptions))
-        return NoTitleBar;
+        return NoTitleBar | Resizable;
     constexpr struct
     {
         int element;
@@ -363,7 +363,7 @@ NRect NotebookWindow::wantedPlace() const
     NRect place =
         ComputeWindowRects(globalContentBounds(), shown.resolvedStyle(), PlaceOptions, {DefaultPlace, {}});
     if (followed.isFullScreen)
-        place.top += globalContentBounds().top - frameBounds().top;
+        place.top += rootView()->frame().top;
     return place;
 }
 
@@ -381,6 +381,7 @@ void NotebookWindow::followWindowOptions()
         return;
     if (followed.isFullScreen && !before.isFullScreen)
         placeBeforeFullScreen = globalContentBounds();
+    const bool wasActive = isActive();
     for (unsigned bit = 1, changed = before.attributes ^ followed.attributes; changed; bit *= 2, changed /= 2)
         if (changed % 2)
             setAttribute(WindowAttribute(bit), followed.attributes & bit);
@@ -392,6 +393,9 @@ void NotebookWindow::followWindowOptions()
         const bool isLeaving = before.isFullScreen && !followed.isFullScreen;
         placeAt(isLeaving ? placeBeforeFullScreen : wantedPlace());
     }
+    // With another frame it is a new window to the desktop.
+    if (wasActive && followed.isVisible && followed.attributes != before.attributes)
+        select();
     isFollowing = false;
 }
 
