@@ -2,6 +2,7 @@
 
 #include "Application/DeskMessages.h"
 #include "Application/DesktopRequests.h"
+#include "Application/ProgramCommands.h"
 #include "Application/Quitting.h"
 #include "Application/Scripting/ScriptingService.h"
 #include "Application/SettingsChanges.h"
@@ -74,6 +75,7 @@ bool connectFloors()
     InitDocuments();
     InitEvaluation();
     InitMenus();
+    InitProgramCommands();
     InitQuitCommands();
     InitWindowCommands();
     return true;

@@ -3,6 +3,7 @@
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileLists.h"
 #include "Files/Opening/RelatedFiles.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -70,6 +71,9 @@ bool openFromMenu(CommandCall& call)
 
 void AddToRecentFiles(std::string const& path)
 {
+    // What comes with the program stands in other menus.
+    if (path.starts_with(GetStartupDirectories().top + "/SystemFiles/"))
+        return;
     std::vector<ListedFile> files = readFiles();
     const auto known = std::ranges::find(files, path, &ListedFile::path);
     if (known != files.end() && (!known->isCounted || known + 1 == files.end()))

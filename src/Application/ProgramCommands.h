@@ -1,0 +1,4 @@
+// Commands for the program itself.
+#pragma once
+
+void InitProgramCommands();
