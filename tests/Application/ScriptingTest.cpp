@@ -18,7 +18,8 @@ BusValue set(BusObject object, std::string_view property, BusValue const& value)
 
 BusObject findOption(BusObject container, std::string const& name)
 {
-    for (ExposedObject const& option : *ScriptingElements(*FindScriptingObject(container), "option"))
+    const auto options = ScriptingElements(*FindScriptingObject(container), "option");
+    for (ExposedObject const& option : *options)
         if (GetScriptingProperty(option, "name") == BusValue(name))
             return NumberOf(option);
     return {};
