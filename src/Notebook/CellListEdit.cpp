@@ -265,7 +265,8 @@ public:
         std::swap(cell->styleName, name);
         std::swap(cell->cellStyle, own);
         CellChanged(*cell, CellChange::Options);
-        if (cell->isLinked())
+        // An inline cell can go when what is around it is laid out anew.
+        if (cell && cell->isLinked())
             undo.changed.add(undo.notebook->cells, cell.get(), cell->node.next);
     }
 
@@ -517,8 +518,11 @@ void CellListEdit::showAsText(cellRecord& cell, bool asText)
 void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)
 {
     const bool isOtherStyle = name != cell.styleName;
+    const LiveRef<cellRecord> styled = cell;
     if (isOtherStyle || own != cell.cellStyle)
         steps->carryOut<StyleStep>(cell, name, own);
+    if (!styled)
+        return;
     if (std::unique_ptr<CellContent> converted = isOtherStyle ? ContentForStyle(cell) : nullptr)
         steps->carryOut<ContentStep>(cell, std::move(converted));
 }
