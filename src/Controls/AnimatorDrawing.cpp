@@ -119,8 +119,9 @@ void AnimatorBox::drawButton(AnimatorPart part, NRect const& place) const
     info.pressed = pressedPart == part;
     GFXDrawButtonFrame(GetCurrentGraphics(), info);
 
-    constexpr RGBColor dark{0x2222, 0x2222, 0x2222}, dimmed{0xA0A0, 0xA0A0, 0xA0A0};
-    const Sign sign(place, GetNoteFontMagnificationRatio(cstyle->font), isEnabled() ? dark : dimmed);
+    constexpr RGBColor dimmed{0xA0A0, 0xA0A0, 0xA0A0};
+    const Sign sign(place, GetNoteFontMagnificationRatio(cstyle->font),
+                    isEnabled() ? GetNoteFontColor(cstyle->font) : dimmed);
     using enum AnimatorPart;
     switch (part) {
     case StepLeftButton:

@@ -52,6 +52,22 @@ void describe(QStyleOption& option, ControlInfo const& info)
         option.palette.setColor(QPalette::Button, QColor::fromRgba64(color->red, color->green, color->blue));
 }
 
+bool isDark(QColor const& color)
+{
+    return color.lightness() < 128;
+}
+
+// Styles have no pads. The plain ones are white.
+SliderInfo withDesktopFace(SliderInfo pad)
+{
+    const QColor face = QApplication::palette().color(QPalette::Button);
+    if (!isDark(face) || pad.background())
+        return pad;
+    const QRgba64 light = face.lighter(250).rgba64();
+    pad.setBackground({light.red(), light.green(), light.blue()});
+    return pad;
+}
+
 QTabBar::Shape shapeOf(TabSide side)
 {
     switch (side) {
@@ -105,6 +121,10 @@ void drawPushButton(QStyle& style, QPainter& painter, ButtonInfo const& info)
     QStyleOptionButton option;
     describe(option, info);
     option.state.setFlag(QStyle::State_On, info.on);
+    // Styles darken what is on, which doesn't show on dark buttons.
+    const QColor face = option.palette.color(QPalette::Button);
+    if (info.on && isDark(face))
+        option.palette.setColor(QPalette::Button, face.lighter(200));
     if (info.kind == ButtonKind::DefaultButton)
         option.features = QStyleOptionButton::DefaultButton;
     style.drawControl(QStyle::CE_PushButtonBevel, &option, &painter);
@@ -230,7 +250,9 @@ void QuartzGraphics::drawSlider(SliderInfo const& info)
             option.activeSubControls = QStyle::SC_SliderHandle;
         style.drawComplexControl(QStyle::CC_Slider, &option, &to);
     };
-    if (info.kind == SliderKind::TwoDimensional || !drawInStyle(info, draw))
+    if (info.kind == SliderKind::TwoDimensional)
+        NGraphics::drawSlider(styleOf(info) ? withDesktopFace(info) : info);
+    else if (!drawInStyle(info, draw))
         NGraphics::drawSlider(info);
     else
         DrawSliderOutOfRangeMarker(*this, info.bounds, info.value, info.isVertical());
