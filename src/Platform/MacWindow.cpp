@@ -15,6 +15,7 @@
 #include "Platform/Toolkit/WindowSurface.h"
 
 #include <map>
+#include <QApplication>
 #include <QCloseEvent>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -283,12 +284,10 @@ bool MacWindow::hasAttribute(WindowAttribute attribute) const
     return toolkit_->attributes & attribute;
 }
 
-void MacWindow::setAttribute(WindowAttribute attribute, bool on)
+void MacWindow::setAttributes(unsigned attributes)
 {
-    const unsigned attributes = on ? toolkit_->attributes | attribute : toolkit_->attributes & ~attribute;
-    if (attributes == toolkit_->attributes)
+    if (std::exchange(toolkit_->attributes, attributes) == attributes)
         return;
-    toolkit_->attributes = attributes;
     // New flags hide a window.
     toolkit_->widget->setWindowFlags(flagsOf(toolkit_->windowClass, attributes));
     toolkit_->widget->setVisible(toolkit_->isVisible);
@@ -346,7 +345,12 @@ bool MacWindow::isVisible() const
 void MacWindow::select()
 {
     bringForward();
-    toolkit_->widget->activateWindow();
+    QWidget* const widget = toolkit_->widget;
+    widget->activateWindow();
+    // After new flags the desktop's window has the focus already, and the toolkit hears of no change.
+    if (!widget->isActiveWindow() && widget->windowHandle() &&
+        widget->windowHandle() == QGuiApplication::focusWindow())
+        QApplication::setActiveWindow(widget);
 }
 
 void MacWindow::bringForward()

@@ -65,7 +65,8 @@ public:
 
     WindowClass windowClass() const;
     bool hasAttribute(WindowAttribute attribute) const;
-    void setAttribute(WindowAttribute attribute, bool on);
+    // All at once: to the desktop it is a new window then.
+    void setAttributes(unsigned attributes);
     WindowModality modality() const;
     void setModality(WindowModality modality);
 

@@ -5,6 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/StyleCommands.h"
@@ -382,9 +383,7 @@ void NotebookWindow::followWindowOptions()
     if (followed.isFullScreen && !before.isFullScreen)
         placeBeforeFullScreen = globalContentBounds();
     const bool wasActive = isActive();
-    for (unsigned bit = 1, changed = before.attributes ^ followed.attributes; changed; bit *= 2, changed /= 2)
-        if (changed % 2)
-            setAttribute(WindowAttribute(bit), followed.attributes & bit);
+    setAttributes(followed.attributes);
     if (followed.isVisible != before.isVisible)
         setVisible(followed.isVisible);
     if (before.isSelectable && !followed.isSelectable)
@@ -393,9 +392,9 @@ void NotebookWindow::followWindowOptions()
         const bool isLeaving = before.isFullScreen && !followed.isFullScreen;
         placeAt(isLeaving ? placeBeforeFullScreen : wantedPlace());
     }
-    // With another frame it is a new window to the desktop.
+    // With another frame it is a new window to the desktop, which has to show it first.
     if (wasActive && followed.isVisible && followed.attributes != before.attributes)
-        select();
+        CallOnMainThread([window = FERef<NotebookWindow>(this)] { window->select(); });
     isFollowing = false;
 }
 
