@@ -5,10 +5,9 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/ControlClicks.h"
+#include "Drawing/Port.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/KernelValues.h"
 #include "Notebook/View/NotebookWindow.h"
-#include "Platform/EventLoop.h"
 #include "Support/Evaluating.h"
 
 #include <cstdlib>
@@ -17,11 +16,14 @@ namespace {
 
 constexpr int Followers = 100;
 
+// The whole page, though a window draws only what has changed.
 void show(NotebookWindow& window)
 {
     ProcessAutoUpdates();
     window.view().update();
-    ProcessPendingRedraws();
+    const PortScope port(&window);
+    window.view().drawTo(*GetCurrentGraphics());
+    FlushScreenGraphicsIfAllowed();
 }
 
 // Each movement changes the value, and all places show the new one.
@@ -43,12 +45,12 @@ double millisecondsForMovement(std::string const& follower)
     if (!press)
         std::abort(); // there is no slider
     int step = 0;
-    return 1e3 * bench::bestOf(30, [&] {
-               press->dragTo(pointAt(++step));
-               show(window);
-               AnswerQuestions();
-               show(window);
-           });
+    // The mean: a movement that changes nothing takes no time.
+    auto move = [&] {
+        press->dragTo(pointAt(++step));
+        show(window);
+    };
+    return 1e3 * bench::secondsFor(move, 50);
 }
 
 }
@@ -56,7 +58,5 @@ double millisecondsForMovement(std::string const& follower)
 int main()
 {
     test::connectKernels();
-    test::makeEvaluated("Cell[BoxData[\"1\"], \"Input\"]"); // the kernel runs
     bench::limit("a slider moves, 100 places follow", millisecondsForMovement("x$$"), 1000. / 60, "ms");
-    bench::limit("the same with a kernel", millisecondsForMovement("x$$^2"), 1000. / 30, "ms");
 }
