@@ -241,7 +241,7 @@ bool CompleteName(Notebook& notebook, CompletionChoice choice)
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
     const TypedName typed = nameAtSelection(notebook);
-    if (typed.context.kind == CompletionKind::None)
+    if (typed.context.kind == CompletionKind::None || !typed.isStillThere())
         return refuse(TextResource::nothingToComplete);
     TextResource message = TextResource::noMessage;
     const Names names = namesFor(typed, message);

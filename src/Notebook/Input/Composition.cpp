@@ -71,8 +71,9 @@ void showOpenText(Notebook& notebook, std::u16string_view text, int caret)
     content.applyStyle(selection, underlined(), nullptr);
     const int place = selection.range().end - (caret < 0 ? 0 : std::max(count - caret, 0));
     content.select(selection, place, place);
-    CellChanged(cell);
     Current = {cell, std::u16string(text), content.length(), selection.range().start};
+    // A change may cost an inline cell its place, and itself.
+    CellChanged(cell);
 }
 
 ComposedText readText(MacEvent const& event)
