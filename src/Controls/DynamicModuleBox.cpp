@@ -117,30 +117,29 @@ void DynamicModuleBox::setVariable(Variable& variable, ExprObject const* value)
     GetOptionTriggers().fire(&variable.trigger);
 }
 
-ExprRef DynamicModuleBox::toKernelSymbols(ExprRef expression) const
+// In this module and all around it.
+ExprRef DynamicModuleBox::exchangeSymbols(ExprRef expression, ExprRef Variable::*before,
+                                          ExprRef Variable::*after) const
 {
     for (DynamicModuleBox const* module = this; module && expression; module = module->moduleAround()) {
         std::vector<ExprObject const*> from, to;
         for (Variable const& variable : module->own) {
-            from.push_back(variable.symbol.get());
-            to.push_back(variable.kernelSymbol.get());
+            from.push_back((variable.*before).get());
+            to.push_back((variable.*after).get());
         }
         expression = ExprRebuildRecursive(std::move(expression), from, to);
     }
     return expression;
 }
 
+ExprRef DynamicModuleBox::toKernelSymbols(ExprRef expression) const
+{
+    return exchangeSymbols(std::move(expression), &Variable::symbol, &Variable::kernelSymbol);
+}
+
 ExprRef DynamicModuleBox::fromKernelSymbols(ExprRef expression) const
 {
-    for (DynamicModuleBox const* module = this; module && expression; module = module->moduleAround()) {
-        std::vector<ExprObject const*> from, to;
-        for (Variable const& variable : module->own) {
-            from.push_back(variable.kernelSymbol.get());
-            to.push_back(variable.symbol.get());
-        }
-        expression = ExprRebuildRecursive(std::move(expression), from, to);
-    }
-    return expression;
+    return exchangeSymbols(std::move(expression), &Variable::kernelSymbol, &Variable::symbol);
 }
 
 // The variables of the module, and what was saved with them for the kernel alone.

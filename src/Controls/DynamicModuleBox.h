@@ -52,6 +52,7 @@ public:
     void writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
+    ExprRef exchangeSymbols(ExprRef expression, ExprRef Variable::*before, ExprRef Variable::*after) const;
     ExprRef variableList() const;
     void nameVariables();
     bool isListedIn(NMenuCommand option, Variable const& variable) const;

@@ -181,10 +181,8 @@ void Notebook::markOptionsChanged()
 void Notebook::updateCounterReaders()
 {
     for (LiveRef<cellRecord> const& cell : std::exchange(counterReaders, {})) {
-        if (!cell)
-            continue;
-        cell->formatsAnew = true;
-        InvalidateCellLayout(*cell);
+        if (cell)
+            FormatCellAnew(*cell);
     }
 }
 

@@ -197,3 +197,9 @@ void InvalidateCellLayout(cellRecord& cell)
     if (cell.notebook().display)
         cell.notebook().display->layoutChanged();
 }
+
+void FormatCellAnew(cellRecord& cell)
+{
+    cell.formatsAnew = true;
+    InvalidateCellLayout(cell);
+}

@@ -61,11 +61,6 @@ ExprRef messageExpr(std::string const& name)
                             MakeStringExpr(name.substr(mark + 2)));
 }
 
-ExprRef listOf(std::vector<ExprRef> parts)
-{
-    return MakeListExpr(std::span(parts));
-}
-
 }
 
 void Breakpoints::noteChange()
@@ -117,7 +112,7 @@ ExprRef Breakpoints::names(Kind kind) const
         for (auto const& [name, point] : kind == Messages ? messages : watched)
             names.push_back(kind == Messages ? MakeFunctionExpr("Message", MakeStringExpr(name))
                                              : MakeFunctionExpr("Expression", MakeSymbolExpr(name)));
-    return listOf(std::move(names));
+    return MakeListExpr(std::span(names));
 }
 
 ExprRef Breakpoints::commandForKernel(bool atAllMessages,
@@ -142,12 +137,13 @@ ExprRef Breakpoints::commandForKernel(bool atAllMessages,
         for (auto const& [name, point] : watched)
             if (point.isEnabled && point.*moment && isName(name))
                 symbols.push_back(MakeSymbolExpr(name));
-        return listOf(std::move(symbols));
+        return MakeListExpr(std::span(symbols));
     };
     return MakeFunctionExpr(
         "CompoundExpression",
-        MakeFunctionExpr("Debugger`SetBreakpoints", listOf(std::move(objects)), listOf(std::move(tokens))),
-        MakeFunctionExpr("RuntimeTools`SetMessageBreaks", listOf(std::move(breaks))),
+        MakeFunctionExpr("Debugger`SetBreakpoints", MakeListExpr(std::span(objects)),
+                         MakeListExpr(std::span(tokens))),
+        MakeFunctionExpr("RuntimeTools`SetMessageBreaks", MakeListExpr(std::span(breaks))),
         MakeFunctionExpr("RuntimeTools`SetWatchBreaks", watchedAt(&Breakpoint::atEvaluation),
                          watchedAt(&Breakpoint::atAssignment), watchedAt(&Breakpoint::atFunction)),
         MakeSymbolExpr("Null"));

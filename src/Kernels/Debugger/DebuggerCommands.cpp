@@ -14,6 +14,7 @@
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Packets/Answers.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Options/EvaluationContext.h"
 #include "Options/FrontEndValues.h"
@@ -250,7 +251,7 @@ ExprRef setState(ExprObject const* call, FullFormEvaluationData& data)
     Kernel* const kernel = kernelAt(data);
     const bool isSet =
         kernel && call->length() == 1 && call->text(1) && SetDebuggerState(*kernel, call->text(1));
-    return isSet ? Symbol::True : Symbol::False;
+    return TruthExpr(isSet);
 }
 
 // What stands at the breakpoint, for its line in the list.

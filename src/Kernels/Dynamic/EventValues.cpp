@@ -6,6 +6,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Dynamic/PointerPlace.h"
+#include "Kernels/Packets/Answers.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/EvaluationContext.h"
@@ -48,11 +49,6 @@ std::vector<ExprObject const*> argumentsOf(ExprObject const* request)
     for (int i = isOfItem ? 2 : 1; i <= holder->length(); ++i)
         arguments.push_back(holder->part(i));
     return arguments;
-}
-
-ExprRef truthValue(bool value)
-{
-    return value ? Symbol::True : Symbol::False;
 }
 
 // Whole numbers where both are.
@@ -176,7 +172,7 @@ ExprRef modifierKeys(ExprObject const* request, Data& data)
         return modifierNames();
     for (auto const& [key, name] : Modifiers)
         if (name == asked)
-            return truthValue(GetCurrentModifiers() & key);
+            return TruthExpr(GetCurrentModifiers() & key);
     return Symbol::Failed;
 }
 
@@ -184,7 +180,7 @@ template <EventModifier key>
 ExprRef isKeyDown(ExprObject const*, Data& data)
 {
     RegisterDependency(data, &modifiersTrigger);
-    return truthValue(GetCurrentModifiers() & key);
+    return TruthExpr(GetCurrentModifiers() & key);
 }
 
 ExprRef buttonNumbers()
@@ -211,7 +207,7 @@ ExprRef mouseButtonTest(ExprObject const* request, Data& data)
     const int button = arguments.empty() ? 1 : arguments[0]->integerValue();
     if (button < 1 || button > 32)
         return Symbol::Failed;
-    return truthValue(unsigned(FEGetButtonState(-1)) >> (button - 1) & 1);
+    return TruthExpr(unsigned(FEGetButtonState(-1)) >> (button - 1) & 1);
 }
 
 ExprRef eventTime(ExprObject const*, Data& data)

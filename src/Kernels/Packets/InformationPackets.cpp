@@ -7,6 +7,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/Time1900.h"
+#include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/CellGroups.h"
@@ -21,16 +22,6 @@
 
 namespace {
 
-ExprRef truth(bool value)
-{
-    return value ? Symbol::True : Symbol::False;
-}
-
-ExprRef rule(char const* name, ExprRef value)
-{
-    return MakeRuleExpr(MakeStringExpr(name), std::move(value));
-}
-
 ExprRef textExpr(std::string const& utf8)
 {
     return MakeStringExprFromUnicode(FromUTF8(utf8));
@@ -41,16 +32,16 @@ void notebookInformation(PacketCall& call)
     Notebook& notebook = call.notebook();
     std::vector<ExprRef> rules;
     if (!notebook.filePath.empty()) {
-        rules.push_back(rule("FileName", textExpr(notebook.filePath)));
+        rules.push_back(NamedValueExpr("FileName", textExpr(notebook.filePath)));
         const double time = double(FileModificationTime(notebook.filePath));
-        rules.push_back(rule("FileModificationTime", MakeRealExpr(UnixTimeTo1900Time(time))));
+        rules.push_back(NamedValueExpr("FileModificationTime", MakeRealExpr(UnixTimeTo1900Time(time))));
     }
     NString const title = notebook.window() ? notebook.window()->getTitle() : NString(notebook.name);
-    rules.push_back(rule("WindowTitle", MakeStringExprFromUnicode(title)));
-    rules.push_back(rule("ModifiedInMemory", truth(notebook.isModified())));
-    rules.push_back(rule("StyleDefinitions", notebook.getStyleDefinitions()
-                                                 ? ExprRef(notebook.getStyleDefinitions())
-                                                 : MakeSymbolExpr("None")));
+    rules.push_back(NamedValueExpr("WindowTitle", MakeStringExprFromUnicode(title)));
+    rules.push_back(NamedValueExpr("ModifiedInMemory", TruthExpr(notebook.isModified())));
+    rules.push_back(NamedValueExpr("StyleDefinitions", notebook.getStyleDefinitions()
+                                                           ? ExprRef(notebook.getStyleDefinitions())
+                                                           : MakeSymbolExpr("None")));
     call.reply(MakeListExpr(std::span(rules)));
 }
 
@@ -71,16 +62,17 @@ ExprRef cursorPosition(cellRecord const& cell)
 ExprRef informationOf(cellRecord& cell)
 {
     const CellScope scope(cell);
-    ExprRef rules[] = {rule("Style", MakeStringExpr(cell.styleName ? cell.styleName : "")),
-                       rule("ContentData", MakeSymbolExpr(GetFormatterClassName(cell.type))),
-                       rule("ContentDataForm", MakeSymbolExpr(scope.shown().formatName())),
-                       rule("Evaluating", truth(cell.queuedEvaluations + cell.runningEvaluations > 0)),
-                       rule("Rendering", Symbol::False),
-                       rule("NeedsRendering", Symbol::False),
-                       rule("CursorPosition", cursorPosition(cell)),
-                       rule("FirstCellInGroup", truth(CellIsGroupHead(cell))),
-                       rule("CellSerialNumber", MakeIntegerExpr(cell.number)),
-                       rule("Formatted", truth(OutermostCell(cell).isNative))};
+    ExprRef rules[] = {
+        NamedValueExpr("Style", MakeStringExpr(cell.styleName ? cell.styleName : "")),
+        NamedValueExpr("ContentData", MakeSymbolExpr(GetFormatterClassName(cell.type))),
+        NamedValueExpr("ContentDataForm", MakeSymbolExpr(scope.shown().formatName())),
+        NamedValueExpr("Evaluating", TruthExpr(cell.queuedEvaluations + cell.runningEvaluations > 0)),
+        NamedValueExpr("Rendering", Symbol::False),
+        NamedValueExpr("NeedsRendering", Symbol::False),
+        NamedValueExpr("CursorPosition", cursorPosition(cell)),
+        NamedValueExpr("FirstCellInGroup", TruthExpr(CellIsGroupHead(cell))),
+        NamedValueExpr("CellSerialNumber", MakeIntegerExpr(cell.number)),
+        NamedValueExpr("Formatted", TruthExpr(OutermostCell(cell).isNative))};
     return MakeListExpr(std::span(rules));
 }
 

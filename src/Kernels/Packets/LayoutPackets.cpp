@@ -15,6 +15,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/Documents.h"
+#include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/CellCounters.h"
@@ -23,16 +24,6 @@
 #include "Platform/MacWindow.h"
 
 namespace {
-
-ExprRef listOf(std::vector<ExprRef> parts)
-{
-    return MakeListExpr(std::span(parts));
-}
-
-ExprRef rule(char const* name, ExprRef value)
-{
-    return MakeRuleExpr(MakeStringExpr(name), std::move(value));
-}
 
 ExprRef symbolRule(char const* name, ExprRef value)
 {
@@ -77,18 +68,22 @@ Selection const* boxSelectionOf(Notebook const& notebook)
     return selection ? &selection->boxes : nullptr;
 }
 
-// The selected cells, or all where nothing but a place is selected.
-std::vector<cellRecord*> meantCells(Notebook& notebook)
+std::vector<cellRecord*> allCells(Notebook& notebook)
 {
-    if (std::vector<cellRecord*> selected = SelectedCells(notebook); !selected.empty())
-        return selected;
     std::vector<cellRecord*> cells;
     for (cellRecord& cell : notebook.cells)
         cells.push_back(&cell);
     return cells;
 }
 
-// The first is left out where the selection covers two lines: it is that of the lines between them.
+// The selected cells, or all where nothing but a place is selected.
+std::vector<cellRecord*> meantCells(Notebook& notebook)
+{
+    std::vector<cellRecord*> selected = SelectedCells(notebook);
+    return selected.empty() ? allCells(notebook) : selected;
+}
+
+// The first line, those between, and the last; two lines have none between them.
 std::vector<NRect> rectanglesOf(Selection const& selection)
 {
     std::vector<NRect> shown = {selection.screenRects[0]};
@@ -118,7 +113,7 @@ void selectionBoundingBoxes(PacketCall& call)
     if (Selection const* const boxes = boxSelectionOf(notebook))
         for (NRect const& area : rectanglesOf(*boxes))
             areas.push_back(onScreen(area));
-    call.reply(listOf(std::move(areas)));
+    call.reply(MakeListExpr(std::span(areas)));
 }
 
 ExprRef typeName(SelectionType type)
@@ -188,13 +183,13 @@ ExprRef describe(Selection const& selection)
     else
         for (NRect const& area : rectanglesOf(selection))
             areas.push_back(exactRectExpr(area));
-    return MakeListExpr(rule("CellSelectionType", MakeStringExpr("ContentSelection")),
-                        rule("SelectionType", typeName(selection.type)),
-                        rule("CharacterRange", rangeExpr(selection)),
-                        rule("NormalizedSelectionType", typeName(normalized.type)),
-                        rule("NormalizedCharacterRange", rangeExpr(normalized)),
-                        rule("VirtualSelectionRectangle", exactRectExpr(selection.virtualRect)),
-                        rule("ScreenSelectionRectangles", listOf(std::move(areas))));
+    return MakeListExpr(NamedValueExpr("CellSelectionType", MakeStringExpr("ContentSelection")),
+                        NamedValueExpr("SelectionType", typeName(selection.type)),
+                        NamedValueExpr("CharacterRange", rangeExpr(selection)),
+                        NamedValueExpr("NormalizedSelectionType", typeName(normalized.type)),
+                        NamedValueExpr("NormalizedCharacterRange", rangeExpr(normalized)),
+                        NamedValueExpr("VirtualSelectionRectangle", exactRectExpr(selection.virtualRect)),
+                        NamedValueExpr("ScreenSelectionRectangles", MakeListExpr(std::span(areas))));
 }
 
 void selectionRecord(PacketCall& call)
@@ -202,18 +197,20 @@ void selectionRecord(PacketCall& call)
     Notebook& notebook = call.notebook();
     NoteSelection const& selection = notebook.selection;
     if (!selection.content)
-        return call.reply(MakeListExpr(rule("CellSelectionType", MakeStringExpr(placeName(selection)))));
+        return call.reply(
+            MakeListExpr(NamedValueExpr("CellSelectionType", MakeStringExpr(placeName(selection)))));
     if (Selection const* const boxes = boxSelectionOf(notebook))
         return call.reply(describe(*boxes));
     const ContentSelection::Range range = selection.content->range();
-    std::vector<ExprRef> rules = {rule("CellSelectionType", MakeStringExpr("ContentSelection")),
-                                  rule("CharacterRange", MakeListExpr({range.start, range.end}))};
+    std::vector<ExprRef> rules = {NamedValueExpr("CellSelectionType", MakeStringExpr("ContentSelection")),
+                                  NamedValueExpr("CharacterRange", MakeListExpr({range.start, range.end}))};
     if (!selection.theCell->textForm) {
         const CellScope scope(*selection.theCell);
-        rules.push_back(rule("ScreenSelectionRectangles",
-                             MakeListExpr(exactRectExpr(scope.shown().selectionRect(*selection.content)))));
+        rules.push_back(
+            NamedValueExpr("ScreenSelectionRectangles",
+                           MakeListExpr(exactRectExpr(scope.shown().selectionRect(*selection.content)))));
     }
-    call.reply(listOf(std::move(rules)));
+    call.reply(MakeListExpr(std::span(rules)));
 }
 
 template <class Visit>
@@ -237,9 +234,9 @@ void errorsInSelection(PacketCall& call)
             for (ErrorMessage const& error : BoxCollectAllErrors(root))
                 errors.push_back(error.expression);
             if (!errors.empty())
-                cells.push_back(listOf(std::move(errors)));
+                cells.push_back(MakeListExpr(std::span(errors)));
         });
-    call.reply(listOf(std::move(cells)));
+    call.reply(MakeListExpr(std::span(cells)));
 }
 
 void isErrorIconShown(PacketCall& call)
@@ -249,7 +246,7 @@ void isErrorIconShown(PacketCall& call)
         isShown |= GetCellStyleBool(cell->effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors);
         forEachTypesetCell(*cell, [&](Box& root) { isShown |= root.hasErrors(); });
     }
-    call.reply(isShown ? Symbol::True : Symbol::False);
+    call.reply(TruthExpr(isShown));
 }
 
 // Places are counted from the root, inside graphics from the lower left corner.
@@ -280,7 +277,7 @@ ExprRef describeBox(Box& box, NPoint place, int offset, bool isInGraphics)
                         symbolRule("FE`BoundingRectangle", rectExpr(area)),
                         symbolRule("FE`CharacterCountOffset", MakeIntegerExpr(offset)),
                         symbolRule("FE`CharacterCountOfBox", MakeIntegerExpr(box.nChars)),
-                        symbolRule("FE`Children", listOf(std::move(parts))));
+                        symbolRule("FE`Children", MakeListExpr(std::span(parts))));
 }
 
 ExprRef describeCell(cellRecord& cell)
@@ -293,26 +290,20 @@ ExprRef describeCell(cellRecord& cell)
     std::vector<ExprRef> inside;
     for (cellRecord* const each : scope.shown().inlineCells())
         inside.push_back(describeCell(*each));
-    return MakeFunctionExpr("FE`CellWrapper", listOf(std::move(inside)));
+    return MakeFunctionExpr("FE`CellWrapper", MakeListExpr(std::span(inside)));
 }
 
 void boxInformation(PacketCall& call)
 {
     Notebook& notebook = call.notebook();
     const bool isWhole = call.hasArgument() && call.flag();
-    std::vector<cellRecord*> cells;
-    if (isWhole)
-        for (cellRecord& cell : notebook.cells)
-            cells.push_back(&cell);
-    else
-        cells = meantCells(notebook);
     const NRect window = notebook.window() ? notebook.window()->globalContentBounds() : EmptyRect;
     std::vector<ExprRef> parts = {symbolRule("FE`WindowRectangle", rectExpr(window))};
-    for (cellRecord* const cell : cells) {
+    for (cellRecord* const cell : isWhole ? allCells(notebook) : meantCells(notebook)) {
         LayoutCell(*cell);
         parts.push_back(describeCell(*cell));
     }
-    call.reply(listOf(std::move(parts)));
+    call.reply(MakeListExpr(std::span(parts)));
 }
 
 // {Height, Page, CounterValues}
@@ -326,7 +317,7 @@ ExprRef layoutOf(cellRecord& cell, PageBreaks const& pages)
     return MakeListExpr(symbolRule("Height", MakeRealExpr(inPoints(CellBounds(cell).height()))),
                         symbolRule("Page", MakeIntegerExpr(pages.pageOf(cell) + firstPage - 1)),
                         counters.empty() ? MakeSymbolExpr("None")
-                                         : symbolRule("CounterValues", listOf(std::move(counters))));
+                                         : symbolRule("CounterValues", MakeListExpr(std::span(counters))));
 }
 
 template <class Visit>
@@ -362,11 +353,12 @@ void layoutInformation(PacketCall& call)
         for (std::string const& tag : cell.tags)
             tags.push_back(MakeStringExpr(tag));
         if (!tags.empty())
-            parts.push_back(symbolRule("CellTags", tags.size() == 1 ? tags[0] : listOf(std::move(tags))));
+            parts.push_back(
+                symbolRule("CellTags", tags.size() == 1 ? tags[0] : MakeListExpr(std::span(tags))));
         parts.push_back(symbolRule("LayoutInformation", std::move(layout)));
         cells.push_back(MakeFunctionExpr(MakeSymbolExpr("CellInformation"), std::span(parts)));
     });
-    call.reply(listOf(std::move(cells)));
+    call.reply(MakeListExpr(std::span(cells)));
 }
 
 void fontParameters(PacketCall& call)
@@ -376,7 +368,7 @@ void fontParameters(PacketCall& call)
     if (!notebook->cells.isEmpty()) {
         NoteFontMetrics const& metrics = MeasurementsOf(notebook->cells.first()->effectiveStyle->font);
         const auto parameter = [](char const* name, FixCoord length) {
-            return rule(name, MakeRealExpr(inPoints(length)));
+            return NamedValueExpr(name, MakeRealExpr(inPoints(length)));
         };
         call.reply(MakeListExpr(parameter("EmWidth", metrics.emWidth), parameter("ExHeight", metrics.xHeight),
                                 parameter("RuleThickness", metrics.thickness),

@@ -9,6 +9,7 @@
 #include "Files/SaveNotebook.h"
 #include "Foundation/NString.h"
 #include "Kernels/Output/MessagesWindow.h"
+#include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/OldOutput.h"
@@ -19,11 +20,6 @@
 #include "Resources/FileNameExpressions.h"
 
 namespace {
-
-ExprRef truth(bool value)
-{
-    return value ? Symbol::True : Symbol::False;
-}
 
 // Which notebook plays a part.
 
@@ -202,7 +198,7 @@ void locate(PacketCall& call)
         if (isFound && notebook->display)
             notebook->display->scrollToSelection();
     }
-    call.reply(call.option("ReturnNotebookObject", false) ? NotebookReference(notebook) : truth(isFound));
+    call.reply(call.option("ReturnNotebookObject", false) ? NotebookReference(notebook) : TruthExpr(isFound));
 }
 
 void locateQuietly(PacketCall& call)

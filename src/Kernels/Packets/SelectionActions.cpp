@@ -74,8 +74,7 @@ void updateDynamicContent(PacketCall& call)
     if (!found.notebook)
         throw NothingThere();
     const auto showAnew = [](cellRecord& cell) {
-        cell.formatsAnew = true;
-        InvalidateCellLayout(cell);
+        FormatCellAnew(cell);
         LayoutCell(cell);
     };
     if (found.isSelection)

@@ -8,6 +8,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/NString.h"
 #include "Foundation/System/Threads.h"
+#include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -198,7 +199,7 @@ void typeKeys(PacketCall& call)
 
 void isPending(PacketCall& call)
 {
-    call.reply(waitingInputs > 0 ? Symbol::True : Symbol::False);
+    call.reply(TruthExpr(waitingInputs > 0));
 }
 
 constexpr PacketHandler Handlers[] = {

@@ -76,8 +76,7 @@ void restyle(SymbolTable const& symbols)
             if (!category || std::string_view(category) != "Quorvelline" ||
                 !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowAutoStyles))
                 continue;
-            cell.formatsAnew = true;
-            InvalidateCellLayout(cell);
+            FormatCellAnew(cell);
         }
 }
 
