@@ -14,6 +14,12 @@ int FineControl::slownessOf(unsigned modifiers)
     return slower * (modifiers & ShiftKey ? slower : 1) * (modifiers & ControlKey ? slower : 1);
 }
 
+int FineControl::positionsOn(FixCoord length, int slowness)
+{
+    const double finest = slowness == 1 ? 1.0 : slowness * 0.5;
+    return int(std::min(finest * length / FixCoordsPerPoint + 0.5, 1e9));
+}
+
 double FineControl::follow(double pointed, double present, int newSlowness, double beyond, double length)
 {
     const double now = GetCurrentTime1900();

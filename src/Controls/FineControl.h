@@ -2,11 +2,15 @@
 // still. It goes on moving while the pointer is held beyond an edge.
 #pragma once
 
+#include "Foundation/Geometry.h"
+
 class FineControl
 {
 public:
     // 1 without Option.
     static int slownessOf(unsigned modifiers);
+    // How many places a way of that length has for a thumb.
+    static int positionsOn(FixCoord length, int slowness);
 
     // For each movement, in turn: the value that the pointer stands for, the present one, how far beyond the
     // edge the pointer is in sixteenths of a point, and the length of the range.

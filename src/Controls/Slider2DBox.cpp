@@ -2,69 +2,44 @@
 
 #include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
-#include "Controls/ControlPress.h"
 #include "Controls/ControlValues.h"
 #include "Controls/FineControl.h"
+#include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/Ticks.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
-class PadPress final : public ControlPress
+class PadPress final : public ThumbPress<Slider2DBox, FloatPoint>
 {
 public:
-    PadPress(Slider2DBox& pad, ControlPoint const& at) : pad(pad), clicked(at.point) { pad.setPressed(true); }
-    ~PadPress() override
-    {
-        if (sent)
-            SetControlDraggingFlag(false);
-    }
-
-    void dragTo(ControlPoint const& at) override
-    {
-        constexpr std::uint32_t shortClick = 9;
-        if (!sent && at.point == clicked && TickCount() - begun < shortClick)
-            return;
-        const FloatPoint point = pointAt(at);
-        if (sent == point)
-            return;
-        const ChangePhase phase = sent ? ChangePhase::Drag : ChangePhase::Start;
-        sent = point;
-        pad.setValue(pad.range().expression(point), phase);
-    }
-    void release(ControlPoint const& at) override
-    {
-        const FloatPoint point = sent && at.point == last ? *sent : pointAt(at);
-        pad.setPressed(false);
-        pad.setValue(pad.range().expression(point), sent ? ChangePhase::End : ChangePhase::AllAtOnce);
-    }
+    using ThumbPress::ThumbPress;
 
 private:
-    FloatPoint pointAt(ControlPoint const& at)
+    void set(FloatPoint const& point, ChangePhase phase) override
     {
-        last = at.point;
-        NRect const& area = pad.area();
+        control.setValue(control.range().expression(point), phase);
+    }
+
+    FloatPoint valueAt(ControlPoint const& at) override
+    {
+        NRect const& area = control.area();
         FixCoord thumbWidth, thumbHeight;
-        GFXGetIdealSliderSize(ControlMeasures(), pad.infoFor(area), thumbWidth, thumbHeight);
-        const auto fraction = [](FixCoord distance, FixCoord length, FixCoord thumb) {
-            return length > thumb ? double(distance - thumb / 2) / (length - thumb) : 0.0;
-        };
-        const PointRange range = pad.range();
-        const FloatPoint present = pad.point();
+        GFXGetIdealSliderSize(ControlMeasures(), control.infoFor(area), thumbWidth, thumbHeight);
+        const PointRange range = control.range();
+        const FloatPoint present = control.point();
         const FloatPoint pointed =
-            range.at({fraction(at.point.x - area.left, area.width(), thumbWidth),
-                      1 - fraction(at.point.y - area.top, area.height(), thumbHeight)});
+            range.at({alongWay(at.point.x - area.left, area.width(), thumbWidth),
+                      1 - alongWay(at.point.y - area.top, area.height(), thumbHeight)});
         const int slowness = FineControl::slownessOf(at.modifiers);
         const auto beyond = [](FixCoord place, FixCoord from, FixCoord to) {
             return std::max(place - to, 0) - std::max(from - place, 0);
@@ -72,9 +47,8 @@ private:
         const auto follow = [&](FineControl& fine, FloatIterator const& axis, double value, double before,
                                 FixCoord outside, FixCoord length) {
             value = fine.follow(value, before, slowness, outside, axis.maximum - axis.minimum);
-            const double finest = slowness == 1 ? 1.0 : slowness * 0.5;
-            const int positions = int(std::min(finest * length / FixCoordsPerPoint + 0.5, 1e9));
-            return SnapControlValue(axis, value, positions, pad.exclusions());
+            return SnapControlValue(axis, value, FineControl::positionsOn(length, slowness),
+                                    control.exclusions());
         };
         return {follow(fineX, range.axes[0], pointed.x, present.x, beyond(at.point.x, area.left, area.right),
                        area.width()),
@@ -82,11 +56,6 @@ private:
                        area.height())};
     }
 
-    Slider2DBox& pad;
-    NPoint const clicked;
-    NPoint last;
-    std::uint32_t const begun = TickCount();
-    std::optional<FloatPoint> sent;
     FineControl fineX, fineY;
 };
 

@@ -2,14 +2,13 @@
 
 #include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
-#include "Controls/ControlPress.h"
 #include "Controls/ControlValues.h"
 #include "Controls/FineControl.h"
+#include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/Ticks.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -18,98 +17,55 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 namespace {
 
 constexpr NamedSizes Lengths = {70, 100, 200, 400};
 
-// How far along the track a point is, with the thumb's middle under it.
-double alongTrack(FixCoord distance, FixCoord length, FixCoord thumb)
-{
-    return length > thumb ? double(distance - thumb / 2) / (length - thumb) : 0;
 }
 
-}
-
-class SliderPress final : public ControlPress
+class SliderPress final : public ThumbPress<SliderBox, double>
 {
 public:
-    SliderPress(SliderBox& slider, ControlPoint const& at) : slider(slider), clicked(at.point)
-    {
-        slider.setPressed(true);
-    }
-    // Whatever ends the press.
-    ~SliderPress() override
-    {
-        if (sent)
-            SetControlDraggingFlag(false);
-    }
-
-    void dragTo(ControlPoint const& at) override
-    {
-        constexpr std::uint32_t shortClick = 9;
-        if (!sent && at.point == clicked && TickCount() - begun < shortClick)
-            return;
-        const double value = valueAt(at);
-        if (sent == value)
-            return;
-        const ChangePhase phase = sent ? ChangePhase::Drag : ChangePhase::Start;
-        sent = value;
-        set(value, phase);
-    }
-
-    void release(ControlPoint const& at) override
-    {
-        const double value = sent && at.point == last ? *sent : valueAt(at);
-        slider.setPressed(false);
-        set(value, sent ? ChangePhase::End : ChangePhase::AllAtOnce);
-    }
+    using ThumbPress::ThumbPress;
 
 private:
-    void set(double value, ChangePhase phase)
+    void set(double const& value, ChangePhase phase) override
     {
-        slider.setValue(FloatIteratorValueExpr(slider.range(), value), phase);
+        control.setValue(FloatIteratorValueExpr(control.range(), value), phase);
     }
 
-    double valueAt(ControlPoint const& at)
+    double valueAt(ControlPoint const& at) override
     {
-        FloatIterator const& range = slider.range();
-        last = at.point;
+        FloatIterator const& range = control.range();
         const double length = range.maximum - range.minimum;
         const int slowness = FineControl::slownessOf(at.modifiers);
         const double value = fine.follow(range.minimum + fractionAt(at.point) * length,
-                                         FloatIteratorNumericValue(range, slider.value()->value()), slowness,
+                                         FloatIteratorNumericValue(range, control.value()->value()), slowness,
                                          beyondEnd(at.point), length);
-        const FixCoord track = slider.isVertical() ? slider.ascent + slider.descent : slider.width;
-        const double finest = slowness == 1 ? 1.0 : slowness * 0.5;
-        const int positions = int(std::min(finest * track / FixCoordsPerPoint + 0.5, 1e9));
-        return SnapControlValue(range, value, positions, slider.exclusions());
+        const FixCoord track = control.isVertical() ? control.ascent + control.descent : control.width;
+        return SnapControlValue(range, value, FineControl::positionsOn(track, slowness),
+                                control.exclusions());
     }
 
     double fractionAt(NPoint point) const
     {
-        NRect const& track = slider.frameRect;
-        const SliderInfo info = slider.infoFor(track);
+        NRect const& track = control.frameRect;
+        const SliderInfo info = control.infoFor(track);
         FixCoord width, height;
         GFXGetIdealSliderSize(ControlMeasures(), info, width, height);
-        return slider.isVertical() ? 1 - alongTrack(point.y - track.top, track.height(), height)
-                                   : alongTrack(point.x - track.left, track.width(), width);
+        return control.isVertical() ? 1 - alongWay(point.y - track.top, track.height(), height)
+                                    : alongWay(point.x - track.left, track.width(), width);
     }
 
     FixCoord beyondEnd(NPoint point) const
     {
-        NRect const& track = slider.frameRect;
-        if (slider.isVertical())
+        NRect const& track = control.frameRect;
+        if (control.isVertical())
             return std::max(track.top - point.y, 0) - std::max(point.y - track.bottom, 0);
         return std::max(point.x - track.right, 0) - std::max(track.left - point.x, 0);
     }
 
-    SliderBox& slider;
-    NPoint const clicked;
-    NPoint last;
-    std::uint32_t const begun = TickCount();
-    std::optional<double> sent;
     FineControl fine;
 };
 
