@@ -3,6 +3,7 @@
 #include "Files/Opening/Documents.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Platform/Commands.h"
 
 namespace {
@@ -10,6 +11,14 @@ namespace {
 bool showAboutBox(CommandCall&)
 {
     return OpenNotebookFile(GetStartupDirectories().top + "/SystemFiles/FrontEnd/Documents/AboutBox.nb");
+}
+
+bool toggleDebugFlag(CommandCall& call)
+{
+    DebugFlag = !DebugFlag;
+    if (auto* const window = dynamic_cast<NotebookWindow*>(call.window.get()))
+        window->updateTitle();
+    return true;
 }
 
 bool explainLastBeep(CommandCall&)
@@ -24,6 +33,7 @@ void InitProgramCommands()
 {
     static constexpr CommandHandler Handlers[] = {
         {NMenuCommand::AboutBoxDialog, NMenuCommand::AboutBoxDialog, showAboutBox},
+        {NMenuCommand::ToggleDebugFlag, NMenuCommand::ToggleDebugFlag, toggleDebugFlag},
         {NMenuCommand::ExplainBeepDialog, NMenuCommand::ExplainBeepDialog, explainLastBeep},
     };
     AddCommandHandlers(Handlers);

@@ -111,10 +111,13 @@ bool prepareLooks()
     return true;
 }
 
-void showDocuments()
+void showDocuments(std::span<std::string const> commandLine)
 {
     SetUpMenus();
+    ParseCommandLine(commandLine, CommandLinePhase::Running);
     OpenStartDocuments(GetCommandLineChoices().notebooks);
+    if (GetCommandLineChoices().bringToFront)
+        MacQuorvelline::shared().setFrontmost(true);
     FlushErrorDialog(false); // a file that could not be opened
     AutoStartKernels();
 }
@@ -184,7 +187,7 @@ int RunProgram(int argumentCount, char** arguments)
         CleanStartFlag = true;
     int status = 1;
     if (start()) {
-        showDocuments();
+        showDocuments(words);
         planLaterSteps();
         SetIdleTasks(IdleTasks);
         PostTickleEvent();

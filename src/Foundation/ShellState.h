@@ -12,6 +12,9 @@ inline bool ServerMode = false;
 // No interface at all: nothing may ask the user.
 inline bool NoDialogMode = false;
 
+// Titles of windows tell that it is on.
+inline bool DebugFlag = false;
+
 // The version of the desktop whose habits are followed, in BCD.
 inline int SystemVersion = 0x1050;
 

@@ -5,6 +5,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/EventUtilities.h"
+#include "Platform/Exchange/ColorScheme.h"
 #include "Resources/SystemAppearance.h"
 
 #include <QApplication>
@@ -115,6 +116,7 @@ bool FEUserInputPending()
 
 void FollowDesktopTheme()
 {
+    FollowColorScheme();
     SetSystemColorFunction([](char const* name) { return FEGetSystemColor(name ? name : ""); });
     takeHighlightColor();
     takeBrightness();

@@ -475,9 +475,15 @@ NRect MacWindow::globalContentBounds() const
     return ToNRect(toolkit_->widget->geometry().adjusted(0, toolkit_->heightAboveContent(), 0, 0));
 }
 
+// The desktop makes the frame when the window shows for the first time. Before that, one is expected that is
+// as high as on most desktops.
 NRect MacWindow::frameBounds() const
 {
-    return ToNRect(toolkit_->widget->frameGeometry());
+    constexpr int UsualTitleBar = 28;
+    const QRect frame = toolkit_->widget->frameGeometry();
+    const bool isExpected = !toolkit_->widget->isVisible() && frame == toolkit_->widget->geometry() &&
+                            toolkit_->widget->isWindow() && !hasAttribute(NoTitleBar);
+    return ToNRect(isExpected ? frame.adjusted(0, -UsualTitleBar, 0, 0) : frame);
 }
 
 void MacWindow::setTitle(std::u16string_view title)

@@ -5,9 +5,11 @@ pkg_check_modules(HARFBUZZ REQUIRED IMPORTED_TARGET harfbuzz)
 target_link_libraries(${floor} PRIVATE
     Qt6::Widgets Qt6::PrintSupport PkgConfig::FONTCONFIG PkgConfig::HARFBUZZ)
 target_compile_definitions(${floor} PRIVATE QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII)
-# One source speaks on the session's bus; the others compile without a look at it.
+# Two sources speak on the session's bus; the others compile without a look at it.
 target_link_libraries(${floor} PRIVATE $<TARGET_LINKER_FILE:Qt6::DBus>)
-set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Exchange/SessionBus.cpp PROPERTIES
+set_source_files_properties(
+    ${CMAKE_SOURCE_DIR}/src/Platform/Exchange/ColorScheme.cpp
+    ${CMAKE_SOURCE_DIR}/src/Platform/Exchange/SessionBus.cpp PROPERTIES
     INCLUDE_DIRECTORIES "$<TARGET_PROPERTY:Qt6::DBus,INTERFACE_INCLUDE_DIRECTORIES>")
 
 # The dialogs and the names of their items.

@@ -35,6 +35,20 @@ QRect wholePoints(NRect const& rect)
             CeilToPoint(rect.height()) / FixCoordsPerPoint};
 }
 
+bool isDark(QColor const& color)
+{
+    return color.lightness() < 128;
+}
+
+// Styles draw outlines a little darker than windows, which doesn't show on dark pages.
+QPalette controlPalette()
+{
+    QPalette palette = QApplication::palette();
+    if (const QColor window = palette.color(QPalette::Window); isDark(window))
+        palette.setColor(QPalette::Window, window.lighter(280));
+    return palette;
+}
+
 // The painter stands at the control's corner: styles count from there, whatever the rectangle says.
 void describe(QStyleOption& option, ControlInfo const& info)
 {
@@ -46,15 +60,10 @@ void describe(QStyleOption& option, ControlInfo const& info)
     option.state.setFlag(info.pressed ? QStyle::State_Sunken : QStyle::State_Raised);
     option.state.setFlag(QStyle::State_Small, info.sizeClass == ControlInfo::Size::Small);
     option.state.setFlag(QStyle::State_Mini, info.sizeClass == ControlInfo::Size::Mini);
-    option.palette = QApplication::palette();
+    option.palette = controlPalette();
     option.palette.setCurrentColorGroup(info.enabled ? QPalette::Active : QPalette::Disabled);
     if (RGBColor const* color = info.background())
         option.palette.setColor(QPalette::Button, QColor::fromRgba64(color->red, color->green, color->blue));
-}
-
-bool isDark(QColor const& color)
-{
-    return color.lightness() < 128;
 }
 
 // Styles have no pads. The plain ones are white.

@@ -79,9 +79,12 @@ void standApart(MacWindow& window)
 // The file may come from a larger screen.
 void fitOnScreen(MacWindow& window)
 {
-    const NRect place = window.globalContentBounds(), screen = GetScreenBoundsForRect(place);
-    if (place.width() > screen.width() || place.height() > screen.height())
-        window.sizeTo(std::min(place.width(), screen.width()), std::min(place.height(), screen.height()));
+    const NRect place = window.globalContentBounds(), frame = window.frameBounds();
+    const NRect screen = GetScreenBoundsForRect(place);
+    const FixCoord width = screen.width() - (frame.width() - place.width());
+    const FixCoord height = screen.height() - (frame.height() - place.height());
+    if (place.width() > width || place.height() > height)
+        window.sizeTo(std::min(place.width(), width), std::min(place.height(), height));
     KeepWindowOnScreen(&window);
 }
 

@@ -1,6 +1,7 @@
 #include "Notebook/View/WindowTitle.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -62,6 +63,8 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
             text.append(u" (").append(NString(evaluator)).append(u")");
     if (GetCellStyleBool(style, CellStyleCommand::DebuggerSettingsDebuggerEnabled))
         text.append(textOf(TextResource::titleDebuggerMark));
+    if (DebugFlag && use == TitleUse::Window)
+        text.append(u"  <mode: debug>");
     return text;
 }
 

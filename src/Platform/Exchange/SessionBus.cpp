@@ -272,13 +272,13 @@ std::unique_ptr<ProgramObjects>& programObjects()
     return Everlasting<std::unique_ptr<ProgramObjects>>();
 }
 
+}
+
 // Asked without an address, the bus's library would start a bus of its own.
-bool isBusThere()
+bool IsSessionBusThere()
 {
     return qEnvironmentVariableIsSet("DBUS_SESSION_BUS_ADDRESS") ||
            QFile::exists(qEnvironmentVariable("XDG_RUNTIME_DIR") + QLatin1String("/bus"));
-}
-
 }
 
 std::string PathFromAddress(std::string const& address)
@@ -289,7 +289,7 @@ std::string PathFromAddress(std::string const& address)
 
 void StartSessionBus(std::span<const BusMethod> methods)
 {
-    if (programObjects() || !isBusThere())
+    if (programObjects() || !IsSessionBusThere())
         return;
     QDBusConnection bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())

@@ -40,6 +40,7 @@ struct BusMethod
 // Of a local file its path; any other address as it is.
 std::string PathFromAddress(std::string const& address);
 
+bool IsSessionBusThere();
 // Without a bus nothing happens. A second program beside the first has its process number in its name.
 void StartSessionBus(std::span<const BusMethod> methods);
 // An idle task: calls wait while a dialog or a kernel holds the program.
