@@ -121,6 +121,7 @@ void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* wind
 void refresh(MacMenu& menu, MenuSpecification const& specification)
 {
     fill(menu, specification, GetCommandRules().documentWindow());
+    menu.setEnabled(menu.count() > 0);
 }
 
 // The user's own menus; null for those of the resources, and when the file can't be read.

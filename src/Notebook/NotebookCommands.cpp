@@ -236,11 +236,20 @@ bool setOption(Notebook& notebook, Record& record)
     return open && chosen && SetOptionInScope(notebook, record.scope, record.command, chosen.get());
 }
 
-bool showPageBreaks(Notebook& notebook, Record& record)
+// Two options of notebooks are commands of their own in menus.
+MenuCommandRecord asOption(MenuCommandRecord record)
 {
-    MenuCommandRecord option = record;
-    option.command = NMenuCommand::ShowPageBreaks;
-    option.scope = OptionScope::NotebookDefault;
+    const bool isMagnification = record.command == NMenuCommand::MagnificationCommand;
+    if (!isMagnification && record.command != NMenuCommand::ShowPageBreaksCommand)
+        return record;
+    record.command = isMagnification ? NMenuCommand::Magnification : NMenuCommand::ShowPageBreaks;
+    record.scope = OptionScope::NotebookDefault;
+    return record;
+}
+
+bool setNotebookOption(Notebook& notebook, Record& record)
+{
+    MenuCommandRecord option = asOption(record);
     return setOption(notebook, option);
 }
 
@@ -312,7 +321,7 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::OpenCloseGroup, openCloseGroup),
     one(NMenuCommand::Style, setStyle),
     one(NMenuCommand::PlainFace, setPlainFace),
-    one(NMenuCommand::ShowPageBreaksCommand, showPageBreaks),
+    {NMenuCommand::ShowPageBreaksCommand, NMenuCommand::MagnificationCommand, setNotebookOption},
     {firstPublicCellStyleCom, lastPublicCellStyleCom, setOption},
     one(NMenuCommand::SelectionCreateCell, createCell),
     one(NMenuCommand::SelectionCellCreateCell, createCell),
@@ -470,8 +479,15 @@ static ItemMark markOfStyle(Notebook& notebook, std::string_view name)
     return count == 0 ? ItemMark::None : count == std::ssize(cells) ? ItemMark::On : ItemMark::Mixed;
 }
 
-ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& record)
+static bool isSameValue(ExprObject const* first, ExprObject const* second)
 {
+    const bool areNumbers = first && second && first->isNumber() && second->isNumber();
+    return areNumbers ? first->realValue() == second->realValue() : ExprRef(first) == second;
+}
+
+ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& chosen)
+{
+    const MenuCommandRecord record = asOption(chosen);
     if (record.command == NMenuCommand::Style)
         return markOfStyle(notebook, keyword(record));
     if (record.command == NMenuCommand::ToggleDynamicUpdating)
@@ -482,7 +498,7 @@ ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& record)
     const auto holds = [&](sCellStyle const* style) {
         ExprObject const* const value = CellStyleOptionValue(style, record.command)->written();
         const bool isNamed = record.argument && keyword(record) != "Toggle";
-        return isNamed ? record.argument == value : isTrue(value);
+        return isNamed ? isSameValue(record.argument.get(), value) : isTrue(value);
     };
     const auto count = std::ranges::count_if(styles, holds);
     return count == 0 ? ItemMark::None : count == std::ssize(styles) ? ItemMark::On : ItemMark::Mixed;

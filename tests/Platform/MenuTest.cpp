@@ -165,3 +165,16 @@ TEST(ListTest, TellsItsRowsWhatTheUserDoes)
     list->removeAll();
     a->setColumnText(ListColumnTag, u"still mine");
 }
+
+TEST(MenuTest, GivesAltALetterForEachTitle)
+{
+    const auto window = openWindow();
+    const FERef<MacMenu> menus[] = {FERef<MacMenu>::make(u"File"), FERef<MacMenu>::make(u"Format"),
+                                    FERef<MacMenu>::make(u"F & F"), FERef<MacMenu>::make(u"文件")};
+    window->setMenus(menus);
+    std::vector<QString> titles;
+    for (FERef<MacMenu> const& menu : menus)
+        titles.push_back(menu->toolkitMenu()->title());
+    const std::vector<QString> expected = {"&File", "F&ormat", "F && F", "文件"};
+    EXPECT_EQ(titles, expected);
+}

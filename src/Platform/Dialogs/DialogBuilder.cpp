@@ -1,6 +1,7 @@
 #include "Platform/Dialogs/DialogBuilder.h"
 
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/AltLetters.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <algorithm>
@@ -9,7 +10,6 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
-#include <QSet>
 #include <QStyle>
 #include <ranges>
 #include <utility>
@@ -180,33 +180,6 @@ private:
     int columns_ = 1;
 };
 
-// The first letter of a word when it is free, else any other.
-int findAltLetter(QString const& text, QSet<QChar> const& taken)
-{
-    const auto isFree = [&](int i) {
-        return text[i].isLetterOrNumber() && !taken.contains(text[i].toLower());
-    };
-    for (const bool isWordStart : {true, false})
-        for (int i = 0; i < text.size(); ++i)
-            if (isFree(i) && (!isWordStart || i == 0 || text[i - 1].isSpace()))
-                return i;
-    return -1;
-}
-
-// Of a button or label.
-template <class Widget>
-void assignAltLetter(Widget& widget, QSet<QChar>& taken)
-{
-    const QChar doubled(0);
-    QString text = widget.text().replace(QLatin1String("&&"), QString(doubled)).remove(QLatin1Char('&'));
-    const int place = findAltLetter(text, taken);
-    if (place >= 0) {
-        taken.insert(text[place].toLower());
-        text.insert(place, QLatin1Char('&'));
-    }
-    widget.setText(text.replace(doubled, QLatin1String("&&")));
-}
-
 }
 
 DialogControls BuildDialog(MacWindow& window, DialogRow const& dialog)
@@ -221,10 +194,10 @@ void AssignAltLetters(MacWindow& window)
         if (!widget->isVisibleTo(window.contentView()->widget()))
             continue;
         if (auto* const button = qobject_cast<QAbstractButton*>(widget))
-            assignAltLetter(*button, taken);
+            button->setText(WithAltLetter(button->text(), taken));
         else if (auto* const label = qobject_cast<QLabel*>(widget);
                  label && label->buddy() && label->buddy()->focusPolicy() & Qt::TabFocus)
-            assignAltLetter(*label, taken);
+            label->setText(WithAltLetter(label->text(), taken));
     }
 }
 

@@ -5,6 +5,7 @@
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/AltLetters.h"
 #include "Platform/Toolkit/ProgramPainting.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
@@ -96,8 +97,11 @@ MacMenu::MacMenu(std::u16string_view title) : toolkit_(std::make_unique<Toolkit>
         const CallbackScope scope;
         if (const auto opening = toolkit_->opening)
             opening(*this);
-        for (auto const& item : toolkit_->items)
+        QSet<QChar> taken;
+        for (auto const& item : toolkit_->items) {
             item->action->setEnabled(item->isEnabled);
+            item->action->setText(WithAltLetter(item->action->text(), taken));
+        }
     });
     // A key finds out by itself whether its command can run now.
     QObject::connect(&toolkit_->menu, &QMenu::aboutToHide, &toolkit_->menu, [this] {
@@ -117,6 +121,11 @@ void MacMenu::setTitle(std::u16string_view title)
 {
     toolkit_->title = NString(title);
     toolkit_->menu.setTitle(toMenuText(title));
+}
+
+void MacMenu::setEnabled(bool enabled)
+{
+    toolkit_->menu.menuAction()->setEnabled(enabled);
 }
 
 MacMenu::Item* MacMenu::find(int index) const

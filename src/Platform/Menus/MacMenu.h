@@ -19,6 +19,8 @@ public:
 
     NString title() const;
     void setTitle(std::u16string_view title);
+    // In a menu bar: a menu without items cannot open.
+    void setEnabled(bool enabled);
 
     // Each answers the number of the item. An empty text makes a separator.
     int appendItem(std::u16string_view text, MenuCommandRecord const& record = {});

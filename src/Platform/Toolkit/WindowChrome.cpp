@@ -1,5 +1,7 @@
 #include "Platform/Toolkit/WindowChrome.h"
 
+#include "Platform/Toolkit/AltLetters.h"
+
 #include <QMenu>
 #include <QMenuBar>
 #include <QToolBar>
@@ -19,8 +21,11 @@ void WindowChrome::setMenus(std::span<const FERef<MacMenu>> menus)
         return;
     menuBar_ = new QMenuBar(&window_);
     menuBar_->setNativeMenuBar(false);
-    for (FERef<MacMenu> const& menu : menus_)
+    QSet<QChar> taken;
+    for (FERef<MacMenu> const& menu : menus_) {
+        menu->toolkitMenu()->setTitle(WithAltLetter(menu->toolkitMenu()->title(), taken));
         menuBar_->addMenu(menu->toolkitMenu());
+    }
     menuBar_->show();
 }
 
