@@ -70,6 +70,10 @@ public:
     virtual std::vector<sCellStyle*> outerStyles(NotebookEnvStruct const*) const;
     virtual TypedColor background(NotebookEnvStruct const&) const { return {}; }
 
+    // The cell as files have it, and the notebook with all of its cells; null without one.
+    virtual ExprRef cellExpression(NotebookEnvStruct const&) const { return nullptr; }
+    virtual ExprRef notebookExpression(NotebookEnvStruct const&) const { return nullptr; }
+
     // Layout of the cells around.
     virtual FixCoord formatWidth(NotebookEnvStruct const&) const { return UnboundedWidth; }
     virtual void markForLayout(cellRecord*) const {}

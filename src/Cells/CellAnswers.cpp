@@ -10,7 +10,9 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextExpressions.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
@@ -42,6 +44,15 @@ class CellAnswers final : public CellServices
     {
         CellBox const* const shown = AsCellBox(const_cast<Box*>(&box));
         return !shown || shown->embedded().isDeletable();
+    }
+
+    ExprRef cellExpression(NotebookEnvStruct const& env) const override
+    {
+        return env.cell ? ParseStringToExpr(WriteCellText(*env.cell)) : nullptr;
+    }
+    ExprRef notebookExpression(NotebookEnvStruct const& env) const override
+    {
+        return env.notebook ? ParseStringToExpr(WriteNotebookText(*env.notebook)) : nullptr;
     }
 
     // Styles.

@@ -3,6 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/CellServices.h"
 #include "Boxes/Traversal.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Drawing/GFX.h"
@@ -17,6 +18,7 @@
 #include "Platform/MacEvent.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -69,6 +71,16 @@ ExprRef contentExpression(Box const& box)
                                                : MakeFunctionExpr("BoxData", ReadExprThroughLoopback(*copy));
 }
 
+// So many boxes further out, as people count them; the whole content where there are fewer.
+constexpr int WholeContent = std::numeric_limits<int>::max();
+Box const* ancestor(Box const& box, int level)
+{
+    Box const* found = &box;
+    for (; level > 0 && found->parent; --level)
+        found = StripAdminBoxes(found->parent);
+    return found;
+}
+
 ExprRef heldKeys(unsigned modifiers)
 {
     struct Key
@@ -111,12 +123,13 @@ ExprRef ButtonBox::source() const
         Cell,
         Notebook
     };
+    ExprObject const* const level = option(ButtonSource).written();
+    if (level->isMachineInteger())
+        return contentExpression(*ancestor(*this, level->integerValue()));
     int which = option(ButtonSource).intValue();
     if (which == Automatic)
         which = metaclass()->hasOption(type().firstOption + int(ButtonData)) ? Data : Contents;
-    Box const* root = this;
-    while (root->parent)
-        root = root->parent;
+    const NotebookEnvStruct place = CurrentNotebookEnv ? *CurrentNotebookEnv : NotebookEnvStruct();
     switch (which) {
     case Contents:
         return contentExpression(*child());
@@ -125,12 +138,11 @@ ExprRef ButtonBox::source() const
     case DialogBox:
         return contentExpression(*this);
     case Cell:
-        return MakeFunctionExpr(Symbol::Cell, contentExpression(*root));
+        return GetCellServices().cellExpression(place);
     case Notebook:
-        return MakeFunctionExpr("Notebook",
-                                MakeListExpr(MakeFunctionExpr(Symbol::Cell, contentExpression(*root))));
+        return GetCellServices().notebookExpression(place);
     default:
-        return contentExpression(*root);
+        return contentExpression(*ancestor(*this, WholeContent));
     }
 }
 
@@ -146,6 +158,17 @@ ActionMethod ButtonBox::method() const
     return {option(Evaluator).textValue(), option(Method).intValue() == 0};
 }
 
+void ButtonBoxMetaclass::optionsChanged()
+{
+    using enum NMenuCommand;
+    if (!hasOption(ButtonBoxOptionsButtonExpandable) || hasOption(ButtonBoxOptionsImageSize))
+        return;
+    const bool isExpandable = option(ButtonBoxOptionsButtonExpandable)->boolValue();
+    setOptionFromExpr(ButtonBoxOptionsImageSize, MakeSymbolExpr(isExpandable ? "Full" : "Automatic").get());
+    setPresent(ButtonBoxOptionsImageSize);
+    setPresent(ButtonBoxOptionsButtonExpandable, false);
+}
+
 // Layout. Its size follows the content; in a grid the button fills its place.
 
 ImageSize ButtonBox::resolveSize(FormatExtent const& available) const
@@ -153,6 +176,11 @@ ImageSize ButtonBox::resolveSize(FormatExtent const& available) const
     FormatExtent open = available;
     open.width = open.height = UnboundedWidth;
     return ControlBox::resolveSize(open);
+}
+
+NRect ButtonBox::contentBounds() const
+{
+    return ContentBounds(*child(), option(ButtonMinHeight).doubleValue());
 }
 
 void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo*)
@@ -175,6 +203,8 @@ void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord
 sCellStyle* ButtonBox::ownStyle(sCellStyle* style, FormatInfo* info)
 {
     style = ChildedControlBox::ownStyle(style, info);
+    if (const int isActive = option(Active).intValue(); isActive != OptionCode::AutomaticState)
+        style = SetCellStyleBool(style, CellStyleCommand::Active, isActive != OptionCode::False);
     if (GetCellStyleBool(style, CellStyleCommand::Enabled))
         return style;
     RGBColor color = GetNoteFontColor(style->font);

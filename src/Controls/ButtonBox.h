@@ -4,9 +4,20 @@
 #include "Boxes/EvaluationServices.h"
 #include "Controls/ChildedControlBox.h"
 
+class ButtonBoxMetaclass final
+    : public ConcreteBoxMetaclass<ButtonBoxMetaclass, OptionCountOf(BoxTypeNumber::ButtonBox)>
+{
+public:
+    using ConcreteBoxMetaclass::ConcreteBoxMetaclass;
+
+    // ButtonExpandable is the older name of an ImageSize.
+    void optionsChanged() override;
+};
+
 class ButtonBox final : public ConcreteBox<ButtonBox, ChildedControlBox>
 {
 public:
+    using Metaclass = ButtonBoxMetaclass;
     using ConcreteBox::ConcreteBox;
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
@@ -27,6 +38,7 @@ protected:
     FloatPoint automaticAlignment() const override { return {0, 0}; }
     bool standsOnBaseline() const override { return true; }
     ImageSize resolveSize(FormatExtent const& available) const override;
+    NRect contentBounds() const override;
 
 private:
     // By their places in the range.

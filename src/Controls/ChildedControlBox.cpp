@@ -20,15 +20,15 @@ void ChildedControlBox::measureContent(ControlFrame& frame)
     placeContent(frame);
 }
 
-NRect ContentBounds(Box const& shown)
+NRect ContentBounds(Box const& shown, double leastLines)
 {
     NRect bounds = shown.boundingRect();
     Box const* const content = StripWrapperBoxes(&shown);
     if (content->is(BoxTypeNumber::InlineGraphicBox) || !content->cstyle)
         return bounds;
     sNoteFont* const font = content->cstyle->font;
-    bounds.top = std::min(bounds.top, -GetNoteFontAscent(font));
-    bounds.bottom = std::max(bounds.bottom, GetNoteFontDescent(font));
+    bounds.top = std::min(bounds.top, -FixCoord(leastLines * GetNoteFontAscent(font)));
+    bounds.bottom = std::max(bounds.bottom, FixCoord(leastLines * GetNoteFontDescent(font)));
     return {FloorToPoint(bounds.left), FloorToPoint(bounds.top), CeilToPoint(bounds.right),
             CeilToPoint(bounds.bottom)};
 }
@@ -36,15 +36,20 @@ NRect ContentBounds(Box const& shown)
 void ChildedControlBox::placeContent(ControlFrame const& frame, NRect const& bounds)
 {
     const FormatExtent room = frame.contentExtent();
-    const NPoint size = {frame.size().isWidthAutomatic ? bounds.width() : room.width,
-                         frame.size().isHeightAutomatic ? bounds.height() : room.height};
+    const NPoint least = frame.leastContent();
+    const auto within = [](FixCoord length, FixCoord least, FixCoord most) {
+        return std::clamp(length, std::min(least, most), most);
+    };
+    const NPoint size = {
+        frame.size().isWidthAutomatic ? bounds.width() : within(bounds.width(), least.x, room.width),
+        frame.size().isHeightAutomatic ? bounds.height() : within(bounds.height(), least.y, room.height)};
     alignContent(size);
     setMetrics(size.x, contentStart.y, size.y - contentStart.y);
 }
 
 void ChildedControlBox::alignContent(NPoint size)
 {
-    const NRect bounds = ContentBounds(*child());
+    const NRect bounds = contentBounds();
     const FloatPoint alignment =
         ResolveAlignment(option(ControlOption::Alignment).value(), automaticAlignment());
     contentStart = {FixCoord((size.x - bounds.width()) * (alignment.x + 1) / 2) - bounds.left,

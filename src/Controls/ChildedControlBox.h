@@ -4,7 +4,7 @@
 #include "Controls/ControlBox.h"
 
 // At least as high as a line, so that controls with different labels line up.
-NRect ContentBounds(Box const& content);
+NRect ContentBounds(Box const& content, double leastLines = 1);
 
 class ChildedControlBox : public ControlBox
 {
@@ -30,10 +30,11 @@ public:
 protected:
     void measureContent(ControlFrame& frame) override;
     // Gives the control the size asked for, or that of the content, and aligns the content in it.
-    void placeContent(ControlFrame const& frame) { placeContent(frame, ContentBounds(*child())); }
+    void placeContent(ControlFrame const& frame) { placeContent(frame, contentBounds()); }
     // The same with room for as much as the bounds.
     void placeContent(ControlFrame const& frame, NRect const& bounds);
     void alignContent(NPoint size);
+    virtual NRect contentBounds() const { return ContentBounds(*child()); }
 
 private:
     NPoint contentStart; // its origin, from the top left corner of its place

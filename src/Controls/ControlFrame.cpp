@@ -50,6 +50,12 @@ FormatExtent ControlFrame::contentExtent() const
     return ExtentWithin(room, border);
 }
 
+NPoint ControlFrame::leastContent() const
+{
+    return {std::max(asked.leastWidth - border.left - border.right, 0),
+            std::max(asked.leastHeight - border.top - border.bottom, 0)};
+}
+
 // What is too much for the size stays cut off or hangs over, as the control likes.
 void ControlFrame::fillSize()
 {

@@ -15,6 +15,8 @@ public:
     ImageSize const& size() const { return asked; }
     // What that leaves for the content.
     FormatExtent contentExtent() const;
+    // Where the size is a range, the least room for the content.
+    NPoint leastContent() const;
     // Widens the content to the size asked for. The control has its measures already.
     void fillSize();
     // For a frame that depends on the content.

@@ -121,10 +121,11 @@ bool DynamicBox::isNestedTooDeep() const
     const int limit = option(RecursionLimit).intValue();
     if (limit == OptionCode::InfiniteCount)
         return false;
+    // Whole numbers are kept in sixteenths.
     int depth = 0;
     for (Box const* box = parent; box; box = box->parent)
         depth += box->is(BoxFlag::Dynamic);
-    return depth > limit;
+    return depth > limit / FixCoordsPerPoint;
 }
 
 ExprRef DynamicBox::displayed(FormatInfo const& info)

@@ -22,8 +22,8 @@
 #include <algorithm>
 
 MultiValuedControlBox::MultiValuedControlBox(MultiValuedControlBox const& other)
-    : ChildedControlBox(other), label(other.label ? other.label->clone() : nullptr), hasLabel(other.hasLabel),
-      shown(other.shown)
+    : ChildedControlBox(other), label(other.label ? other.label->clone() : nullptr),
+      display(other.display ? other.display->clone() : nullptr), hasLabel(other.hasLabel), shown(other.shown)
 {
     for (Entry const& entry : other.list)
         list.push_back({entry.form, entry.value, entry.box ? entry.box->clone() : nullptr});
@@ -65,6 +65,8 @@ void MultiValuedControlBox::readValues(BoxArguments& arguments, Arguments const&
         BoxArguments::fail(TextResource::MEControlTakesNoLabel, name);
     if (next)
         setLabel(next.get());
+    if (taken.takesDisplay && hasMore())
+        display = BoxFromBoxExpr(arguments.readExpr().get());
     setMetaclass(arguments.readOptions());
     giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
     recomputeFlags();
@@ -109,6 +111,11 @@ ExprRef MultiValuedControlBox::labelExpression() const
     return hasLabel ? expressionOf(shown == Label ? child() : label.get()) : nullptr;
 }
 
+ExprRef MultiValuedControlBox::displayExpression() const
+{
+    return hasDisplay() ? expressionOf(shown == Display ? child() : display.get()) : nullptr;
+}
+
 std::vector<ExprRef> MultiValuedControlBox::writtenArguments() const
 {
     std::vector<ExprRef> written = {ExprRef(value()->written())}, values;
@@ -119,6 +126,8 @@ std::vector<ExprRef> MultiValuedControlBox::writtenArguments() const
         written.push_back(MakeListExpr(std::span(values)));
     if (hasLabel)
         written.push_back(labelExpression());
+    if (hasDisplay())
+        written.push_back(displayExpression());
     return written;
 }
 
@@ -130,8 +139,9 @@ bool MultiValuedControlBox::equal(Box const& other, bool isStrict, bool ignoresC
 void MultiValuedControlBox::markStylesInUse() const
 {
     ChildedControlBox::markStylesInUse();
-    if (label)
-        MarkBoxStylesInUse(*label);
+    for (BoxSlot const* const slot : {&label, &display})
+        if (*slot)
+            MarkBoxStylesInUse(**slot);
     for (Entry const& entry : list)
         if (entry.box)
             MarkBoxStylesInUse(*entry.box);
@@ -168,14 +178,14 @@ Box const* MultiValuedControlBox::boxOfEntry(int index) const
 
 BoxSlot& MultiValuedControlBox::placeOfShown()
 {
-    return shown == Label ? label : list[std::size_t(shown)].box;
+    return shown == Label ? label : shown == Display ? display : list[std::size_t(shown)].box;
 }
 
 void MultiValuedControlBox::showEntry(int index)
 {
     const bool hasBox = index >= 0 && (index == shown || list[std::size_t(index)].box);
     const bool takesLabel = hasLabel && (index < 0 || labelsPlainValues());
-    const int wanted = hasBox ? index : takesLabel ? Label : Nothing;
+    const int wanted = hasDisplay() ? Display : hasBox ? index : takesLabel ? Label : Nothing;
     if (wanted == shown)
         return;
     if (shown != Nothing)
@@ -183,6 +193,13 @@ void MultiValuedControlBox::showEntry(int index)
     shown = wanted;
     setChild(0, shown == Nothing ? MakePlaceholder() : std::move(placeOfShown()));
     child()->set(BoxMark::NeedsFormat);
+}
+
+ImageSize MultiValuedControlBox::resolveSize(FormatExtent const& available) const
+{
+    constexpr NamedSizes names = {.tiny = 100, .small = 150, .medium = 300, .large = 600};
+    return ResolveImageSizeOption(option(ControlOption::ImageSize), available,
+                                  GetNoteFontMagnificationRatio(cstyle->font), names);
 }
 
 // A control that is as large as its largest entry stays so whatever it shows.
@@ -194,7 +211,8 @@ void MultiValuedControlBox::measureContent(ControlFrame& frame)
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, &frame.info()), frame.contentExtent());
     NRect bounds = ContentBounds(*child());
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();
-    const bool isWide = sizes[1] == OptionCode::ImageAll, isHigh = sizes[3] == OptionCode::ImageAll;
+    const bool isWide = !hasDisplay() && sizes[1] == OptionCode::ImageAll;
+    const bool isHigh = !hasDisplay() && sizes[3] == OptionCode::ImageAll;
     if (isWide || isHigh) {
         const NRect all = boundsOfAll(frame);
         if (isWide)

@@ -51,6 +51,7 @@ protected:
         bool takesSingleValue = false; // in the place of a list
         bool takesBoxes = true;        // a glyph shows every value
         bool takesLabel = true;
+        bool takesDisplay = false; // behind the label, a box that shows whatever the value is
     };
     // Completes a new control by them.
     static BoxSlot readInto(std::unique_ptr<MultiValuedControlBox> made, BoxArguments& arguments,
@@ -58,10 +59,13 @@ protected:
     void readValues(BoxArguments& arguments, Arguments const& taken);
     void addEntry(ExprObject const* element);
     void setLabel(ExprObject const* box);
+    bool hasDisplay() const { return display || shown == Display; }
     // As they are written; null without a label.
     ExprRef entryExpression(int index) const;
     ExprRef labelExpression() const;
+    ExprRef displayExpression() const;
 
+    ImageSize resolveSize(FormatExtent const& available) const override;
     void measureContent(ControlFrame& frame) override;
     bool standsOnBaseline() const override { return true; }
     // Whether the label stands for a value without a box too, and not only for one outside of the list.
@@ -75,9 +79,9 @@ protected:
 private:
     BoxSlot& placeOfShown();
     NRect boundsOfAll(ControlFrame& frame);
-    static constexpr int Label = -1, Nothing = -2;
+    static constexpr int Label = -1, Nothing = -2, Display = -3;
 
-    BoxSlot label; // null while it shows
+    BoxSlot label, display; // null while they show
     bool hasLabel = false;
     int shown = Nothing; // whose box is the child
 };

@@ -88,7 +88,9 @@ public:
 
 BoxSlot PopupMenuBox::read(BoxArguments& arguments)
 {
-    return readInto(std::make_unique<PopupMenuBox>(BoxTypeNumber::PopupMenuBox, nullptr), arguments, {});
+    Arguments taken;
+    taken.takesDisplay = true;
+    return readInto(std::make_unique<PopupMenuBox>(BoxTypeNumber::PopupMenuBox, nullptr), arguments, taken);
 }
 
 BoxSlot PopupMenuBox::boxOfPlainValue(ExprObject const* plain) const
@@ -116,6 +118,8 @@ bool PopupMenuBox::doKeyAction(KeyAction key)
 void PopupMenuBox::measureContent(ControlFrame& frame)
 {
     MultiValuedControlBox::measureContent(frame);
+    if (hasDisplay())
+        return;
     double const* const field =
         metaclass()->option(NMenuCommand::PopupMenuBoxOptionsFieldSize)->doubleValues();
     const auto limited = [](FixCoord length, double least, double most, FixCoord unit) {
@@ -127,6 +131,12 @@ void PopupMenuBox::measureContent(ControlFrame& frame)
         width = limited(width, field[0], field[1], frame.metrics().emWidth);
     if (frame.size().isHeightAutomatic)
         descent = limited(ascent + descent, field[2], field[3], GetStyleLineHeight(frame.style())) - ascent;
+}
+
+// What stands for all values stands alone.
+ButtonKind PopupMenuBox::frameKind() const
+{
+    return hasDisplay() ? ButtonKind::None : MultiValuedControlBox::frameKind();
 }
 
 void PopupMenuBox::drawControl(NRect const& frame) const

@@ -17,6 +17,7 @@ public:
 
 protected:
     void measureContent(ControlFrame& frame) override;
+    ButtonKind frameKind() const override;
     void drawControl(NRect const& frame) const override;
     FixCoord automaticFrameMargin() const override { return 0; }
     FloatPoint automaticAlignment() const override { return {-1, 0}; }

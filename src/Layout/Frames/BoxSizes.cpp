@@ -63,6 +63,7 @@ ImageSize ResolveImageSizeOption(FullFormPlusCache const& option, FormatExtent c
 {
     // {least width, width, least height, height}
     double const* const sizes = option.doubleValues();
+    const bool isWidthRange = sizes[0] != sizes[1], isHeightRange = sizes[2] != sizes[3];
     double width = sizes[1], height = sizes[3];
     // A name for one dimension is one for both.
     if (isName(width) && height == OptionCode::Automatic)
@@ -72,6 +73,12 @@ ImageSize ResolveImageSizeOption(FullFormPlusCache const& option, FormatExtent c
     ImageSize size;
     size.isWidthAutomatic = !resolveLength(width, available.width, scale, names, size.width);
     size.isHeightAutomatic = !resolveLength(height, available.height, scale, names, size.height);
+    size.leastWidth = size.width;
+    size.leastHeight = size.height;
+    if (isWidthRange && !resolveLength(sizes[0], available.width, scale, names, size.leastWidth))
+        size.leastWidth = 0;
+    if (isHeightRange && !resolveLength(sizes[2], available.height, scale, names, size.leastHeight))
+        size.leastHeight = 0;
     return size;
 }
 

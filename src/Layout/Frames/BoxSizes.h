@@ -9,10 +9,12 @@ struct NamedSizes
     double tiny = 70, small = 100, medium = 200, large = 400;
 };
 
-// The size that ImageSize asks for. Where that is Automatic the content decides.
+// The size that ImageSize asks for. Where that is Automatic the content decides, and where it is a range,
+// from the least to the other length.
 struct ImageSize
 {
     FixCoord width = 0, height = 0;
+    FixCoord leastWidth = 0, leastHeight = 0;
     bool isWidthAutomatic = true, isHeightAutomatic = true;
 };
 // Full is all that the extent offers. Lengths in points are scaled by the factor.
