@@ -176,6 +176,14 @@ double AnimatorBox::animationTime() const
     return isPaused() ? option(PausedTime).doubleValue() : GetCurrentTime1900() + timeOffset;
 }
 
+// With DisplayAllSteps it stays behind rather than leave a step out.
+double AnimatorBox::frameTime(Animation const& run) const
+{
+    const double time = animationTime();
+    const bool showsAll = option(DisplayAllSteps).boolValue() && run.step != 0 && run.speed() != 0;
+    return showsAll ? std::min(time, shownTime + std::abs(run.step / run.speed())) : time;
+}
+
 void AnimatorBox::setPaused(double time)
 {
     setOption(PausedTime, MakeRealExpr(time).get());
@@ -185,6 +193,7 @@ void AnimatorBox::goToTime(double time)
 {
     isFinished = false;
     nextFrame = 0;
+    shownTime = time;
     if (isPaused())
         setPaused(time);
     else
@@ -198,7 +207,8 @@ double AnimatorBox::number() const
 
 void AnimatorBox::resume()
 {
-    timeOffset = (isFinished ? 0 : animation().timeFor(number())) - GetCurrentTime1900();
+    shownTime = isFinished ? 0 : animation().timeFor(number());
+    timeOffset = shownTime - GetCurrentTime1900();
     isFinished = false;
     setOption(PausedTime, BuiltinSymbol(Symbol::Automatic));
 }
@@ -408,7 +418,7 @@ void AnimatorBox::measureContent(ControlFrame& frame)
 void AnimatorBox::showFrame(ControlFrame& frame)
 {
     const Animation run = animation();
-    const double now = GetCurrentTime1900(), time = animationTime();
+    const double now = GetCurrentTime1900(), time = frameTime(run);
     FloatIterator const& range = value(SecondValue)->iteratorValue();
     EvaluationContext context(this, &frame.info().env);
     const auto show = [&](double number) {
@@ -431,6 +441,7 @@ void AnimatorBox::showFrame(ControlFrame& frame)
     if (now >= nextFrame - almost) {
         const Animation::Frame next = run.at(time);
         nextFrame = next.lasts > 0 ? now + next.lasts : 0;
+        shownTime = time;
         show(next.value);
     }
     if (nextFrame > 0)

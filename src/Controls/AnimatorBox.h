@@ -80,6 +80,7 @@ private:
     double number() const;
 
     double animationTime() const;
+    double frameTime(Animation const& run) const;
     // Both when it runs and when it is paused.
     void goToTime(double time);
     void setPaused(double time);
@@ -94,6 +95,7 @@ private:
     bool held = false; // by the mouse: the run waits
     bool isFinished = false;
     double timeOffset;
+    double shownTime = 0; // of the frame that shows
     double nextFrame = 0;
     AnimatorPart pressedPart = AnimatorPart::None;
 };
