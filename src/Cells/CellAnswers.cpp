@@ -76,6 +76,23 @@ class CellAnswers final : public CellServices
         request.name = name;
         return GetNamedCellStyle(request);
     }
+    // An option that one of them leaves alone is there as the next one has it.
+    std::vector<sCellStyle*> outerStyles(NotebookEnvStruct const* env) const override
+    {
+        std::vector<sCellStyle*> styles;
+        if (env && env->notebook) {
+            sCellStyle* const around = env->notebook->resolvedStyle();
+            if (env->cell) {
+                EvaluationContext context(env->window, env->notebook, env->cell);
+                styles = {env->cell->effectiveStyle,
+                          CombineNamedStyle(context, around, env->cell->styleName)};
+            }
+            styles.push_back(around);
+        }
+        for (sCellStyle* const style : CellServices::outerStyles(env))
+            styles.push_back(style);
+        return styles;
+    }
     TypedColor background(NotebookEnvStruct const& env) const override
     {
         return FormatBackgroundColor(env.notebook ? env.notebook->resolvedStyle() : nullptr,

@@ -16,6 +16,7 @@
 #include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 
+#include <algorithm>
 #include <string_view>
 
 namespace {
@@ -120,6 +121,11 @@ std::string CellContentText(cellRecord& cell)
 std::u16string CellSpellCheckText(cellRecord& cell)
 {
     const CellScope scope(cell);
+    if (auto const* const shown = dynamic_cast<TextContent const*>(&scope.shown())) {
+        std::u16string characters(shown->text().text());
+        std::ranges::replace(characters, ObjectCharacter, u' ');
+        return characters;
+    }
     std::u16string text = FlattenTree(boxesOf(scope));
     if (!text.empty())
         text.pop_back(); // the mark of the end

@@ -105,6 +105,7 @@ void InitEvaluation()
     InitSelectionActions();
     InitSimulatedInput();
     InitFilePackets();
+    InitSpellingPackets();
     InitDynamicPackets();
     SetFrontEndServices(&Everlasting<KernelValues>());
     SetInitExpressionEvaluator([](ExprObject const* request) { ServeOwnPacket({}, {}, request); });

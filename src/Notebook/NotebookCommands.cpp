@@ -17,6 +17,7 @@
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/Dialogs/FindDialog.h"
+#include "Notebook/Dialogs/SpellChecker.h"
 #include "Notebook/Dialogs/StyleNameDialog.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Input/CompleteName.h"
@@ -339,6 +340,7 @@ constexpr NoteCommandHandler Handlers[] = {
     {NMenuCommand::CellBalance, NMenuCommand::CellDeleteIndent, editContent},
     one(NMenuCommand::SelectCellsWithTag, selectTagged),
     one(NMenuCommand::FindDialog, simply<OpenFindDialog>),
+    one(NMenuCommand::CheckSpelling, simply<OpenSpellChecker>),
     one(NMenuCommand::StyleDialog, simply<AskForStyle>),
     one(NMenuCommand::FindNext, simply<FindNextInNotebook>),
     one(NMenuCommand::FindPrevious, simply<FindPreviousInNotebook>),

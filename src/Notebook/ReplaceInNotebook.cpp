@@ -65,7 +65,9 @@ bool hasElement(cellRecord const& cell, ContentQuery const& query, unsigned elem
            ((elements & InID) && cell.cellID != 0 && equals(std::to_string(cell.cellID)));
 }
 
-bool replaceSelected(Notebook& notebook, std::u16string_view replacement)
+}
+
+bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement)
 {
     return EditCell(*notebook.selection.theCell, UndoType::Typing,
                     [&](CellContent& content, ContentSelection& selection) {
@@ -76,8 +78,6 @@ bool replaceSelected(Notebook& notebook, std::u16string_view replacement)
                         content.typeText(selection, replacement);
                         return true;
                     });
-}
-
 }
 
 bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements)
@@ -112,7 +112,7 @@ bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_
     }
     EndUndoRun();
     return match.start == selected.start && match.end == selected.end &&
-           replaceSelected(notebook, replacement);
+           ReplaceSelectedText(notebook, replacement);
 }
 
 int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_view replacement)
@@ -123,7 +123,7 @@ int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_
     const SavedSelection before = NoteSaveSelection(notebook);
     Matches matches(notebook, query);
     while (matches.next()) {
-        if (!replaceSelected(notebook, replacement))
+        if (!ReplaceSelectedText(notebook, replacement))
             continue;
         ++count;
         matches.pass(notebook.selection.content->range().end);

@@ -17,6 +17,8 @@ enum CellElements : unsigned
 // Selects the cells. False, with the selection as it was, when there are none.
 bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements = InContents);
 
+// What is selected in a content; false where it must stay as it is.
+bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement);
 // Only when what is selected is a match.
 bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_view replacement);
 // From the beginning; answers how many there were. Undo takes back what was changed in a single cell.

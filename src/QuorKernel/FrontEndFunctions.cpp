@@ -7,6 +7,8 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <span>
 
@@ -134,6 +136,41 @@ ExprRef completeName(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
+std::string inLowerCase(std::string_view name)
+{
+    std::string lower(name);
+    for (char& letter : lower)
+        letter = char(std::tolower(static_cast<unsigned char>(letter)));
+    return lower;
+}
+
+// But for one letter that is missing, too many or another one. Case doesn't count.
+bool areAlike(std::string_view name, std::string_view word)
+{
+    const std::string a = inLowerCase(name), b = inLowerCase(word);
+    const std::size_t shorter = std::min(a.size(), b.size());
+    if (std::max(a.size(), b.size()) - shorter > 1)
+        return false;
+    const std::size_t same = std::size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+    const auto rest = [&](std::string const& text) {
+        const bool hasOther = text.size() > shorter || a.size() == b.size();
+        return std::string_view(text).substr(std::min(same + hasOther, text.size()));
+    };
+    return rest(a) == rest(b);
+}
+
+ExprRef checkSpelling(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !call->part(1)->isString())
+        return nullptr;
+    std::vector<ExprRef> names;
+    for (ExprRef const& name : ArgumentsOf(knownNames().get()))
+        if (areAlike(name->text(), call->text(1)))
+            names.push_back(name);
+    Kernel::running().send("SpellingSuggestionsPacket", {MakeListExpr(std::span(names))});
+    return Symbol::Null;
+}
+
 constexpr FunctionRow rows[] = {
     {"Print", print},
     {"Message", message, true},
@@ -147,6 +184,7 @@ constexpr FunctionRow rows[] = {
     {"FrontEnd`Private`GetUpdatedSymbolContexts", sendSymbolContexts},
     {"FE`FC", completeName},
     {"FE`FlC", completeName},
+    {"FE`CheckSpelling", checkSpelling},
     {"FE`SetResultForm", setResultForm, true},
     {"FE`WW", takeSetting, true},
     {"FE`SetLegacyGraphicsCompatibility", takeSetting, true},

@@ -1,12 +1,13 @@
 // Drawing a text, line by line and piece by piece.
-#include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
 #include "Text/Hyphenation.h"
 #include "Text/NestedObjects.h"
 #include "Text/TabStops.h"
+#include "Text/TextFont.h"
 #include "Text/TextPieces.h"
 #include "Text/VXRec.h"
 
@@ -53,8 +54,17 @@ private:
         if (piece.kind == TextPiece::Kind::Object)
             DrawObject({text, run}, {left + piece.x, baseline}, fillsBackground, above, below);
         else if (piece.kind == TextPiece::Kind::Glyphs)
-            DrawTextRun(left + piece.x, baseline, GetCompositeNoteFont(run.style->font), above, below,
-                        text.text(piece.start, piece.end), piece.extra, fillsBackground);
+            drawCharacters(run.style, left + piece.x, text.text(piece.start, piece.end), piece.extra,
+                           fillsBackground);
+    }
+
+    // On a baseline of its own where it is raised or lowered.
+    void drawCharacters(sCellStyle const* style, FixCoord x, std::u16string_view characters, FixCoord extra,
+                        bool fillsBackground) const
+    {
+        const FixCoord shift = GetNoteFontVerticalShift(style->font);
+        DrawTextRun(x, baseline + shift, TextFont(style), above + shift, below - shift, characters, extra,
+                    fillsBackground);
     }
 
     // Tabs side by side have one leader.
@@ -77,8 +87,7 @@ private:
     void drawHyphen() const
     {
         sCellStyle* const style = text.runs().at(line.contentEnd() - 1).style;
-        DrawTextRun(left + end, baseline, GetCompositeNoteFont(style->font), above, below, GetHyphen(style),
-                    0, false);
+        drawCharacters(style, left + end, GetHyphen(style), 0, false);
     }
 
     VXRec const& text;

@@ -1,6 +1,5 @@
 #include "Text/Hyphenation.h"
 
-#include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Foundation/Errors/Messages.h"
@@ -11,6 +10,7 @@
 #include "Text/Spelling/Languages.h"
 #include "Text/Spelling/Letters.h"
 #include "Text/TextCharacters.h"
+#include "Text/TextFont.h"
 
 #include <algorithm>
 #include <hyphen.h>
@@ -194,5 +194,5 @@ std::u16string_view GetHyphen(sCellStyle const* style)
 
 FixCoord GetHyphenWidth(sCellStyle const* style)
 {
-    return GetWidthOfString(GetCompositeNoteFont(style->font), GetHyphen(style));
+    return GetWidthOfString(TextFont(style), GetHyphen(style));
 }

@@ -1,6 +1,5 @@
 #include "Text/LineBreaker.h"
 
-#include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -10,6 +9,7 @@
 #include "Text/LineHeight.h"
 #include "Text/NestedObjects.h"
 #include "Text/TabStops.h"
+#include "Text/TextFont.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
@@ -85,7 +85,7 @@ void LineBreaker::put(FixCoord advance, int units)
 // False at a character that has no room; otherwise up to the end, or to one that is no glyph.
 bool LineBreaker::takeGlyphs(int& at, int end, FormatRec const& run, FixCoord limit)
 {
-    MeasuredFont& font = MeasurementsOf(GetCompositeNoteFont(run.style->font));
+    MeasuredFont& font = MeasurementsOf(TextFont(run.style));
     const bool hasSoftSeparators = text.hasSoftSeparators();
     FixCoord x = places.back();
     while (at < end) {

@@ -1,23 +1,36 @@
 #include "Text/LineHeight.h"
 
-#include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/LineHeights.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/NoteFont.h"
 #include "Text/NestedObjects.h"
 #include "Text/TextCharacters.h"
+#include "Text/TextFont.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
 
 namespace {
 
-void include(LineRec& line, FixCoord ascent, FixCoord descent)
+// Raised text has a negative shift.
+void include(LineRec& line, FixCoord ascent, FixCoord descent, FixCoord shift = 0)
 {
+    ascent -= shift;
+    descent += shift;
     line.ascent = std::max(line.ascent, ascent);
     line.descent = std::max(line.descent, descent);
+}
+
+void includeShifted(LineRec& line, sCellStyle const* style)
+{
+    if (const FixCoord shift = GetNoteFontVerticalShift(style->font)) {
+        FixCoord ascent, descent;
+        GetNoteFontAscentDescent(TextFont(style), ascent, descent);
+        include(line, ascent, descent, shift);
+    }
 }
 
 // Fonts promise room for their own letters; signs from other fonts may need more.
@@ -26,12 +39,13 @@ void includeInk(LineRec& line, sCellStyle const* style, std::u16string_view char
     constexpr Unicode firstForeign = 0x0100;
     if (std::ranges::all_of(characters, [](Unicode c) { return c < firstForeign; }))
         return;
-    MeasuredFont& font = MeasurementsOf(GetCompositeNoteFont(style->font));
+    MeasuredFont& font = MeasurementsOf(TextFont(style));
+    const FixCoord shift = GetNoteFontVerticalShift(style->font);
     ForEachCharacter(characters, [&](char32_t character, int) {
         if (character < firstForeign || character == ObjectCharacter)
             return;
         NRect const& ink = font.ink(character);
-        include(line, -ink.top, ink.bottom);
+        include(line, -ink.top, ink.bottom, shift);
     });
 }
 
@@ -61,6 +75,7 @@ void MeasureLineHeight(VXRec const& text, LineRec& line)
         FixCoord ascent, descent, extra;
         GetStyleFontAscentDescent(run.style, ascent, descent, &extra);
         include(line, ascent, descent);
+        includeShifted(line, run.style);
         widest = std::max(widest, extra);
         const int from = std::max(run.start, line.start);
         includeInk(line, run.style,

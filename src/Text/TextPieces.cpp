@@ -1,12 +1,13 @@
 #include "Text/TextPieces.h"
 
-#include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
 #include "Text/Hyphenation.h"
 #include "Text/NestedObjects.h"
 #include "Text/TabStops.h"
 #include "Text/TextCharacters.h"
+#include "Text/TextFont.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
@@ -129,7 +130,7 @@ private:
         if (piece.kind != TextPiece::Kind::Glyphs)
             return;
         const std::u16string_view characters = text.text(piece.start, piece.end);
-        piece.width = GetWidthOfString(GetCompositeNoteFont(piece.run->style->font), characters);
+        piece.width = GetWidthOfString(TextFont(piece.run->style), characters);
         if (piece.start >= line.contentEnd())
             return;
         piece.extra = stretch.take(characters);
@@ -170,8 +171,7 @@ std::vector<FixCoord> PlacesInLine(VXRec const& text, LineRec const& line)
                                       std::size_t(piece.end - piece.start) + 1);
         std::ranges::fill(own, 0);
         if (piece.kind == TextPiece::Kind::Glyphs)
-            MeasureTextRun(GetCompositeNoteFont(piece.run->style->font), text.text(piece.start, piece.end),
-                           piece.extra, own);
+            MeasureTextRun(TextFont(piece.run->style), text.text(piece.start, piece.end), piece.extra, own);
         for (FixCoord& place : own)
             place += piece.x;
         own.back() = piece.x + piece.width;

@@ -188,12 +188,16 @@ TEST(TextEditing, NamesAndAliasesBecomeCharactersWhileTyping)
 
 TEST(TextEditing, ANewLineBeginsLikeTheOneBefore)
 {
-    Editor editor("\t  ab|c");
+    Editor editor(" a\n\t  b|c");
     TextSettings settings = editor.text.settings();
     settings.indentsNewLines = true;
     editor.text.setSettings(settings);
     editor.run("Linebreak");
-    EXPECT_EQ(editor.marked(), "\t  ab\n\t  |c");
+    EXPECT_EQ(editor.marked(), " a\n\t  b\n\t  |c");
+    // The first one sets no example.
+    editor.selection.setCaret(2);
+    editor.run("Linebreak");
+    EXPECT_EQ(editor.marked(), " a\n|\n\t  b\n\t  c");
 }
 
 TEST(TextEditing, UndoBringsBackTextFormatsAndSelection)

@@ -2,6 +2,7 @@
 
 #include "Boxes/CellServices.h"
 #include "Boxes/EmbeddedCell.h"
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
@@ -11,15 +12,15 @@
 #include "Cells/Styled/TextExpressions.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextLinks.h"
+#include "Cells/Styled/TextNames.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Styled/TextStyles.h"
-#include "Editing/Selecting/CodeContext.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LinkExpr.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
-#include "Foundation/Text/CharacterClasses.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
@@ -32,6 +33,7 @@
 #include "Text/Editing/TextPress.h"
 #include "Text/Editing/TextSearch.h"
 #include "Text/Editing/TextSelectionDrawing.h"
+#include "Text/Editing/Typing.h"
 
 #include <algorithm>
 #include <utility>
@@ -197,11 +199,27 @@ void TextContent::format(ContentFormat const& format)
     settings.background = format.style->font->background;
     if (isTextForm())
         settings.specialCharacters = SpecialCharacters::ByName;
+    showCharactersAs(settings.specialCharacters);
     if (cell.isInline())
         alignInOwnWidth(std::move(settings));
     else
         characters.setSettings(settings);
     placeInlineCells();
+}
+
+// What is written by name in a text that has always shown characters is meant so.
+void TextContent::showCharactersAs(SpecialCharacters form)
+{
+    const SpecialCharacters before = characters.settings().specialCharacters;
+    const bool isOther = form == SpecialCharacters::ByName || before == SpecialCharacters::ByName;
+    if (form == before || !isOther)
+        return;
+    TextSettings settings = characters.settings();
+    settings.specialCharacters = form;
+    characters.setSettings(settings);
+    TextContentSelection* const selection = ownSelection();
+    TextSelection nowhere;
+    VXParseRange(characters, selection ? selection->place : nowhere, 0, characters.length());
 }
 
 // An inline cell is as wide as its lines.
@@ -249,7 +267,8 @@ void TextContent::draw(NRect const& area, ContentSelection const* selection) con
         drawBackground(area);
     characters.draw(place, area);
     if (selection)
-        DrawTextSelection(characters, placeOf(*selection), place, {});
+        DrawTextSelection(characters, placeOf(*selection), place,
+                          {static_cast<TextContentSelection const*>(selection)->isActive});
 }
 
 // What is around it has drawn its own background there.
@@ -279,7 +298,7 @@ std::unique_ptr<ContentPress> TextContent::press(ContentSelection& selection, NP
 
 void TextContent::select(ContentSelection& selection, int start, int end)
 {
-    own(selection) = {};
+    own(selection).entered = {};
     own(selection).place.setRange(std::clamp(start, 0, length()), std::clamp(end, 0, length()));
 }
 
@@ -316,21 +335,19 @@ bool TextContent::isEditable(ContentSelection const& selection) const
     return IsEditable(characters, {placeOf(selection).start, placeOf(selection).end});
 }
 
-// In a cell that shows as its expression these are names.
+// In a cell that shows as its expression words are names.
 CompletionContext TextContent::completionContext(ContentSelection const& selection) const
 {
-    const std::u16string_view text = characters.text();
-    const auto isInWord = [&](int place) {
-        const auto at = [&](int i) { return i >= 0 && i < length() ? text[std::size_t(i)] : u'\0'; };
-        return at(place) != 0 && !IsNameDelimiter(at(place), at(place - 1), at(place + 1));
-    };
-    TextSelection const& selected = placeOf(selection);
-    int start = selected.start;
-    while (selected.isCaret() && isInWord(start - 1))
-        --start;
-    if (start == selected.end)
+    const TextSpan selected = {placeOf(selection).start, placeOf(selection).end};
+    if (selected.start == selected.end)
+        if (const CompletionContext open = FindOpenName(characters, selected.start);
+            open.kind != CompletionKind::None)
+            return open;
+    const TextSpan name =
+        selected.start == selected.end ? NameAround(characters, selected.start, !isTextForm()) : selected;
+    if (name.start == name.end)
         return {};
-    return {isTextForm() ? CompletionKind::Name : CompletionKind::Word, {start, selected.end - start}};
+    return {isTextForm() ? CompletionKind::Name : CompletionKind::Word, {name.start, name.end - name.start}};
 }
 
 bool TextContent::findNext(ContentSelection& selection, ContentQuery const& query)
@@ -344,11 +361,17 @@ bool TextContent::findNext(ContentSelection& selection, ContentQuery const& quer
     return found.has_value();
 }
 
-TextSelection TextContent::undoableSelection() const
+TextContentSelection* TextContent::ownSelection() const
 {
     NoteSelection const& selection = cell.notebook().selection;
     const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell;
-    return isHere ? placeOf(*selection.content) : TextSelection();
+    return isHere ? dynamic_cast<TextContentSelection*>(selection.content.get()) : nullptr;
+}
+
+TextSelection TextContent::undoableSelection() const
+{
+    TextContentSelection const* const selection = ownSelection();
+    return selection ? selection->place : TextSelection();
 }
 
 void TextContent::exchangeText(VXRec& text, TextSelection const& selection)
@@ -392,6 +415,9 @@ int TextContent::doCommand(ContentSelection& selection, NMenuCommand command, in
 {
     if (IsFormulaCommand(command))
         return count - TypeFormulaInText(cell, characters, own(selection).place, command, count);
+    // Its characters have names anyway.
+    if (command == NMenuCommand::ShortNameDelimiter && isTextForm())
+        return count;
     if (command == NMenuCommand::CellBalance)
         return count - selectBalanced(characters, own(selection).place);
     const bool isUnbracketing = command == NMenuCommand::CellUnbracket;
@@ -403,10 +429,25 @@ int TextContent::doCommand(ContentSelection& selection, NMenuCommand command, in
 
 int TextContent::moveSelection(ContentSelection& selection, NMenuCommand command, int count)
 {
+    const TextSelection before = placeOf(selection);
     cell.notebook().invalidate(cell, selectionRect(selection));
     const int left = runAction(own(selection), command, count);
     cell.notebook().invalidate(cell, selectionRect(selection));
+    speakMotion(before, placeOf(selection));
     return left;
+}
+
+void TextContent::speakMotion(TextSelection const& before, TextSelection const& after) const
+{
+    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::SpeechNavigation) ||
+        !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::SpeechNavigationOptionsMotion))
+        return;
+    const std::u16string_view passed = TextPassedOver(characters, before, after);
+    if (passed.empty())
+        return;
+    const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
+    GetEvaluationServices().runAction(
+        context, MakeFunctionExpr("Speak", MakeStringExprFromUnicode(passed)).get(), true, {"Automatic"});
 }
 
 bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName)

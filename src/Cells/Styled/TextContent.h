@@ -22,6 +22,7 @@ public:
 
     TextSelection place;
     Entry entered;
+    bool isActive = true; // takes keys; otherwise it is only framed
 };
 
 class TextContent final : public CellContent, private UndoableText
@@ -88,6 +89,8 @@ private:
 
     void placeChanged() override { placeInlineCells(); }
     void placeInlineCells() const;
+    void showCharactersAs(SpecialCharacters form);
+    TextContentSelection* ownSelection() const;
     void alignInOwnWidth(TextSettings settings);
     void drawBackground(NRect const& area) const;
 
@@ -96,6 +99,7 @@ private:
     void exchangeText(VXRec& text, TextSelection const& selection) override;
 
     int runAction(TextContentSelection& selection, NMenuCommand command, int count);
+    void speakMotion(TextSelection const& before, TextSelection const& after) const;
     void invalidateChanges();
 
     NPoint fromCell(NPoint point) const { return {point.x - place.x, point.y - place.y}; }

@@ -67,6 +67,8 @@ public:
             readCell(expression, format);
         else if (isValue(expression))
             readValue(expression, format);
+        else if (expression.hasHead("$$CLTX") && expression.length() == 3) // where it stood in a text before
+            read(*expression.part(3), format, depth + 1);
         else
             readUnknown(expression, format);
     }

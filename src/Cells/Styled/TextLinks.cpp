@@ -6,8 +6,10 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/NoLoopScope.h"
+#include "Foundation/NString.h"
 #include "Notebook/Notebook.h"
 #include "Options/BoxMetaclass.h"
 #include "Options/CellStyle.h"
@@ -100,19 +102,28 @@ ExprRef placeNamedBy(BoxMetaclass const& options)
     return isElsewhere ? MakeListExpr(MakeStringExpr(file), MakeStringExpr(tag)) : MakeStringExpr(tag);
 }
 
+// Of the counter or value that stands there; null for other text.
+BoxMetaclass const* optionsOfValue(sCellStyle const* style)
+{
+    if (optionsOf(style, BoxTypeNumber::ButtonBox))
+        return nullptr;
+    for (const BoxTypeNumber type :
+         {BoxTypeNumber::CounterBox, BoxTypeNumber::ValueBox, BoxTypeNumber::OptionValueBox})
+        if (BoxMetaclass const* const options = optionsOf(style, type))
+            return options;
+    return nullptr;
+}
+
 ExprRef callOf(cellRecord& cell, VXRec const& text, HotText const& link)
 {
-    if (!optionsOf(link.style, BoxTypeNumber::ButtonBox))
-        for (const BoxTypeNumber type :
-             {BoxTypeNumber::CounterBox, BoxTypeNumber::ValueBox, BoxTypeNumber::OptionValueBox})
-            if (BoxMetaclass const* const options = optionsOf(link.style, type)) {
-                ExprRef place = placeNamedBy(*options);
-                return place ? MakeFunctionExpr("FrontEndExecute",
-                                                MakeListExpr(MakeFunctionExpr("FrontEnd`NotebookLocate",
-                                                                              std::move(place))))
-                             : nullptr;
-            }
-    return LinkCall(cell, link.style).make(text.text(link.span.start, link.span.end));
+    BoxMetaclass const* const options = optionsOfValue(link.style);
+    if (!options)
+        return LinkCall(cell, link.style).make(text.text(link.span.start, link.span.end));
+    ExprRef place = placeNamedBy(*options);
+    return place
+               ? MakeFunctionExpr("FrontEndExecute",
+                                  MakeListExpr(MakeFunctionExpr("FrontEnd`NotebookLocate", std::move(place))))
+               : nullptr;
 }
 
 }
@@ -132,6 +143,9 @@ void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link)
 
 std::u16string NoteOfLink(HotText const& link)
 {
+    constexpr int valueName = 0;
+    if (BoxMetaclass const* const options = optionsOfValue(link.style))
+        return std::u16string(ExprToNoteString(options->indexedOption(valueName)->written()).view());
     ExprObject const* const note =
         CellStyleOptionValue(link.style, NMenuCommand::ButtonBoxOptionsButtonNote)->value();
     return note && note->isString() ? DecodeLinkText(note->text()) : std::u16string();

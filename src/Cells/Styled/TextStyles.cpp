@@ -8,6 +8,9 @@
 #include "Options/Values/OptionStyles.h"
 #include "Text/VXRec.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace {
 
 class RunStyles
@@ -17,7 +20,28 @@ public:
         : text(text), around(around), context(text.owner.window, text.owner.notebook, text.owner.cell)
     {}
 
+    // Texts have many runs and few formats.
     sCellStyle* styleOf(FormatRec const& run)
+    {
+        constexpr std::size_t mostKnown = 32;
+        if (run.object)
+            return workOut(run);
+        const auto known = std::ranges::find(formats, TextFormat(run), &Known::format);
+        if (known != formats.end())
+            return known->resolved;
+        if (formats.size() == mostKnown)
+            formats.clear();
+        return formats.emplace_back(run, workOut(run)).resolved;
+    }
+
+private:
+    struct Known
+    {
+        TextFormat format;
+        sCellStyle* resolved;
+    };
+
+    sCellStyle* workOut(FormatRec const& run)
     {
         sCellStyle* below = CombineNamedStyle(context, around, run.styleName);
         if (CellStyleSetsOption(run.style, CellStyleCommand::FormatType))
@@ -31,7 +55,6 @@ public:
         return over(below, run.style);
     }
 
-private:
     sCellStyle* over(sCellStyle* below, sCellStyle* own)
     {
         return CombineCellStyles(&context, below, own, nullptr, StyleCombination::OverlayValues, true);
@@ -40,6 +63,7 @@ private:
     VXRec const& text;
     sCellStyle* const around;
     EvaluationContext context;
+    std::vector<Known> formats;
 };
 
 }
@@ -48,18 +72,20 @@ private:
 void RestyleRuns(VXRec& text, sCellStyle* around)
 {
     RunStyles styles(text, around);
-    int start = 0;
+    int index = 0;
     do {
-        const int index = text.runs().indexAt(start), end = text.runs().endOf(index);
         FormatRec const& run = text.runs()[index];
+        const int start = run.start, end = text.runs().endOf(index);
         sCellStyle* const style = styles.styleOf(run);
-        if (style != run.style)
+        if (style != run.style) {
             text.changeFormat(start, end, [=](FormatRec& changed) { changed.style = style; });
-        FormatRec const& restyled = text.runs().at(start);
+            index = text.runs().indexAt(start); // it may have joined the one before
+        }
+        FormatRec const& restyled = text.runs()[index];
         if (restyled.object && restyled.object->restyle({text, restyled}))
             text.invalidate(start, end);
-        start = end;
-    } while (start < text.length());
+        ++index;
+    } while (index < text.runs().count());
 }
 
 sCellStyle* LayBoxStyles(EvaluationContext& context, sCellStyle* around, sCellStyle const* options,

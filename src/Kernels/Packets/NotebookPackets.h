@@ -11,4 +11,5 @@ void InitLayoutPackets(); // tell where things stand
 void InitSelectionActions();
 void InitSimulatedInput();
 void InitFilePackets();
+void InitSpellingPackets();
 void InitUserPackets(); // have the user choose

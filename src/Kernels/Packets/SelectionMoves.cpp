@@ -2,11 +2,13 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/Styled/TextContent.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
 #include "Platform/MacWindow.h"
+#include "Text/Editing/TextMotion.h"
 
 #include <algorithm>
 #include <optional>
@@ -29,13 +31,30 @@ constexpr NMenuCommand InBoxes[][5] = {
 };
 constexpr NMenuCommand InText[][5] = {
     {MoveNext, MovePrevious, None, None, None},
-    {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, ExpandSelection},
-    {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, ExpandSelection},
+    {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, None},
+    {MoveNextWord, MovePreviousWord, MovePreviousWord, MoveNextWord, None},
     {None, None, None, None, None},
     {None, None, None, None, None},
     {MoveNextLine, MovePreviousLine, MoveLineBeginning, MoveLineEnd, None},
     {MoveParagraphEnd, MoveParagraphBeginning, MoveParagraphBeginning, MoveParagraphEnd, None},
 };
+
+// All of the unit that a place in a text lies in.
+TextSpan unitAround(VXRec const& text, int place, MoveUnit unit)
+{
+    const int line = text.lineAt(place);
+    switch (unit) {
+    case MoveUnit::Word:
+    case MoveUnit::Expression:
+        return WordAround(text, place);
+    case MoveUnit::TextLine:
+        return {text.lines()[std::size_t(line)].start, text.lastPlaceInLine(line)};
+    case MoveUnit::TextParagraph:
+        return ParagraphAround(text, place);
+    default:
+        return {place, place + 1};
+    }
+}
 
 void moveInContent(Notebook& notebook, MoveDirection direction, MoveUnit unit, int count)
 {
@@ -43,7 +62,10 @@ void moveInContent(Notebook& notebook, MoveDirection direction, MoveUnit unit, i
     if (selection.type != NoteSelection::Content)
         return;
     cellRecord& cell = *selection.theCell;
-    auto const& commands = cell.type == CellType::Text ? InText : InBoxes;
+    auto const* const text = dynamic_cast<TextContent const*>(&CellScope(cell).shown());
+    if (text && (unit == MoveUnit::Graphics || unit == MoveUnit::GraphicsContents))
+        return;
+    auto const& commands = text ? InText : InBoxes;
     const NMenuCommand command = commands[int(unit) - 1][int(direction) - 1];
     if (command != None) {
         const bool isOnce = direction != MoveDirection::Next && direction != MoveDirection::Previous;
@@ -51,12 +73,16 @@ void moveInContent(Notebook& notebook, MoveDirection direction, MoveUnit unit, i
         return;
     }
     const ContentSelection::Range range = selection.content->range();
+    TextSpan place = {range.start, range.end};
     if (direction == MoveDirection::Before)
-        NoteSelectContent(notebook, cell, range.start, range.start);
+        place.end = place.start;
     else if (direction == MoveDirection::After)
-        NoteSelectContent(notebook, cell, range.end, range.end);
-    else if (unit == MoveUnit::Character)
-        NoteSelectContent(notebook, cell, range.start, range.start + count);
+        place.start = place.end;
+    else if (text && (unit != MoveUnit::Character || range.isCaret()))
+        place = unitAround(text->text(), range.start, unit);
+    else if (!text && unit == MoveUnit::Character)
+        place.end = place.start + count;
+    NoteSelectContent(notebook, cell, place.start, place.end);
 }
 
 bool isForward(MoveDirection direction)

@@ -18,6 +18,7 @@
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Text/Editing/TextEdits.h"
+#include "Text/Editing/Typing.h"
 
 #include <algorithm>
 #include <utility>
@@ -103,6 +104,14 @@ bool losesStyles(TextContent& target)
     return GetCellStyleBool(target.text().owner.cell->effectiveStyle, CellStyleCommand::StripStyleOnPaste);
 }
 
+// Plain formulas go among the characters, unless the cell wants all or none as cells of their own.
+bool becomesCell(TextContent& target, Box const& boxes)
+{
+    sCellStyle const* const style = target.text().owner.cell->effectiveStyle;
+    const int choice = GetCellStyleInt(style, CellStyleCommand::PasteBoxFormInlineCells);
+    return choice == OptionCode::True || (choice != OptionCode::False && !IsPlainTextBox(boxes, false));
+}
+
 bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord& cell)
 {
     if (IsGraphicsType(cell.type))
@@ -110,7 +119,7 @@ bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord
     const CellScope scope(cell);
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
     auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
-    if (typeset && !IsPlainTextBox(*typeset->root().content(), false) &&
+    if (typeset && becomesCell(target, *typeset->root().content()) &&
         target.insertBoxes(selection, typeset->root().content()->clone()))
         return true;
     auto* const text = dynamic_cast<TextContent*>(&scope.shown());
@@ -130,6 +139,8 @@ bool insertIntoText(TextContent& target, ContentSelection& selection, CellList c
             isChanged |= InsertText(target.text(), place, u"\n");
         isChanged |= insertIntoText(target, selection, cell);
     }
+    if (isChanged)
+        VXParseRange(target.text(), place, start, place.end);
     if (isChanged && placement == PostSelectionType::All)
         place.setRange(start, place.end);
     else if (isChanged && placement == PostSelectionType::Before)

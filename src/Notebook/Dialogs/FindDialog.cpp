@@ -1,13 +1,11 @@
 #include "Notebook/Dialogs/FindDialog.h"
 
 #include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/Dialogs/SearchDialog.h"
 #include "Notebook/FindInNotebook.h"
-#include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/ReplaceInNotebook.h"
 #include "Options/GlobalStyles.h"
-#include "Platform/Commands.h"
-#include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 
@@ -17,10 +15,10 @@ namespace Item = FindItem;
 
 constexpr auto IgnoreCase = CellStyleCommand::FindSettingsIgnoreCase;
 
-class FindDialog final : public NoteDialog
+class FindDialog final : public SearchDialog
 {
 public:
-    FindDialog() : NoteDialog(DialogID::Find) {}
+    FindDialog() : SearchDialog(DialogID::Find) {}
 
 protected:
     bool initFunction(bool, bool) override
@@ -48,17 +46,14 @@ protected:
         if (used == CancelItem)
             return true;
         remember();
-        MacWindow* const window = GetCommandRules().documentWindow();
-        const LiveRef<Notebook> notebook = window ? window->notebook() : nullptr;
+        const LiveRef<Notebook> notebook = frontNotebook();
         if (!notebook)
             return false;
         const int replaced = act(*notebook, used);
         setItemVisible(Item::Replaced, used == Item::ReplaceAll);
         item(Item::Replaced).setText(NString(replaced, 10).view());
-        if (notebook && notebook->display) {
-            notebook->display->scrollToSelection();
-            uncover(SelectionOnDesktop(*notebook));
-        }
+        if (notebook)
+            showSelection(*notebook);
         return false;
     }
 
@@ -70,18 +65,6 @@ private:
         const bool ignoresCase = item(Item::IgnoreCase).value() != 0;
         if (ignoresCase != GetCellStyleBool(GetGlobalCellStyle(), IgnoreCase))
             ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), IgnoreCase, ignoresCase));
-    }
-
-    // Goes above what was found, or below it where there is no room.
-    void uncover(std::optional<NRect> const& match)
-    {
-        constexpr FixCoord distance = 40 * FixCoordsPerPoint; // with room for the title bar
-        const NRect own = frameBounds();
-        NRect common;
-        if (!match || !SectNRect(*match, own, common))
-            return;
-        const FixCoord above = match->top - distance - own.height();
-        moveTo({own.left, above > distance ? above : match->bottom + distance});
     }
 
     // How many places were replaced.

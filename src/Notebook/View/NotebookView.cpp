@@ -5,6 +5,8 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/TextContent.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
@@ -136,8 +138,28 @@ void NotebookView::layoutChanged()
 
 void NotebookView::selectionChanged()
 {
-    caret.restart();
+    if (takesKeys)
+        caret.restart();
+    markSelection();
     layoutChanged(); // rulers and toolbars show the selection too
+}
+
+void NotebookView::focusChanged(bool hasFocus)
+{
+    takesKeys = hasFocus;
+    hasFocus ? caret.restart() : caret.stop();
+    markSelection();
+    if (cellRecord* const cell = notebook.selection.content ? notebook.selection.theCell : nullptr)
+        notebook.invalidate(*cell, CellBounds(*cell));
+}
+
+// Where no keys go it is only framed.
+void NotebookView::markSelection()
+{
+    if (Selection* const boxes = SelectionInBoxes(notebook.selection))
+        boxes->activeHighlight = takesKeys;
+    else if (auto* const text = dynamic_cast<TextContentSelection*>(notebook.selection.content.get()))
+        text->isActive = takesKeys;
 }
 
 void NotebookView::showCaret(bool isShown)
@@ -191,7 +213,7 @@ bool NotebookView::handleEvent(MacEvent& event)
     case EventKind::ViewFocusChanged: {
         bool hasFocus = false;
         event.getParameter(EventParameter::Focused, hasFocus);
-        hasFocus ? caret.restart() : caret.stop();
+        focusChanged(hasFocus);
         return true;
     }
     case EventKind::ModifiersChanged:

@@ -112,6 +112,8 @@ private:
     FixCoord sidewaysOf(cellRecord const& cell) const;
     void scrollSidewaysToSelection();
     void showCaret(bool isShown);
+    void focusChanged(bool hasFocus);
+    void markSelection();
     struct Extent
     {
         std::int64_t top, bottom;
@@ -136,6 +138,7 @@ private:
     PageBreaks pages; // none unless they show
 
     CaretBlink caret;
+    bool takesKeys = true;
     PointerWatch pointer;
     Tooltip shownTooltip;
     NRect dropMark = EmptyRect;

@@ -92,6 +92,9 @@ bool ViewWidget::event(QEvent* event)
         break;
     case QEvent::FocusIn:
     case QEvent::FocusOut:
+        // Behind an open menu the view stays what keys are for.
+        if (static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason)
+            return QWidget::event(event);
         out.kind = EventKind::ViewFocusChanged;
         out.setParameter(EventParameter::Focused, event->type() == QEvent::FocusIn);
         break;

@@ -12,12 +12,13 @@ bool mayDelete(VXRec const& text, TextSelection const& selection)
     return selection.isCaret() || text.isDeletable(selection.start, selection.end);
 }
 
-// What the line before the caret begins with.
+// What the line before the caret begins with. The first one sets no example.
 std::u16string_view indentBefore(VXRec const& text, int caret)
 {
     const int start = StepFrom(text, caret, {TextUnit::ParagraphEdge, false});
     int end = start;
-    while (end < caret && (text.text()[std::size_t(end)] == ' ' || text.text()[std::size_t(end)] == '\t'))
+    while (start > 0 && end < caret &&
+           (text.text()[std::size_t(end)] == ' ' || text.text()[std::size_t(end)] == '\t'))
         ++end;
     return text.text(start, end);
 }

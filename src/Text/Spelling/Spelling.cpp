@@ -3,10 +3,8 @@
 #include "Boxes/CellServices.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
-#include "Options/GlobalStyles.h"
 #include "Resources/InterfaceLanguage.h"
 #include "Synaptor/LinkText.h"
-#include "Synaptor/Synaptor.h"
 #include "Text/Spelling/Dictionary.h"
 #include "Text/Spelling/Languages.h"
 #include "Text/Spelling/Letters.h"
@@ -86,9 +84,7 @@ public:
             if (kind && options.alwaysSkip & bitOf(*kind))
                 return {};
         }
-        std::u16string word = NormalizedWord(written);
-        if (word.size() > 1 && word.back() == '.')
-            word.pop_back();
+        const std::u16string word = ListedWord(written);
         if (findEntry(lists.incorrect, word) || findEntry(lists.suggestions, word))
             return Problem::spellingIncorrectWord;
         if (isCorrect(word))
@@ -189,8 +185,6 @@ SpellingWordLists GetSpellingWordLists(sCellStyle const* style)
     std::vector<sCellStyle const*> levels = {style};
     for (sCellStyle const* const outer : GetCellServices().outerStyles(CurrentNotebookEnv))
         levels.push_back(outer);
-    levels.push_back(GetGlobalCellStyle());
-    levels.push_back(GetSessionCellStyle());
     for (sCellStyle const* const level : levels) {
         addList(lists.correct, GetCellStyleExpr(level, CellStyleCommand::SpellingDictionariesCorrectWords));
         addList(lists.incorrect,
@@ -200,6 +194,14 @@ SpellingWordLists GetSpellingWordLists(sCellStyle const* style)
     }
     addList(lists.suggestions, Replacements.get());
     return lists;
+}
+
+std::u16string ListedWord(std::u16string_view written)
+{
+    std::u16string word = NormalizedWord(written);
+    if (word.size() > 1 && word.back() == '.')
+        word.pop_back();
+    return word;
 }
 
 void SetSpellingReplacements(ExprRef replacements)
@@ -301,13 +303,6 @@ void CollectMisspellings(std::u16string_view text, sCellStyle const* style, std:
             words.emplace(text.substr(std::size_t(fault->start), std::min(length, longest)));
         start = fault->end;
     }
-}
-
-void WriteMisspellings(std::set<std::u16string> const& words, SYLink* link)
-{
-    SYPutFunction(link, "List", int(words.size()));
-    for (std::u16string const& word : words)
-        SYPutUnicodeString(link, word.data(), int(word.size()));
 }
 
 // Lists that were seen are held, so that no other one gets their address.

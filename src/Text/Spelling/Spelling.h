@@ -12,7 +12,6 @@
 #include <string_view>
 #include <vector>
 
-class SYLink;
 struct sCellStyle;
 
 // The problem is the number of the text that tells it.
@@ -38,6 +37,8 @@ struct SpellingWordLists
     std::vector<ExprRef> suggestions; // rules
 };
 SpellingWordLists GetSpellingWordLists(sCellStyle const* style);
+// As the lists hold a word that a text has.
+std::u16string ListedWord(std::u16string_view word);
 // What the user has replaced during this run, as rules.
 void SetSpellingReplacements(ExprRef replacements);
 
@@ -64,6 +65,5 @@ std::vector<std::u16string> SpellingSuggest(std::string const& language, std::u1
 bool IsWordMisspelled(std::u16string_view word, sCellStyle const* style);
 std::vector<std::u16string> SuggestionsForWord(std::u16string_view word, sCellStyle const* style);
 void CollectMisspellings(std::u16string_view text, sCellStyle const* style, std::set<std::u16string>& words);
-void WriteMisspellings(std::set<std::u16string> const& words, SYLink* link);
 // Another number where the style's language or lists are others: answers for it are no longer good.
 int SpellingListsGeneration(sCellStyle const* style);

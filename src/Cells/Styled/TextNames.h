@@ -1,0 +1,13 @@
+// Names in text that can be completed.
+#pragma once
+
+#include "Editing/Selecting/CodeContext.h"
+#include "Text/Editing/TextMotion.h"
+
+class VXRec;
+
+// What was begun and not yet closed before the caret: the name of a character, an alias, or a file's name
+// behind << or >> at the start of the text.
+CompletionContext FindOpenName(VXRec const& text, int caret);
+// The name before the caret, or all of the word that it stands in. Empty without one.
+TextSpan NameAround(VXRec const& text, int caret, bool isWhole);

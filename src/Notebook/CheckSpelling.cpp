@@ -1,0 +1,128 @@
+#include "Notebook/CheckSpelling.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/EvaluationInput.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/NoteCommands.h"
+#include "Notebook/Notebook.h"
+#include "Text/Spelling/Letters.h"
+
+namespace {
+
+struct Place
+{
+    cellRecord* cell = nullptr;
+    int start = 0;
+    bool isCaret = false; // which may stand within a word
+};
+
+// What follows a cell inside of another follows it there.
+Place behindContentSelection(NoteSelection const& selection)
+{
+    const ContentSelection::Range range = selection.content->range();
+    Place place = {selection.theCell, range.end, range.isCaret()};
+    while (place.cell->isInline() && place.cell->parentCell) {
+        cellRecord const& inside = *place.cell;
+        place = {inside.parentCell, CellScope(*inside.parentCell).shown().rangeOfInlineCell(inside).end};
+    }
+    return place;
+}
+
+Place behindSelection(Notebook const& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.content)
+        return behindContentSelection(selection);
+    if (selection.isGap())
+        return {selection.cellPart == NoteSelection::BelowCell ? selection.theCell->node.next
+                                                               : selection.theCell};
+    cellRecord* const first = FirstSelectedCell(notebook);
+    return {first ? first : notebook.cells.first()};
+}
+
+int startOfWord(std::u16string_view text, int place)
+{
+    const auto isLetter = [&](int at) {
+        return at >= 0 && at < int(text.size()) && IsLetter(text[std::size_t(at)]);
+    };
+    while (isLetter(place) && isLetter(place - 1))
+        --place;
+    return place;
+}
+
+std::optional<FoundMisspelling> findIn(Place const& place)
+{
+    const std::u16string text = CellSpellCheckText(*place.cell);
+    const CellScope scope(*place.cell);
+    sCellStyle const* const style = place.cell->effectiveStyle;
+    FoundMisspelling found;
+    found.language = GetCellSpellingLanguage(style);
+    found.lists = GetSpellingWordLists(style);
+    const std::optional<SpellingFault> fault = SpellingFindNextProblem(
+        found.language, text, place.isCaret ? startOfWord(text, place.start) : place.start,
+        GetSpellingOptions(style), found.lists);
+    if (!fault)
+        return {};
+    found.problem = fault->problem;
+    found.word = text.substr(std::size_t(fault->start), std::size_t(fault->end - fault->start));
+    found.cell = *place.cell;
+    found.range = {fault->start, fault->end};
+    return found;
+}
+
+// Where a word stands twice, both are.
+void select(FoundMisspelling& found)
+{
+    cellRecord& cell = *found.cell;
+    Notebook& notebook = cell.notebook();
+    const bool isRepeated = found.problem == TextResource::spellingRepeatedWord;
+    OpenGroupsHidingCell(cell);
+    NoteSelectContent(notebook, cell, isRepeated ? found.range.end : found.range.start, found.range.end);
+    if (isRepeated)
+        NoteEditingCommand(notebook, NMenuCommand::SelectPreviousWord, 2);
+    if (notebook.selection.content)
+        found.range = notebook.selection.content->range();
+}
+
+void collect(cellRecord& cell, std::set<std::u16string>& words)
+{
+    const std::u16string text = CellSpellCheckText(cell);
+    const CellScope scope(cell);
+    CollectMisspellings(text, cell.effectiveStyle, words);
+    for (cellRecord* const inside : scope.shown().inlineCells())
+        collect(*inside, words);
+}
+
+}
+
+bool FoundMisspelling::isSelected() const
+{
+    if (!cell)
+        return false;
+    NoteSelection const& selection = cell->notebook().selection;
+    if (!selection.content || selection.theCell != cell.get())
+        return false;
+    const ContentSelection::Range selected = selection.content->range();
+    return selected.start == range.start && selected.end == range.end;
+}
+
+std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook)
+{
+    for (Place place = behindSelection(notebook); place.cell; place = {place.cell->node.next})
+        while (std::optional<FoundMisspelling> found = findIn(place)) {
+            place = {place.cell, found->range.end};
+            select(*found);
+            if (found->isSelected())
+                return found;
+        }
+    return {};
+}
+
+std::set<std::u16string> ListMisspellings(Notebook& notebook)
+{
+    std::set<std::u16string> words;
+    for (cellRecord& cell : notebook.cells)
+        collect(cell, words);
+    return words;
+}

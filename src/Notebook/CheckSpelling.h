@@ -1,0 +1,31 @@
+// Checking the spelling of a notebook, cell by cell.
+#pragma once
+
+#include "Cells/CellRecord.h"
+#include "Cells/ContentSelection.h"
+#include "Text/Spelling/Spelling.h"
+
+class Notebook;
+
+struct Misspelling
+{
+    TextResource problem{}; // the text that tells it
+    std::u16string word;
+    // By what it was checked.
+    std::string language;
+    SpellingWordLists lists;
+};
+
+struct FoundMisspelling : Misspelling
+{
+    LiveRef<cellRecord> cell = nullptr;
+    ContentSelection::Range range;
+
+    bool isSelected() const;
+};
+// The next one behind the selection, which is then selected; groups that hide it open. Nothing when there is
+// none to the end.
+std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook);
+
+// Each word once, those of cells inside of cells too.
+std::set<std::u16string> ListMisspellings(Notebook& notebook);

@@ -1,0 +1,27 @@
+#include "Notebook/Dialogs/SearchDialog.h"
+
+#include "Notebook/Input/CaretPlace.h"
+#include "Notebook/Notebook.h"
+#include "Platform/Commands.h"
+
+LiveRef<Notebook> SearchDialog::frontNotebook()
+{
+    MacWindow* const window = GetCommandRules().documentWindow();
+    return window ? window->notebook() : nullptr;
+}
+
+// Above what is selected, or below it where there is no room.
+void SearchDialog::showSelection(Notebook& notebook)
+{
+    constexpr FixCoord distance = 40 * FixCoordsPerPoint; // with room for the title bar
+    if (!notebook.display)
+        return;
+    notebook.display->scrollToSelection();
+    const std::optional<NRect> selected = SelectionOnDesktop(notebook);
+    const NRect own = frameBounds();
+    NRect common;
+    if (!selected || !SectNRect(*selected, own, common))
+        return;
+    const FixCoord above = selected->top - distance - own.height();
+    moveTo({own.left, above > distance ? above : selected->bottom + distance});
+}

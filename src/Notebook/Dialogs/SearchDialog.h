@@ -1,0 +1,18 @@
+// The base of dialogs that stay open and go from place to place in the notebook in front.
+#pragma once
+
+#include "Foundation/LiveRef.h"
+#include "Platform/Dialogs/NoteDialog.h"
+
+class Notebook;
+
+class SearchDialog : public NoteDialog
+{
+protected:
+    using NoteDialog::NoteDialog;
+
+    // Null without one.
+    static LiveRef<Notebook> frontNotebook();
+    // Scrolls to what is selected there, and goes out of its way.
+    void showSelection(Notebook& notebook);
+};

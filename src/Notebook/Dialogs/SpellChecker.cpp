@@ -1,0 +1,178 @@
+#include "Notebook/Dialogs/SpellChecker.h"
+
+#include "Editing/Undo.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/CheckSpelling.h"
+#include "Notebook/Dialogs/SearchDialog.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/ReplaceInNotebook.h"
+#include "Notebook/SpellingSettings.h"
+#include "Options/CommandTable.h"
+#include "Platform/Commands.h"
+#include "Resources/TextResources.h"
+
+namespace {
+
+namespace Item = SpellCheckerItem;
+
+// In the order of the pop-up's items.
+constexpr OptionScope Scopes[] = {OptionScope::GlobalPreferences, OptionScope::GlobalSession,
+                                  OptionScope::NotebookDefault, OptionScope::SelectionCell};
+
+class SpellChecker final : public SearchDialog
+{
+public:
+    SpellChecker() : SearchDialog(DialogID::SpellChecker) {}
+
+protected:
+    bool initFunction(bool, bool isNew) override
+    {
+        if (isNew)
+            fillScopes();
+        item(Item::Options).setVisible(HasCommandHandler(NMenuCommand::OptionInspector));
+        setFocus(&item(Item::ReplaceWith));
+        findNext();
+        return true;
+    }
+
+    bool itemsFunction(int used, bool isDoubleClick) override
+    {
+        if (used == CancelItem)
+            return true;
+        const LiveRef<Notebook> notebook = frontNotebook();
+        const bool isReplacing = used == Item::Replace || (used == Item::Suggestions && isDoubleClick);
+        if (used == Item::Word)
+            lookUp(notebook.get());
+        else if (used == Item::Suggestions)
+            takeSuggestion();
+        else if (used == Item::Options)
+            openOptions();
+        if (!notebook)
+            return false;
+        if (isReplacing)
+            replace(*notebook);
+        else if (used == Item::StopReporting)
+            StopReporting(*notebook, scope(), found.problem);
+        else if (used == Item::AddToDictionary)
+            AcceptWord(*notebook, scope(), found.word);
+        else if (used != Item::Skip)
+            return false;
+        findNext();
+        return false;
+    }
+
+private:
+    void fillScopes()
+    {
+        std::vector<ControlItem> scopes;
+        for (std::string const& name : LoadKeywordDisplayNames(KeywordList::SpellCheckerScope))
+            scopes.push_back({NString(FromUTF8(name))});
+        item(Item::Scope).setItems(scopes);
+        item(Item::Scope).setValue(1);
+    }
+    OptionScope scope() const
+    {
+        const int chosen = item(Item::Scope).value();
+        return chosen > 0 ? Scopes[std::size_t(chosen) - 1] : Scopes[0];
+    }
+
+    void findNext()
+    {
+        const LiveRef<Notebook> notebook = frontNotebook();
+        if (!notebook)
+            return showItems();
+        const std::optional<FoundMisspelling> next = SelectNextMisspelling(*notebook);
+        found = next.value_or(FoundMisspelling());
+        if (!next) {
+            found.problem = TextResource::spellingDone;
+            NoteSelectStart(*notebook);
+        }
+        showSelection(*notebook);
+        item(Item::Word).setText(found.word);
+        suggest();
+        if (!next)
+            ReportError(TextResource::spellingFinished);
+    }
+
+    // Any word may be looked up. It is checked as the one before it, or as the notebook is.
+    void lookUp(Notebook* notebook)
+    {
+        if (!found.cell) {
+            sCellStyle const* const style = notebook ? notebook->resolvedStyle() : GetGlobalCellStyle();
+            found.language = GetCellSpellingLanguage(style);
+            found.lists = GetSpellingWordLists(style);
+        }
+        found.word = item(Item::Word).text().view();
+        found.problem = TextResource::spellingUnknownWord;
+        suggest();
+    }
+
+    void suggest()
+    {
+        const std::vector<std::u16string> suggestions =
+            found.word.empty() ? std::vector<std::u16string>()
+                               : SpellingSuggest(found.language, found.word, found.lists);
+        std::vector<ControlItem> items;
+        for (std::u16string const& suggestion : suggestions)
+            items.push_back({NString(suggestion)});
+        item(Item::Suggestions).setItems(items);
+        setReplacement(suggestions.empty() ? found.word : suggestions.front());
+        showItems();
+    }
+    void takeSuggestion()
+    {
+        MacControl const& list = item(Item::Suggestions);
+        setReplacement(list.item(list.value()).text.view());
+    }
+    void setReplacement(std::u16string_view text)
+    {
+        item(Item::ReplaceWith).setText(text);
+        item(Item::ReplaceWith).selectText(0, int(text.size()));
+    }
+
+    void showItems()
+    {
+        const std::optional<std::string> problem =
+            int(found.problem) ? GetTextResource(found.problem) : std::nullopt;
+        item(Item::Problem).setText(FromUTF8(problem.value_or("")));
+        item(Item::Replace).setEnabled(!found.word.empty());
+        item(Item::AddToDictionary).setEnabled(!found.word.empty());
+        item(Item::StopReporting).setEnabled(CanStopReporting(found.problem));
+    }
+
+    // Only what the checker has selected, and not what the user has meanwhile.
+    void replace(Notebook& notebook)
+    {
+        const std::u16string replacement(item(Item::ReplaceWith).text().view());
+        EndUndoRun();
+        if (!found.isSelected() || !ReplaceSelectedText(notebook, replacement))
+            return;
+        const bool isUnknown = found.problem == TextResource::spellingUnknownWord ||
+                               found.problem == TextResource::spellingIncorrectWord;
+        if (isUnknown && replacement != found.word)
+            RememberReplacement(found.word, replacement);
+    }
+
+    void openOptions()
+    {
+        constexpr char const* scopes[] = {"Global", "Session", "Notebook", "Selection"};
+        const std::size_t chosen = std::size_t(std::max(item(Item::Scope).value() - 1, 0));
+        sCellStyle* style = GetGlobalCellStyle();
+        style = SetCellStyleString(style, CellStyleCommand::OptionInspectorSettingsViewAs, "Browser");
+        style = SetCellStyleString(style, CellStyleCommand::OptionInspectorSettingsScope, scopes[chosen]);
+        ApplyGlobalOptionChanges(style);
+        DoMenuCommand(nullptr, {.command = NMenuCommand::OptionInspector,
+                                .argument = MakeStringExpr("SpellingOptions")});
+    }
+
+    FoundMisspelling found;
+};
+
+}
+
+bool OpenSpellChecker(Notebook&)
+{
+    return NoteDialog::create(FERef<SpellChecker>::make(), {});
+}

@@ -1,0 +1,128 @@
+#include "Notebook/SpellingSettings.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Everlasting.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/StyleCommands.h"
+#include "Options/CommandTable.h"
+#include "Synaptor/LinkText.h"
+#include "Text/Spelling/Spelling.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+namespace {
+
+using Replacements = std::map<std::u16string, std::u16string>;
+
+Replacements& replacements()
+{
+    return Everlasting<Replacements>();
+}
+
+void offerReplacements()
+{
+    std::vector<ExprRef> rules;
+    for (auto const& [word, replacement] : replacements())
+        rules.push_back(
+            MakeRuleExpr(MakeStringExprFromUnicode(word), MakeStringExprFromUnicode(replacement)));
+    SetSpellingReplacements(MakeListExpr(std::span(rules)));
+}
+
+// Without what holds around it: lists further out count by themselves.
+sCellStyle const* ownStyle(Notebook& notebook, OptionScope scope)
+{
+    switch (scope) {
+    case OptionScope::GlobalPreferences:
+        return GetGlobalCellStyle();
+    case OptionScope::GlobalSession:
+        return GetSessionCellStyle();
+    case OptionScope::NotebookDefault:
+        return notebook.style();
+    default:
+        cellRecord const* const cell = FirstSelectedCell(notebook);
+        return cell ? cell->cellStyle : GetBaseCellStyle();
+    }
+}
+
+struct WordList
+{
+    std::vector<ExprRef> others;
+    bool hasWord = false;
+};
+
+WordList listWithout(std::u16string_view word, Notebook& notebook, OptionScope scope, NMenuCommand option)
+{
+    WordList words;
+    sCellStyle const* const style = ownStyle(notebook, scope);
+    ExprObject const* const list =
+        CellStyleSetsOption(style, option) ? GetCellStyleExpr(style, CommandCellStyleCommand(option))
+                                           : SharedExprs().emptyList;
+    for (int i = 1; i <= list->length(); ++i)
+        if (list->part(i)->isString() && DecodeLinkText(list->text(i)) == word)
+            words.hasWord = true;
+        else
+            words.others.emplace_back(list->part(i));
+    return words;
+}
+
+int problemsIn(Notebook& notebook, OptionScope scope, NMenuCommand option)
+{
+    const std::vector<sCellStyle*> styles = StylesInScope(notebook, scope);
+    return styles.empty() ? 0 : GetCellStyleInt(styles.front(), CommandCellStyleCommand(option));
+}
+
+void setProblems(Notebook& notebook, OptionScope scope, NMenuCommand option, int problems)
+{
+    std::vector<ExprRef> names;
+    for (int bit = 0; problems >> bit; ++bit)
+        if (char const* const name = CommandKeywordFromValue(option, FirstKeywordCode(option) + bit);
+            name && problems >> bit & 1)
+            names.push_back(MakeStringExpr(name));
+    SetOptionInScope(notebook, scope, option, MakeListExpr(std::span(names)).get());
+}
+
+}
+
+void AcceptWord(Notebook& notebook, OptionScope scope, std::u16string_view written)
+{
+    using enum NMenuCommand;
+    const std::u16string word = ListedWord(written);
+    if (replacements().erase(word) > 0)
+        offerReplacements();
+    NMenuCommand option = SpellingDictionariesIncorrectWords;
+    WordList words = listWithout(word, notebook, scope, option);
+    if (!words.hasWord) {
+        option = SpellingDictionariesCorrectWords;
+        words = listWithout(word, notebook, scope, option);
+        words.others.push_back(MakeStringExprFromUnicode(word));
+    }
+    SetOptionInScope(notebook, scope, option, MakeListExpr(std::span(words.others)).get());
+}
+
+bool CanStopReporting(TextResource problem)
+{
+    return problem >= TextResource::spellingUncapitalizedStart && problem <= TextResource::spellingEnclitic;
+}
+
+void StopReporting(Notebook& notebook, OptionScope scope, TextResource problem)
+{
+    using enum NMenuCommand;
+    if (!CanStopReporting(problem))
+        return;
+    const int bit = 1 << (int(problem) - int(TextResource::spellingUncapitalizedStart));
+    const int always = problemsIn(notebook, scope, SpellingOptionsAlwaysStop);
+    if (always & bit)
+        setProblems(notebook, scope, SpellingOptionsAlwaysStop, always & ~bit);
+    else
+        setProblems(notebook, scope, SpellingOptionsAlwaysSkip,
+                    problemsIn(notebook, scope, SpellingOptionsAlwaysSkip) | bit);
+}
+
+void RememberReplacement(std::u16string_view word, std::u16string_view replacement)
+{
+    replacements()[ListedWord(word)] = replacement;
+    offerReplacements();
+}

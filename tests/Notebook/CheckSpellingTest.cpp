@@ -1,0 +1,70 @@
+// Going through a notebook by its misspelled words, and what users decide about them.
+#include "Notebook/CheckSpelling.h"
+
+#include "Notebook/ReplaceInNotebook.h"
+#include "Notebook/SpellingSettings.h"
+#include "Support/NotebookScript.h"
+#include "Text/Spelling/Spelling.h"
+
+namespace {
+
+// What comes up from the selection on, each word with the cell that it stands in.
+std::string found(Notebook& notebook)
+{
+    std::string words;
+    while (const std::optional<FoundMisspelling> next = SelectNextMisspelling(notebook)) {
+        EXPECT_TRUE(next->isSelected());
+        words += std::to_string(notebook.cells.indexOf(*next->cell)) + ":" + ToUTF8(next->word) + " ";
+    }
+    return words;
+}
+
+std::string foundFromStart(Notebook& notebook)
+{
+    NoteSelectStart(notebook);
+    return found(notebook);
+}
+
+}
+
+TEST(CheckSpelling, GoesFromWordToWord)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["The intgral is fine.", "Text"], Cell[BoxData["intgral"], "Input"],
+           Cell[TextData[{"a ", StyleBox["qui", FontWeight->"Bold"], "kk ", Cell["qwrt"], " fox"}], "Text"],
+           Cell["the the ennd", "Text", SpellingOptions->{"AlwaysStop"->{"RepeatedWords"}}])");
+    EXPECT_EQ(foundFromStart(*notebook), "0:intgral 2:quikk 3:the 3:ennd ");
+    EXPECT_FALSE(SelectNextMisspelling(*notebook));
+    // A caret within a word begins with that.
+    NoteSelectContent(*notebook, *notebook->cells.first(), 8, 8);
+    EXPECT_EQ(SelectNextMisspelling(*notebook)->word, u"intgral");
+    EXPECT_EQ(notebook->selection.content->range().start, 4);
+    // Both of two that are the same are selected.
+    NoteSelectContent(*notebook, *notebook->cells.last(), 0, 0);
+    ASSERT_TRUE(SelectNextMisspelling(*notebook));
+    EXPECT_EQ(notebook->selection.content->range().start, 0);
+    EXPECT_EQ(ListMisspellings(*notebook), (std::set<std::u16string>{u"ennd", u"intgral", u"quikk", u"qwrt"}));
+}
+
+TEST(CheckSpelling, KnowsWhatUsersHaveDecided)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["qwrt NASE qwrt", "Text"], Cell["qwrt NASE", "Text"])");
+    const auto selectFirst = [&] { NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0); };
+    EXPECT_EQ(foundFromStart(*notebook), "0:qwrt 0:NASE 0:qwrt 1:qwrt 1:NASE ");
+    selectFirst();
+    AcceptWord(*notebook, OptionScope::SelectionCell, u"qwrt");
+    EXPECT_EQ(foundFromStart(*notebook), "0:NASE 1:qwrt 1:NASE ");
+    selectFirst();
+    StopReporting(*notebook, OptionScope::NotebookDefault, TextResource::spellingAllCapitals);
+    EXPECT_EQ(foundFromStart(*notebook), "1:qwrt ");
+    EXPECT_TRUE(notebook->isModified());
+
+    RememberReplacement(u"qwrt", u"qwerty");
+    NoteSelectStart(*notebook);
+    const std::optional<FoundMisspelling> again = SelectNextMisspelling(*notebook);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(SpellingSuggest(again->language, again->word, again->lists).front(), u"qwerty");
+    AcceptWord(*notebook, OptionScope::NotebookDefault, u"qwrt");
+    EXPECT_EQ(foundFromStart(*notebook), "");
+}
