@@ -7,10 +7,8 @@
 #include "Expressions/Links/LinkReaders.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
-#include "Expressions/WriteExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/NString.h"
 #include "Notebook/Notebook.h"
 #include "Options/NotebookEnvironment.h"
 #include "Options/Styles/StyleRules.h"
@@ -111,9 +109,9 @@ bool readContent(cellRecord& cell, SYLink* link)
         return bool(cell.content);
     }
     const ExprRef text = count == 1 ? ReadExprFromLink(link) : nullptr;
-    if (!text || !text->isString())
+    if (!text)
         return false;
-    cell.textForm = MakeTextForm(cell, std::u16string(ExprToNoteString(text.get()).view()));
+    cell.textForm = MakeTextForm(cell, *text);
     return true;
 }
 

@@ -4,8 +4,8 @@
 #include "Cells/CellScope.h"
 #include "Cells/EvaluationInput.h"
 #include "Notebook/CellGroups.h"
-#include "Notebook/NoteCommands.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NoteCommands.h"
 #include "Text/Spelling/Letters.h"
 
 namespace {

@@ -57,9 +57,9 @@ WordList listWithout(std::u16string_view word, Notebook& notebook, OptionScope s
 {
     WordList words;
     sCellStyle const* const style = ownStyle(notebook, scope);
-    ExprObject const* const list =
-        CellStyleSetsOption(style, option) ? GetCellStyleExpr(style, CommandCellStyleCommand(option))
-                                           : SharedExprs().emptyList;
+    ExprObject const* const list = CellStyleSetsOption(style, option)
+                                       ? GetCellStyleExpr(style, CommandCellStyleCommand(option))
+                                       : SharedExprs().emptyList;
     for (int i = 1; i <= list->length(); ++i)
         if (list->part(i)->isString() && DecodeLinkText(list->text(i)) == word)
             words.hasWord = true;

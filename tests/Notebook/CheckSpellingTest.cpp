@@ -43,7 +43,8 @@ TEST(CheckSpelling, GoesFromWordToWord)
     NoteSelectContent(*notebook, *notebook->cells.last(), 0, 0);
     ASSERT_TRUE(SelectNextMisspelling(*notebook));
     EXPECT_EQ(notebook->selection.content->range().start, 0);
-    EXPECT_EQ(ListMisspellings(*notebook), (std::set<std::u16string>{u"ennd", u"intgral", u"quikk", u"qwrt"}));
+    EXPECT_EQ(ListMisspellings(*notebook),
+              (std::set<std::u16string>{u"ennd", u"intgral", u"quikk", u"qwrt"}));
 }
 
 TEST(CheckSpelling, KnowsWhatUsersHaveDecided)

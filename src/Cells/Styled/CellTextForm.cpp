@@ -5,8 +5,10 @@
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Styled/TextContent.h"
+#include "Cells/Styled/TextExpressions.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Editing/Undo.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
@@ -60,6 +62,14 @@ void takeOver(cellRecord& cell, cellRecord const& read)
     cell.styleGeneration = 0;
 }
 
+// What was done to the content can't be taken back behind the text that shows.
+void forgetUndoIn(CellContent& content)
+{
+    ForgetUndo(&content);
+    for (cellRecord* const inside : content.inlineCells())
+        forgetUndoIn(CellScope(*inside).shown());
+}
+
 void selectWhole(cellRecord& cell)
 {
     NoteSelection const& selection = cell.notebook().selection;
@@ -69,18 +79,18 @@ void selectWhole(cellRecord& cell)
 
 }
 
-std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::u16string expression)
-{
-    return std::make_unique<TextContent>(
-        cell, VXRec(std::move(expression), {nullptr, CellStyleWithoutValues(GetBaseCellStyle())}));
-}
-
 std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::string_view bytes)
 {
     std::u16string characters;
     for (const char byte : bytes)
         characters.push_back(static_cast<unsigned char>(byte));
-    return MakeTextForm(cell, std::move(characters));
+    return std::make_unique<TextContent>(
+        cell, VXRec(std::move(characters), {nullptr, CellStyleWithoutValues(GetBaseCellStyle())}));
+}
+
+std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, ExprObject const& styledText)
+{
+    return std::make_unique<TextContent>(cell, ReadTextExpression(&styledText, cell.notebook()));
 }
 
 bool ReadCellFromTextForm(cellRecord& cell)
@@ -107,6 +117,7 @@ void CellShowAsText(cellRecord& cell, bool asText)
         options.copiesStored = false;
         options.lineWidth = lineWidth(cell);
         selectWhole(cell);
+        forgetUndoIn(scope.shown());
         cell.textForm = MakeTextForm(cell, WriteCellText(cell, options));
     } else {
         if (!cell.content && !ReadCellFromTextForm(cell)) {

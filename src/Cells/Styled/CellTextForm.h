@@ -2,14 +2,15 @@
 #pragma once
 
 #include <memory>
-#include <string>
 #include <string_view>
 
 class CellContent;
+class ExprObject;
 struct cellRecord;
 
 // Of any text, also one that makes no cell.
-std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::u16string expression);
 std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, std::string_view bytes);
+// Somebody may have given parts of it styles.
+std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, ExprObject const& styledText);
 // The cell becomes what its text says. False when that is none, and the cell stays as it is.
 bool ReadCellFromTextForm(cellRecord& cell);

@@ -455,6 +455,7 @@ bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, c
     TextStyleChange change;
     change.name = styleName == cell.styleName ? nullptr : styleName;
     change.style = options;
+    change.around = cell.formattedStyle ? cell.formattedStyle : cell.effectiveStyle;
     if (!change.name && !change.style)
         return false;
     VXSetSelectionStyle(characters, own(selection).place, change);

@@ -81,10 +81,13 @@ private:
         return SetCellStyleBool(style, CellStyleCommand::IActive, true);
     }
 
+    // An empty text has a format too, for what is typed there.
     void append(std::u16string_view characters, TextFormat const& format)
     {
         if (!characters.empty())
             text.replace(text.length(), text.length(), characters, format);
+        else if (text.isEmpty())
+            text.changeFormat(0, 0, [&](FormatRec& run) { static_cast<TextFormat&>(run) = format; });
     }
     void append(std::unique_ptr<TextObject> object, TextFormat const& format)
     {

@@ -8,11 +8,13 @@ class Notebook;
 
 class SearchDialog : public NoteDialog
 {
+public:
+    // Scrolls to what is selected there, and goes out of its way.
+    void showSelection(Notebook& notebook);
+
 protected:
     using NoteDialog::NoteDialog;
 
     // Null without one.
     static LiveRef<Notebook> frontNotebook();
-    // Scrolls to what is selected there, and goes out of its way.
-    void showSelection(Notebook& notebook);
 };

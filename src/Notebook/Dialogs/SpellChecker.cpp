@@ -172,7 +172,11 @@ private:
 
 }
 
-bool OpenSpellChecker(Notebook&)
+bool OpenSpellChecker(Notebook& notebook)
 {
-    return NoteDialog::create(FERef<SpellChecker>::make(), {});
+    const LiveRef<Notebook> open = notebook;
+    auto* const dialog = static_cast<SpellChecker*>(NoteDialog::create(FERef<SpellChecker>::make(), {}));
+    if (dialog && open)
+        dialog->showSelection(notebook);
+    return dialog;
 }

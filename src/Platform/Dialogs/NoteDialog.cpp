@@ -3,6 +3,7 @@
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
@@ -236,6 +237,8 @@ void NoteDialog::act(int item, bool isDoubleClick)
     const FERef<NoteDialog> held(this);
     if (itemsFunction(item, isDoubleClick) && isOpen(this))
         close();
+    if (IsStartupComplete())
+        FlushErrorDialog(false);
 }
 
 bool NoteDialog::handleEvent(MacEvent& event)
