@@ -3,6 +3,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EvaluationInput.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"

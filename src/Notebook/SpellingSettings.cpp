@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandTable.h"

@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CheckSpelling.h"
 #include "Notebook/Dialogs/SearchDialog.h"
 #include "Notebook/Notebook.h"
