@@ -62,7 +62,8 @@ int LineBreaker::fill(LineRec const& line)
     const FixCoord limit = text.settings().wraps ? line.available : UnboundedWidth;
     FormatRuns const& runs = text.runs();
     int at = line.start;
-    for (int i = runs.indexAt(at); at < text.length(); ++i) {
+    runAt(at);
+    for (int i = lastRun; at < text.length(); ++i) {
         const int end = runs.endOf(i);
         while (at < end) {
             const CharacterRole role = text.roleAt(at);
@@ -153,7 +154,7 @@ void LineBreaker::endFull(LineRec& line, int full) const
     int wordStart = full;
     while (wordStart > line.start && !isBreakAllowed(wordStart))
         --wordStart;
-    sCellStyle const* const style = text.runs().at(full).style;
+    sCellStyle const* const style = runAt(full).style;
     const FixCoord freeZone =
         FixCoord(GetCellStyleInt(style, CellStyleCommand::HyphenationOptionsHyphenationFreeZone) *
                  GetNoteFontMagnificationRatio(style->font));
@@ -181,7 +182,7 @@ void LineBreaker::endBefore(LineRec& line, int place) const
 bool LineBreaker::endAtHyphen(LineRec& line, int full) const
 {
     constexpr int leastBeforeHyphen = 2;
-    sCellStyle* const style = text.runs().at(full).style;
+    sCellStyle* const style = runAt(full).style;
     if (!GetCellStyleBool(style, CellStyleCommand::Hyphenation) || full - line.start < leastBeforeHyphen)
         return false;
     int start = full, end = full + 1;
@@ -215,8 +216,17 @@ bool LineBreaker::isBreakAllowed(int position) const
         return false;
     if (!IsLineBreakAllowed(at(position - 1), at(position - 2), at(position)))
         return false;
+    return breaksWithin(runAt(position - 1)) || breaksWithin(runAt(position));
+}
+
+FormatRec const& LineBreaker::runAt(int position) const
+{
     FormatRuns const& runs = text.runs();
-    return breaksWithin(runs.at(position - 1)) || breaksWithin(runs.at(position));
+    while (lastRun > 0 && runs[lastRun].start > position)
+        --lastRun;
+    while (lastRun + 1 < runs.count() && runs[lastRun + 1].start <= position)
+        ++lastRun;
+    return runs[lastRun];
 }
 
 int LineBreaker::withoutBlanks(int start, int end) const

@@ -35,6 +35,7 @@ private:
     void endAt(LineRec& line, int contentEnd, int end) const;
 
     bool isBreakAllowed(int position) const;
+    FormatRec const& runAt(int position) const;
     int withoutBlanks(int start, int end) const;
     FixCoord widthBefore(int position) const { return places[std::size_t(position - lineStart)]; }
 
@@ -43,4 +44,6 @@ private:
     // Where each unit of the line begins, from its left end.
     std::vector<FixCoord> places;
     int lineStart = 0;
+    // The run that was asked for last; the next one is near.
+    mutable int lastRun = 0;
 };

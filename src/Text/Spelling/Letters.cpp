@@ -12,8 +12,20 @@ locale_t allScripts()
     return locale;
 }
 
+// Most text is decided without the tables.
+constexpr bool isASCII(char32_t character)
+{
+    return character < 0x80;
+}
+constexpr bool isASCIILetter(char32_t character)
+{
+    return (character | 0x20) >= 'a' && (character | 0x20) <= 'z';
+}
+
 char16_t lowered(char16_t character)
 {
+    if (isASCII(character))
+        return isASCIILetter(character) ? char16_t(character | 0x20) : character;
     return char16_t(towlower_l(wint_t(character), allScripts()));
 }
 
@@ -21,6 +33,8 @@ char16_t lowered(char16_t character)
 
 bool IsLetter(char32_t character)
 {
+    if (isASCII(character))
+        return isASCIILetter(character);
     return iswalpha_l(wint_t(character), allScripts()) && !IsDigit(character);
 }
 
