@@ -24,23 +24,15 @@ void include(LineRec& line, FixCoord ascent, FixCoord descent, FixCoord shift = 
     line.descent = std::max(line.descent, descent);
 }
 
-void includeShifted(LineRec& line, sCellStyle const* style)
-{
-    if (const FixCoord shift = GetNoteFontVerticalShift(style->font)) {
-        FixCoord ascent, descent;
-        GetNoteFontAscentDescent(TextFont(style), ascent, descent);
-        include(line, ascent, descent, shift);
-    }
-}
-
-// Fonts promise room for their own letters; signs from other fonts may need more.
+// Fonts promise room for their own letters; signs from other fonts may need more, and what is raised or
+// lowered.
 void includeInk(LineRec& line, sCellStyle const* style, std::u16string_view characters)
 {
-    constexpr Unicode firstForeign = 0x0100;
-    if (std::ranges::all_of(characters, [](Unicode c) { return c < firstForeign; }))
+    const FixCoord shift = GetNoteFontVerticalShift(style->font);
+    const Unicode firstForeign = shift == 0 ? 0x0100 : 0;
+    if (std::ranges::all_of(characters, [=](Unicode c) { return c < firstForeign; }))
         return;
     MeasuredFont& font = MeasurementsOf(TextFont(style));
-    const FixCoord shift = GetNoteFontVerticalShift(style->font);
     ForEachCharacter(characters, [&](char32_t character, int) {
         if (character < firstForeign || character == ObjectCharacter)
             return;
@@ -75,7 +67,6 @@ void MeasureLineHeight(VXRec const& text, LineRec& line)
         FixCoord ascent, descent, extra;
         GetStyleFontAscentDescent(run.style, ascent, descent, &extra);
         include(line, ascent, descent);
-        includeShifted(line, run.style);
         widest = std::max(widest, extra);
         const int from = std::max(run.start, line.start);
         includeInk(line, run.style,

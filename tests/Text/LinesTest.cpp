@@ -1,6 +1,7 @@
 // Lines: where they break, how an edit breaks them again, where characters stand in them.
 #include "Boxes/Inspection/PageFile.h"
 #include "Drawing/Port.h"
+#include "Options/NoteFont.h"
 #include "Text/PlainText.h"
 #include "Text/Texts.h"
 
@@ -126,6 +127,24 @@ TEST(Lines, TabsGoToTheirStopsWhateverTheOptionSays)
     EXPECT_EQ(placeBehindTabs({}, u"m\t"), 1);
     EXPECT_NEAR(placeBehindTabs({1e-9}, u"m\t"), 1, 0.1);
     EXPECT_EQ(placeBehindTabs({1e300}, u"m\t"), 100);
+}
+
+TEST(Lines, RaisedAndLoweredTextIsSmallerAndHasItsRoom)
+{
+    sCellStyle* const style = textStyle();
+    const auto shifted = [&](CompatibilityType type) {
+        VXRec text = page(u"H2O", style, 1000 * FixCoordsPerPoint);
+        text.changeFormat(1, 2, [&](FormatRec& run) {
+            run.style = CellStyleWithNoteFont(style, SetNoteFontVerticalShift(style->font, type));
+        });
+        return text;
+    };
+    const VXRec plain = shifted(CompatibilityType::Normal), raised = shifted(CompatibilityType::Superscript),
+                lowered = shifted(CompatibilityType::Subscript);
+    EXPECT_LT(raised.xOfPosition(3), plain.xOfPosition(3));
+    EXPECT_EQ(raised.xOfPosition(3), lowered.xOfPosition(3));
+    EXPECT_EQ(raised.lines()[0].descent, plain.lines()[0].descent);
+    EXPECT_GT(lowered.lines()[0].descent, plain.lines()[0].descent);
 }
 
 TEST(Lines, OnlyWhatChangedIsDrawnAgain)
