@@ -2,6 +2,8 @@
 
 #include "Files/Opening/Documents.h"
 #include "Foundation/ShellState.h"
+#include "Kernels/Launch/LaunchKernel.h"
+#include "Kernels/UserInterrupt.h"
 #include "Notebook/NotebookWindows.h"
 #include "Platform/Commands.h"
 #include "Platform/EventLoop.h"
@@ -30,7 +32,7 @@ void RequestQuit()
 
 void HandleQuitRequest()
 {
-    const bool isOver = IsQuitRequested || (!ServerMode && !isAnythingToSee());
+    const bool isOver = IsQuitRequested || (!ServerMode && !HasParentKernel() && !isAnythingToSee());
     if (!isOver)
         return;
     static bool isWaiting = false;
@@ -61,4 +63,5 @@ void InitQuitCommands()
     static constexpr CommandHandler Handlers[] = {{NMenuCommand::FrontEndQuit, NMenuCommand::FrontEndQuit,
                                                    [](CommandCall&) { return RequestQuit(), true; }}};
     AddCommandHandlers(Handlers);
+    SetQuitRequest(RequestQuit);
 }

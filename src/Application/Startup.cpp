@@ -111,6 +111,13 @@ bool prepareLooks()
     return true;
 }
 
+// A kernel may have started the program for itself.
+bool connectParent()
+{
+    std::vector<std::string> const& words = GetCommandLineChoices().linkWords;
+    return words.empty() || ConnectParentKernel(words);
+}
+
 void showDocuments(std::span<std::string const> commandLine)
 {
     SetUpMenus();
@@ -119,7 +126,8 @@ void showDocuments(std::span<std::string const> commandLine)
     if (GetCommandLineChoices().bringToFront)
         MacQuorvelline::shared().setFrontmost(true);
     FlushErrorDialog(false); // a file that could not be opened
-    AutoStartKernels();
+    if (!HasParentKernel())
+        AutoStartKernels();
 }
 
 // Each later step may use what the earlier ones have set up.
@@ -186,7 +194,7 @@ int RunProgram(int argumentCount, char** arguments)
     if (application.areKeysHeld(ShiftKey | OptionKey))
         CleanStartFlag = true;
     int status = 1;
-    if (start()) {
+    if (start() && connectParent()) {
         showDocuments(words);
         planLaterSteps();
         SetIdleTasks(IdleTasks);

@@ -102,7 +102,8 @@ void noteChange(cellRecord& cell, CellChange change)
         cell.content.reset();
     cell.notebook().setModified(true);
     cell.notebook().tagIndex.invalidate(); // cells inside of it may have come or gone
-    GetEvaluationServices().cellChanged(cell);
+    if (change == CellChange::Content)
+        GetEvaluationServices().cellChanged(cell);
     if (!cell.isInline())
         CellRecordChangeTime(cell, GetCurrentTime1900());
     if (change == CellChange::Options)

@@ -7,6 +7,7 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/TransparentBox.h"
+#include "Controls/DynamicModuleBox.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -18,6 +19,7 @@
 #include "Options/Dynamic/DynamicState.h"
 
 #include <array>
+#include <string_view>
 
 namespace {
 
@@ -93,6 +95,40 @@ void DynamicBox::refresh(FormatInfo const& info)
     refreshValues(context);
 }
 
+char const* DynamicBox::evaluator() const
+{
+    char const* const name = option(Evaluator).textValue();
+    const std::string_view text = name ? name : "Automatic";
+    return text == "Automatic" || text == "Inherited" ? nullptr : name;
+}
+
+ExprRef DynamicBox::refreshed(ExprRef expression) const
+{
+    if (!isGiven(TrackedSymbols) && !isGiven(UpdateInterval))
+        return expression;
+    DynamicModuleBox* const module = IsInsideDynamicModule(this);
+    const ExprRef symbols = option(TrackedSymbols).written();
+    return MakeFunctionExpr("Refresh", std::move(expression),
+                            MakeFunctionExpr(Symbol::RuleDelayed, Symbol::TrackedSymbols,
+                                             module ? module->toKernelSymbols(symbols) : symbols),
+                            MakeFunctionExpr(Symbol::RuleDelayed, Symbol::UpdateInterval,
+                                             ExprRef(option(UpdateInterval).written())));
+}
+
+// Whether the layout waits for the kernel's answer; else it comes when the kernel has time. Automatic waits
+// while the user operates a control, and where nothing shows yet that could stay meanwhile.
+bool DynamicBox::isAwaited() const
+{
+    // The keywords' numbers.
+    constexpr int never = 0, automatic = 2, preview = 3;
+    const int setting = option(SynchronousUpdating).intValue();
+    if (setting == never)
+        return false;
+    if ((setting != automatic && setting != preview) || ControlActiveState())
+        return true;
+    return setting == automatic && !isEvaluated && !isGiven(ImageSizeCache);
+}
+
 // The whole expression is to be evaluated, with or without a Dynamic around it.
 void DynamicBox::refreshValues(EvaluationContext& context)
 {
@@ -101,7 +137,9 @@ void DynamicBox::refreshValues(EvaluationContext& context)
         return;
     context.subID = OwnValue;
     bool isConstant = true;
-    const ExprRef answer = EvaluateFullFormForOption(context, own.written(), {}, &isConstant);
+    constexpr int synchronous = 1, inBackground = 2;
+    const ExprRef answer = EvaluateFullFormForOption(
+        context, own.written(), {.updateMode = isAwaited() ? synchronous : inBackground}, &isConstant);
     const bool isOnItsWay = answer == own.written() && !isConstant;
     if (isOnItsWay || answer == Symbol::Aborted)
         return;

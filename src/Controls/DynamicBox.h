@@ -18,6 +18,11 @@ public:
 
     bool takesClickAt(NPoint) const override { return false; }
     void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
+    // The kernel that the box names for itself, interned; null for that of its cell.
+    char const* evaluator() const;
+    // What a kernel is to evaluate for the value: the options may name the symbols that it follows, and a
+    // time after which it changes by itself.
+    ExprRef refreshed(ExprRef expression) const;
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
@@ -72,6 +77,7 @@ private:
     ExprRef displayed(FormatInfo const& info);
     void show(ExprRef const& boxes, FormatInfo& info);
     bool isNestedTooDeep() const;
+    bool isAwaited() const;
     void takeExtent();
 
     ExprRef shown;

@@ -8,8 +8,11 @@
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/InputDialog.h"
+#include "Kernels/Output/ResultCells.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/OldOutput.h"
+#include "Kernels/SyntaxErrors.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -53,29 +56,6 @@ void showTiming(KernelTask const& task)
     window->setStatusText(text);
 }
 
-void showSyntaxError(KernelTask const& task)
-{
-    if (!task.syntaxErrorPosition)
-        return;
-    ReportError(TextResource(213));
-    Notebook* const notebook = task.place.notebook.get();
-    if (!task.place.listedCell() || notebook->window() != GetFrontDocumentWindow())
-        return;
-    const int offset = task.kind == TaskKind::Selection ? task.savedSelection.range.start : 0;
-    const int place = offset + *task.syntaxErrorPosition;
-    NoteSelectContent(*notebook, *task.place.cell, place, place);
-}
-
-void emphasizeSyntaxErrors(cellRecord& cell, bool hasErrors)
-{
-    CellFullFormQuery(cell);
-    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors) == hasErrors)
-        return;
-    SetOwnCellStyle(cell,
-                    SetCellStyleBool(cell.cellStyle, CellStyleCommand::EmphasizeSyntaxErrors, hasErrors));
-    CellChanged(cell, CellChange::Layout);
-}
-
 void queueEpilog(Kernel& kernel, KernelTask const& done)
 {
     ExprObject const* const epilog =
@@ -85,7 +65,8 @@ void queueEpilog(Kernel& kernel, KernelTask const& done)
     auto task = std::make_unique<KernelTask>();
     task->place = done.place;
     task->content = ExprRef(epilog);
-    QueueTask(kernel, std::move(task));
+    task->isUsersAct = false;
+    QueueTask(kernel, std::move(task), true);
 }
 
 void updateSymbolContexts(Kernel& kernel, KernelTask const& done)
@@ -95,6 +76,22 @@ void updateSymbolContexts(Kernel& kernel, KernelTask const& done)
     kernel.lastContextUpdate = Clock::now();
     static const ExprRef command = ParseStringToExpr("FrontEnd`Private`GetUpdatedSymbolContexts[]");
     QueueCommand(kernel, command);
+}
+
+// Unless the user works inside a cell by now.
+void selectControls(KernelTask const& task)
+{
+    cellRecord* const input = task.place.listedCell();
+    cellRecord* const first = input ? input->node.next : nullptr;
+    if (!task.bringsControls || !first || !IsGeneratedCell(*first) || input->notebook().selection.content)
+        return;
+    cellRecord* const behind = FirstNonGeneratedCellAfter(*input);
+    cellRecord& last = behind ? *behind->node.previous : *input->notebook().cells.last();
+    if (CellGroupDepth(*first) == CellGroupDepth(last))
+        NoteSelectRange(input->notebook(), *first, last);
+    else
+        NoteSelectGap(input->notebook(), *first, NoteSelection::BelowCell);
+    NoteNormalizeSelection(input->notebook());
 }
 
 bool isLastOfItsLevel(KernelTask const& task)
@@ -127,6 +124,8 @@ void CompleteTask(KernelRef kernel, TaskRef done)
         FlushPendingOutput(*kernel);
     if (!kernel || !done)
         return;
+    if (!done->output.postScript.empty())
+        ShowHeldPicture(OriginOfRunningTask(*kernel));
     if (done->place.cell && done->replacesOldOutput && done->kind == TaskKind::Cell)
         DeleteOldOutputCells(*done);
     CloseInterruptDialog(*kernel);
@@ -140,7 +139,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
     if (isEvaluation(*task)) {
         if (task->place.cell) {
             queueEpilog(*kernel, *task);
-            emphasizeSyntaxErrors(*task->place.cell, task->hasSyntaxError);
+            EmphasizeSyntaxErrors(*task->place.cell, task->hasSyntaxError);
         }
         if (&kernel->level() == &kernel->root)
             updateSymbolContexts(*kernel, *task);
@@ -148,8 +147,9 @@ void CompleteTask(KernelRef kernel, TaskRef done)
     if (task->kind != TaskKind::Background && &kernel->level() == &kernel->root)
         ResetDebugger(kernel);
     leaveEmptyLevel(*kernel);
+    selectControls(*task);
     showTiming(*task);
-    showSyntaxError(*task);
+    ShowSyntaxError(*task);
     if (isLast)
         beepWhenDone(*task);
     if (task->isUsersAct)

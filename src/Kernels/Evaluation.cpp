@@ -9,6 +9,7 @@
 #include "Kernels/Dynamic/DynamicPackets.h"
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Kernels/Dynamic/EventValues.h"
+#include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/OptionObjects.h"
 #include "Kernels/EvaluationCommands.h"
@@ -18,9 +19,11 @@
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Packets/PointQuestions.h"
 #include "Kernels/Packets/Subsessions.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
+#include "Kernels/Symbols/KernelSpelling.h"
 #include "Kernels/Symbols/SymbolPackets.h"
 #include "Resources/InitFiles.h"
 
@@ -57,7 +60,15 @@ class KernelServices final : public EvaluationServices
     {
         return QueueConversion(cell, form);
     }
-    void notebookOpened(Notebook& notebook) const override { InitializeOpenedNotebook(notebook); }
+    void notebookOpened(Notebook& notebook) const override
+    {
+        InitializeOpenedNotebook(notebook);
+        KeepNotebookEvaluated(notebook);
+    }
+    void requestValue(EvaluationContext const& context, ExprObject const* expression) const override
+    {
+        KeepEvaluated(context, expression);
+    }
     void runAction(EvaluationContext const& context, ExprObject const* call, bool isUsersAct,
                    ActionMethod const& method) const override
     {
@@ -90,6 +101,7 @@ void InitEvaluation()
     ConnectMessagesWindow();
     InitOutputPackets();
     InitSymbolPackets();
+    InitKernelSpelling();
     InitSubsessionPackets();
     InitParallelLinks();
     InitEvaluatorPackets();
@@ -104,6 +116,7 @@ void InitEvaluation()
     InitLayoutPackets();
     InitSelectionActions();
     InitSimulatedInput();
+    InitPointQuestions();
     InitFilePackets();
     InitSpellingPackets();
     InitDynamicPackets();
@@ -113,5 +126,6 @@ void InitEvaluation()
     InitDebuggerPackets();
     InitDebuggerCommands();
     RegisterEventValues();
+    InitEventHandlers();
     ConnectOptionObjects();
 }

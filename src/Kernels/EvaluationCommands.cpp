@@ -5,6 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/Actions.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/EvaluatorConfig.h"
@@ -96,6 +97,23 @@ bool quitKernel(CommandCall& call)
     return true;
 }
 
+// What a menu item or a key holds in the place of a command.
+template <bool isForKernel>
+bool execute(CommandCall& call)
+{
+    const ExprRef action = call.record.argument;
+    if (!action)
+        return false;
+    std::string evaluator = call.record.evaluator.getCString();
+    if (evaluator.empty())
+        evaluator = isForKernel ? "Automatic" : "None";
+    Notebook* const notebook = call.notebook();
+    const EvaluationContext context(call.window.get(), notebook,
+                                    notebook ? notebook->selection.theCell : nullptr);
+    RunAction(context, action.get(), true, {evaluator.c_str()});
+    return true;
+}
+
 template <bool InterruptProtocol::*request>
 bool ask(CommandCall& call)
 {
@@ -110,6 +128,7 @@ bool ask(CommandCall& call)
 bool toggleUpdating(CommandCall&)
 {
     SuspendDynamicUpdating(!DynamicUpdatingSuspended());
+    PostTickleEvent();
     return true;
 }
 
@@ -119,9 +138,7 @@ bool updateValues(CommandCall& call)
     Notebook* const notebook = call.notebook();
     if (!notebook)
         return false;
-    for (cellRecord& cell : notebook->cells)
-        if (cell.content)
-            RefreshDynamicValues(cell);
+    RefreshDynamicValues(*notebook);
     return true;
 }
 
@@ -193,6 +210,8 @@ constexpr CommandHandler OtherHandlers[] = {
     {NMenuCommand::EvaluatorInterrupt, NMenuCommand::EvaluatorInterrupt,
      ask<&InterruptProtocol::wantsInterrupt>},
     {NMenuCommand::EvaluatorAbort, NMenuCommand::EvaluatorAbort, ask<&InterruptProtocol::wantsAbort>},
+    {NMenuCommand::KernelExecute, NMenuCommand::KernelExecute, execute<true>},
+    {NMenuCommand::FrontEndExecute, NMenuCommand::FrontEndExecute, execute<false>},
 };
 
 }

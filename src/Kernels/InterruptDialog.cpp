@@ -37,6 +37,7 @@ private:
     }
     bool initFunction(bool, bool) override
     {
+        PutKernelIntoTitle(*this, *kernel);
         enableItems();
         return true;
     }
@@ -73,6 +74,13 @@ void ShowInterruptDialog(InterruptKind kind, Kernel& kernel)
     const bool isAnswered = asked.wantsAbort || asked.wantsSubsession || asked.wantsReturn;
     if (!isAnswered)
         NoteDialog::create(FERef<InterruptDialog>::make(kernel, kind), {.instanceKey = kernel.number});
+}
+
+void PutKernelIntoTitle(NoteDialog& dialog, Kernel const& kernel)
+{
+    dialog.updateTitle();
+    NString title(kernel.name);
+    dialog.setTitle(title.append(u" ").append(dialog.getTitle()));
 }
 
 void CloseInterruptDialog(Kernel& kernel)

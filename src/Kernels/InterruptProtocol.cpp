@@ -92,11 +92,9 @@ bool ServeInterrupts(KernelRef kernel)
 
 void ClearQueue(Kernel& kernel)
 {
-    if (kernel.isStartingUp)
-        return;
     std::vector<TaskRef> waiting;
     ForEachTask(kernel.root, [&](KernelTask& task) {
-        if (!task.isLevel && !task.isStarted && task.queue.empty())
+        if (!task.isLevel && !task.isStarted && !task.outlastsAborts && task.queue.empty())
             waiting.emplace_back(task);
     });
     for (TaskRef const task : waiting)

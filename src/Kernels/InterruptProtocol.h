@@ -28,6 +28,7 @@ struct InterruptProtocol
     void clear() { *this = {}; }
 };
 
+class NoteDialog;
 struct KernelRef;
 // The steps that are due. False when the kernel has gone.
 bool ServeInterrupts(KernelRef kernel);
@@ -44,3 +45,5 @@ enum class InterruptKind
 };
 void ShowInterruptDialog(InterruptKind kind, Kernel& kernel);
 void CloseInterruptDialog(Kernel& kernel);
+// Several kernels may ask at a time.
+void PutKernelIntoTitle(NoteDialog& dialog, Kernel const& kernel);

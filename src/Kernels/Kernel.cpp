@@ -2,7 +2,9 @@
 
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
+#include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Launch/LaunchKernel.h"
+#include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
@@ -21,15 +23,6 @@ int lastNumber = 0, ownNumber = -1;
 KernelList& kernels()
 {
     return Everlasting<KernelList>();
-}
-
-char const* evaluatorOf(TaskPlace const& place)
-{
-    sCellStyle const* const style = place.cell       ? place.cell->effectiveStyle
-                                    : place.notebook ? place.notebook->resolvedStyle()
-                                                     : nullptr;
-    char const* const name = style ? GetCellStyleString(style, CellStyleCommand::Evaluator) : nullptr;
-    return name && std::string_view(name) != "Automatic" ? name : InternCString("Local");
 }
 
 }
@@ -100,6 +93,9 @@ Kernel& AddKernel(char const* name)
 
 void RemoveKernel(Kernel& kernel)
 {
+    ResetDebugger(kernel);
+    CloseDebuggerWindows(kernel);
+    ForgetInitialization(kernel.name);
     auto const found = std::ranges::find(kernels(), kernel.number, &Kernel::number);
     const std::unique_ptr<Kernel> removed = std::move(*found);
     kernels().erase(found);
@@ -116,7 +112,16 @@ Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker)
     return launch == Launch::IfNeeded ? LaunchKernel(name, asker) : nullptr;
 }
 
+char const* EvaluatorAt(TaskPlace const& place)
+{
+    sCellStyle const* const style = place.cell       ? place.cell->effectiveStyle
+                                    : place.notebook ? place.notebook->resolvedStyle()
+                                                     : GetGlobalCellStyle();
+    char const* const name = style ? GetCellStyleString(style, CellStyleCommand::Evaluator) : nullptr;
+    return InternCString(name && std::string_view(name) != "Automatic" ? name : "Local");
+}
+
 Kernel* KernelForPlace(TaskPlace const& place, Launch launch)
 {
-    return FindKernel(evaluatorOf(place), launch, place);
+    return FindKernel(EvaluatorAt(place), launch, place);
 }

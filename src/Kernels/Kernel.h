@@ -43,9 +43,10 @@ public:
     int dialogDepth = 0;      // subsessions that are open
     bool isStartingUp = true; // nothing was evaluated yet
     bool isReadyForDynamics = false;
-    ExprRef returnValue;          // of the last request
-    bool isAnswerAwaited = false; // it has called the program, and waits
-    pid_t process = 0;            // that a login script has started; 0 for none
+    bool knowsBoxes = true;     // old kernels do not
+    ExprRef returnValue;        // of the last request
+    SYLink* calledOn = nullptr; // the link on which it has called the program, and waits
+    pid_t process = 0;          // that a login script has started; 0 for none
     std::chrono::steady_clock::time_point lastContextUpdate = std::chrono::steady_clock::now();
 
     // Where output goes that has no notebook of its own; without a window until it is shown.
@@ -64,6 +65,7 @@ private:
 struct KernelRef
 {
     KernelRef() = default;
+    explicit KernelRef(int number) : number(number) {}
     KernelRef(Kernel const& kernel) : number(kernel.number) {}
     KernelRef(Kernel const* kernel) : number(kernel ? kernel->number : 0) {}
 
@@ -84,7 +86,9 @@ enum class Launch
 };
 // By the name of its evaluator; null for the name "None", or when it can't be started.
 Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker = {});
-// The one that evaluates there, as the option Evaluator of the cell or the notebook says.
+// As the option Evaluator of the cell or the notebook says, interned.
+char const* EvaluatorAt(TaskPlace const& place);
+// The one of that name.
 Kernel* KernelForPlace(TaskPlace const& place, Launch launch);
 
 // Has no link: through it the program does itself what kernels ask for. It is not among the others.

@@ -75,6 +75,18 @@ bool CheckKernelLink(KernelRef kernel)
     return false;
 }
 
+bool SkipUnreadablePacket(KernelRef kernel, SYLink* link)
+{
+    if (link == kernel->links.main.get())
+        return CheckKernelLink(kernel);
+    if (SYClearError(link) && SYNewPacket(link))
+        return true;
+    for (KernelLink* const side : {&kernel->links.service, &kernel->links.preemptive})
+        if (side->get() == link)
+            side->close();
+    return true;
+}
+
 void ReportOpenError(EvaluatorConfig const& config, int error)
 {
     report(config, TextResource::linkErrorUnrecoverable, config.name, explanationOf(error));

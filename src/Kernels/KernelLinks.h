@@ -16,16 +16,22 @@ struct KernelLink
 
     OutputKind nextOutput = OutputKind::Print; // the text or expression that comes next
     TaskPlace place = {};                      // for which a side link evaluates at the moment
+    int object = 0;                            // that asks there; 0 for none
+    int lateAnswers = 0;                       // that nobody waits for any more
 
     SYLink* get() const { return link.get(); }
     explicit operator bool() const { return link != nullptr; }
+    void close()
+    {
+        watcher.reset();
+        *this = {};
+    }
 };
 
 struct KernelLinks
 {
     KernelLink main, service, preemptive;
     bool isConnected = false;
-    int lateAnswers = 0;         // that nobody waits for any more
     SYLink* waitedFor = nullptr; // somebody reads this one by himself at the moment
 
     // Those that are open.

@@ -77,6 +77,9 @@ bool waitsForAnswer(Kernel& kernel)
 // Until the time is over or the kernel is quiet; true when something is left to do.
 bool serve(KernelRef kernel, Clock::time_point end)
 {
+    // One that never came can't be asked to stop.
+    if (!kernel->links.isConnected && std::exchange(kernel->interrupt.wantsAbort, false))
+        ClearQueue(*kernel);
     while (kernel && isConnected(kernel) && kernel) {
         if (!ServeInterrupts(kernel))
             return false;
@@ -88,7 +91,7 @@ bool serve(KernelRef kernel, Clock::time_point end)
             const ExprRef packet = ReadExprFromLink(link);
             if (packet)
                 ServePacket(kernel, link, packet);
-            else if (!CheckKernelLink(kernel))
+            else if (!SkipUnreadablePacket(kernel, link))
                 return false;
         } else if (!isAnythingToStart(*kernel) && !waitsForAnswer(*kernel)) {
             return false;
@@ -155,7 +158,7 @@ WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
 ExprRef EvaluateAndWait(KernelRef kernel, std::unique_ptr<KernelTask> task)
 {
     // A kernel that waits for our answer would never come to it.
-    if (!kernel || kernel->isAnswerAwaited)
+    if (!kernel || kernel->calledOn)
         return nullptr;
     kernel->returnValue = nullptr;
     const TaskRef waited = QueueTask(*kernel, std::move(task));

@@ -74,11 +74,13 @@ struct KernelTask
     bool replacesOldOutput = true; // of the cell, with the first answer
     bool labelsCell = true;        // the cell is still what was sent
     bool updatesContexts = false;  // when it is done, whatever the time since the last update
+    bool outlastsAborts = false;   // a new kernel has to hear it, whatever the user stops
 
     // What has happened since it was started.
     std::chrono::steady_clock::time_point startTime;
     std::optional<int> syntaxErrorPosition; // in characters, from the beginning of what was sent
     bool hasSyntaxError = false;
+    bool bringsControls = false;                    // for game controllers, which work in what is selected
     std::unique_ptr<ReplacedStyles> replacedStyles; // of old output; null when there was none
 
     SavedSelection savedSelection; // what a kind Selection evaluates
@@ -87,6 +89,7 @@ struct KernelTask
     TaskOutput output;
     // Gets the value that the kernel returns; without it the kernel's record keeps that.
     std::function<void(ExprRef)> receiveValue;
+    int asker = 0; // the number of the kernel that has it evaluated; 0 for none
 
     KernelTask* parent = nullptr;
     std::deque<std::unique_ptr<KernelTask>> queue;

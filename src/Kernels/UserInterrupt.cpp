@@ -52,7 +52,13 @@ void ReceiveKernelMessage(SYLink*, int code, int)
 {
     if (code == SYMessageInterrupt)
         isInterruptPending = true;
-    else if (code == SYMessageTerminate && quitRequest)
+    else if (code == SYMessageTerminate)
+        QuitForKernel();
+}
+
+void QuitForKernel()
+{
+    if (quitRequest)
         quitRequest();
 }
 

@@ -19,5 +19,6 @@ public:
 // Of every link to a kernel: what the kernel asks of the program itself.
 class SYLink;
 void ReceiveKernelMessage(SYLink* link, int code, int argument);
-// Who hears that a kernel wants the program to quit; the user's unsaved work is asked about as ever.
+// A kernel wants the program to quit. Who was set here hears it, and asks about unsaved work as ever.
+void QuitForKernel();
 void SetQuitRequest(void (*request)());

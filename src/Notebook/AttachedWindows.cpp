@@ -2,6 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/Kernel.h"
 #include "Notebook/Notebook.h"
 #include "Platform/Commands.h"
 #include "Platform/MenuRefresh.h"
@@ -98,7 +99,10 @@ bool BringAttachedWindowToFront(int serial)
     auto const window = std::ranges::find(windows(), serial, &AttachedWindow::serial);
     if (window == windows().end() || window->kind == AttachedWindow::Other)
         return false;
-    MenuCommandRecord record{NMenuCommand::FrontEndExecute};
+    MenuCommandRecord record{NMenuCommand::KernelExecute};
+    for (auto const& kernel : Kernels())
+        if (kernel.get() == window->owner)
+            record.evaluator = NString(kernel->name);
     record.argument = MakeFunctionExpr(functions[window->kind], MakeStringExpr(window->identifier));
     return DoMenuCommand(nullptr, record);
 }

@@ -166,6 +166,12 @@ ExprRef moduleInitializers(ExprObject const* call, Data&)
     return MakeFunctionExpr(Symbol::Hold, MakeListExpr(std::span(settings)));
 }
 
+// A Dynamic inside a value that the front end needs whole.
+ExprRef release(ExprObject const* call, Data&)
+{
+    return call->length() > 0 ? Evaluate(call->part(1)) : ExprRef(Symbol::Null);
+}
+
 ExprRef switchContext(ExprObject const* call, Data&)
 {
     if (call->length() == 2 && call->part(2)->isSymbolOrString())
@@ -192,6 +198,7 @@ constexpr FunctionRow rows[] = {
     {"Internal`DynamicEvaluate", evaluateDynamic, true},
     {"FrontEnd`AsynchronousDynamicEvaluate", evaluateForObject, true},
     {"Refresh", refresh, true},
+    {"FrontEnd`ReleasedDynamic", release, true},
     {"FE`ExecuteInDynamicModule", executeInModule, true},
     {"FE`DynamicModuleInitializers", moduleInitializers, true},
     {"Internal`SetValueNoTrack", setTracking, true},

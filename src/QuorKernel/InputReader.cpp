@@ -49,6 +49,11 @@ std::size_t behindQuoted(std::string_view source, std::size_t at)
     return std::min(at + end.size(), source.size());
 }
 
+int characterCount(std::string_view utf8)
+{
+    return int(std::ranges::count_if(utf8, [](char c) { return (c & 0xC0) != 0x80; }));
+}
+
 // In characters, the first place where this stands as an operator.
 int positionOf(std::string_view what, std::string_view source)
 {
@@ -57,7 +62,7 @@ int positionOf(std::string_view what, std::string_view source)
         const std::size_t behind = behindQuoted(source, at);
         at = behind > at ? behind : at + 1;
     }
-    return int(std::ranges::count_if(source.substr(0, at), [](char c) { return (c & 0xC0) != 0x80; }));
+    return characterCount(source.substr(0, at));
 }
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
@@ -166,30 +171,66 @@ public:
     void add(ExprObject const* box)
     {
         if (box->isString()) {
-            addToken(SYStringToNativeString(box->text()));
+            const std::string token = SYStringToNativeString(box->text());
+            addToken(token, characterCount(token));
         } else if (isRow(box)) {
             const int length = box->isList() ? box->length() : 1;
             for (int i = 1; i <= length; ++i)
                 add(box->part(i));
         } else {
-            addToken(std::string(operandPrefix) + std::to_string(operands.size()));
-            operands.push_back(ReadBoxes(box));
+            const int start = length;
+            addToken(std::string(operandPrefix) + std::to_string(operands.size()),
+                     int(SYStringToUnicode(PlainTextOfBoxes(box).c_str()).size()));
+            try {
+                operands.push_back(ReadBoxes(box));
+            } catch (SyntaxFault& fault) {
+                fault.position += start;
+                throw;
+            }
         }
     }
 
-    std::vector<ExprRef> read() const { return parse(text, operands); }
+    std::vector<ExprRef> read() const
+    {
+        try {
+            return parse(text, operands);
+        } catch (SyntaxFault& fault) {
+            fault.position = positionInBoxes(fault.position);
+            throw;
+        }
+    }
 
 private:
+    struct Token
+    {
+        int place; // in the text, in characters
+        int start; // in the characters of the boxes, which it has so many of
+        int length;
+    };
+
+    int positionInBoxes(int place) const
+    {
+        const auto next = std::ranges::upper_bound(tokens, place, {}, &Token::place);
+        if (next == tokens.begin())
+            return 0;
+        Token const& token = *std::prev(next);
+        return token.start + std::min(place - token.place, token.length);
+    }
+
     // Tokens stay apart, but for the two brackets of a part.
-    void addToken(std::string const& token)
+    void addToken(std::string const& token, int characters)
     {
         const bool isBracket = token == "[" || token == "]";
         if (!text.empty() && !(isBracket && text.back() == token[0]))
             text += ' ';
+        tokens.push_back({characterCount(text), length, characters});
         text += token;
+        length += characters;
     }
 
     std::string text;
+    std::vector<Token> tokens;
+    int length = 0; // of the boxes
     std::vector<ExprRef> operands;
 };
 

@@ -1,9 +1,12 @@
 // From a notebook's cells to a kernel and back.
 #include "Support/Evaluating.h"
 
+#include "Cells/EditCell.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/InternedStrings.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/CellListEdit.h"
+#include "Options/GlobalStyles.h"
 #include "Synaptor/Environment.h"
 
 #include <csignal>
@@ -95,6 +98,67 @@ TEST(Evaluation, AbortEndsWhatRunsAndWhatWaits)
     EXPECT_EQ(stylesOf(*notebook), "Input Output Input");
     EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"$Aborted\"]");
     EXPECT_EQ(notebook->cells.last()->queuedEvaluations, 0);
+}
+
+// What a new kernel has to hear reaches it, also when the user stops at once what was to come behind.
+TEST(Evaluation, AnAbortLeavesANewKernelWhatItNeeds)
+{
+    test::connectKernels();
+    if (Kernel* const used = FindKernel(InternCString("Local"), Launch::Never))
+        QuitKernel(*used, true);
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData["1"], "Input"])");
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    const KernelRef kernel = KernelForPlace({*notebook, nullptr}, Launch::Never);
+    kernel->interrupt.wantsAbort = true;
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_EQ(stylesOf(*notebook), "Input");
+    EXPECT_TRUE(test::serveUntil([&] { return kernel && kernel->isReadyForDynamics; }));
+}
+
+// The next kernel is told again what the last one knew from the initialization cells.
+TEST(Evaluation, GoesOnWithANewKernelAsBefore)
+{
+    test::connectKernels();
+    NoDialogMode = true;
+    sCellStyle* const settings = GetGlobalCellStyle();
+    ApplyGlobalOptionChanges(
+        SetCellStyleBool(settings, CellStyleCommand::ClearEvaluationQueueOnKernelQuit, false));
+    const auto notebook = test::makeNotebook(R"(
+        Cell[BoxData["told=5;"], "Input", InitializationCell -> True],
+        Cell[BoxData["Pause[60]"], "Input"], Cell[BoxData["told"], "Input"])");
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil([&] {
+        return isEvaluatingCell(*notebook) &&
+               KernelForPlace({*notebook, nullptr}, Launch::Never)->currentTask()->place.cell.get() ==
+                   notebook->cells.at(1);
+    }));
+    kill(ExprLinkEnvironment()->launched.back(), SIGKILL);
+    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    NoDialogMode = false;
+    ApplyGlobalOptionChanges(settings);
+    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), "Cell[BoxData[\"5\"]");
+}
+
+TEST(Evaluation, CellsHaveAPrologAndAnEpilog)
+{
+    const auto notebook = test::makeEvaluated(R"(
+        Cell[BoxData["around=2 around"], "Input", CellProlog :> (around = 3), CellEpilog :> (around = 7)],
+        Cell[BoxData["around"], "Input"])");
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"6\"]");
+    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), "Cell[BoxData[\"7\"]");
+}
+
+TEST(Evaluation, LabelsCellsWhoseTagsHaveChangedMeanwhile)
+{
+    test::connectKernels();
+    const auto notebook =
+        test::makeNotebook(R"(Cell[BoxData["Pause[0.1]"], "Input"], Cell[BoxData["2"], "Input"])");
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    cellRecord& waiting = *notebook->cells.last();
+    waiting.tags = {"tag"};
+    CellChanged(waiting, CellChange::Options);
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_FALSE(waiting.label.empty());
 }
 
 }

@@ -1,4 +1,6 @@
 // Functions that users attach to events.
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Options/FrontEndValues.h"
 #include "Platform/KeyEventTranslation.h"
@@ -47,6 +49,21 @@ TEST(EventHandlers, ALevelMayKeepAnEventFromThoseInside)
             << notebookRules << cellRules;
         EXPECT_EQ(recorded, expected) << notebookRules << cellRules;
     }
+}
+
+TEST(EventHandlers, KeysReachTheBoxesAroundTheCaret)
+{
+    registerRecorder();
+    const auto notebook = test::makeNotebook(
+        R"(Cell[BoxData[RowBox[{"a", TagBox["xyz", EventHandlerTag[{"KeyDown" :> Record["k"]}]]}]], "Input"])");
+    cellRecord& cell = *notebook->cells.first();
+    recorded.clear();
+    NoteSelectContent(*notebook, cell, 0, 0);
+    EXPECT_FALSE(OfferEvent(*notebook, &cell, KeyPress("a")));
+    const int end = CellScope(cell).shown().length();
+    NoteSelectContent(*notebook, cell, end - 3, end - 3);
+    EXPECT_TRUE(OfferEvent(*notebook, &cell, KeyPress("a")));
+    EXPECT_EQ(recorded, "k");
 }
 
 }

@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Files/Opening/Documents.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Kernel.h"
@@ -88,7 +89,7 @@ Notebook* OpenDebuggerWindow(Kernel& kernel, DebuggerWindow which)
 void UpdateDebuggerWindows()
 {
     for (auto const& kernel : Kernels())
-        for (std::size_t i = 0; i < std::size(Windows); ++i) {
+        for (std::size_t i = 0; i < std::size(Windows) && kernel->config.usesPackets; ++i) {
             LiveRef<Notebook> const& notebook = kernel->debugger.*Windows[i].notebook;
             const bool isShown = isToBeShown(Windows[i].isShown);
             if (isShown && !notebook)
@@ -110,6 +111,17 @@ void NoteDebuggerWindowClosing(Notebook& notebook)
                 ApplyGlobalOptionChanges(SetCellStyleBool(placed, window.isShown, false));
                 return;
             }
+}
+
+void CloseDebuggerWindows(Kernel& kernel)
+{
+    for (auto const& window : Windows) {
+        const LiveRef<Notebook> notebook = std::exchange(kernel.debugger.*window.notebook, {});
+        if (!notebook)
+            continue;
+        notebook->setModified(false);
+        CloseNotebook(*notebook);
+    }
 }
 
 void ClearDebuggerStack(Kernel& kernel)

@@ -10,12 +10,19 @@
 #include "Foundation/System/NTimer.h"
 #include "Foundation/Time1900.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/KeptExpressions.h"
+#include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Traffic.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Platform/EventLoop.h"
+#include "Platform/MacWindow.h"
 
 #include <algorithm>
 #include <memory>
+#include <string>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -142,7 +149,7 @@ void update(FEObj const& object, EvaluationSubID subID)
 {
     cellRecord* const cell = object.cell();
     if (!cell)
-        return object.notebook()->globalOptionsChanged();
+        return KeepNotebookEvaluated(*object.notebook());
     if (object.box) {
         if (ControlBox* const control = AsControl(object.box))
             control->markStale(subID);
@@ -172,6 +179,11 @@ class Triggers final : public OptionTriggers
     }
     void fire(int* trigger) const override { updates().fire(trigger); }
     void forget(int* trigger) const override { updates().take(trigger); }
+    void redrawNotebooks() const override
+    {
+        for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+            RefreshDynamicValues(*window->notebook());
+    }
 };
 
 }
@@ -221,6 +233,14 @@ void ShowValueAnew(UpdatedValue const& value)
         update(*object, value.subID);
 }
 
+void RefreshDynamicValues(Notebook& notebook)
+{
+    for (CellList* const cells : {&notebook.dockedCells, &notebook.cells})
+        for (cellRecord& cell : *cells)
+            if (cell.content)
+                RefreshDynamicValues(cell);
+}
+
 void RefreshDynamicValues(cellRecord& cell)
 {
     {
@@ -245,14 +265,20 @@ UntrackedReading::~UntrackedReading()
 
 void ProcessAutoUpdates()
 {
+    if (DynamicUpdatingSuspended())
+        return; // they stay due
     for (UpdatedValue const& value : updates().takeDue()) {
         FEObj const* const object = FEObjFromNumber(value.object);
         if (!object)
             updates().forget(value.object);
         else if (value.callback)
             value.callback(*object);
-        else
+        else {
+            PrintTraffic("Update " + std::to_string(value.object));
+            ForgetAnswer(value);
+            NoteKeptValueChanged(value.object);
             update(*object, value.subID);
+        }
     }
 }
 

@@ -38,8 +38,9 @@ bool AddUpdatesFromKernel(ExprObject const& numbers);
 // The next layout shows its present value.
 void ShowValueAnew(UpdatedValue const& value);
 
-// The same for everything dynamic in the cell.
+// The same for everything dynamic in the cell or the notebook.
 void RefreshDynamicValues(cellRecord& cell);
+void RefreshDynamicValues(Notebook& notebook);
 
 // While this lives, what is read registers nothing. Updates for a time still arrive.
 class UntrackedReading
@@ -54,7 +55,8 @@ private:
     bool const wasTracked;
 };
 
-// The idle task. Each value is taken once in a pass: one that changes what it reads waits for the next.
+// The idle task. Each value is taken once in a pass: one that changes what it reads waits for the next. All
+// do while the user has suspended updating.
 void ProcessAutoUpdates();
 
 // Has options, styles and values registered and fired here.

@@ -8,6 +8,7 @@
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Options/EvaluationContext.h"
 #include "Platform/EventLoop.h"
 
 namespace {
@@ -49,7 +50,23 @@ void returnValue(PacketCall& call)
     CellChanged(*object->cell(), CellChange::Layout);
 }
 
+// The controllers are looked for once somebody has a use for them.
+void bindControllers(PacketCall& call)
+{
+    static bool areWatched = false;
+    if (!call.task || !call.task->place.listedCell() || call.task->place.cell->isInline())
+        return;
+    call.task->bringsControls = true;
+    if (std::exchange(areWatched, true))
+        return;
+    EvaluationContext context(nullptr, nullptr, nullptr);
+    EvaluateFullFormForOption(
+        context,
+        MakeFunctionExpr("FrontEnd`CurrentValue`ControllerState", Symbol::None, MakeSymbolExpr("All")).get());
+}
+
 constexpr PacketHandler Handlers[] = {
+    {PacketCommand::ControllerBindingsInOutput, bindControllers},
     {PacketCommand::UpdateDynamicObjects, updateObjects, 1},
     {PacketCommand::UpdateDynamicObjectsSynchronous, updateObjectsAtOnce, 1, true},
     {PacketCommand::ReturnDynamicOutput, returnValue, 2},

@@ -2,23 +2,36 @@
 
 #include "Boxes/Wrappers/TagBox.h"
 #include "Cells/CellStyles.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Controls/DynamicModuleBox.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluator.h"
+#include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/NoLoopScope.h"
 #include "Foundation/System/MainLoop.h"
 #include "Kernels/Dynamic/EventValues.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/PointerPlace.h"
 #include "Kernels/Dynamic/Trust.h"
+#include "Kernels/Packets/NotebookArguments.h"
+#include "Kernels/Packets/ObjectReferences.h"
+#include "Kernels/Packets/PacketOrigin.h"
+#include "Kernels/Packets/PointQuestions.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Notebook/NotebookWindows.h"
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
+#include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MousePress.h"
 
 #include <array>
 #include <cstdlib>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -77,6 +90,19 @@ public:
         return result;
     }
 
+    // As kernels and documents send it: "LeftMouseClicked" is known by its other names too.
+    static EventNames ofSent(ExprRef const& name)
+    {
+        const std::string_view text = name->isString() ? name->text() : "";
+        for (const std::string_view mouseEvent : {"MouseDown", "MouseDragged", "MouseUp", "MouseClicked"}) {
+            if (text == "Left" + std::string(mouseEvent))
+                return EventNames(mouseEvent, MouseButton::Primary);
+            if (text == "Right" + std::string(mouseEvent))
+                return EventNames(mouseEvent, MouseButton::Secondary);
+        }
+        return EventNames(name);
+    }
+
     std::vector<ExprRef> const& all() const { return names; }
 
 private:
@@ -104,6 +130,7 @@ struct FoundActions
 {
     std::vector<ExprRef> list;  // the innermost first
     bool areOfDocument = false; // one of them
+    int box = 0;                // the number of the innermost box that has one; 0 for none
 };
 
 class Search
@@ -184,6 +211,13 @@ struct Occasion
     ExprRef commandArgument{};
 };
 
+// Null when the actions are of no box, or it has gone.
+Box* boxOf(FoundActions const& actions)
+{
+    FEObj const* const object = FEObjFromNumber(actions.box);
+    return object ? object->box : nullptr;
+}
+
 sCellStyle* styleAt(TaskPlace const& place)
 {
     return place.cell       ? place.cell->effectiveStyle
@@ -194,13 +228,16 @@ sCellStyle* styleAt(TaskPlace const& place)
 void run(Occasion const& occasion, FoundActions const& actions)
 {
     TaskPlace const& place = occasion.place;
-    EvaluationContext context(place.notebook ? place.notebook->window() : nullptr, place.notebook.get(),
-                              place.cell.get());
+    const NotebookEnvStruct environment{place.notebook ? place.notebook->window() : nullptr,
+                                        place.notebook.get(), place.cell.get()};
+    EvaluationContext context(boxOf(actions), &environment);
     const ExprRef call = callOf(actions.list);
     if (actions.areOfDocument && !MayRun(context, call.get()))
         return;
     constexpr int queued = 1; // among the keywords of EventHandlerMethod
-    if (GetCellStyleInt(styleAt(place), CellStyleCommand::EventHandlerMethod) == queued) {
+    const bool isQueued = GetCellStyleInt(styleAt(place), CellStyleCommand::EventHandlerMethod) == queued;
+    // Only here are a module's variables known by their names.
+    if (isQueued && !IsInsideDynamicModule(context.box())) {
         Kernel* const kernel = KernelForPlace(place, Launch::IfNeeded);
         auto task = std::make_unique<KernelTask>();
         task->kind = TaskKind::Action;
@@ -218,6 +255,16 @@ void run(Occasion const& occasion, FoundActions const& actions)
     EvaluateOptionExpression(call.get(), data);
 }
 
+// Where the pointer is, or else around the caret.
+std::vector<Box const*> eventHandlersAt(TaskPlace const& place, PointerPlace const* pointer)
+{
+    if (pointer)
+        return EventHandlersAround(pointer->box());
+    const bool isTypedIn = place.notebook && place.notebook->selection.theCell == place.cell.get();
+    Selection const* const boxes = isTypedIn ? SelectionInBoxes(place.notebook->selection) : nullptr;
+    return boxes ? EventHandlersAround(boxes->enclosingBox()) : std::vector<Box const*>();
+}
+
 void lookAtLevels(Search& search, TaskPlace const& place, PointerPlace const* pointer)
 {
     search.look(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::FrontEndEventActions), false);
@@ -228,10 +275,15 @@ void lookAtLevels(Search& search, TaskPlace const& place, PointerPlace const* po
         return;
     CellFullFormQuery(*place.cell);
     search.look(GetCellStyleExpr(place.cell->effectiveStyle, CellStyleCommand::CellEventActions), true);
-    if (!pointer || !search.goesOn)
+    if (!search.goesOn)
         return;
-    for (Box const* const box : pointer->eventHandlers())
+    for (Box const* const box : eventHandlersAt(place, pointer)) {
+        const std::size_t known = search.actions.list.size();
         search.look(static_cast<TagBox const*>(box)->tag()->part(1), true);
+        if (search.actions.list.size() > known)
+            search.actions.box =
+                GetFEObj(place.notebook.get(), place.cell.get(), const_cast<Box*>(box))->number;
+    }
 }
 
 bool offer(Occasion const& occasion, EventNames const& names, PointerPlace const* pointer, Order order)
@@ -325,7 +377,7 @@ bool OfferEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event)
     const TaskPlace place = {notebook, cell};
     switch (event.kind) {
     case EventKind::MouseDown:
-        return offerPress(place, event);
+        return AnswerByPress(event) || offerPress(place, event);
     case EventKind::ModifiersChanged:
         ModifiersHaveChanged();
         return false;
@@ -359,5 +411,61 @@ bool OfferClosing(Notebook& notebook)
 
 bool OfferNamedEvent(TaskPlace const& place, ExprRef const& name)
 {
-    return offerBoth({place}, EventNames(name));
+    return offerBoth({place}, EventNames::ofSent(name));
+}
+
+namespace {
+
+struct Target
+{
+    TaskPlace place;
+    std::optional<PointerPlace> pointer; // for what is under the mouse
+};
+
+Target selectionIn(Notebook* notebook)
+{
+    return {{notebook, notebook ? notebook->selection.theCell : nullptr}, {}};
+}
+
+Target underMouse()
+{
+    MacEvent now;
+    InitFEEvent(now);
+    const PointerPlace pointer(now);
+    return {{pointer.notebook, pointer.cell}, pointer};
+}
+
+Target targetOf(ExprObject const& target, TaskPlace const& sender)
+{
+    const std::string_view word = target.isString() ? target.text() : "";
+    if (word == "Cell")
+        return {sender, {}};
+    if (word == "Selection")
+        return selectionIn(WindowNotebook(GetFrontDocumentWindow()));
+    if (word == "Mouse")
+        return underMouse();
+    if (FEObj const* const object = FindReferredObject(&target))
+        return {{object->notebook(), object->cell()}, {}};
+    const FoundNotebook found = FindNotebookOf(&target, {});
+    return found.isSelection ? selectionIn(found.notebook.get()) : Target{{found.notebook, nullptr}, {}};
+}
+
+// FEPrivate`SendEvent["name", target]
+ExprRef sendEvent(ExprObject const* call, FullFormEvaluationData& data)
+{
+    if (call->length() != 2 || !data.context || !GetFrontEndServices().mayRun(data, call))
+        return nullptr;
+    const TaskPlace sender = {data.context->notebook(), data.context->cell()};
+    NoLoopScope::afterwards([sender, name = ExprRef(call->part(1)), target = ExprRef(call->part(2))] {
+        const Target found = targetOf(*target, sender);
+        offerBoth({found.place}, EventNames::ofSent(name), found.pointer ? &*found.pointer : nullptr);
+    });
+    return Symbol::Null;
+}
+
+}
+
+void InitEventHandlers()
+{
+    RegisterEvaluatorFunction("FEPrivate`SendEvent", sendEvent);
 }

@@ -1,5 +1,8 @@
 #include "Kernels/Dynamic/EventValues.h"
 
+#include "Boxes/Box.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Drawing/Screens.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -7,6 +10,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Dynamic/PointerPlace.h"
 #include "Kernels/Packets/Answers.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/EvaluationContext.h"
@@ -77,6 +81,13 @@ Position inRect(std::string_view name, NPoint point, NRect const& rect)
     return {name, point.x - rect.left, rect.bottom - point.y, rect.width(), rect.height()};
 }
 
+NRect placeInCell(Box const& box)
+{
+    DrawingWorld world;
+    const NPoint origin = BoxComputeRootOffset(&box, world);
+    return box.boundingRect(origin.x, origin.y);
+}
+
 std::vector<Position> positions(MacEvent const& event)
 {
     const PointerPlace here(event);
@@ -98,6 +109,8 @@ std::vector<Position> positions(MacEvent const& event)
     const NPoint inCell = view.inCell(*place.cell, inWindow);
     all.push_back(inRect("Cell", inCell, CellBounds(*place.cell)));
     all.push_back(inRect("CellContents", inCell, CellContentBounds(*place.cell)));
+    if (const std::vector<Box const*> handlers = EventHandlersAround(place.box()); !handlers.empty())
+        all.push_back(inRect("EventHandler", inCell, placeInCell(*handlers.front())));
     return all;
 }
 
@@ -108,12 +121,30 @@ ExprRef allPositions(MacEvent const& event)
         const std::string name(position.name);
         rules.push_back(MakeRuleExpr(MakeStringExpr(name + "Absolute"), position.absolute()));
         rules.push_back(MakeRuleExpr(MakeStringExpr(name + "Scaled"), position.scaled()));
+        if (name == "EventHandler")
+            rules.push_back(MakeRuleExpr(MakeStringExpr(name + "Automatic"), position.scaled()));
     }
     return MakeListExpr(std::span(rules));
 }
 
-// MousePosition[system, default], or {system, "Cell"} for a value only while the pointer is in the cell that
-// asks.
+// "Notebook", "Cell", or the type of a box around the one that asks, as in "Button".
+bool isPointerInside(std::string_view kind, MacEvent const& event, EvaluationContext const& asker)
+{
+    const PointerPlace here(event);
+    PointerPlace const& place = PlaceOfPress() ? *PlaceOfPress() : here;
+    if (place.notebook.get() != asker.notebook())
+        return false;
+    if (kind == "Notebook")
+        return true;
+    if (!place.cell || !asker.cell() || place.cell.get() != &OutermostCell(*asker.cell()))
+        return false;
+    Box const* box = kind == "Cell" ? nullptr : asker.box();
+    while (box && box->type().name != std::string(kind) + "Box")
+        box = box->parent;
+    return !box || placeInCell(*box).contains(place.inCell);
+}
+
+// MousePosition[system, default], or {system, kind} for a value only while the pointer is inside what asks.
 ExprRef mousePosition(ExprObject const* request, Data& data)
 {
     RegisterDependency(data, &pointerTrigger);
@@ -122,10 +153,7 @@ ExprRef mousePosition(ExprObject const* request, Data& data)
     ExprObject const* system = arguments.empty() ? nullptr : arguments[0];
     const ExprRef otherwise = arguments.size() > 1 ? ExprRef(arguments[1]) : ExprRef(Symbol::None);
     if (system && system->isListOf(2) && data.context) {
-        const PointerPlace place(event);
-        const bool isInNotebook = place.notebook.get() == data.context->notebook();
-        const bool isNotebook = std::string_view(system->text(2) ? system->text(2) : "") == "Notebook";
-        if (!isInNotebook || (!isNotebook && place.cell.get() != data.context->cell()))
+        if (!isPointerInside(system->text(2) ? system->text(2) : "", event, *data.context))
             return otherwise;
         system = system->part(1);
     }
@@ -138,7 +166,7 @@ ExprRef mousePosition(ExprObject const* request, Data& data)
         const std::string_view kind = name.substr(position.name.size());
         if (kind == "Absolute")
             return position.absolute();
-        if (kind == "Scaled")
+        if (kind == "Scaled" || kind == "Automatic")
             return position.scaled();
     }
     return otherwise;

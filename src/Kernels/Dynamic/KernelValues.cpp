@@ -1,9 +1,11 @@
 #include "Kernels/Dynamic/KernelValues.h"
 
+#include "Controls/DynamicBox.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/Time1900.h"
@@ -15,6 +17,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/Traffic.h"
 #include "Notebook/CellGroups.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/EvaluationContext.h"
@@ -23,6 +26,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <string_view>
 #include <vector>
 
 namespace {
@@ -84,6 +88,14 @@ double timeLimit(TaskPlace const& place)
     return std::clamp(GetCellStyleDouble(style, CellStyleCommand::DynamicEvaluationTimeout), 0.0, 1e6);
 }
 
+ExprRef withoutDynamics(ExprRef expression)
+{
+    static const ExprRef released = MakeSymbolExpr("FrontEnd`ReleasedDynamic");
+    ExprObject const* const before[] = {BuiltinSymbol(Symbol::Dynamic)};
+    ExprObject const* const after[] = {released.get()};
+    return ExprRebuildRecursive(std::move(expression), before, after);
+}
+
 // What the kernel is to evaluate: it notes for whom, so that it can tell when the value has changed.
 ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
 {
@@ -91,13 +103,18 @@ ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
     ExprRef inner = question.expression;
     if (inner->isCallOf(Symbol::Dynamic) && inner->length() > 0)
         inner = inner->part(1);
+    if (question.stripsDynamic)
+        inner = withoutDynamics(std::move(inner));
     if (question.isNumeric)
         inner = MakeFunctionExpr("N", std::move(inner));
     FEObj const* const object = FEObjFromNumber(question.object);
     if (DynamicModuleBox* const module = object ? IsInsideDynamicModule(object->box) : nullptr)
         inner = module->questionFor(std::move(inner), kernel.number);
-    return MakeFunctionExpr("FrontEnd`SynchronousDynamicEvaluate",
-                            MakeFunctionExpr("TimeConstrained", std::move(inner), MakeRealExpr(seconds)),
+    inner = MakeFunctionExpr("TimeConstrained", std::move(inner), MakeRealExpr(seconds));
+    auto const* const shown = object ? dynamic_cast<DynamicBox const*>(object->box) : nullptr;
+    if (shown && question.subID == ControlBox::OwnValue)
+        inner = shown->refreshed(std::move(inner));
+    return MakeFunctionExpr("FrontEnd`SynchronousDynamicEvaluate", std::move(inner),
                             MakeIntegerExpr(question.object + 2 * question.subID),
                             MakeRealExpr(seconds + grace), MakeRealExpr(GetCurrentTime1900()));
 }
@@ -117,9 +134,13 @@ Answer read(Question const& question, ExprRef const& reply)
     return answer;
 }
 
-KernelRef kernelFor(TaskPlace const& place)
+// A box may name another kernel than its cell.
+KernelRef kernelFor(FEObj const& object, Launch launch)
 {
-    return KernelForPlace(place, Launch::IfNeeded);
+    const TaskPlace place = placeOf(object);
+    auto const* const shown = dynamic_cast<DynamicBox const*>(object.box);
+    char const* const own = shown ? shown->evaluator() : nullptr;
+    return own ? FindKernel(own, launch, place) : KernelForPlace(place, launch);
 }
 
 bool canAnswer(KernelRef kernel)
@@ -127,18 +148,19 @@ bool canAnswer(KernelRef kernel)
     return kernel && kernel->isReadyForDynamics;
 }
 
-ExprRef ask(Question const& question, TaskPlace const& place)
+ExprRef ask(Question const& question, KernelRef kernel, TaskPlace const& place)
 {
-    const KernelRef kernel = kernelFor(place);
-    return kernel ? EvaluateAtOnce(kernel, place, wrapped(question, timeLimit(place), *kernel)) : nullptr;
+    return kernel
+               ? EvaluateAtOnce(kernel, place, wrapped(question, timeLimit(place), *kernel), question.object)
+               : nullptr;
 }
 
 bool answerAtOnce(Question const& question)
 {
     FEObj const* const object = FEObjFromNumber(question.object);
-    if (!object)
+    if (!object || !DynamicUpdatingOn(nullptr))
         return false;
-    const ExprRef reply = ask(question, placeOf(*object));
+    const ExprRef reply = ask(question, kernelFor(*object, Launch::IfNeeded), placeOf(*object));
     if (!reply)
         return false;
     Answer answer = read(question, reply);
@@ -148,20 +170,48 @@ bool answerAtOnce(Question const& question)
     return true;
 }
 
+// Written when its turn comes: with the variables that there are then.
+TaskContent contentFor(Question const& question)
+{
+    return [question](Kernel& kernel, SYLink* link) {
+        constexpr double unlimited = 1e7;
+        const ExprRef call =
+            FEObjFromNumber(question.object)
+                ? MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate",
+                                   wrapped(question, unlimited, kernel), MakeIntegerExpr(question.object))
+                : ExprRef(Symbol::Null);
+        SYPutFunction(link, "EvaluatePacket", 1);
+        call->putToLink(link);
+    };
+}
+
+// Null when the object has asked for nothing that still waits.
+KernelTask* findQueued(Kernel& kernel, int object)
+{
+    KernelTask* found = nullptr;
+    ForEachTask(kernel.root, [&](KernelTask& task) {
+        if (task.object == object && !task.isStarted && !task.isLevel)
+            found = &task;
+    });
+    return found;
+}
+
 // Comes back as a packet of its own.
 void queueOnKernel(Question const& question)
 {
     FEObj const* const object = FEObjFromNumber(question.object);
-    const KernelRef kernel = object ? kernelFor(placeOf(*object)) : KernelRef();
+    const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded) : KernelRef();
     if (!kernel)
         return;
+    if (KernelTask* const queued = findQueued(*kernel, question.object)) {
+        queued->content = contentFor(question);
+        return;
+    }
     auto task = std::make_unique<KernelTask>();
     task->place = placeOf(*object);
     task->object = question.object;
     task->isUsersAct = false;
-    constexpr double unlimited = 1e7;
-    task->content = MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate",
-                                     wrapped(question, unlimited, *kernel), MakeIntegerExpr(question.object));
+    task->content = contentFor(question);
     QueueTask(*kernel, std::move(task));
 }
 
@@ -219,7 +269,10 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         PostTickleEvent();
         return expression;
     }
-    const ExprRef reply = ask(question, {context.notebook(), context.cell()});
+    const TaskPlace place = {context.notebook(), context.cell()};
+    const KernelRef kernel =
+        object ? kernelFor(*object, Launch::IfNeeded) : KernelRef(KernelForPlace(place, Launch::IfNeeded));
+    const ExprRef reply = ask(question, kernel, place);
     return reply ? read(question, reply).value : ExprRef(expression);
 }
 
@@ -247,77 +300,205 @@ bool AnswerQuestionsOf(cellRecord& cell)
     bool isAnswered = false;
     for (Question const& question : takeQuestions([&](Question const& each) {
              return !each.mayWait && isOfCell(each, cell) &&
-                    canAnswer(KernelForPlace({cell.notebook(), cell}, Launch::Never));
+                    canAnswer(kernelFor(*FEObjFromNumber(each.object), Launch::Never));
          }))
         isAnswered |= answerAtOnce(question);
     return isAnswered;
 }
 
-void AnswerQuestions()
+void ForgetAnswer(UpdatedValue const& value)
 {
-    for (Question const& question : takeQuestions([](Question const& each) {
-             FEObj const* const object = FEObjFromNumber(each.object);
-             return !object || canAnswer(kernelFor(placeOf(*object)));
-         }))
-        question.mayWait ? queueOnKernel(question) : void(answerAtOnce(question));
+    std::erase_if(questions().answered, [&](Answer const& answer) {
+        return answer.question.object == value.object &&
+               (value.subID == WholeObjectSubID || answer.question.subID == value.subID);
+    });
 }
 
-ExprRef EvaluateAtOnce(KernelRef kernel, TaskPlace const& place, ExprRef const& expression)
+void AnswerQuestions()
 {
-    // A kernel that waits for our answer listens on the link on which it has asked.
-    if (!kernel)
-        return nullptr;
-    SYLink* const link = (kernel->isAnswerAwaited ? kernel->links.main : kernel->links.preemptive).get();
-    if (!link || kernel->links.waitedFor)
-        return nullptr;
-    struct WaitScope
-    {
-        WaitScope(KernelRef kernel, SYLink* link, TaskPlace const& place) : kernel(kernel)
-        {
-            kernel->links.waitedFor = link;
-            kernel->links.preemptive.place = place;
-        }
-        ~WaitScope()
-        {
-            if (!kernel)
-                return;
-            kernel->links.waitedFor = nullptr;
-            kernel->links.preemptive.place = {};
-        }
-        KernelRef kernel;
-    } const waiting(kernel, link, place);
-
-    {
-        const CellContextScope context(link, place);
-        SYPutFunction(link, "System`EvaluatePacket", 1);
-        expression->putToLink(link);
-        SYEndPacket(link);
-        SYFlush(link);
+    BeginWaitingForValues();
+    std::erase_if(questions().answered,
+                  [](Answer const& answer) { return !FEObjFromNumber(answer.question.object); });
+    for (Question const& question : std::exchange(questions().asked, {})) {
+        FEObj const* const object = FEObjFromNumber(question.object);
+        if (!object)
+            continue;
+        // To start one may take a while, and others ask meanwhile.
+        if (!canAnswer(kernelFor(*object, Launch::IfNeeded)))
+            questions().asked.push_back(question);
+        else if (question.mayWait)
+            queueOnKernel(question);
+        else
+            answerAtOnce(question);
     }
+}
+
+namespace {
+
+// While somebody waits for the answer on a link. The kernel may ask meanwhile, and be asked in turn.
+class AskedLink
+{
+public:
+    AskedLink(KernelRef kernel, SYLink* link, TaskPlace const& place, int object)
+        : kernel(kernel), waitedBefore(std::exchange(kernel->links.waitedFor, link)),
+          placeBefore(std::exchange(kernel->links.preemptive.place, place)),
+          objectBefore(std::exchange(kernel->links.preemptive.object, object))
+    {}
+    ~AskedLink()
+    {
+        if (!kernel)
+            return;
+        kernel->links.waitedFor = waitedBefore;
+        kernel->links.preemptive.place = placeBefore;
+        kernel->links.preemptive.object = objectBefore;
+    }
+    AskedLink(AskedLink const&) = delete;
+    AskedLink& operator=(AskedLink const&) = delete;
+
+private:
+    KernelRef const kernel;
+    SYLink* const waitedBefore;
+    TaskPlace const placeBefore;
+    int const objectBefore;
+};
+
+void send(SYLink* link, ExprObject const& expression)
+{
+    SYPutFunction(link, "System`EvaluatePacket", 1);
+    expression.putToLink(link);
+    SYEndPacket(link);
+    SYFlush(link);
+}
+
+// The kernel works in the place's context as long as it evaluates for it. What runs already goes on in its
+// own.
+class ContextOfPlace
+{
+public:
+    ContextOfPlace(KernelRef kernel, KernelLink& link, TaskPlace const& place)
+        : kernel(kernel), link(link.get())
+    {
+        const std::string present = kernel->cellContext;
+        switchTo(SwitchCellContext(*kernel, CellContextName(place)), link);
+        if (kernel->isEvaluating())
+            before = present;
+    }
+    ~ContextOfPlace()
+    {
+        KernelLink* const open = kernel ? PacketOrigin{kernel, {}, link}.holder() : nullptr;
+        if (open && !before.empty())
+            switchTo(SwitchCellContext(*kernel, before), *open);
+    }
+    ContextOfPlace(ContextOfPlace const&) = delete;
+    ContextOfPlace& operator=(ContextOfPlace const&) = delete;
+
+private:
+    static void switchTo(ExprRef const& command, KernelLink& link)
+    {
+        if (!command)
+            return;
+        send(link.get(), *command);
+        ++link.lateAnswers;
+    }
+
+    KernelRef const kernel;
+    SYLink* const link;
+    std::string before; // empty when nothing runs in it
+};
+
+struct ReadPacket
+{
+    ExprRef packet; // null for one that is too deep or too large
+    bool isAnswer = false;
+};
+
+ReadPacket readPacket(SYLink* link)
+{
+    const SYScopedMark start(link);
+    if (ExprRef packet = ReadExprFromLink(link)) {
+        const bool isAnswer = packet->hasHead("ReturnPacket");
+        return {std::move(packet), isAnswer};
+    }
+    if (!SYClearError(link))
+        return {nullptr, true}; // nothing more will come
+    start.seek();
+    SYToken function, head;
+    const bool isAnswer = SYReadToken(link, &function) && function.type == SYTypeFunction &&
+                          SYReadToken(link, &head) && std::string_view(head.text) == "ReturnPacket";
+    SYNewPacket(link);
+    return {nullptr, isAnswer};
+}
+
+// Null for none, and when the kernel has gone.
+ExprRef readAnswer(KernelRef kernel, SYLink* link, TaskPlace const& place)
+{
+    const auto openLink = [&] { return PacketOrigin{kernel, {}, link}.holder(); };
     SlowKernel slowness(timeLimit(place));
-    while (kernel) {
-        const WaitResult result =
-            WaitForKernel(kernel, place.notebook, [&] { return SYReady(link) || slowness.isPatienceOver(); });
-        if (result != WaitResult::Done || !kernel)
+    while (openLink()) {
+        const WaitResult result = WaitForKernel(kernel, place.notebook, [&] {
+            return !openLink() || SYReady(link) || slowness.isPatienceOver();
+        });
+        if (!openLink())
             return nullptr;
-        if (!SYReady(link)) {
-            if (!slowness.goesOn(kernel, link)) {
-                if (kernel)
-                    ++kernel->links.lateAnswers;
-                return nullptr;
-            }
+        if (result == WaitResult::Interrupted)
+            SYPutMessage(link, SYMessageAbort);
+        const bool isGivenUp =
+            result != WaitResult::Done || (!SYReady(link) && !slowness.goesOn(kernel, link));
+        KernelLink* const asked = openLink();
+        if (!asked)
+            return nullptr;
+        if (isGivenUp) {
+            ++asked->lateAnswers;
+            return nullptr;
+        }
+        if (!SYReady(link))
+            continue;
+        const auto [packet, isAnswer] = readPacket(link);
+        if (isAnswer && asked->lateAnswers == 0)
+            return packet && packet->length() > 0 ? ExprRef(packet->part(1)) : ExprRef();
+        if (isAnswer) {
+            --asked->lateAnswers; // to a question that was given up
             continue;
         }
-        const ExprRef packet = ReadExprFromLink(link);
-        if (!packet || packet->isCallOf("InputNamePacket"))
+        // A prompt instead of an answer: the evaluation was stopped.
+        const bool isOver = packet && packet->hasHead("InputNamePacket");
+        if (packet && (!isOver || link == kernel->links.main.get()))
+            ServePacket(kernel, link, packet);
+        if (isOver)
             return nullptr;
-        if (packet->isCallOf("ReturnPacket", 1)) {
-            if (kernel->links.lateAnswers == 0)
-                return packet->part(1);
-            --kernel->links.lateAnswers; // to a question that was given up
-            continue;
-        }
-        ServePacket(kernel, link, packet);
     }
     return nullptr;
+}
+
+ExprRef evaluateOnLink(KernelRef kernel, SYLink* link, TaskPlace const& place, ExprRef const& expression,
+                       int object)
+{
+    const AskedLink waiting(kernel, link, place, object);
+    const ContextOfPlace context(kernel, *PacketOrigin{kernel, {}, link}.holder(), place);
+    {
+        const CellContextScope symbols(link, place);
+        PrintTrafficOnLink("Sending", kernel, link, expression.get());
+        send(link, *expression);
+    }
+    const ExprRef answer = readAnswer(kernel, link, place);
+    PrintTraffic(answer ? "Received" : "No answer", answer.get());
+    return answer;
+}
+
+}
+
+ExprRef EvaluateAtOnce(KernelRef kernel, TaskPlace const& place, ExprRef const& expression, int object)
+{
+    if (!kernel)
+        return nullptr;
+    // A kernel that waits for our answer listens on the link on which it has asked.
+    SYLink* const link = kernel->calledOn ? kernel->calledOn : kernel->links.preemptive.get();
+    const bool isBusy = kernel->links.waitedFor && kernel->links.waitedFor != kernel->calledOn;
+    if (!link || isBusy)
+        return nullptr;
+    const double limit = timeLimit(place);
+    const Clock::time_point start = Clock::now();
+    const ExprRef answer = evaluateOnLink(kernel, link, place, expression, object);
+    CountWaiting(start, limit);
+    return answer;
 }

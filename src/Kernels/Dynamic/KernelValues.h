@@ -25,6 +25,10 @@ bool AnswerQuestionsOf(cellRecord& cell);
 // The idle task for all others, such as those that came before there was a kernel.
 void AnswerQuestions();
 
+// What was answered before the value changed.
+struct UpdatedValue;
+void ForgetAnswer(UpdatedValue const& value);
+
 // On the link that a busy kernel listens to, within the time that dynamic values have. Null when no answer
 // came.
-ExprRef EvaluateAtOnce(KernelRef kernel, TaskPlace const& place, ExprRef const& expression);
+ExprRef EvaluateAtOnce(KernelRef kernel, TaskPlace const& place, ExprRef const& expression, int object = 0);

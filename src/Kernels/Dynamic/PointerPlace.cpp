@@ -31,17 +31,21 @@ PointerPlace::PointerPlace(MacEvent const& event) : onDesktop(event.location)
         inCell = view.inCell(*cell, inWindow);
 }
 
-std::vector<Box const*> PointerPlace::eventHandlers() const
+Box const* PointerPlace::box() const
 {
-    std::vector<Box const*> boxes;
     if (!cell || cell->type != CellType::Typeset)
-        return boxes;
+        return nullptr;
     const CellScope scope(*cell);
     CellContent* const content = scope.native();
-    if (!content || content->type() != CellType::Typeset)
-        return boxes;
-    Box const& root = static_cast<TypesetContent const&>(*content).root();
-    for (Box const* box = root.boxAtPoint(inCell); box; box = box->parent)
+    return content && content->type() == CellType::Typeset
+               ? static_cast<TypesetContent const&>(*content).root().boxAtPoint(inCell)
+               : nullptr;
+}
+
+std::vector<Box const*> EventHandlersAround(Box const* box)
+{
+    std::vector<Box const*> boxes;
+    for (; box; box = box->parent)
         if (box->is(BoxTypeNumber::TagBox) && static_cast<TagBox const*>(box)->isEventHandler())
             boxes.push_back(box);
     std::ranges::reverse(boxes);

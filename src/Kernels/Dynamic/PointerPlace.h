@@ -18,9 +18,11 @@ struct PointerPlace
     LiveRef<Notebook> notebook; // null outside of them
     LiveRef<cellRecord> cell;
 
-    // The boxes that have event functions, from the outermost in; good for a walk only.
-    std::vector<Box const*> eventHandlers() const;
+    // The box there; null for none. Good for a walk only.
+    Box const* box() const;
 };
+// Those around the box that have event functions, from the outermost in.
+std::vector<Box const*> EventHandlersAround(Box const* box);
 
 // While a button is down, places are told relative to where it was pressed.
 PointerPlace const* PlaceOfPress();

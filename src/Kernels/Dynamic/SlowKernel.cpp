@@ -5,18 +5,30 @@
 #include "Options/Dynamic/DynamicState.h"
 #include "Platform/Dialogs/NoteDialog.h"
 
+#include <algorithm>
+
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
+Clock::duration waited{};
+Clock::time_point lastQuestion; // what the user takes to answer does not count
+
+// With a link it goes as soon as the kernel has answered.
 class SlowDialog final : public NoteDialog
 {
 public:
-    explicit SlowDialog(SYLink* link) : NoteDialog(DialogID::AbortDynamic), link(link) {}
+    explicit SlowDialog(SYLink* link)
+        : NoteDialog(link ? DialogID::AbortDynamic : DialogID::DisableDynamic), link(link)
+    {}
 
     bool isGivenUp = false;
 
 private:
     bool initFunction(bool, bool) override
     {
+        if (!link)
+            return true;
         constexpr double interval = 0.5;
         timer = std::make_unique<NCallbackTimer>(interval, true, [this](NCallbackTimer&) {
             if (SYReady(link))
@@ -36,19 +48,24 @@ private:
 
 bool isGivenUp(SYLink* link)
 {
-    if (ServerMode || NoDialogMode)
-        return true;
     const FERef<SlowDialog> dialog = FERef<SlowDialog>::make(link);
     if (NoteDialog::create(dialog, {.alwaysNew = true}))
         dialog->runModal();
+    lastQuestion = Clock::now();
+    waited = {};
     return dialog->isGivenUp;
+}
+
+bool canAsk()
+{
+    return !ServerMode && !NoDialogMode;
 }
 
 }
 
 bool SlowKernel::goesOn(KernelRef kernel, SYLink* link)
 {
-    if (!isGivenUp(link)) {
+    if (canAsk() && !isGivenUp(link)) {
         beginAnew();
         return bool(kernel);
     }
@@ -56,4 +73,17 @@ bool SlowKernel::goesOn(KernelRef kernel, SYLink* link)
     if (kernel)
         SYPutMessage(link, SYMessageAbort);
     return false;
+}
+
+void BeginWaitingForValues()
+{
+    waited = {};
+}
+
+void CountWaiting(Clock::time_point start, double limit)
+{
+    waited += Clock::now() - std::max(start, lastQuestion);
+    const bool isTooLong = std::chrono::duration<double>(waited).count() > 2 * limit;
+    if (isTooLong && canAsk() && !NoteDialog::isModalRunning() && isGivenUp(nullptr))
+        SetGlobalDynamicUpdating(false);
 }

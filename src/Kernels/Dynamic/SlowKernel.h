@@ -29,3 +29,8 @@ private:
     double const patience;
     std::chrono::steady_clock::time_point end;
 };
+
+// Many values, none of them slow, keep the program waiting as well. What is waited counts from one idle pass
+// to the next; when it gets too long for a single value's limit, the user says whether to go on.
+void BeginWaitingForValues();
+void CountWaiting(std::chrono::steady_clock::time_point start, double limit);

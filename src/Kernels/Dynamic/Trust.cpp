@@ -4,6 +4,8 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/KeptExpressions.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandTable.h"
 #include "Options/Dynamic/OptionTriggers.h"
@@ -84,8 +86,11 @@ private:
     }
     bool itemsFunction(int chosen, bool) override
     {
-        if (chosen == Item::Preferences)
+        if (chosen == Item::Preferences) {
+            ApplyGlobalOptionChanges(SetCellStyleString(GetGlobalCellStyle(),
+                                                        CellStyleCommand::PreferencesSettingsPage, "System"));
             DoMenuCommand(nullptr, {NMenuCommand::PreferencesDialog});
+        }
         const bool isAnswer = chosen == Item::Enable || chosen == Item::Disable ||
                               chosen == Item::Preferences || chosen == CancelItem;
         if (!isAnswer || !notebook)
@@ -94,6 +99,9 @@ private:
         decided.trust = chosen == Item::Enable ? Trust::Given : Trust::Refused;
         decided.refused.clear();
         GetOptionTriggers().fire(&decided.trigger);
+        if (FEObj const* const own = GetFEObj(notebook.get()))
+            NoteKeptValueChanged(own->number);
+        KeepNotebookEvaluated(*notebook);
         return true;
     }
 

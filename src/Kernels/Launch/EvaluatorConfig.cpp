@@ -1,10 +1,12 @@
 #include "Kernels/Launch/EvaluatorConfig.h"
 
+#include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
-#include "Kernels/Launch/LaunchTemplates.h"
 #include "Options/GlobalStyles.h"
+#include "Resources/FileNameExpressions.h"
+#include "Resources/FileNameTokens.h"
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
 
@@ -17,6 +19,12 @@ namespace {
 std::string textOf(ExprObject const& value)
 {
     return value.text() ? value.text() : "";
+}
+
+// For the system, not for links.
+std::string nativeTextOf(ExprObject const& value)
+{
+    return value.text() ? NString(value.text()).toUTF8() : "";
 }
 
 bool isTrue(ExprObject const& value)
@@ -63,26 +71,37 @@ std::string localPath(std::string const& executable)
     return (program.parent_path() / executable).string();
 }
 
+std::string pathOf(ExprObject const& name)
+{
+    return ExpandDirectoryToken(name.text() ? nativeTextOf(name) : FileNameExprToPath(&name));
+}
+
 }
 
 EvaluatorConfig::EvaluatorConfig()
     : name(GetTextResourceString(TextResource::defaultEvaluatorName)),
-      executable(GetTextResourceString(TextResource::defaultLocalExecutable)),
+      executable(localPath(GetTextResourceString(TextResource::defaultLocalExecutable))),
       host(GetTextResourceString(TextResource::defaultHostName)), login(GetUserName())
 {
-    fillTemplates();
+    takeUsualTemplates();
 }
 
 EvaluatorConfig::EvaluatorConfig(ExprObject const& rule) : EvaluatorConfig()
 {
     name = textOf(*rule.part(1));
+    executable.clear();
     linkArguments.clear();
     loginScript.clear();
     ExprObject const* const settings = rule.part(2);
     for (int i = 1; settings->isList() && i <= settings->length(); ++i)
         if (ExprObject const* const setting = settings->part(i); setting->isRule())
             read(textOf(*setting->part(1)), *setting->part(2));
-    fillTemplates();
+    if (executable.empty())
+        executable = GetTextResourceString(isLocal ? TextResource::defaultLocalExecutable
+                                                   : TextResource::defaultRemoteExecutable);
+    if (isLocal)
+        executable = localPath(executable);
+    takeUsualTemplates();
 }
 
 void EvaluatorConfig::read(std::string_view option, ExprObject const& value)
@@ -104,10 +123,8 @@ void EvaluatorConfig::read(std::string_view option, ExprObject const& value)
         std::string_view option;
         std::string& setting;
     } const texts[] = {
-        {"Executable", executable},
         {"HostName", host},
         {"RemoteLogin", login},
-        {"EvaluatorMenuListing", menuListing},
         {"SYOpenArguments", linkArguments},
         {"LoginScript", loginScript},
     };
@@ -116,7 +133,11 @@ void EvaluatorConfig::read(std::string_view option, ExprObject const& value)
             setting = isTrue(value) == whenTrue;
     for (auto const& [name, setting] : texts)
         if (name == option)
-            setting = textOf(value);
+            setting = nativeTextOf(value);
+    if (option == "Executable")
+        executable = pathOf(value);
+    if (option == "EvaluatorMenuListing")
+        menuListing = textOf(value);
     if (option == "PacketNames") {
         packetNames.clear();
         if (value.isString())
@@ -126,20 +147,29 @@ void EvaluatorConfig::read(std::string_view option, ExprObject const& value)
     }
 }
 
-void EvaluatorConfig::fillTemplates()
+// Who says how to open the link needs no script, unless there is one.
+void EvaluatorConfig::takeUsualTemplates()
 {
-    const LaunchValues values = {
-        {"host", host}, {"executable", isLocal ? localPath(executable) : executable}, {"username", login}};
-    const bool hasScript = !loginScript.empty();
-    const bool hasArguments = !linkArguments.empty();
-    if (!hasArguments)
-        linkArguments = FillLaunchTemplate(GetTextResourceString(isLocal ? TextResource::localLinkArguments
-                                                                         : TextResource::remoteLinkArguments),
-                                           values);
-    if (!hasArguments && !hasScript)
-        loginScript = FillLaunchTemplate(
-            GetTextResourceString(isLocal ? TextResource::localLoginScript : TextResource::remoteLoginScript),
-            values);
+    if (linkArguments.empty() && loginScript.empty())
+        loginScript =
+            GetTextResourceString(isLocal ? TextResource::localLoginScript : TextResource::remoteLoginScript);
+    if (linkArguments.empty())
+        linkArguments = GetTextResourceString(isLocal ? TextResource::localLinkArguments
+                                                      : TextResource::remoteLinkArguments);
+}
+
+LaunchValues EvaluatorConfig::values() const
+{
+    return {{"host", host}, {"executable", executable}, {"username", login}};
+}
+
+std::string EvaluatorConfig::command() const
+{
+    std::string shown;
+    for (std::string const& word : FillLinkArguments(linkArguments, values()))
+        shown += (shown.empty() ? "" : " ") + word;
+    const std::string script = FillShellCommand(loginScript, values());
+    return script.empty() ? shown : shown + '\n' + script;
 }
 
 std::vector<EvaluatorConfig> EvaluatorsFor(TaskPlace const& place)
@@ -162,8 +192,7 @@ bool FindEvaluator(std::string_view name, TaskPlace const& place, FoundEvaluator
     if (match == all.end())
         return false;
     found.config = *match;
-    found.isForeign = std::ranges::none_of(own, [&](EvaluatorConfig const& config) {
-        return config.linkArguments == match->linkArguments && config.loginScript == match->loginScript;
-    });
+    found.isForeign = std::ranges::none_of(
+        own, [&](EvaluatorConfig const& config) { return config.command() == match->command(); });
     return true;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "Kernels/Launch/LaunchTemplates.h"
 
 #include <string>
 #include <vector>
@@ -20,17 +21,20 @@ struct EvaluatorConfig
     bool translatesReturns = false;
     bool appendsNameToLabels = false;
     bool startsWithProgram = false;
-    std::string executable; // of this machine, or of the host
+    std::string executable; // a path of this machine, or a name on the host
     std::string host, login;
     std::string menuListing = "Automatic"; // "None" keeps it out of the menus
     std::vector<std::string> packetNames;  // that the kernel serves for others
 
-    // How the link is opened, and what a shell runs then. Both may hold placeholders.
+    // How the link is opened, and what a shell runs then: templates, which the values fill.
     std::string linkArguments, loginScript;
+    LaunchValues values() const;
+    // All that it starts, for the user to look at.
+    std::string command() const;
 
 private:
     void read(std::string_view option, ExprObject const& value);
-    void fillTemplates();
+    void takeUsualTemplates();
 };
 
 // Of all evaluators that can be chosen there, the first of each name.

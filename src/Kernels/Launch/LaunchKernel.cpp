@@ -11,10 +11,9 @@
 #include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
-#include "Kernels/Launch/LaunchTemplates.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/Traffic.h"
 #include "Kernels/UserInterrupt.h"
-#include "Options/CommandLine.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/MenuRefresh.h"
@@ -32,7 +31,7 @@ std::set<std::string>& allowedCommands()
 
 bool mayStart(FoundEvaluator const& found)
 {
-    const std::string command = found.config.linkArguments + ' ' + found.config.loginScript;
+    const std::string command = found.config.command();
     if (!found.isForeign || allowedCommands().contains(command))
         return true;
     const MessageArgument arguments[] = {found.config.name, command};
@@ -46,10 +45,9 @@ bool mayStart(FoundEvaluator const& found)
     return true;
 }
 
-bool openLink(Kernel& kernel)
+bool openLink(Kernel& kernel, std::vector<std::string> const& words)
 {
     int error = 0;
-    const std::vector<std::string> words = SplitCommandWords(FillLaunchTemplate(kernel.config.linkArguments));
     kernel.links.main.link = OpenKernelLink(words, error);
     if (!kernel.links.main)
         ReportOpenError(kernel.config, error);
@@ -57,24 +55,24 @@ bool openLink(Kernel& kernel)
 }
 
 // "4711@host,4712@host" has a part for the data and one for messages.
-LaunchValues linkValues(Kernel const& kernel)
+LaunchValues scriptValues(Kernel const& kernel)
 {
     char const* const text = SYLinkName(kernel.links.main.get());
     const std::string name = text ? text : "";
     const std::size_t comma = name.find(',');
-    return {{"executable", kernel.config.executable},
-            {"linkname", name},
-            {"socketname", name.substr(0, name.find('@'))},
-            {"dataport", name.substr(0, comma)},
-            {"messageport", comma == name.npos ? "" : name.substr(comma + 1)}};
+    LaunchValues values = kernel.config.values();
+    values.insert(values.end(), {{"linkname", name},
+                                 {"socketname", name.substr(0, name.find('@'))},
+                                 {"dataport", name.substr(0, comma)},
+                                 {"messageport", comma == name.npos ? "" : name.substr(comma + 1)}});
+    return values;
 }
 
 bool runLoginScript(Kernel& kernel)
 {
     if (kernel.config.loginScript.empty())
         return true;
-    const std::string command =
-        FillLaunchTemplate(FillLaunchTemplate(kernel.config.loginScript), linkValues(kernel));
+    const std::string command = FillShellCommand(kernel.config.loginScript, scriptValues(kernel));
     kernel.process = FERunCommand(command);
     if (kernel.process == CommandNotStarted)
         ReportError(TextResource::loginScriptFailed, command);
@@ -87,6 +85,7 @@ void queueQuietly(Kernel& kernel, TaskKind kind, TaskContent content)
     task->kind = kind;
     task->content = std::move(content);
     task->isUsersAct = false;
+    task->outlastsAborts = true;
     QueueTask(kernel, std::move(task));
 }
 
@@ -117,9 +116,12 @@ Kernel* LaunchKernel(char const* name, TaskPlace const& asker)
     }
     if (!mayStart(found))
         return nullptr;
+    PrintTraffic("Opening " + found.config.command());
     Kernel& kernel = AddKernel(name);
     kernel.config = found.config;
-    if (!openLink(kernel) || !runLoginScript(kernel)) {
+    const std::vector<std::string> words =
+        FillLinkArguments(kernel.config.linkArguments, kernel.config.values());
+    if (!openLink(kernel, words) || !runLoginScript(kernel)) {
         RemoveKernel(kernel);
         return nullptr;
     }
@@ -128,6 +130,24 @@ Kernel* LaunchKernel(char const* name, TaskPlace const& asker)
     UpdateDebuggerWindows();
     InvalidateMenus();
     return &kernel;
+}
+
+bool ConnectParentKernel(std::vector<std::string> const& words)
+{
+    Kernel& kernel = AddKernel(InternCString(ParentKernelName));
+    kernel.config.name = ParentKernelName;
+    kernel.config.usesPackets = false;
+    if (!openLink(kernel, words)) {
+        RemoveKernel(kernel);
+        return false;
+    }
+    SYSetMessageHandler(kernel.links.main.get(), ReceiveKernelMessage);
+    return true;
+}
+
+bool HasParentKernel()
+{
+    return FindKernel(InternCString(ParentKernelName), Launch::Never) != nullptr;
 }
 
 void AutoStartKernels()

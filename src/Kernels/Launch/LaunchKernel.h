@@ -6,5 +6,11 @@
 // Starts the evaluator of that name and queues what a new kernel has to hear. Null, after a message, when it
 // can't be started. A command that a notebook has brought along is shown to the user first.
 Kernel* LaunchKernel(char const* name, TaskPlace const& asker);
+// A kernel that has started this program to be served, by the words of the command line. False, after a
+// message, when it can't be reached. When it goes, the program goes too.
+bool ConnectParentKernel(std::vector<std::string> const& words);
+bool HasParentKernel();
+constexpr char const* ParentKernelName = "$ParentLink";
+inline bool StaysWithoutParent = false; // then it does not
 // Those that are to run whenever the program does.
 void AutoStartKernels();

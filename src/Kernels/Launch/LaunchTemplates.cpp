@@ -2,6 +2,7 @@
 
 #include "Foundation/ShellState.h"
 #include "Resources/UserDirectories.h"
+#include "Synaptor/Synaptor.h"
 
 #include <algorithm>
 #include <arpa/inet.h>
@@ -64,43 +65,87 @@ constexpr struct
     {"ipaddress", address},
 };
 
-// Calls value(name) for each name in backquotes; false leaves it as it stands.
-template <class Value>
-std::string fill(std::string_view text, Value const& value)
+bool findValue(std::string_view name, LaunchValues const& values, std::string& value)
+{
+    if (auto const found = std::ranges::find(values, name, &LaunchValues::value_type::first);
+        found != values.end()) {
+        value = found->second;
+        return true;
+    }
+    for (auto const& place : Places)
+        if (place.name == name) {
+            value = place.value();
+            return true;
+        }
+    return false;
+}
+
+// What is inserted is quoted(value, the text in front of it).
+template <class Quoted>
+std::string fill(std::string_view text, LaunchValues const& values, Quoted const& quoted)
 {
     std::string filled;
-    while (!text.empty()) {
-        const std::size_t start = text.find('`');
+    for (std::size_t done = 0;;) {
+        const std::size_t start = text.find('`', done);
         const std::size_t end = start == text.npos ? text.npos : text.find('`', start + 1);
-        std::string inserted;
         if (end == text.npos)
-            return filled + std::string(text);
-        const bool isKnown = value(text.substr(start + 1, end - start - 1), inserted);
-        filled += text.substr(0, start);
-        filled += isKnown ? inserted : std::string(text.substr(start, end - start));
-        text.remove_prefix(isKnown ? end + 1 : end);
+            return filled += text.substr(done);
+        filled += text.substr(done, start - done);
+        std::string value;
+        const bool isKnown = findValue(text.substr(start + 1, end - start - 1), values, value);
+        filled +=
+            isKnown ? quoted(value, text.substr(0, start)) : std::string(text.substr(start, end - start));
+        done = isKnown ? end + 1 : end;
     }
+}
+
+// The quote that is open at the end of a piece of shell code; 0 for none.
+char openQuote(std::string_view code)
+{
+    char quote = 0;
+    for (std::size_t i = 0; i < code.size(); ++i) {
+        if (code[i] == '\\' && quote != '\'')
+            ++i;
+        else if (quote ? code[i] == quote : code[i] == '\'' || code[i] == '"')
+            quote = quote ? 0 : code[i];
+    }
+    return quote;
+}
+
+std::string quotedForShell(std::string const& value, std::string_view before)
+{
+    constexpr std::string_view plain =
+        "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_-+=./:@%,";
+    const char quote = openQuote(before);
+    if (!quote && !value.empty() && value.find_first_not_of(plain) == value.npos)
+        return value;
+    std::string quoted;
+    for (const char c : value) {
+        if (quote == '"' && std::string_view("\"\\$`").find(c) != std::string_view::npos)
+            quoted += '\\';
+        if (quote != '"' && c == '\'')
+            quoted += "'\\'";
+        quoted += c;
+    }
+    return quote ? quoted : '\'' + quoted + '\'';
+}
+
+}
+
+std::vector<std::string> FillLinkArguments(std::string_view text, LaunchValues const& values)
+{
+    const std::string source(text);
+    std::string buffer(source.size() + 1, '\0');
+    std::vector<char*> words(source.size() + 1);
+    const int count = SYStringToArgv(source.c_str(), buffer.data(), words.data(), int(words.size()));
+    std::vector<std::string> filled;
+    for (int i = 0; i < count; ++i)
+        filled.push_back(fill(words[std::size_t(i)], values,
+                              [](std::string const& value, std::string_view) { return value; }));
     return filled;
 }
 
-}
-
-std::string FillLaunchTemplate(std::string_view text, LaunchValues const& values)
+std::string FillShellCommand(std::string_view text, LaunchValues const& values)
 {
-    return fill(text, [&](std::string_view name, std::string& inserted) {
-        auto const found = std::ranges::find(values, name, &LaunchValues::value_type::first);
-        if (found != values.end())
-            inserted = found->second;
-        return found != values.end();
-    });
-}
-
-std::string FillLaunchTemplate(std::string_view text)
-{
-    return fill(text, [](std::string_view name, std::string& inserted) {
-        for (auto const& place : Places)
-            if (place.name == name)
-                return inserted = place.value(), true;
-        return false;
-    });
+    return fill(text, values, quotedForShell);
 }

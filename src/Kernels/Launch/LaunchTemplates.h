@@ -1,4 +1,5 @@
 // Texts that tell how a kernel is started, with the names of what differs between machines in backquotes.
+// Every template may name the directories, the user and the machine; other names stay as they are.
 #pragma once
 
 #include <string>
@@ -8,7 +9,7 @@
 
 using LaunchValues = std::vector<std::pair<std::string_view, std::string>>;
 
-// Puts the values where their names stand; other names stay.
-std::string FillLaunchTemplate(std::string_view text, LaunchValues const& values);
-// The directories, the user and the machine, which every template may name.
-std::string FillLaunchTemplate(std::string_view text);
+// The words for the link library. A value never makes two of one.
+std::vector<std::string> FillLinkArguments(std::string_view text, LaunchValues const& values);
+// For a shell, which reads each value as it is, whatever stands in it.
+std::string FillShellCommand(std::string_view text, LaunchValues const& values);

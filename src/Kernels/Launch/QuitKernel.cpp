@@ -2,10 +2,14 @@
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Output/InputDialog.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/Queue/InitializationCells.h"
+#include "Kernels/UserInterrupt.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/MenuRefresh.h"
 
+#include <algorithm>
 #include <deque>
+#include <string_view>
 
 namespace {
 
@@ -27,6 +31,33 @@ TaskQueue takeQueue(Kernel& kernel)
     return waiting;
 }
 
+// Those in which the kernel was told the initialization cells first.
+std::vector<LiveRef<Notebook>> initializedNotebooks(TaskQueue const& tasks)
+{
+    std::vector<LiveRef<Notebook>> notebooks;
+    for (std::unique_ptr<KernelTask> const& task : tasks) {
+        LiveRef<Notebook> const& notebook = task->place.notebook;
+        if (notebook && std::ranges::find(notebooks, notebook) == notebooks.end() && IsInitialized(*notebook))
+            notebooks.push_back(notebook);
+    }
+    return notebooks;
+}
+
+// The new kernel knows nothing of what the old one was told.
+void startAgain(char const* name, TaskQueue waiting, std::vector<LiveRef<Notebook>> const& initialized)
+{
+    const KernelRef successor = FindKernel(name, Launch::IfNeeded);
+    for (LiveRef<Notebook> const& notebook : initialized)
+        if (successor && notebook)
+            EvaluateInitializationCells(*notebook);
+    for (std::unique_ptr<KernelTask>& task : waiting) {
+        if (!successor)
+            return;
+        task->hasSettings = false;
+        QueueTask(*successor, std::move(task));
+    }
+}
+
 void sayGoodbye(Kernel const& kernel)
 {
     SYLink* const link = kernel.links.main.get();
@@ -46,14 +77,14 @@ void QuitKernel(KernelRef kernel, bool isAsked)
         return;
     char const* const name = kernel->name;
     TaskQueue waiting = isAsked ? TaskQueue() : takeQueue(*kernel);
+    const std::vector<LiveRef<Notebook>> initialized = initializedNotebooks(waiting);
     CloseInterruptDialog(*kernel);
     CloseInputDialog(*kernel);
     sayGoodbye(*kernel);
     RemoveKernel(*kernel);
     InvalidateMenus();
-    if (waiting.empty())
-        return;
-    if (Kernel* const successor = FindKernel(name, Launch::IfNeeded))
-        for (std::unique_ptr<KernelTask>& task : waiting)
-            QueueTask(*successor, std::move(task));
+    if (!waiting.empty())
+        startAgain(name, std::move(waiting), initialized);
+    if (std::string_view(name) == ParentKernelName && !StaysWithoutParent)
+        QuitForKernel();
 }

@@ -4,6 +4,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/InterruptProtocol.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
 
@@ -37,6 +38,7 @@ private:
     bool initFunction(bool, bool) override
     {
         isAnswered = false;
+        PutKernelIntoTitle(*this, *origin.kernel);
         item(Item::Question).setText(question);
         setFocus(&item(Item::Answer));
         const std::optional<int> error =
@@ -82,10 +84,12 @@ private:
 
 }
 
-void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string const& question)
+void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string const& question, NPoint size)
 {
     NoteDialog* const dialog = NoteDialog::create(FERef<InputDialog>::make(origin, kind, question),
                                                   {.instanceKey = origin.kernel->number});
+    if (dialog && size.x > 0 && size.y > 0)
+        dialog->sizeTo(size.x, size.y);
     if (dialog && NoDialogMode)
         dialog->cancel();
 }

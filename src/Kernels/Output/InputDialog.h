@@ -1,6 +1,7 @@
 // The kernel asks the user for an expression or a text.
 #pragma once
 
+#include "Foundation/Geometry.h"
 #include "Kernels/Packets/PacketOrigin.h"
 
 #include <string>
@@ -11,6 +12,8 @@ enum class InputKind
     Text
 };
 // The answer goes back as soon as the user gives it; an expression that is not given aborts the evaluation.
-void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string const& question);
+// The kernel may say how large the dialog is to be.
+void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string const& question,
+                 NPoint size = {});
 // The task that asked is done, or its kernel has gone.
 void CloseInputDialog(Kernel const& kernel);

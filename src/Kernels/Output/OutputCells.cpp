@@ -206,6 +206,8 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
     cellRecord* const input = place.input.get();
     cellRecord& cell = *handle;
     markAsOutput(cell);
+    if (place.isMessages() && !CellStyleSetsOption(cell.cellStyle, CellStyleCommand::ShowCellLabel))
+        SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, CellStyleCommand::ShowCellLabel, true));
     cellRecord* next = nullptr;
     if (input) {
         cell.isHidden = staysHidden(*input);

@@ -7,6 +7,7 @@
 #include "Options/GlobalStyles.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/Dates.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 
@@ -42,6 +43,8 @@ std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::st
                                                : FormatAlertText(Plain[depth], plainArguments).view();
     if (wantsTimeStamp(task))
         label += u' ' + std::u16string(NString(FEFormatToday(TextResource::messageTimeStampFormat)).view());
+    if (task && task->place.cell && IsDebuggerEnabled())
+        label += NString(GetTextResourceString(TextResource::cellLabelDebuggerMark)).view();
     return label;
 }
 

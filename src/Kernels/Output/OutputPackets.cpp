@@ -103,6 +103,10 @@ void expression(PacketCall& call)
 
 void returnValue(PacketCall& call)
 {
+    if (KernelLink* const link = call.holder(); link && link->lateAnswers > 0) {
+        --link->lateAnswers;
+        return;
+    }
     const ExprRef value = call.hasArgument() ? call.argument() : ExprRef();
     takeKind(call);
     KernelTask* const task = call.task.get();
@@ -177,19 +181,33 @@ void displayEnd(PacketCall& call)
 {
     if (!call.task)
         return;
-    const std::string picture = std::exchange(call.task->output.postScript, {}) + call.text();
+    call.task->output.postScript += call.text();
     FlushPendingOutput(*call.kernel);
-    ShowPicture(call, picture);
+    if (call.task)
+        ShowHeldPicture(call);
 }
 
 // Questions.
+
+// In points. The dialog's own size for what no window can have.
+NPoint takeSize(PacketCall& call)
+{
+    constexpr double most = 5000;
+    if (call.argumentsLeft() < 2)
+        return {};
+    const double width = call.real(), height = call.real();
+    const bool isPossible = width > 0 && width <= most && height > 0 && height <= most;
+    return isPossible ? NPoint{FixCoord(width * FixCoordsPerPoint), FixCoord(height * FixCoordsPerPoint)}
+                      : NPoint();
+}
 
 template <InputKind kind>
 void input(PacketCall& call)
 {
     const NString question{std::string_view(call.text())};
+    const NPoint size = takeSize(call);
     FlushPendingOutput(*call.kernel);
-    AskForInput(call, kind, std::u16string(question.view()));
+    AskForInput(call, kind, std::u16string(question.view()), size);
 }
 
 // The kernel was interrupted, and asks how to go on.

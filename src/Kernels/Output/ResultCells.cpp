@@ -2,6 +2,7 @@
 
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/NString.h"
 #include "Kernels/Output/BoxForms.h"
@@ -12,6 +13,9 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
+
+#include <algorithm>
+#include <cstdio>
 
 namespace {
 
@@ -65,6 +69,18 @@ cellRecord* show(PacketOrigin const& origin, OutputKind kind, Make make)
     return first.get();
 }
 
+// "%%ImageSize: 288 177"; null for a picture that does not say.
+ExprRef sizeOfPicture(std::string const& postScript)
+{
+    constexpr std::string_view comment = "%%ImageSize";
+    const std::size_t place = postScript.find(comment);
+    double width = 0, height = 0;
+    if (place == std::string::npos ||
+        std::sscanf(postScript.c_str() + place + comment.size(), "%*[: ]%lf %lf", &width, &height) != 2)
+        return nullptr;
+    return MakeListExpr({width, height});
+}
+
 bool isInPlace(PacketOrigin const& origin, OutputKind kind)
 {
     return kind == OutputKind::Result && origin.task && origin.task->kind == TaskKind::Selection;
@@ -96,11 +112,20 @@ cellRecord* ShowText(PacketOrigin const& origin, std::u16string_view text, Outpu
     });
 }
 
-void ShowPicture(PacketOrigin const& origin, std::string_view postScript)
+void ShowHeldPicture(PacketOrigin const& origin)
 {
-    const ExprRef data =
-        MakeFunctionExpr("GraphicsData", MakeStringExpr("PostScript"), MakeStringExpr(postScript));
-    ShowExpression(origin, data, OutputKind::Picture);
+    std::string postScript = std::exchange(origin.task->output.postScript, {});
+    std::erase(postScript, '\0');
+    std::ranges::replace(postScript, '\r', '\n');
+    while (!postScript.empty() && postScript.back() <= ' ')
+        postScript.pop_back();
+    if (postScript.empty())
+        return;
+    ExprRef cell = MakeFunctionExpr(
+        "Cell", MakeFunctionExpr("GraphicsData", MakeStringExpr("PostScript"), MakeStringExpr(postScript)));
+    if (const ExprRef size = sizeOfPicture(postScript))
+        cell = ExprAppend(cell, MakeRuleExpr(MakeSymbolExpr("ImageSize"), size));
+    ShowExpression(origin, cell, OutputKind::Picture);
 }
 
 void ShowHeldResult(PacketOrigin const& origin)

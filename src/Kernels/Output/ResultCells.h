@@ -10,8 +10,8 @@
 cellRecord* ShowExpression(PacketOrigin const& origin, ExprRef expression, OutputKind kind);
 // A text that is a cell of its own.
 cellRecord* ShowText(PacketOrigin const& origin, std::u16string_view text, OutputKind kind);
-// As PostScript.
-void ShowPicture(PacketOrigin const& origin, std::string_view postScript);
+// What has come of a picture as PostScript, in pieces.
+void ShowHeldPicture(PacketOrigin const& origin);
 // The answer that has come as text so far.
 void ShowHeldResult(PacketOrigin const& origin);
 void RemoveTemporaryCell(LiveRef<cellRecord> const& cell);

@@ -5,6 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Platform/EventLoop.h"
@@ -60,8 +61,24 @@ void sendOn(Kernel& target, ExprObject const* expression)
     SYFlush(link);
 }
 
+// Who has it evaluate what runs, or else the first kernel that does something for it.
+KernelRef askerOf(PacketCall const& call)
+{
+    if (call.task && call.task->asker != 0)
+        return KernelRef(call.task->asker);
+    for (auto const& kernel : Kernels())
+        if (KernelTask const* const task = kernel->currentTask(); task && task->asker == call.kernel.number)
+            return *kernel;
+    return {};
+}
+
 void forward(PacketCall& call)
 {
+    if (call.argumentsLeft() == 1) {
+        if (const KernelRef asker = askerOf(call))
+            sendOn(*asker, call.argument().get());
+        return;
+    }
     const std::string name = call.text();
     if (name == "None") { // the program itself
         while (call.argumentsLeft() > 0)
@@ -105,11 +122,18 @@ void forwardEvaluate(PacketCall& call)
     task->place = call.place();
     task->content = expression;
     task->isUsersAct = false;
+    task->asker = call.kernel.number;
     task->receiveValue = [answer](ExprRef value) { answer->send(value); };
     QueueTask(*kernel, std::move(task));
 }
 
+void setPersistent(PacketCall& call)
+{
+    StaysWithoutParent = call.argumentsLeft() != 1 || call.flag();
+}
+
 constexpr PacketHandler Handlers[] = {
+    {PacketCommand::SetPersistentFrontEnd, setPersistent},
     {PacketCommand::EvaluatorStart, start, 1},
     {PacketCommand::EvaluatorQuit, quit},
     {PacketCommand::EvaluatorInterrupt, ask<&InterruptProtocol::wantsInterrupt>},

@@ -3,6 +3,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
@@ -11,6 +12,7 @@
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
@@ -69,9 +71,12 @@ void setBoxFormNames(PacketCall& call)
     AddBoxForms(names);
 }
 
-// A kernel without a package of its own for the program gets one.
+// A kernel without a package of its own for the program gets one. It says how old it is.
 void needPackage(PacketCall& call)
 {
+    constexpr double firstWithBoxes = 3;
+    if (call.hasArgument() && call.real() < firstWithBoxes)
+        call.kernel->knowsBoxes = false;
     const std::string code = GetTextResourceString(TextResource::frontEndKernelPackage);
     auto task = std::make_unique<KernelTask>();
     task->content = code;
@@ -95,7 +100,14 @@ void evaluate(PacketCall& call)
     call.reply(call.isCalled ? answer : MakeFunctionExpr("ReturnPacket", answer));
 }
 
-// FrontEndToken[notebook, "Command", argument, scope]; without a notebook it is for the front document.
+// Kernels copy there without touching what the user has copied.
+Clipboard& selectionClipboard()
+{
+    return Everlasting<Clipboard>();
+}
+
+// FrontEndToken[notebook, "Command", argument, scope, clipboard]; without a notebook it is for the front
+// document.
 void runCommand(PacketCall& call)
 {
     if (call.argumentsLeft() == 0)
@@ -113,6 +125,8 @@ void runCommand(PacketCall& call)
     if (call.argumentsLeft() > 0)
         record.argument = call.argument();
     record.scope = call.scope(record.scope);
+    if (call.hasArgument() && call.text() == "SelectionClipboard")
+        record.clipboard = &selectionClipboard();
     DoMenuCommand(window, record);
 }
 

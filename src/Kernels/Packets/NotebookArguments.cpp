@@ -15,6 +15,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/Exchange/WebBrowser.h"
 #include "Platform/MacWindow.h"
 #include "Resources/FileNameExpressions.h"
 
@@ -48,6 +49,10 @@ FoundNotebook ofNumber(ExprObject const& reference, PacketOrigin const& origin)
 
 FoundNotebook ofFile(std::string const& name, PacketOrigin const& origin, NotebookLookup const& lookup)
 {
+    if (IsWebAddress(name)) {
+        OpenInBrowser(name);
+        return {};
+    }
     if (lookup.opensFiles)
         return document(OpenFileByName(origin.place().notebook, name));
     return document(FindNotebookOfFile(name));
@@ -120,6 +125,12 @@ constexpr struct
                                 : FindNotebookOf(expression.part(1), origin, lookup));
      }},
     {"FrontEndResource", ofResource},
+    {"URL",
+     [](auto& expression, auto&, auto&) {
+         if (!expression.isAtom() && expression.length() > 0 && expression.part(1)->isString())
+             OpenInBrowser(NString(expression.text(1)).toUTF8());
+         return FoundNotebook();
+     }},
 };
 
 Notebook* show(LiveOwner<Notebook> notebook)

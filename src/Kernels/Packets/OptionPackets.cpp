@@ -4,6 +4,7 @@
 #include "Kernels/Dynamic/OptionObjects.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Packets/SelectionMoves.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandTable.h"
 #include "Options/Styles/StyleRules.h"
@@ -85,6 +86,10 @@ void setInScope(Notebook& notebook, OptionScope scope, ExprObject const& rule, b
     ExprObject const* const name = rule.isRule() ? rule.part(1) : &rule;
     if (!name->isSymbolOrString())
         return;
+    if (WithoutFrontEndContext(name->text()) == "NotebookSelection" && rule.isRule() && !removes) {
+        SetSelectionFromSpec(notebook, *rule.part(2));
+        return;
+    }
     const NMenuCommand option = OptionNumberFromName(name->text());
     if (option != NMenuCommand::None && (removes || rule.isRule()))
         SetOptionInScope(notebook, scope, option, removes ? nullptr : rule.part(2));

@@ -8,6 +8,7 @@
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Packets/PacketRouting.h"
+#include "Kernels/Traffic.h"
 #include "Options/CommandTable.h"
 
 #include <algorithm>
@@ -45,6 +46,7 @@ struct PacketEnd
     ExprRef answer; // null when there is none
     bool isTaskDone = false;
     bool hasFailed = false; // nobody knows it
+    bool isAnswerToCome = false;
 };
 
 bool isCompound(PacketCommand packet)
@@ -60,7 +62,7 @@ PacketEnd serveMembers(PacketOrigin const& origin, ExprObject const& packet)
     PacketEnd end;
     for (int i = 1; origin.kernel && i <= packet.length() && !end.hasFailed; ++i) {
         PacketEnd const member = serveOne(origin, packet.part(i));
-        end = {member.answer, end.isTaskDone || member.isTaskDone, member.hasFailed};
+        end = {member.answer, end.isTaskDone || member.isTaskDone, member.hasFailed, member.isAnswerToCome};
     }
     return end;
 }
@@ -70,20 +72,20 @@ class AwaitedAnswer
 {
 public:
     explicit AwaitedAnswer(PacketOrigin const& origin)
-        : kernel(origin.isMainLink() ? origin.kernel : KernelRef()),
-          wasAwaited(kernel && std::exchange(kernel->isAnswerAwaited, true))
+        : kernel(origin.holder() ? origin.kernel : KernelRef()),
+          calledBefore(kernel ? std::exchange(kernel->calledOn, origin.link) : nullptr)
     {}
     ~AwaitedAnswer()
     {
         if (kernel)
-            kernel->isAnswerAwaited = wasAwaited;
+            kernel->calledOn = calledBefore;
     }
     AwaitedAnswer(AwaitedAnswer const&) = delete;
     AwaitedAnswer& operator=(AwaitedAnswer const&) = delete;
 
 private:
     KernelRef const kernel;
-    bool const wasAwaited;
+    SYLink* const calledBefore;
 };
 
 // The kernel waits for the answer, so there always is one.
@@ -94,7 +96,8 @@ PacketEnd serveCall(PacketOrigin origin, ExprObject const& packet)
     PacketEnd end;
     if (packet.length() > 0)
         end = serveOne(origin, packet.part(1));
-    end.answer = MakeFunctionExpr("ReturnPacket", end.answer ? end.answer : ExprRef(Symbol::Null));
+    if (!end.isAnswerToCome)
+        end.answer = MakeFunctionExpr("ReturnPacket", end.answer ? end.answer : ExprRef(Symbol::Null));
     return end;
 }
 
@@ -118,7 +121,7 @@ PacketEnd serveOne(PacketOrigin const& origin, ExprObject const* packet)
         return {};
     PacketCall call(origin, number, packet);
     run(*handler, call);
-    return {call.answer, call.endsTask, false};
+    return {call.answer, call.endsTask, false, call.answersLater};
 }
 
 // What is too large or too deep for a link still gets an answer.
@@ -263,6 +266,7 @@ void PacketCall::serve(ExprObject const* inner)
     const PacketEnd end = serveOne(*this, inner);
     answer = end.answer;
     endsTask = endsTask || end.isTaskDone;
+    answersLater = end.isAnswerToCome;
 }
 
 void AddPacketHandlers(std::span<const PacketHandler> handlers)
@@ -271,12 +275,22 @@ void AddPacketHandlers(std::span<const PacketHandler> handlers)
         Everlasting<PacketTable>()[std::size_t(handler.packet)] = &handler;
 }
 
+void AnswerLater(PacketOrigin const& origin, ExprRef answer)
+{
+    if (!origin.holder())
+        return;
+    if (origin.isCalled)
+        answer = MakeFunctionExpr("ReturnPacket", std::move(answer));
+    send(*answer, origin.link);
+}
+
 void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
 {
     PacketOrigin origin = OriginOfRunningTask(*kernel);
     origin.link = link;
     if (!origin.isMainLink())
         origin.task = {};
+    PrintTrafficOnLink("Received a packet", kernel, link, packet.get());
     const PacketEnd end = serveOne(origin, packet.get());
     if (end.answer && origin.holder())
         send(*end.answer, link);

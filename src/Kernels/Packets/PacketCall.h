@@ -64,6 +64,8 @@ public:
     ExprRef answer;
     // The kernel is done with the task.
     bool endsTask = false;
+    // Somebody calls AnswerLater when the user has done what was asked.
+    bool answersLater = false;
 
 private:
     ExprRef const expression;
@@ -82,6 +84,8 @@ void AddPacketHandlers(std::span<const PacketHandler> handlers);
 
 // Serves one that has arrived on the link, and answers on the same.
 void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet);
+// To a packet that was not answered when it was served; nothing happens when its link has gone.
+void AnswerLater(PacketOrigin const& origin, ExprRef answer);
 // One that the program itself wants served, such as what a button does: where that acts, and the button's own
 // place. The answer, or null.
 ExprRef ServeOwnPacket(TaskPlace const& place, TaskPlace const& target, ExprRef const& packet);

@@ -68,7 +68,7 @@ bool open(KernelRef kernel, KernelLink KernelLinks::*place, std::string const& n
         return false;
     SYSetMessageHandler(made.get(), ReceiveKernelMessage);
     KernelLink& link = kernel->links.*place;
-    link = {}; // its watcher ends before the link is closed
+    link.close();
     link = std::move(made);
     return WatchKernelLink(link);
 }

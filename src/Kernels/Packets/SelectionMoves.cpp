@@ -2,7 +2,9 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextContent.h"
+#include "Cells/Typeset/TypesetContent.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NotebookWindows.h"
@@ -12,6 +14,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 namespace {
@@ -122,20 +125,15 @@ void selectEnd(Notebook& notebook, MoveDirection direction)
         NoteSelectGap(notebook, *notebook.cells.first(), NoteSelection::AboveCell);
 }
 
-void selectContents(Notebook& notebook, cellRecord& cell, bool fromStart, bool toEnd)
-{
-    const int length = CellScope(cell).shown().length();
-    NoteSelectContent(notebook, cell, fromStart ? 0 : length, toEnd ? length : 0);
-}
-
 void moveByContents(Notebook& notebook, MoveDirection direction)
 {
     const bool isStep = direction == MoveDirection::Next || direction == MoveDirection::Previous;
     cellRecord* const cell = isStep ? neighbour(notebook, direction) : selectedCell(notebook, direction);
     if (!cell)
         return selectEnd(notebook, direction);
-    selectContents(notebook, *cell, direction != MoveDirection::After,
-                   direction == MoveDirection::After || direction == MoveDirection::All);
+    const int length = CellScope(*cell).shown().length();
+    NoteSelectContent(notebook, *cell, direction == MoveDirection::After ? length : 0,
+                      direction == MoveDirection::Before ? 0 : length);
 }
 
 void moveByCells(Notebook& notebook, MoveDirection direction, bool isGroup)
@@ -225,12 +223,66 @@ void selectVisible(Notebook& notebook, MoveDirection direction)
         selectAt(*first, *last, direction);
 }
 
+Box* findInputField(Box& box)
+{
+    if (box.is(BoxTypeNumber::InputFieldBox))
+        return &box;
+    for (BoxSlot const& child : box.children())
+        if (Box* const found = child ? findInputField(*child) : nullptr)
+            return found;
+    return nullptr;
+}
+
+// The first one in the cells that stay on top, such as that of a search.
+void selectDockedField(Notebook& notebook)
+{
+    for (cellRecord& cell : notebook.dockedCells) {
+        LayoutCell(cell);
+        int place = -1;
+        {
+            const CellScope scope(cell);
+            auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
+            Box* const field = typeset ? findInputField(typeset->root()) : nullptr;
+            if (field)
+                place = (field->child(0) ? field->child(0) : field)->ncharOffsetInAncestor();
+        }
+        if (place >= 0)
+            return NoteSelectContent(notebook, cell, place, place);
+    }
+}
+
+bool selectByPath(Notebook& notebook, ExprObject const& list)
+{
+    if (!list.isListOf(2) || !list.part(1)->isString() || !list.part(2)->isList())
+        return false;
+    const std::string_view word = list.text(1);
+    std::vector<int> path;
+    for (int i = 1; i <= list.part(2)->length(); ++i)
+        path.push_back(list.part(2)->partInteger(i));
+    return NoteSelectCellsByPath(notebook, path,
+                                 word == "AddToSelection"    ? PathSelection::Add
+                                 : word == "ExtendSelection" ? PathSelection::Extend
+                                                             : PathSelection::Select);
+}
+
+}
+
+bool SetSelectionFromSpec(Notebook& notebook, ExprObject const& specification)
+{
+    if (specification.isList())
+        return selectByPath(notebook, specification);
+    const std::string_view word = specification.isSymbol() ? specification.text() : "";
+    if (word == "All")
+        NoteSelectAllCells(notebook);
+    if (word == "None")
+        NoteDeselect(notebook);
+    return !word.empty();
 }
 
 void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection direction, MoveUnit unit,
                    int count)
 {
-    if (notebook.cells.isEmpty())
+    if (notebook.cells.isEmpty() && unit != MoveUnit::DockedCell)
         return;
     if (unit <= MoveUnit::TextParagraph)
         return moveInContent(notebook, direction, unit, count);
@@ -246,7 +298,7 @@ void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection
     case MoveUnit::VisibleCell:
         return selectVisible(notebook, direction);
     case MoveUnit::DockedCell:
-        return; // input fields there come with the controls
+        return selectDockedField(notebook);
     default:
         break;
     }

@@ -33,3 +33,7 @@ enum class MoveUnit
 };
 void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection direction, MoveUnit unit,
                    int count);
+
+// The value of NotebookSelection: All, None, or {"AddToSelection", {2, -1}} with the place of a cell in each
+// group around it; "ExtendSelection" takes what stands in between too. False for what means nothing here.
+bool SetSelectionFromSpec(Notebook& notebook, ExprObject const& specification);

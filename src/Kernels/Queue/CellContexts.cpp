@@ -83,12 +83,11 @@ CellContextScope::~CellContextScope()
     SYClearAllSymbolReplacements(link);
 }
 
-ExprRef SwitchCellContext(Kernel& kernel, TaskPlace const& place)
+ExprRef SwitchCellContext(Kernel& kernel, std::string const& context)
 {
-    const std::string wanted = CellContextName(place);
-    const std::string present = std::exchange(kernel.cellContext, wanted);
-    if (wanted == present)
+    const std::string present = std::exchange(kernel.cellContext, context);
+    if (context == present)
         return nullptr;
     return MakeFunctionExpr("FrontEnd`Private`SwitchCellContext", MakeStringExpr(present),
-                            MakeStringExpr(wanted));
+                            MakeStringExpr(context));
 }

@@ -24,6 +24,6 @@ private:
     SYLink* const link;
 };
 
-// What tells the kernel to go over to the place's context; null when it works in there already. The kernel
-// counts as told.
-ExprRef SwitchCellContext(Kernel& kernel, TaskPlace const& place);
+// What tells the kernel to go over to the context; null when it works in there already. The kernel counts as
+// told.
+ExprRef SwitchCellContext(Kernel& kernel, std::string const& context);

@@ -139,9 +139,12 @@ void evaluateInPlace(Notebook& notebook)
     NoteSelection const& selection = notebook.selection;
     if (selection.type != NoteSelection::Content || selection.content->range().isCaret())
         return;
-    std::unique_ptr<KernelTask> task = taskFor(*selection.theCell);
+    const LiveRef<cellRecord> cell(*selection.theCell);
+    std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
-    takeSelection(*task, *selection.theCell);
+    takeSelection(*task, *cell);
+    if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}) || !cell)
+        return;
     if (Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded))
         queueIn(kernel->level(), std::move(task), false);
 }

@@ -12,7 +12,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/TextResources.h"
 
-#include <set>
+#include <map>
 #include <utility>
 
 namespace {
@@ -25,12 +25,13 @@ enum class Initialization
     WithFirstEvaluation = 3
 };
 
-// Which evaluators have seen the initialization cells of which notebooks.
-using Initialized = std::set<std::pair<int, char const*>>;
+// For which notebooks and evaluators the question of their initialization cells is settled, and whether these
+// were evaluated.
+using Initialized = std::map<std::pair<int, char const*>, bool>;
 
 std::pair<int, char const*> entryOf(Notebook& notebook)
 {
-    return {notebook.number, GetCellStyleString(notebook.resolvedStyle(), CellStyleCommand::Evaluator)};
+    return {notebook.number, EvaluatorAt({notebook, nullptr})};
 }
 
 Initialization settingOf(Notebook& notebook)
@@ -72,12 +73,6 @@ NoteDialogButton ask(Notebook& notebook)
         .run();
 }
 
-void evaluateThem(Notebook& notebook)
-{
-    EvaluateSelectedCells(notebook,
-                          {.wholeNotebook = true, .onlyInitialization = true, .movesSelection = false});
-}
-
 }
 
 bool PrepareInitialization(Notebook& notebook)
@@ -89,11 +84,10 @@ bool PrepareInitialization(Notebook& notebook)
         const NoteDialogButton answer = asksFirst(notebook) ? ask(notebook) : NoteDialogButton::YesByDefault;
         if (!asked || answer == NoteDialogButton::Cancel)
             return false;
-        MarkInitialized(notebook);
         if (answer == NoteDialogButton::YesByDefault)
-            evaluateThem(notebook);
+            EvaluateInitializationCells(notebook);
     }
-    MarkInitialized(notebook);
+    Everlasting<Initialized>().try_emplace(entryOf(notebook), false);
     return true;
 }
 
@@ -105,10 +99,25 @@ void InitializeOpenedNotebook(Notebook& notebook)
 
 void MarkInitialized(Notebook& notebook)
 {
-    Everlasting<Initialized>().insert(entryOf(notebook));
+    Everlasting<Initialized>()[entryOf(notebook)] = true;
+}
+
+bool IsInitialized(Notebook& notebook)
+{
+    auto const& settled = Everlasting<Initialized>();
+    auto const found = settled.find(entryOf(notebook));
+    return found != settled.end() && found->second;
+}
+
+void EvaluateInitializationCells(Notebook& notebook)
+{
+    MarkInitialized(notebook);
+    EvaluateSelectedCells(notebook,
+                          {.wholeNotebook = true, .onlyInitialization = true, .movesSelection = false});
 }
 
 void ForgetInitialization(char const* evaluator)
 {
-    std::erase_if(Everlasting<Initialized>(), [&](auto const& entry) { return entry.second == evaluator; });
+    std::erase_if(Everlasting<Initialized>(),
+                  [&](auto const& entry) { return entry.first.second == evaluator; });
 }

@@ -10,5 +10,8 @@ bool PrepareInitialization(Notebook& notebook);
 // A notebook was opened; it runs nothing by itself unless its options say so.
 void InitializeOpenedNotebook(Notebook& notebook);
 void MarkInitialized(Notebook& notebook);
+// Whether the present kernel was told them, and not merely that the user does not want it.
+bool IsInitialized(Notebook& notebook);
+void EvaluateInitializationCells(Notebook& notebook);
 // The kernel has gone: the next one of its name knows nothing.
 void ForgetInitialization(char const* evaluator);

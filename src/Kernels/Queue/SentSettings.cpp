@@ -3,6 +3,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/PageWidths.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
@@ -26,9 +27,13 @@ struct Asked
     Notebook& notebook;
     sCellStyle* output; // the notebook's style "Output"
     sCellStyle* style;  // of the cell, else of the notebook
-    Debugger& debugger;
+    Kernel& kernel;
+
+    // The answer takes the place of what is evaluated in the cell.
+    bool isInPlace() const { return task.kind == TaskKind::Selection && task.place.cell; }
 };
 
+constexpr char const* SetOfGraphics = "FE`SetGraphicsFormatType";
 constexpr int NarrowestPage = 30;
 // Characters of output are about so wide, in their font's size.
 constexpr double CharacterWidth = 0.6;
@@ -51,24 +56,34 @@ ExprRef pageWidth(Asked const& asked)
     const int wanted = GetCellStyleInt(asked.notebook.resolvedStyle(), option);
     if (wanted == int(PageWidthKeyword::Infinity))
         return infinity();
-    const FixCoord width = wanted > 0 ? wanted : CellOutputFormPageWidth(*asked.task.place.cell);
     const double character = CharacterWidth * asked.output->font->size;
-    return MakeIntegerExpr(std::max(int(width / character), NarrowestPage));
+    const int characters =
+        wanted > 0 ? wanted : int(CellOutputFormPageWidth(*asked.task.place.cell) / character);
+    return MakeIntegerExpr(std::max(characters, NarrowestPage));
 }
 
 ExprRef resultForm(Asked const& asked)
 {
-    const bool isInPlace = asked.task.kind == TaskKind::Selection && asked.task.place.cell;
-    if (!isInPlace)
+    if (!asked.kernel.knowsBoxes)
+        return MakeSymbolExpr("OutputForm");
+    if (!asked.isInPlace())
         return MakeSymbolExpr(GetStyleDefaultFormatType(asked.output, false).name);
     const CellScope scope(*asked.task.place.cell);
     return MakeSymbolExpr(scope.shown().formatName());
 }
 
-template <CellStyleCommand option>
-ExprRef switchOfCell(Asked const& asked)
+ExprRef legacyGraphics(Asked const& asked)
 {
-    return trueOrFalse(GetCellStyleBool(asked.style, option));
+    return asked.kernel.knowsBoxes
+               ? trueOrFalse(GetCellStyleBool(asked.style, CellStyleCommand::LegacyGraphicsCompatibility))
+               : nullptr;
+}
+
+// As it is written, for the boxes that the kernel makes.
+template <NMenuCommand option>
+ExprRef optionOfOutput(Asked const& asked)
+{
+    return CellStyleOptionValue(asked.isInPlace() ? asked.style : asked.output, option)->written();
 }
 
 template <CellStyleCommand option>
@@ -95,16 +110,19 @@ ExprRef outputSizeLimit(Asked const& asked)
     return limit == 0 ? infinity() : MakeIntegerExpr(limit);
 }
 
-ExprRef boxForms(Asked const&)
+ExprRef boxForms(Asked const& asked)
 {
-    return CellStyleOptionValue(GetGlobalCellStyle(), NMenuCommand::BoxFormFormatTypes)->written();
+    return asked.kernel.knowsBoxes
+               ? ExprRef(
+                     CellStyleOptionValue(GetGlobalCellStyle(), NMenuCommand::BoxFormFormatTypes)->written())
+               : nullptr;
 }
 
 // These two are whole commands, sent when they are another one than before. A new kernel does neither.
 ExprRef debugging(Asked const& asked)
 {
     const bool isOn = IsDebuggerEnabled();
-    if (std::exchange(asked.debugger.isOn, isOn) == isOn)
+    if (std::exchange(asked.kernel.debugger.isOn, isOn) == isOn)
         return nullptr;
     return MakeFunctionExpr(isOn ? "Debugger`DebugOn" : "Debugger`DebugOff");
 }
@@ -113,7 +131,7 @@ ExprRef tracing(Asked const& asked)
 {
     const bool isOn =
         GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DebuggerSettingsTracingEnabled);
-    if (std::exchange(asked.debugger.isTracing, isOn) == isOn)
+    if (std::exchange(asked.kernel.debugger.isTracing, isOn) == isOn)
         return nullptr;
     return MakeFunctionExpr("Runtime`SetExecutionState",
                             MakeRuleExpr(MakeStringExpr("DebuggerTrace"), trueOrFalse(isOn)));
@@ -124,10 +142,17 @@ constexpr struct
 {
     char const* command;
     ExprRef (*value)(Asked const&);
+    char const* variable = nullptr; // that the command sets, when it has several
 } Settings[] = {
     {"FE`WW", pageWidth},
     {"FE`SetResultForm", resultForm},
-    {"FE`SetLegacyGraphicsCompatibility", switchOfCell<CellStyleCommand::LegacyGraphicsCompatibility>},
+    {"FE`SetLegacyGraphicsCompatibility", legacyGraphics},
+    {SetOfGraphics, optionOfOutput<NMenuCommand::GraphicsBoxOptionsFormatType>, "FE`graphicsFormatType"},
+    {SetOfGraphics, optionOfOutput<NMenuCommand::Graphics3DBoxOptionsFormatType>, "FE`graphics3DFormatType"},
+    {SetOfGraphics, optionOfOutput<NMenuCommand::InsetBoxOptionsFormatType>, "FE`textFormatType"},
+    {SetOfGraphics, optionOfOutput<NMenuCommand::InsetBoxOptionsFormatType>, "FE`insetFormatType"},
+    {SetOfGraphics, optionOfOutput<NMenuCommand::GraphicsBoxOptionsMethod>, "FE`graphicsMethod"},
+    {SetOfGraphics, optionOfOutput<NMenuCommand::Graphics3DBoxOptionsMethod>, "FE`graphics3DMethod"},
     {"FE`SetLanguage", language},
     {"FE`SetEvaluationNotebookFileName", notebookFile},
     {"FE`SetOutputSizeLimit", outputSizeLimit},
@@ -148,32 +173,49 @@ bool isSame(ExprRef const& sent, ExprRef const& wanted)
     return sent == wanted || (areNumbers && std::abs(sent->integerValue() - wanted->integerValue()) <= 1);
 }
 
+void queueProlog(Kernel& kernel, TaskPlace const& place)
+{
+    ExprObject const* const prolog =
+        place.cell ? GetCellStyleExpr(place.cell->effectiveStyle, CellStyleCommand::CellProlog) : nullptr;
+    if (!prolog || prolog == BuiltinSymbol(Symbol::None))
+        return;
+    auto task = std::make_unique<KernelTask>();
+    task->place = place;
+    task->content = ExprRef(prolog);
+    task->isUsersAct = false;
+    QueueTask(kernel, std::move(task), true);
 }
 
-bool QueueChangedSettings(Kernel& kernel, KernelTask& task)
+}
+
+void QueueChangedSettings(Kernel& kernel, KernelTask& task)
 {
     Notebook& notebook = task.place.notebook ? *task.place.notebook : kernel.notebook();
     if (!kernel.config.usesPackets)
-        return false;
+        return;
     std::vector<ExprRef> commands;
-    if (ExprRef context = SwitchCellContext(kernel, task.place))
+    if (ExprRef context = SwitchCellContext(kernel, CellContextName(task.place)))
         commands.push_back(std::move(context));
     sCellStyle* const output =
         GetNamedCellStyle({.notebook = &notebook, .name = InternCString("Output"), .inherit = true});
     sCellStyle* const style = task.place.cell ? task.place.cell->effectiveStyle : notebook.resolvedStyle();
-    const Asked asked = {task, notebook, output, style, kernel.debugger};
+    const Asked asked = {task, notebook, output, style, kernel};
     for (std::size_t i = 0; i < std::size(Settings); ++i) {
-        ExprRef wanted = Settings[i].value(asked);
+        auto const& [command, value, variable] = Settings[i];
+        ExprRef wanted = value(asked);
         ExprRef& sent = kernel.sent.values[i];
         if (!wanted || isSame(sent, wanted))
             continue;
         sent = wanted;
-        commands.push_back(Settings[i].command ? MakeFunctionExpr(Settings[i].command, std::move(wanted))
-                                               : std::move(wanted));
+        if (variable)
+            wanted = MakeFunctionExpr(command, MakeSymbolExpr(variable), std::move(wanted));
+        else if (command)
+            wanted = MakeFunctionExpr(command, std::move(wanted));
+        commands.push_back(std::move(wanted));
     }
     if (ExprRef news = BreakpointNews(kernel))
         commands.push_back(std::move(news));
+    queueProlog(kernel, task.place);
     for (std::size_t i = commands.size(); i-- > 0;)
         QueueCommand(kernel, std::move(commands[i]), true);
-    return !commands.empty();
 }

@@ -15,5 +15,6 @@ struct SentSettings
     std::array<ExprRef, Count> values; // null for what was never sent
 };
 
-// Queues what the kernel has to hear before the task, in front of it; false when it knows all.
-bool QueueChangedSettings(Kernel& kernel, KernelTask& task);
+// Queues in front of the task what the kernel has to hear before: settings that have changed, and what the
+// cell itself wants evaluated first.
+void QueueChangedSettings(Kernel& kernel, KernelTask& task);

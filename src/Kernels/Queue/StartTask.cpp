@@ -4,12 +4,17 @@
 #include "Cells/EvaluationInput.h"
 #include "Cells/Styled/TextContent.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/Traffic.h"
 
+#include <algorithm>
 #include <string_view>
 
 namespace {
@@ -31,6 +36,14 @@ void putText(SYLink* link, std::u16string_view text)
     SYPutUnicodeString(link, text.empty() ? u" " : text.data(), text.empty() ? 1 : int(text.size()));
 }
 
+// Some programs want the line ends of this system alone.
+void putText(Kernel const& kernel, SYLink* link, std::u16string text)
+{
+    if (kernel.config.translatesReturns)
+        std::ranges::replace(text, u'\r', u'\n');
+    putText(link, text);
+}
+
 // Null for a cell of another kind.
 TextContent const* textOf(CellScope const& scope)
 {
@@ -39,7 +52,7 @@ TextContent const* textOf(CellScope const& scope)
 }
 
 // Boxes are read by the kernel, or by the function that the cell's style names; plain text is read as input.
-void putCell(SYLink* link, cellRecord& cell)
+void putCell(Kernel const& kernel, SYLink* link, cellRecord& cell)
 {
     static const ExprRef makeExpression = MakeSymbolExpr("MakeExpression");
     ExprObject const* const function =
@@ -49,7 +62,13 @@ void putCell(SYLink* link, cellRecord& cell)
     TextContent const* const text = textOf(scope);
     if (text && !hasFunction) {
         SYPutFunction(link, "EnterTextPacket", 1);
-        return putText(link, text->text().text());
+        return putText(kernel, link, std::u16string(text->text().text()));
+    }
+    if (!text && !hasFunction && !kernel.knowsBoxes) {
+        ReportStartupError(TextResource::oldKernelNoBoxes);
+        SYPutFunction(link, "EnterTextPacket", 1);
+        SYPutString(link, "$Failed");
+        return;
     }
     SYPutFunction(link, "EnterExpressionPacket", 1);
     putFunction(link, hasFunction ? function : makeExpression.get(), 2);
@@ -67,8 +86,11 @@ struct ContentWriter
     SYLink* link;
     bool isInput; // a numbered one of the session
 
+    // Plain programs get what is sent as it is.
     void open(char const* reader, int argumentCount) const
     {
+        if (!isInput && !kernel.config.usesPackets)
+            return;
         SYPutFunction(link, isInput ? "EnterExpressionPacket" : "EvaluatePacket", 1);
         if (reader)
             SYPutFunction(link, reader, argumentCount);
@@ -81,7 +103,7 @@ struct ContentWriter
             SYPutFunction(link, "EnterTextPacket", 1);
         else
             open("ToExpression", 1);
-        SYPutString(link, text.empty() ? " " : text.c_str());
+        putText(kernel, link, std::u16string(NString(text).view()));
     }
     void operator()(BoxSlot const& boxes) const
     {
@@ -125,8 +147,10 @@ void putWantedForm(SYLink* link, std::string const& form)
     SYPutSymbol(link, "InputForm");
 }
 
-void putConversion(SYLink* link, KernelTask const& task)
+void putConversion(Kernel const& kernel, SYLink* link, KernelTask const& task)
 {
+    if (!kernel.knowsBoxes)
+        ReportStartupError(TextResource::oldKernelNoConversion);
     CellFullFormQuery(*task.place.cell);
     const bool showsStrings =
         GetCellStyleBool(task.place.cell->effectiveStyle, CellStyleCommand::ShowStringCharacters);
@@ -147,9 +171,9 @@ void put(Kernel& kernel, KernelTask& task, SYLink* link)
     const CellContextScope context(link, task.place);
     const bool isInput = task.kind == TaskKind::Cell || task.kind == TaskKind::Selection;
     if (task.kind == TaskKind::Conversion)
-        putConversion(link, task);
+        putConversion(kernel, link, task);
     else if (std::holds_alternative<std::monostate>(task.content))
-        putCell(link, *task.place.cell);
+        putCell(kernel, link, *task.place.cell);
     else
         std::visit(ContentWriter{kernel, link, isInput}, task.content);
     SYEndPacket(link);
@@ -160,9 +184,11 @@ void put(Kernel& kernel, KernelTask& task, SYLink* link)
 
 void StartTask(KernelRef kernel, TaskRef task)
 {
-    if (task->needsSettings && !std::exchange(task->hasSettings, true) &&
-        QueueChangedSettings(*kernel, *task))
-        return;
+    if (task->needsSettings && !std::exchange(task->hasSettings, true)) {
+        QueueChangedSettings(*kernel, *task);
+        if (kernel->currentTask() != task.get())
+            return;
+    }
     task->isStarted = true;
     task->startTime = std::chrono::steady_clock::now();
     kernel->interrupt.clear();
@@ -176,6 +202,8 @@ void StartTask(KernelRef kernel, TaskRef task)
         CellFullFormQuery(*task->place.cell);
     if (task->kind == TaskKind::Cell)
         LabelInputCell(*kernel, *task);
+    PrintTraffic("Starting an evaluation of cell " +
+                 std::to_string(task->place.cell ? task->place.cell->number : -1));
     put(*kernel, *task, kernel->links.main.get());
     task->content = {};
     // What could not be written whole is not answered.

@@ -21,6 +21,7 @@
 #include "Notebook/View/CellDrawing.h"
 #include "Notebook/View/ContextMenus.h"
 #include "Options/NoteFont.h"
+#include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
@@ -201,6 +202,7 @@ void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
     }
     if (!dropMark.isEmpty())
         GFXInvertRect(graphics, dropMark);
+    EventTrackerList::shared().trackDraw(MacView::window(), graphics, TrackerPhase::Before);
 }
 
 bool NotebookView::handleEvent(MacEvent& event)

@@ -13,15 +13,14 @@
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/DialogBuilder.h"
 #include "Platform/EventLoop.h"
+#include "Platform/Exchange/WebBrowser.h"
 #include "Platform/MacEvent.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <algorithm>
-#include <QDesktopServices>
 #include <QLayout>
 #include <QPushButton>
 #include <QScopedValueRollback>
-#include <QUrl>
 
 namespace {
 
@@ -38,11 +37,6 @@ std::vector<FERef<NoteDialog>>& dialogs()
 bool isOpen(const NoteDialog* dialog)
 {
     return std::ranges::find(dialogs(), dialog, &FERef<NoteDialog>::get) != dialogs().end();
-}
-
-bool isWebAddress(std::string_view topic)
-{
-    return topic.starts_with("http://") || topic.starts_with("https://");
 }
 
 // Texts and lists use more room.
@@ -371,7 +365,7 @@ bool HasDialogHelp(DialogID id)
 {
     DialogRow const* const row = FindDialogRow(id);
     return row && *row->helpTopic &&
-           (isWebAddress(row->helpTopic) || HasCommandHandler(NMenuCommand::OpenHelpLink));
+           (IsWebAddress(row->helpTopic) || HasCommandHandler(NMenuCommand::OpenHelpLink));
 }
 
 void OpenDialogHelp(DialogID id)
@@ -379,8 +373,8 @@ void OpenDialogHelp(DialogID id)
     if (!HasDialogHelp(id))
         return;
     char const* const topic = FindDialogRow(id)->helpTopic;
-    if (isWebAddress(topic))
-        QDesktopServices::openUrl(QUrl(QString::fromUtf8(topic)));
+    if (IsWebAddress(topic))
+        OpenInBrowser(topic);
     else
         DoMenuCommand(nullptr, {.command = NMenuCommand::OpenHelpLink, .argument = MakeStringExpr(topic)});
 }

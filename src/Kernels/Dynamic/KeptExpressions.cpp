@@ -1,0 +1,53 @@
+#include "Kernels/Dynamic/KeptExpressions.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/NoLoopScope.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Notebook/Notebook.h"
+#include "Options/EvaluationContext.h"
+
+#include <string_view>
+#include <unordered_map>
+
+namespace {
+
+// By the numbers of their objects. What stands here is up to date, or on its way.
+using KeptExpressions = std::unordered_map<int, ExprRef>;
+
+}
+
+void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
+{
+    FEObj const* const object = GetFEObj(place);
+    if (!object)
+        return;
+    ExprRef& kept = Everlasting<KeptExpressions>()[object->number];
+    if (kept == ExprRef(expression))
+        return;
+    kept = expression;
+    // Who only keeps a value does not wait for a kernel.
+    const NoLoopScope walk;
+    const NotebookEnvStruct environment{place.window(), place.notebook(), place.cell()};
+    EvaluationContext context(place.box(), &environment);
+    EvaluateFullFormForOption(context, expression);
+}
+
+void KeepNotebookEvaluated(Notebook& notebook)
+{
+    ExprObject const* const value =
+        GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::NotebookDynamicExpression);
+    const bool isNone =
+        !value || value == BuiltinSymbol(Symbol::None) || value == BuiltinSymbol(Symbol::Null);
+    if (isNone)
+        return;
+    const EvaluationContext context(notebook.window(), &notebook, nullptr);
+    KeepEvaluated(context,
+                  value->hasHead("Dynamic") ? value : MakeFunctionExpr("Dynamic", ExprRef(value)).get());
+}
+
+void NoteKeptValueChanged(int object)
+{
+    Everlasting<KeptExpressions>().erase(object);
+}

@@ -1,0 +1,81 @@
+#include "Kernels/SyntaxErrors.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/KernelTask.h"
+#include "Notebook/NotebookWindows.h"
+
+#include <algorithm>
+
+namespace {
+
+// Kernels count the characters that they were sent. Between these, boxes have places of their own.
+class CharacterSearch
+{
+public:
+    CharacterSearch(int start, int count) : place(start), start(start), left(count) {}
+
+    // True when the character is in the box.
+    bool look(Box const& box, int position)
+    {
+        if (!box.is(BoxFlag::Leaf)) {
+            for (int i = 0; i < box.childCount(); ++i)
+                if (box.child(i) && look(*box.child(i), position + box.ncharOffsetToChild(i)))
+                    return true;
+            return false;
+        }
+        if (position < start || BoxIsInsertedToken(&box))
+            return false;
+        const int length = int(box.characters().size());
+        place = position + std::min(left, length);
+        left -= length;
+        return left < 0;
+    }
+
+    int place;
+
+private:
+    int const start;
+    int left;
+};
+
+int placeOfCharacter(cellRecord& cell, int start, int count)
+{
+    const CellScope scope(cell);
+    auto const* const typeset = dynamic_cast<TypesetContent const*>(&scope.shown());
+    if (!typeset)
+        return start + count;
+    CharacterSearch search(start, count);
+    search.look(typeset->root(), 0);
+    return search.place;
+}
+
+}
+
+void ShowSyntaxError(KernelTask const& task)
+{
+    if (!task.syntaxErrorPosition)
+        return;
+    ReportError(TextResource::syntaxErrorInAnswer);
+    Notebook* const notebook = task.place.notebook.get();
+    if (!task.place.listedCell() || notebook->window() != GetFrontDocumentWindow())
+        return;
+    const int start = task.kind == TaskKind::Selection ? task.savedSelection.range.start : 0;
+    const int place = placeOfCharacter(*task.place.cell, start, *task.syntaxErrorPosition);
+    NoteSelectContent(*notebook, *task.place.cell, place, place);
+}
+
+void EmphasizeSyntaxErrors(cellRecord& cell, bool hasErrors)
+{
+    CellFullFormQuery(cell);
+    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors) == hasErrors)
+        return;
+    SetOwnCellStyle(cell,
+                    SetCellStyleBool(cell.cellStyle, CellStyleCommand::EmphasizeSyntaxErrors, hasErrors));
+    CellChanged(cell, CellChange::Layout);
+}

@@ -1,0 +1,43 @@
+#include "Kernels/Traffic.h"
+
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Assertions.h"
+#include "Kernels/Kernel.h"
+#include "Options/GlobalStyles.h"
+
+#include <string>
+
+namespace {
+
+int printed()
+{
+    return GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::PrintKernelDynamicTraffic);
+}
+
+char const* nameOf(KernelRef const& kernel, SYLink const* link)
+{
+    if (!kernel || !link)
+        return "OWN";
+    return link == kernel->links.main.get()      ? "MAIN"
+           : link == kernel->links.service.get() ? "SERVICE"
+                                                 : "PREEMPTIVE";
+}
+
+}
+
+void PrintTraffic(std::string_view text, ExprObject const* expression)
+{
+    if (printed() == OptionCode::False)
+        return;
+    std::string line(text);
+    if (expression)
+        line += ": " + (printed() == OptionCode::True ? ExprToString(expression) : "[Expression omitted]");
+    FEDebugPrintf("%s\n", line.c_str());
+}
+
+void PrintTrafficOnLink(std::string_view text, KernelRef const& kernel, SYLink const* link,
+                        ExprObject const* expression)
+{
+    if (printed() != OptionCode::False)
+        PrintTraffic(std::string(text) + " on " + nameOf(kernel, link) + " link", expression);
+}
