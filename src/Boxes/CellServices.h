@@ -141,6 +141,11 @@ public:
     // Null when there is no such counter.
     virtual ExprRef counterValue(EvaluationContext const&, ExprObject const*) const { return nullptr; }
 
+    // The module with the variables that belong to the whole notebook; null without any.
+    virtual Box* notebookModule(NotebookEnvStruct const&) const { return nullptr; }
+    // What the kernel calls by that reference; null for none.
+    virtual Box* referredBox(ExprObject const*) const { return nullptr; }
+
     // Numbers by which the kernel names boxes; see BoxMark::HasObjectNumber.
     virtual int objectNumber(NotebookEnvStruct const&, Box const&) const { return 0; }
     // A remembered box is going.

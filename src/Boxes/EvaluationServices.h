@@ -36,6 +36,10 @@ public:
     // Asks what must come at once, and keeps the answers for the next layout. True when any came. Never
     // inside a walk.
     virtual bool awaitValues(cellRecord&) const { return false; }
+    // The number of the kernel that evaluates there; 0 while none runs.
+    virtual int kernelNumberAt(EvaluationContext const&) const { return 0; }
+    // For the kernel with that number, as long as it runs, when it has time. Nobody waits for the answer.
+    virtual void evaluateLater(int /*kernel*/, ExprObject const*) const {}
     // Null when there is no kernel, no trust, or no answer in time. Never inside a walk.
     virtual ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*) const { return nullptr; }
     // Carries out what a button, a filter or an option says: when the walk is over, if there is one.
@@ -57,6 +61,8 @@ public:
     virtual void dequeueCell(cellRecord&) const {}
     virtual void cellChanged(cellRecord&) const {}
     virtual void notebookOpened(Notebook&) const {}
+    // Before it is saved: the values that only kernels know go into the document.
+    virtual void keepValues(Notebook&) const {}
 };
 
 // Null restores the plain ones.

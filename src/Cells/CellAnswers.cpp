@@ -9,6 +9,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextExpressions.h"
+#include "Controls/DynamicModuleBox.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
@@ -17,10 +18,12 @@
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Symbols/SymbolLookup.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
+#include "Notebook/NotebookVariables.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Text/FormatBackground.h"
@@ -187,7 +190,18 @@ class CellAnswers final : public CellServices
     }
     bool isNotebookVariable(EvaluationContext const& context, std::string_view name) const override
     {
-        return IsSymbolOfNotebook(context, name);
+        DynamicModuleBox* const module =
+            context.notebook() ? context.notebook()->variables().module() : nullptr;
+        return (module && module->hasVariableNamed(name)) || IsSymbolOfNotebook(context, name);
+    }
+    Box* notebookModule(NotebookEnvStruct const& env) const override
+    {
+        return env.notebook ? env.notebook->variables().module() : nullptr;
+    }
+    Box* referredBox(ExprObject const* reference) const override
+    {
+        FEObj const* const object = FindReferredObject(reference);
+        return object ? object->box : nullptr;
     }
 
     ExprRef counterValue(EvaluationContext const& context, ExprObject const* name) const override

@@ -1,5 +1,8 @@
 #include "Controls/DynamicModuleBox.h"
 
+#include "Boxes/BoxMakers.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Writing/BoxWriters.h"
@@ -24,16 +27,33 @@ namespace {
 
 using enum NMenuCommand;
 
+bool isGiven(ExprObject const* value)
+{
+    return value && value != BuiltinSymbol(Symbol::None) && value != BuiltinSymbol(Symbol::Null) &&
+           !(value->isList() && value->length() == 0);
+}
+
 int lastModule = 0;
 
-// FE`x$$12 for x$$ of the module with number 12; the cell's own context is left out.
-ExprRef kernelSymbolFor(ExprObject const* symbol, int module)
+std::vector<DynamicModuleBox*>& modulesInKernels()
+{
+    return Everlasting<std::vector<DynamicModuleBox*>>();
+}
+
+// FE`x$$ for x$$; the cell's own context is left out.
+ExprRef plainSymbolFor(ExprObject const* symbol, std::string const& suffix = {})
 {
     constexpr std::string_view cellContext = "$CellContext`";
     std::string_view name = symbol->text() ? symbol->text() : "Null";
     if (name.starts_with(cellContext))
         name.remove_prefix(cellContext.size());
-    return MakeSymbolExpr("FE`" + std::string(name) + std::to_string(module));
+    return MakeSymbolExpr("FE`" + std::string(name) + suffix);
+}
+
+// FE`x$$12 in the module with number 12.
+ExprRef kernelSymbolFor(ExprObject const* symbol, int module)
+{
+    return plainSymbolFor(symbol, std::to_string(module));
 }
 
 // Who watches variables knows them by the names that people gave them.
@@ -58,8 +78,32 @@ DynamicModuleBox::DynamicModuleBox(DynamicModuleBox const& other)
     nameVariables();
 }
 
+std::unique_ptr<DynamicModuleBox> DynamicModuleBox::forNotebook(ExprObject const* variables,
+                                                                ExprObject const* values)
+{
+    auto module = std::make_unique<DynamicModuleBox>(
+        BoxTypeNumber::DynamicModuleBox, BoxMetaclassRef(DefaultMetaclass(BoxTypeNumber::DynamicModuleBox)));
+    for (int i = 1; variables && variables->isList() && i <= variables->length(); ++i) {
+        ExprObject const* const each = variables->part(i);
+        const bool hasValue = each->isCallOf(Symbol::Set, 2);
+        ExprObject const* const name = hasValue ? each->part(1) : each;
+        if (name->text())
+            module->own.push_back({MakeSymbolExpr(std::string(name->text()) + "$$"), nullptr,
+                                   hasValue ? each->part(2) : nullptr});
+    }
+    module->nameVariables();
+    module->setChild(0, MakePlaceholder());
+    if (isGiven(values))
+        module->setOption(DynamicModuleBoxOptionsDynamicModuleValues, values);
+    return module;
+}
+
+// The kernel is told when nobody asks for the box any more.
 DynamicModuleBox::~DynamicModuleBox()
 {
+    std::erase(modulesInKernels(), this);
+    if (atEnd)
+        GetEvaluationServices().evaluateLater(introducedTo, atEnd.get());
     for (Variable& variable : own)
         GetOptionTriggers().forget(&variable.trigger);
 }
@@ -93,9 +137,35 @@ bool DynamicModuleBox::isListedIn(NMenuCommand option, Variable const& variable)
     return listed && listed->contains(variable.symbol.get());
 }
 
+// The one that a reference in the options names. It may not lead back here.
+DynamicModuleBox* DynamicModuleBox::namedAround() const
+{
+    ExprObject const* const reference =
+        metaclass()->option(DynamicModuleBoxOptionsDynamicModuleParent)->value();
+    Box* const named = isGiven(reference) ? GetCellServices().referredBox(reference) : nullptr;
+    return named ? IsInsideDynamicModule(named) : nullptr;
+}
+
 DynamicModuleBox* DynamicModuleBox::moduleAround() const
 {
-    return IsInsideDynamicModule(parent);
+    if (DynamicModuleBox* const named = namedAround()) {
+        constexpr int longestChain = 100;
+        int length = 0;
+        DynamicModuleBox const* outer = named;
+        while (outer && outer != this && ++length < longestChain) {
+            DynamicModuleBox* const further = outer->namedAround();
+            outer = further ? further : outer->moduleInTree();
+        }
+        if (!outer)
+            return named;
+    }
+    return moduleInTree();
+}
+
+DynamicModuleBox* DynamicModuleBox::moduleInTree() const
+{
+    DynamicModuleBox* const around = IsInsideDynamicModule(parent);
+    return around == this ? nullptr : around;
 }
 
 DynamicModuleBox::Variable* DynamicModuleBox::find(ExprObject const* symbol)
@@ -117,18 +187,26 @@ void DynamicModuleBox::setVariable(Variable& variable, ExprObject const* value)
     GetOptionTriggers().fire(&variable.trigger);
 }
 
+// Exchanges the names that two functions give the variables.
+template <class Before, class After>
+static ExprRef renamed(ExprRef expression, std::vector<DynamicModuleBox::Variable> const& variables,
+                       Before before, After after)
+{
+    std::vector<ExprRef> names;
+    std::vector<ExprObject const*> from, to;
+    for (DynamicModuleBox::Variable const& variable : variables) {
+        from.push_back(names.emplace_back(std::invoke(before, variable)).get());
+        to.push_back(names.emplace_back(std::invoke(after, variable)).get());
+    }
+    return ExprRebuildRecursive(std::move(expression), from, to);
+}
+
 // In this module and all around it.
 ExprRef DynamicModuleBox::exchangeSymbols(ExprRef expression, ExprRef Variable::*before,
                                           ExprRef Variable::*after) const
 {
-    for (DynamicModuleBox const* module = this; module && expression; module = module->moduleAround()) {
-        std::vector<ExprObject const*> from, to;
-        for (Variable const& variable : module->own) {
-            from.push_back((variable.*before).get());
-            to.push_back((variable.*after).get());
-        }
-        expression = ExprRebuildRecursive(std::move(expression), from, to);
-    }
+    for (DynamicModuleBox const* module = this; module && expression; module = module->moduleAround())
+        expression = renamed(std::move(expression), module->own, before, after);
     return expression;
 }
 
@@ -175,8 +253,13 @@ ExprRef DynamicModuleBox::questionFor(ExprRef expression, int kernel)
     expression = toKernelSymbols(std::move(expression));
     std::vector<ExprRef> settings;
     const bool isKnown = std::exchange(introducedTo, kernel) == kernel;
-    if (!isKnown)
+    if (!isKnown) {
         settings.push_back(introduction());
+        atEnd = lastAction();
+        if (std::ranges::find(modulesInKernels(), this) == modulesInKernels().end())
+            modulesInKernels().push_back(this);
+    }
+    hasNewValues = true;
     for (Variable& variable : own)
         if (std::exchange(variable.isUnsent, false) || !isKnown)
             settings.push_back(settingFor(variable));
@@ -184,6 +267,15 @@ ExprRef DynamicModuleBox::questionFor(ExprRef expression, int kernel)
                                   MakeIntegerExpr(moduleNumber), std::move(expression));
     DynamicModuleBox* const around = moduleAround();
     return around ? around->questionFor(std::move(expression), kernel) : expression;
+}
+
+ExprRef DynamicModuleBox::lastAction() const
+{
+    ExprObject const* const code = metaclass()->option(DynamicModuleBoxOptionsDeinitialization)->value();
+    const bool doesNothing =
+        !isGiven(code) || (code->text() && code->isSymbol() && std::string_view(code->text()) == "Identity");
+    return doesNothing ? nullptr
+                       : MakeFunctionExpr("CompoundExpression", toKernelSymbols(code), Symbol::Null);
 }
 
 // {{k, new value}, …}, counted from 1
@@ -216,17 +308,25 @@ ExprRef DynamicModuleBox::valueIn(ExprRef answer, ReadVariable const& tellRead)
     return fromKernelSymbols(answer->part(1));
 }
 
-// What a kernel has to do of it is on its way until the next layout.
+// Once in each kernel. What it has to do of it is on its way until the next layout.
 void DynamicModuleBox::initialize(FormatInfo const& info)
 {
-    if (isInitialized || !DynamicUpdatingOn(cstyle))
+    if (!DynamicUpdatingOn(cstyle) || startedIn == 0)
+        return;
+    EvaluationContext context(this, &info.env);
+    const auto kernelNow = [&] { return GetEvaluationServices().kernelNumberAt(context); };
+    if (startedIn && (*startedIn == kernelNow() || kernelNow() == 0))
         return;
     ExprObject const* const code = metaclass()->option(DynamicModuleBoxOptionsInitialization)->value();
-    const bool isGiven = code && code != BuiltinSymbol(Symbol::None) && code != BuiltinSymbol(Symbol::Null);
-    EvaluationContext context(this, &info.env);
+    constexpr int synchronous = 1, inBackground = 2;
+    const OptionEvaluation settings{
+        .updateMode = metaclass()->option(DynamicModuleBoxOptionsSynchronousInitialization)->boolValue()
+                          ? synchronous
+                          : inBackground};
     bool isConstant = true;
-    isInitialized =
-        !isGiven || EvaluateFullFormForOption(context, code, {}, &isConstant) != code || isConstant;
+    if (!isGiven(code) || EvaluateFullFormForOption(context, code, settings, &isConstant) != code ||
+        isConstant)
+        startedIn = kernelNow();
 }
 
 void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
@@ -237,6 +337,8 @@ void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
     for (Variable& variable : own)
         variable.isTracked = !isListedIn(DynamicModuleBoxOptionsUntrackedVariables, variable);
     initialize(*info);
+    if (introducedTo)
+        GetCellServices().objectNumber(info->env, *this); // who saves the document finds it by this
     FormatPart(frame, *this, 0, frame.style());
     recomputeFlags();
     takeMetrics(*child());
@@ -254,6 +356,66 @@ ExprRef DynamicModuleBox::variableList() const
     return MakeListExpr(std::span(list));
 }
 
+ExprRef DynamicModuleBox::variablesAsNamed() const
+{
+    return renamed(variableList(), own, &Variable::symbol,
+                   [](Variable const& variable) { return withoutSuffix(variable.symbol.get()); });
+}
+
+bool DynamicModuleBox::hasVariableNamed(std::string_view name) const
+{
+    return std::ranges::any_of(own, [=](Variable const& variable) {
+        const ExprRef named = withoutSuffix(variable.symbol.get());
+        return named->text() && named->text() == name;
+    });
+}
+
+// What the kernel has.
+
+ExprObject const* DynamicModuleBox::keptValues() const
+{
+    return metaclass()->option(DynamicModuleBoxOptionsDynamicModuleValues)->written();
+}
+
+void DynamicModuleBox::setKeptValues(ExprObject const* values)
+{
+    const ExprRef none = MakeListExpr();
+    setOption(DynamicModuleBoxOptionsDynamicModuleValues, values ? values : none.get());
+    introducedTo = 0; // the kernel has other ones
+}
+
+void DynamicModuleBox::setOption(NMenuCommand option, ExprObject const* newValue)
+{
+    std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
+    changed->setOptionFromExpr(option, newValue);
+    setMetaclass(BoxMetaclass::intern(std::move(changed)));
+}
+
+ExprRef DynamicModuleBox::questionForSaving(int kernel) const
+{
+    if (!hasNewValues || introducedTo != kernel)
+        return nullptr;
+    ExprObject const* const unsaved = metaclass()->option(DynamicModuleBoxOptionsUnsavedVariables)->value();
+    return MakeFunctionExpr("FE`DynamicModuleInitializers", MakeIntegerExpr(moduleNumber),
+                            unsaved ? toKernelSymbols(unsaved) : ExprRef(Symbol::None));
+}
+
+// Hold[{FE`x$$ = 5, …}], or {} for none. Any other answer tells nothing.
+bool DynamicModuleBox::keepValues(ExprRef const& answer)
+{
+    const bool isNone = answer && answer->isList() && answer->length() == 0;
+    if (!answer || (!isNone && (answer->isAtom() || answer->length() != 1)))
+        return false;
+    hasNewValues = false;
+    const ExprRef values = fromKernelSymbols(renamed(
+        isNone ? MakeListExpr() : ExprRef(answer->part(1)), own,
+        [](Variable const& variable) { return plainSymbolFor(variable.symbol.get()); }, &Variable::symbol));
+    if (values == keptValues() || (!isGiven(values.get()) && !isGiven(keptValues())))
+        return false;
+    setOption(DynamicModuleBoxOptionsDynamicModuleValues, values.get());
+    return true;
+}
+
 void DynamicModuleBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
     SYPutFunction(link, type().name, 2 + CountOptionsToWrite(*this));
@@ -269,10 +431,17 @@ void DynamicModuleBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNote
     child()->writeToNoteStream(stream, info);
 }
 
+std::vector<DynamicModuleBox*> const& ModulesInKernels()
+{
+    return modulesInKernels();
+}
+
 DynamicModuleBox* IsInsideDynamicModule(Box const* box)
 {
-    Box* const found =
+    Box* found =
         box ? const_cast<Box*>(box)->findAncestorOfType(BoxTypeNumber::DynamicModuleBox, CrossCells::Yes)
             : nullptr;
+    if (!found && CurrentNotebookEnv)
+        found = GetCellServices().notebookModule(*CurrentNotebookEnv);
     return static_cast<DynamicModuleBox*>(found);
 }

@@ -6,6 +6,7 @@
 #include "Foundation/Everlasting.h"
 
 #include <functional>
+#include <optional>
 
 class BoxArguments;
 
@@ -17,6 +18,9 @@ public:
     ~DynamicModuleBox() override;
 
     static BoxSlot read(BoxArguments& arguments);
+    // For a whole notebook: {x = 5, y}, and what was saved for the kernel. It stands in no tree.
+    static std::unique_ptr<DynamicModuleBox> forNotebook(ExprObject const* variables,
+                                                         ExprObject const* values);
 
     struct Variable
     {
@@ -31,6 +35,7 @@ public:
     std::span<Variable> variables() { return own; }
     // By either name, here or in a module around; null for no variable.
     Variable* find(ExprObject const* symbol);
+    // In the tree, or that which the options name; the outermost stand in that of their notebook.
     DynamicModuleBox* moduleAround() const;
     // The value that the front end gives it. Null is none.
     void setVariable(Variable& variable, ExprObject const* value);
@@ -46,6 +51,17 @@ public:
     using ReadVariable = std::function<void(int* trigger)>;
     ExprRef valueIn(ExprRef answer, ReadVariable const& tellRead);
 
+    // Functions and other values that only the kernel knows are saved with the document. Null when there is
+    // nothing new to ask.
+    ExprRef questionForSaving(int kernel) const;
+    // False when everything stays as it was.
+    bool keepValues(ExprRef const& answer);
+    ExprObject const* keptValues() const;
+    void setKeptValues(ExprObject const* values);
+    // With the names that people gave the variables.
+    ExprRef variablesAsNamed() const;
+    bool hasVariableNamed(std::string_view name) const;
+
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool isStrippedOnInput() const override { return false; }
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
@@ -60,12 +76,20 @@ private:
     ExprRef settingFor(Variable const& variable) const;
     void takeChanged(ExprObject const* changed);
     void initialize(FormatInfo const& info);
+    void setOption(NMenuCommand option, ExprObject const* value);
+    DynamicModuleBox* namedAround() const;
+    DynamicModuleBox* moduleInTree() const;
+    ExprRef lastAction() const;
 
     int const moduleNumber;
-    int introducedTo = 0; // the kernel that knows the module
-    bool isInitialized = false;
+    int introducedTo = 0;         // the kernel that knows the module
+    std::optional<int> startedIn; // that in which Initialization has run; 0 when it took none
+    bool hasNewValues = false;    // in the kernel, since they were kept
+    ExprRef atEnd;                // what the kernel is to do when the box goes
     std::vector<Variable> own;
 };
 
+// Those that kernels know something of.
+std::vector<DynamicModuleBox*> const& ModulesInKernels();
 // The innermost module around the box, the box itself included; null for none.
 DynamicModuleBox* IsInsideDynamicModule(Box const* box);

@@ -10,6 +10,7 @@
 #include "Foundation/VersionInformation.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookVariables.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
 
@@ -273,6 +274,9 @@ void NotebookWriter::writeOptions()
         if (ExprObject const* const sheet = notebook.getStyleDefinitions())
             WriteNoteCommandData({NMenuCommand::StyleDefinitions, false, sheet}, {stream, nullptr},
                                  needComma);
+        for (const NMenuCommand option : NotebookVariables::Options)
+            if (const ExprRef value = notebook.variables().option(option))
+                WriteNoteCommandData({option, false, value}, {stream, nullptr}, needComma);
     });
 }
 

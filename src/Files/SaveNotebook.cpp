@@ -1,5 +1,6 @@
 #include "Files/SaveNotebook.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/GeneratedPackage.h"
@@ -164,6 +165,8 @@ bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const*
 
 bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takesOver)
 {
+    if (notebook)
+        GetEvaluationServices().keepValues(*notebook);
     const Place place = notebook ? choosePlace(notebook, path) : Place::Nowhere;
     if (place == Place::Nowhere || !notebook)
         return false;

@@ -11,6 +11,7 @@
 #include "Kernels/Dynamic/EventValues.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/ModuleValues.h"
 #include "Kernels/Dynamic/OptionObjects.h"
 #include "Kernels/EvaluationCommands.h"
 #include "Kernels/Kernel.h"
@@ -27,6 +28,8 @@
 #include "Kernels/Symbols/SymbolPackets.h"
 #include "Resources/InitFiles.h"
 
+#include <algorithm>
+
 namespace {
 
 void forEachTask(std::function<void(KernelTask&)> const& visit)
@@ -41,6 +44,24 @@ class KernelServices final : public EvaluationServices
     {
         return KernelForPlace({cell.notebook(), const_cast<cellRecord&>(cell)}, Launch::Never);
     }
+    int kernelNumberAt(EvaluationContext const& context) const override
+    {
+        Kernel const* const kernel = KernelForPlace({context.notebook(), context.cell()}, Launch::Never);
+        return kernel ? kernel->number : 0;
+    }
+    void evaluateLater(int kernel, ExprObject const* expression) const override
+    {
+        const auto found =
+            std::ranges::find(Kernels(), kernel, [](auto const& each) { return each->number; });
+        if (found == Kernels().end())
+            return;
+        auto task = std::make_unique<KernelTask>();
+        task->kind = TaskKind::Background;
+        task->content = ExprRef(expression);
+        task->isUsersAct = false;
+        QueueTask(**found, std::move(task));
+    }
+    void keepValues(Notebook& notebook) const override { KeepModuleValues(notebook); }
     bool offerEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event) const override
     {
         return OfferEvent(notebook, cell, event);

@@ -11,6 +11,7 @@
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
+#include "Notebook/NotebookVariables.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
@@ -63,9 +64,14 @@ class DocumentProperties final : public PropertyReceiver
     bool setNotebookProperty(MacWindow*, Notebook* notebook, NMenuCommand property,
                              ExprObject const* value) const override
     {
+        const bool isVariables =
+            std::ranges::find(NotebookVariables::Options, property) != std::end(NotebookVariables::Options);
         if (property == NMenuCommand::StyleDefinitions)
             notebook->setStyleDefinitions(value);
-        return property == NMenuCommand::StyleDefinitions || property == NMenuCommand::FrontEndVersion;
+        else if (isVariables)
+            notebook->variables().setOption(property, value);
+        return property == NMenuCommand::StyleDefinitions || property == NMenuCommand::FrontEndVersion ||
+               isVariables;
     }
 };
 

@@ -6,7 +6,9 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/NotebookVariables.h"
 #include "Notebook/PageHistory.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/Dynamic/SelectionOver.h"
@@ -47,6 +49,7 @@ void Notebook::letGo()
     ForgetSelectionOverObjects(this);
     GetOptionTriggers().forget(&optionTrigger);
     GetEvaluationServices().retargetTasks(*this);
+    ForgetFEObjsOf(*this);
     selection = {};
 }
 
@@ -184,6 +187,13 @@ void Notebook::updateCounterReaders()
         if (cell)
             FormatCellAnew(*cell);
     }
+}
+
+NotebookVariables& Notebook::variables()
+{
+    if (!ownVariables)
+        ownVariables = std::make_unique<NotebookVariables>();
+    return *ownVariables;
 }
 
 GoBackHistory& Notebook::history()

@@ -14,6 +14,7 @@
 
 class GoBackHistory;
 class MacWindow;
+class NotebookVariables;
 
 // Who shows a notebook.
 class NotebookDisplay
@@ -115,6 +116,7 @@ public:
     // Cells that show counters are laid out again when others have come, gone or changed their styles.
     void rememberCounterReader(cellRecord& cell) { counterReaders.insert(cell); }
     void updateCounterReaders();
+    NotebookVariables& variables();
     // Of the pages that were shown here; made when somebody asks.
     GoBackHistory& history();
 
@@ -141,6 +143,7 @@ private:
     StyleSheet* sheet = nullptr;
     std::unique_ptr<StyleSheet> privateSheet;
     std::uint32_t currentGeneration = 1, currentStylesStamp = 1;
+    std::unique_ptr<NotebookVariables> ownVariables;
     std::unique_ptr<GoBackHistory> pageHistory;
     std::unordered_set<LiveRef<cellRecord>> counterReaders;
     std::unordered_set<std::int64_t> cellIDs; // empty until the first is allocated

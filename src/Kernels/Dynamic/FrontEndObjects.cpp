@@ -60,8 +60,15 @@ public:
         }
     }
 
+    void removeAllOf(Notebook const& notebook)
+    {
+        const auto isInside = [&](FEObj const& object) { return object.isOf(notebook); };
+        std::erase_if(numbers, [&](auto const& entry) { return isInside(objects.at(entry.second)); });
+        std::erase_if(objects, [&](auto const& entry) { return isInside(entry.second); });
+    }
+
 private:
-    // Cells and notebooks go without a word.
+    // Cells go without a word.
     void sweep()
     {
         std::erase_if(numbers, [this](auto const& entry) { return !objects.at(entry.second).isAlive(); });
@@ -94,6 +101,11 @@ Notebook* FEObj::notebook() const
     return inCell ? &inCell->notebook() : inNotebook.get();
 }
 
+bool FEObj::isOf(Notebook const& notebook) const
+{
+    return inNotebook == LiveRef<Notebook>(const_cast<Notebook&>(notebook));
+}
+
 bool FEObj::isAlive() const
 {
     return object == inNotebook.get() || (inCell && (box || object == inCell.get()));
@@ -123,4 +135,9 @@ int FEObjNumberOf(Box const& box)
 void ForgetFEObj(int number)
 {
     objects().remove(number);
+}
+
+void ForgetFEObjsOf(Notebook const& notebook)
+{
+    objects().removeAllOf(notebook);
 }

@@ -22,6 +22,8 @@ public:
     // What the number stands for, as an address.
     void const* innermost() const { return object; }
     bool isAlive() const;
+    // Also when that has gone.
+    bool isOf(Notebook const& notebook) const;
 
 private:
     LiveRef<Notebook> inNotebook;
@@ -38,3 +40,5 @@ FEObj const* FEObjFromNumber(int number);
 int FEObjNumberOf(Box const& box);
 // The box goes.
 void ForgetFEObj(int number);
+// It is closed. Its cells would stay in memory as long as they have numbers.
+void ForgetFEObjsOf(Notebook const& notebook);

@@ -1,0 +1,66 @@
+#include "Kernels/Dynamic/ModuleValues.h"
+
+#include "Cells/EditCell.h"
+#include "Controls/DynamicModuleBox.h"
+#include "Foundation/NoLoopScope.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Kernel.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookVariables.h"
+
+#include <algorithm>
+
+namespace {
+
+bool belongsTo(DynamicModuleBox& module, Notebook& notebook)
+{
+    FEObj const* const object = FEObjFromNumber(FEObjNumberOf(module));
+    return object ? object->notebook() == &notebook : &module == notebook.variables().module();
+}
+
+// While the kernel is asked, modules may come and go.
+std::vector<int> modulesOf(Notebook& notebook)
+{
+    std::vector<int> numbers;
+    for (DynamicModuleBox* const module : ModulesInKernels())
+        if (belongsTo(*module, notebook))
+            numbers.push_back(module->number());
+    return numbers;
+}
+
+DynamicModuleBox* moduleWith(int number)
+{
+    auto const& modules = ModulesInKernels();
+    const auto found = std::ranges::find(modules, number, &DynamicModuleBox::number);
+    return found == modules.end() ? nullptr : *found;
+}
+
+void keepValues(int number, KernelRef kernel, TaskPlace const& place)
+{
+    DynamicModuleBox const* const asked = moduleWith(number);
+    const ExprRef question = asked ? asked->questionForSaving(kernel->number) : nullptr;
+    const ExprRef answer = question ? EvaluateAtOnce(kernel, place, question) : nullptr;
+    DynamicModuleBox* const module = answer ? moduleWith(number) : nullptr;
+    if (!module || !module->keepValues(answer))
+        return;
+    FEObj const* const object = FEObjFromNumber(FEObjNumberOf(*module));
+    if (cellRecord* const cell = object ? object->cell() : nullptr)
+        CellChanged(*cell, CellChange::Values);
+}
+
+}
+
+void KeepModuleValues(Notebook& notebook)
+{
+    const LiveRef<Notebook> open = notebook;
+    if (NoLoopScope::isOpen())
+        return;
+    std::vector<KernelRef> running;
+    for (auto const& kernel : Kernels())
+        running.emplace_back(kernel.get());
+    for (const int module : modulesOf(notebook))
+        for (KernelRef const& kernel : running)
+            if (kernel && open)
+                keepValues(module, kernel, {open, nullptr});
+}

@@ -1,0 +1,28 @@
+#include "Notebook/NotebookVariables.h"
+
+#include "Controls/DynamicModuleBox.h"
+
+NotebookVariables::NotebookVariables() = default;
+NotebookVariables::~NotebookVariables() = default;
+
+void NotebookVariables::setOption(NMenuCommand option, ExprObject const* value)
+{
+    const ExprRef given = value && value->isList() ? value : nullptr;
+    if (option == NMenuCommand::ValuesData && made)
+        made->setKeptValues(given.get());
+    else if (option == NMenuCommand::ValuesData)
+        made = given ? DynamicModuleBox::forNotebook(nullptr, given.get()) : nullptr;
+    else
+        made = given
+                   ? DynamicModuleBox::forNotebook(given.get(), this->option(NMenuCommand::ValuesData).get())
+                   : nullptr;
+}
+
+ExprRef NotebookVariables::option(NMenuCommand option) const
+{
+    if (!made)
+        return nullptr;
+    const ExprRef list =
+        option == NMenuCommand::ValuesData ? ExprRef(made->keptValues()) : made->variablesAsNamed();
+    return list && list->isList() && list->length() > 0 ? list : nullptr;
+}

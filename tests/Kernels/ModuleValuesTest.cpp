@@ -1,0 +1,66 @@
+// Variables of modules and notebooks: what is saved of them, and what happens when they go.
+#include "Kernels/Dynamic/ModuleValues.h"
+#include "Cells/CellScope.h"
+#include "Cells/EvaluationInput.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Controls/DynamicModuleBox.h"
+#include "Files/ReadNotebook.h"
+#include "Files/WriteCell.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/KernelValues.h"
+#include "Support/Evaluating.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+LiveOwner<Notebook> openNotebook(std::string_view text)
+{
+    test::connectKernels();
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)));
+    return notebook;
+}
+
+bool showsInTheEnd(Notebook& notebook, std::u16string_view text)
+{
+    cellRecord& cell = *notebook.cells.first();
+    return test::serveUntil([&] {
+        AnswerQuestions();
+        ProcessAutoUpdates();
+        ValidateCell(cell);
+        const CellScope scope(cell);
+        return CellSpellCheckText(cell).find(text) != std::u16string::npos;
+    });
+}
+
+}
+
+TEST(ModuleValues, AreSavedAndHaveALastWord)
+{
+    LiveOwner<Notebook> notebook = openNotebook(R"(Notebook[{Cell[BoxData[
+        DynamicModuleBox[{x$$ = 2, y$$}, DynamicBox[ToBoxes[Mod[x$$ + y$$, 100], StandardForm]],
+        Initialization :> (y$$ = 40), Deinitialization :> (farewell = x$$)]], "Output"]}])");
+    ASSERT_TRUE(showsInTheEnd(*notebook, u"42"));
+    KeepModuleValues(*notebook);
+    EXPECT_NE(WriteNotebookText(*notebook).find("DynamicModuleValues->{x$$ = 2, y$$ = 40}"),
+              std::string::npos)
+        << WriteNotebookText(*notebook);
+
+    // The kernel does it when it has time.
+    notebook = nullptr;
+    EXPECT_TRUE(test::serveUntil([] {
+        const auto asked = test::makeEvaluated(R"(Cell[BoxData["farewell"], "Input"])");
+        return WriteNotebookText(*asked).find(R"(Cell[BoxData["2"], "Output")") != std::string::npos;
+    }));
+}
+
+TEST(ModuleValues, OfNotebooksServeAllCells)
+{
+    const LiveOwner<Notebook> notebook = openNotebook(R"(Notebook[{
+        Cell[BoxData[DynamicModuleBox[{x$$ = 1}, DynamicBox[ToBoxes[x$$ + n$$, StandardForm]]]], "Output"]},
+        NotebookVariables->{n = 7}])");
+    EXPECT_TRUE(showsInTheEnd(*notebook, u"8"));
+    const std::string text = WriteNotebookText(*notebook);
+    EXPECT_NE(text.find("NotebookVariables->{n = 7}"), std::string::npos) << text;
+}
