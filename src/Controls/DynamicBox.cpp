@@ -3,6 +3,8 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
@@ -13,6 +15,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Foundation/Time1900.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -52,7 +55,16 @@ DynamicBox::DynamicBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
     : ConcreteBox(number, std::move(metaclass))
 {}
 
-DynamicBox::~DynamicBox() = default;
+DynamicBox::DynamicBox(DynamicBox const& other)
+    : ConcreteBox(other), isPlaceholderShown(other.isPlaceholderShown), shown(other.shown),
+      isEvaluated(other.isEvaluated)
+{}
+
+DynamicBox::~DynamicBox()
+{
+    if (atEnd)
+        GetEvaluationServices().evaluateLater(evaluatedIn, atEnd.get());
+}
 
 // The content comes with the value.
 BoxSlot DynamicBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
@@ -93,6 +105,19 @@ void DynamicBox::refresh(FormatInfo const& info)
     if (!std::exchange(isStarted, true) && !isUnset(option(Initialization).value()))
         EvaluateFullFormForOption(context, option(Initialization).value());
     refreshValues(context);
+    planLastAction(context);
+}
+
+// The kernel that knows the box's values is told when it goes.
+void DynamicBox::planLastAction(EvaluationContext const& context)
+{
+    ExprObject const* const code = option(Deinitialization).value();
+    if (isUnset(code))
+        return;
+    evaluatedIn = GetEvaluationServices().kernelNumberAt(context);
+    DynamicModuleBox* const module = IsInsideDynamicModule(this);
+    atEnd = MakeFunctionExpr("CompoundExpression", module ? module->toKernelSymbols(code) : ExprRef(code),
+                             Symbol::Null);
 }
 
 char const* DynamicBox::evaluator() const
@@ -210,6 +235,7 @@ void DynamicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
     recomputeFlags();
     takeExtent();
+    keepExtent(*info);
 }
 
 sCellStyle* DynamicBox::childStyle(sCellStyle* style, int, FormatInfo*) const
@@ -245,6 +271,26 @@ void DynamicBox::takeExtent()
     const FixCoord height = length(isRectangle ? sizes[2] - sizes[3] : sizes[3]);
     ascent = height / 2;
     descent = height - ascent;
+}
+
+// With a ShrinkingDelay it stays as large as it was for so many seconds.
+void DynamicBox::keepExtent(FormatInfo const& info)
+{
+    const double delay = option(ShrinkingDelay).doubleValue();
+    if (delay == 0)
+        return;
+    if (!history)
+        history = std::make_unique<ExtentHistory>();
+    const double now = GetCurrentTime1900();
+    NRect extent = boundingRect();
+    if (history->widen(extent, delay, now)) {
+        constexpr double little = 0.1;
+        constexpr EvaluationSubID extentAlone = 4;
+        EvaluationContext context(this, &info.env);
+        context.subID = extentAlone;
+        GetCellServices().addUpdateRequest(context, {now + delay + little});
+    }
+    setMetrics(extent.right, -extent.top, extent.bottom);
 }
 
 // Drawing.

@@ -4,6 +4,9 @@
 #pragma once
 
 #include "Controls/ChildedControlBox.h"
+#include "Controls/ExtentHistory.h"
+
+#include <memory>
 
 class BoxArguments;
 
@@ -11,6 +14,7 @@ class DynamicBox : public ConcreteBox<DynamicBox, ChildedControlBox>
 {
 public:
     DynamicBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    DynamicBox(DynamicBox const& other); // begins anew, with what the other one shows
     ~DynamicBox() override;
 
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
@@ -79,8 +83,13 @@ private:
     bool isNestedTooDeep() const;
     bool isAwaited() const;
     void takeExtent();
+    void keepExtent(FormatInfo const& info);
+    void planLastAction(EvaluationContext const& context);
 
     ExprRef shown;
+    ExprRef atEnd;       // what a kernel is to do when the box goes
+    int evaluatedIn = 0; // that kernel
+    std::unique_ptr<ExtentHistory> history;
     bool isStarted = false;   // Initialization has run
     bool isEvaluated = false; // there was an answer once
 };
