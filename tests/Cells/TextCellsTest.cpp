@@ -1,5 +1,6 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
@@ -85,6 +86,26 @@ TEST(TextCells, AreShownAsTheirTextAndMadeOfItAgain)
     CellShowAsText(cell, false);
     EXPECT_TRUE(cell.isNative);
     EXPECT_EQ(textOf(cell), before);
+}
+
+TEST(TextCells, ShowCharactersOrTheirNames)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["an \\[Alpha] or \\[Alpha]", "Text"], Cell["an \[Alpha] b", "Text"])");
+    cellRecord &written = *notebook->cells.first(), &cell = *notebook->cells.last();
+    const auto lengthAs = [&](cellRecord& shown, bool isCharacter) {
+        SetOwnCellStyle(
+            shown, SetCellStyleBool(shown.cellStyle, CellStyleCommand::ShowSpecialCharacters, isCharacter));
+        LayoutCell(shown);
+        return CellScope(shown).shown().length();
+    };
+    // What somebody has written by name stays so.
+    EXPECT_EQ(lengthAs(written, true), 23);
+    NoteSelectContent(*notebook, cell, 5, 5);
+    EXPECT_EQ(lengthAs(cell, false), 13);
+    EXPECT_EQ(notebook->selection.content->range().start, 12);
+    EXPECT_EQ(lengthAs(cell, true), 6);
+    EXPECT_EQ(notebook->selection.content->range().start, 5);
 }
 
 // Whatever is done to a text with all that can be in it, it can be laid out, and what is written of it reads
