@@ -72,6 +72,11 @@ TEST(Spelling, SuggestsTheUsersWordFirst)
     const std::vector<std::u16string> suggestions = SuggestionsForWord(u"teh", style);
     ASSERT_GE(suggestions.size(), 2u);
     EXPECT_EQ(suggestions[0], u"then");
+    const auto bestFor = [&](std::u16string_view word, TextResource problem) {
+        return SpellingSuggest("English", word, {}, problem).front();
+    };
+    EXPECT_EQ(bestFor(u"two", TextResource::spellingUncapitalizedStart), u"Two");
+    EXPECT_EQ(bestFor(u"the", TextResource::spellingRepeatedWord), u"the");
     EXPECT_TRUE(IsWordMisspelled(u"teh", style));
     EXPECT_NE(SpellingListsGeneration(style), SpellingListsGeneration(textStyle()));
     EXPECT_EQ(SpellingListsGeneration(style), SpellingListsGeneration(style));

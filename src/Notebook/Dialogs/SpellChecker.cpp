@@ -114,7 +114,7 @@ private:
     {
         const std::vector<std::u16string> suggestions =
             found.word.empty() ? std::vector<std::u16string>()
-                               : SpellingSuggest(found.language, found.word, found.lists);
+                               : SpellingSuggest(found.language, found.word, found.lists, found.problem);
         std::vector<ControlItem> items;
         for (std::u16string const& suggestion : suggestions)
             items.push_back({NString(suggestion)});

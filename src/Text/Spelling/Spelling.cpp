@@ -255,7 +255,7 @@ std::optional<SpellingFault> SpellingFindNextProblem(std::string const& language
 }
 
 std::vector<std::u16string> SpellingSuggest(std::string const& language, std::u16string_view word,
-                                            SpellingWordLists const& lists)
+                                            SpellingWordLists const& lists, TextResource problem)
 {
     if (language == Code)
         return CodeSpelling ? CodeSpelling->suggest(word) : std::vector<std::u16string>();
@@ -264,6 +264,10 @@ std::vector<std::u16string> SpellingSuggest(std::string const& language, std::u1
         if (!suggestion.empty() && std::ranges::find(suggestions, suggestion) == suggestions.end())
             suggestions.push_back(std::move(suggestion));
     };
+    if (problem == Problem::spellingRepeatedWord)
+        add(std::u16string(word));
+    if (problem == Problem::spellingUncapitalizedStart)
+        add(ToTitleCase(word.substr(0, 1)).append(word.substr(1)));
     const std::u16string normal = NormalizedWord(word);
     if (ExprObject const* const rule = findEntry(lists.suggestions, normal); rule && rule->isRule()) {
         ExprObject const* const replacement = rule->part(2);

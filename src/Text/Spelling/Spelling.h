@@ -58,8 +58,9 @@ void SetCodeSpelling(SpellingHandler const* handler);
 std::optional<SpellingFault> SpellingFindNextProblem(std::string const& language, std::u16string_view text,
                                                      int start, SpellingOptions const& options,
                                                      SpellingWordLists const& lists);
+// The best first. Some problems are not in the word itself.
 std::vector<std::u16string> SpellingSuggest(std::string const& language, std::u16string_view word,
-                                            SpellingWordLists const& lists);
+                                            SpellingWordLists const& lists, TextResource problem = {});
 
 // By the style of the text.
 bool IsWordMisspelled(std::u16string_view word, sCellStyle const* style);
