@@ -2,6 +2,8 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
 #include "Options/CommandNumbers.h"
 
 BoxSlot TooltipBox::read(BoxArguments& arguments)
@@ -13,9 +15,21 @@ BoxSlot TooltipBox::read(BoxArguments& arguments)
                      arguments.readOptions()->withArgument(tooltip.get()));
 }
 
+// In the style that the box gives its label; a cell has one of its own.
 ExprRef TooltipBox::tooltip() const
 {
-    return metaclass()->option(type().argumentOption)->value();
+    const ExprRef shown = metaclass()->option(type().argumentOption)->value();
+    ExprObject const* const style = metaclass()->option(NMenuCommand::TooltipBoxOptionsLabelStyle)->value();
+    const bool isStyled = metaclass()->hasOption(NMenuCommand::TooltipBoxOptionsLabelStyle) && style;
+    if (!shown || !isStyled || shown->isCallOf(Symbol::Cell))
+        return shown;
+    std::vector<ExprRef> parts = {
+        shown, MakeRuleExpr(MakeSymbolExpr("ShowStringCharacters"), ExprRef(Symbol::False))};
+    for (int i = 1; style->isList() && i <= style->length(); ++i)
+        parts.emplace_back(style->part(i));
+    if (!style->isList())
+        parts.emplace_back(style);
+    return MakeFunctionExpr("StyleBox", std::span(parts));
 }
 
 double TooltipBox::delay() const

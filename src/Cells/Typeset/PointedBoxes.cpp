@@ -52,7 +52,7 @@ ExprRef tooltipOf(Box const& box)
 {
     if (!box.is(BoxTypeNumber::TooltipBox))
         return nullptr;
-    return ExprRef(box.metaclass()->option(NMenuCommand::TooltipBoxOptionsTooltip)->value());
+    return static_cast<TooltipBox const&>(box).tooltip();
 }
 
 }

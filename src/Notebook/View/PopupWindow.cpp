@@ -52,6 +52,16 @@ ExprRef asContent(ExprObject const* expression)
     return MakeFunctionExpr("BoxData", ExprRef(expression));
 }
 
+// Formulas paint their background, which would be that of the notebook.
+void settleBackground(cellRecord& cell)
+{
+    sNoteFont* const font = cell.cellStyle->font;
+    RGBColor background;
+    if (!GetNoteFontBackground(font, background))
+        cell.cellStyle = CellStyleWithNoteFont(
+            cell.cellStyle, SetNoteFontBackground(font, TypedColor(FEGetSystemColor("Tooltip"))));
+}
+
 // On a background of its own the text has to be seen, whatever the desktop's brightness.
 void settleTextColor(cellRecord& cell)
 {
@@ -145,6 +155,7 @@ std::unique_ptr<EmbeddedCell> MakePopupCell(Notebook& notebook, ExprObject const
         return nullptr;
     if (!expression->hasHead("Cell"))
         cell->styleName = InternCString("TooltipForm");
+    settleBackground(*cell);
     settleTextColor(*cell);
     return MakeEmbeddedCell(std::move(cell));
 }
