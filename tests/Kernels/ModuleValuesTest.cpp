@@ -58,7 +58,7 @@ TEST(ModuleValues, AreSavedAndHaveALastWord)
 TEST(ModuleValues, OfNotebooksServeAllCells)
 {
     const LiveOwner<Notebook> notebook = openNotebook(R"(Notebook[{
-        Cell[BoxData[DynamicModuleBox[{x$$ = 1}, DynamicBox[ToBoxes[x$$ + n$$, StandardForm]]]], "Output"]},
+        Cell[BoxData[DynamicModuleBox[{x$$ = 1}, DynamicBox[ToBoxes[Mod[x$$ + n$$, 100], StandardForm]]]], "Output"]},
         NotebookVariables->{n = 7}])");
     EXPECT_TRUE(showsInTheEnd(*notebook, u"8"));
     const std::string text = WriteNotebookText(*notebook);

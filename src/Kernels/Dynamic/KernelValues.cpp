@@ -96,6 +96,23 @@ ExprRef withoutDynamics(ExprRef expression)
     return ExprRebuildRecursive(std::move(expression), before, after);
 }
 
+// The outermost modules stand in that of their notebook.
+class ObjectScope : public NotebookEnvScope
+{
+public:
+    explicit ObjectScope(FEObj const& object)
+        : NotebookEnvScope(object.notebook() ? object.notebook()->window() : nullptr, object.notebook(),
+                           object.cell())
+    {}
+};
+
+ExprRef inModule(FEObj const& object, ExprRef expression, Kernel const& kernel)
+{
+    const ObjectScope place(object);
+    DynamicModuleBox* const module = IsInsideDynamicModule(object.box);
+    return module ? module->questionFor(std::move(expression), kernel.number) : expression;
+}
+
 // What the kernel is to evaluate: it notes for whom, so that it can tell when the value has changed.
 ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
 {
@@ -108,8 +125,8 @@ ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
     if (question.isNumeric)
         inner = MakeFunctionExpr("N", std::move(inner));
     FEObj const* const object = FEObjFromNumber(question.object);
-    if (DynamicModuleBox* const module = object ? IsInsideDynamicModule(object->box) : nullptr)
-        inner = module->questionFor(std::move(inner), kernel.number);
+    if (object)
+        inner = inModule(*object, std::move(inner), kernel);
     inner = MakeFunctionExpr("TimeConstrained", std::move(inner), MakeRealExpr(seconds));
     auto const* const shown = object ? dynamic_cast<DynamicBox const*>(object->box) : nullptr;
     if (shown && question.subID == ControlBox::OwnValue)
@@ -285,6 +302,7 @@ ExprRef KernelValues::cellContext() const
 
 ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer)
 {
+    const ObjectScope place(object);
     DynamicModuleBox* const module = IsInsideDynamicModule(object.box);
     return module ? module->valueIn(std::move(answer),
                                     [&](int* trigger) {
