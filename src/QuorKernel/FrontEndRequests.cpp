@@ -3,6 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/RequestNames.h"
 
 namespace {
 
@@ -26,32 +27,6 @@ ExprRef leave(ExprObject const*, Data&)
     return nullptr;
 }
 
-constexpr char const* Requests[] = {
-    // Which notebooks and cells there are.
-    "Notebooks", "SelectedNotebook", "SetSelectedNotebook", "InputNotebook", "EvaluationNotebook",
-    "SetEvaluationNotebook", "ButtonNotebook", "ClipboardNotebook", "MessagesNotebook", "EvaluationCell",
-    "ButtonCell", "NotebookInformation", "CellInformation",
-    // Notebooks as a whole.
-    "NotebookCreate", "NotebookCreateReturnObject", "NotebookOpen", "NotebookOpenReturnObject",
-    "NotebookLocate", "NotebookLocateReturnResult", "NotebookClose", "NotebookSave", "NotebookPut",
-    "NotebookPutReturnObject", "NotebookGet", "NotebookPrint", "SetNotebookStatusLine", "CreatePalettePacket",
-    // What stands in them.
-    "NotebookRead", "NotebookWrite", "NotebookApply", "CellPrint", "NotebookDelete", "ObjectPut", "ObjectGet",
-    "NotebookFind", "NotebookFindReturnObject", "GetCellTagsPacket", "SelectionAddCellTags",
-    "SelectionRemoveCellTags",
-    // Selections.
-    "SelectionMove", "SelectionCreateCell", "SelectionCellCreateCell", "SelectionDuplicateCell",
-    "SelectionEvaluate", "SelectionEvaluateCreateCell", "SelectionSetStyle", "SelectionAnimate",
-    // Options.
-    "ChildObject", "ObjectChildren", "ObjectChildCount", "NextSiblingObject", "PreviousSiblingObject",
-    "ParentObject", "SelectObject", "SelectedObject", "OutputCellObject", "Options", "FullOptions",
-    "AbsoluteOptions", "LocalOptions", "LocalAbsoluteOptions", "SetOptions", "RemoveOptions",
-    "SetLocalOptions",
-    // The program and its user.
-    "FrontEndToken", "Version", "VersionNumber", "FileBrowse", "DirectoryBrowse", "ChooseColor", "BeepPacket",
-    "SpeakTextPacket", "CurrentlySpeakingPacket", "SimulateMouseMove", "SimulateMouseClick",
-    "SimulateMouseDrag", "SimulateKeyPress", "SimulatedEventPending", "FindFileOnPath", "ToFileName"};
-
 constexpr char const* Objects[] = {"NotebookObject", "CellObject", "NotebookInterfaceObject",
                                    "NotebookSelection", "FrontEndObject"};
 
@@ -60,7 +35,7 @@ constexpr char const* Objects[] = {"NotebookObject", "CellObject", "NotebookInte
 void RegisterFrontEndRequests()
 {
     std::vector<FunctionRow> rows;
-    for (char const* const name : Requests)
+    for (char const* const name : RequestNames)
         rows.push_back({name, request});
     for (char const* const name : Objects)
         rows.push_back({name, leave});

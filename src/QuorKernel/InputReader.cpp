@@ -164,12 +164,32 @@ bool isRow(ExprObject const* box)
            (box->hasHead("BoxData") && box->length() > 0);
 }
 
+// TagBox[box, DebugTag[17]]: the front end knows the box by this number.
+bool isNumbered(ExprObject const* box)
+{
+    return box->isCallOf("TagBox", 2) && box->part(2)->isCallOf("DebugTag", 1);
+}
+
+// Lists of arguments and single operators are no expressions.
+bool isExpression(ExprObject const* boxes)
+{
+    if (boxes->isString())
+        return std::isalnum(static_cast<unsigned char>(boxes->text()[0])) || boxes->text()[0] == '$';
+    ExprObject const* const parts = boxes->isCallOf("RowBox", 1) ? boxes->part(1) : nullptr;
+    for (int i = 1; parts && parts->isList() && i <= parts->length(); ++i)
+        if (parts->part(i)->isString() && std::string_view(parts->text(i)) == ",")
+            return false;
+    return true;
+}
+
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
 public:
     void add(ExprObject const* box)
     {
+        if (isNumbered(box) && !isExpression(box->part(1)))
+            box = box->part(1);
         if (box->isString()) {
             const std::string token = SYStringToNativeString(box->text());
             addToken(token, characterCount(token));
@@ -258,6 +278,13 @@ ExprRef readContents(ExprObject const* box)
     return ReadBoxes(box->part(1));
 }
 
+ExprRef readTagged(ExprObject const* box)
+{
+    ExprRef content = readContents(box);
+    return isNumbered(box) ? Kernel::running().debugger.mark(std::move(content), box->part(2)->partInteger(1))
+                           : content;
+}
+
 constexpr BoxReading boxReadings[] = {
     {"FractionBox", 2,
      [](ExprObject const* box) { return divide(ReadBoxes(box->part(1)), ReadBoxes(box->part(2))); }},
@@ -279,7 +306,7 @@ constexpr BoxReading boxReadings[] = {
     {"InterpretationBox", 2, [](ExprObject const* box) { return ExprRef(box->part(2)); }},
     {"StyleBox", 1, readContents},
     {"FormBox", 1, readContents},
-    {"TagBox", 1, readContents},
+    {"TagBox", 1, readTagged},
     {"FrameBox", 1, readContents},
     {"AdjustmentBox", 1, readContents},
     {"PanelBox", 1, readContents},

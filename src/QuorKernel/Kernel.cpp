@@ -35,7 +35,8 @@ bool isKnownHead(ExprObject const* head)
 {
     if (!head->isSymbol())
         return !head->isCallOf(Symbol::Function); // one with named parameters
-    if (IsFunctionName(head->text()) || Kernel::running().values.get(head).expression)
+    const bool isBox = std::string_view(head->text()).ends_with("Box");
+    if (isBox || IsFunctionName(head->text()) || Kernel::running().values.get(head).expression)
         return true;
     const ExprSymbolClass symbolClass = SymbolClass(head);
     return symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel;
@@ -76,13 +77,14 @@ Kernel::Kernel(SYEnvironment* linkEnvironment, SYLink* mainLink)
     runningKernel = this;
     values.watchers.push_back(&dynamics);
     SYSetMessageHandler(main, receiveMessage);
+    RegisterFrontEndRequests(); // those of the kernel's own functions of the same names come after them
     RegisterControlFunctions();
     RegisterNumberFunctions();
     RegisterListFunctions();
     RegisterTextFunctions();
     RegisterFrontEndFunctions();
-    RegisterFrontEndRequests();
     RegisterDynamicFunctions();
+    RegisterDebuggerFunctions();
 }
 
 Kernel::~Kernel()
@@ -113,7 +115,7 @@ void Kernel::send(char const* head, std::initializer_list<ExprRef> arguments)
 {
     SYPutFunction(answering, head, int(arguments.size()));
     for (ExprRef const& argument : arguments)
-        argument->putToLink(answering);
+        debugger.unmarked(argument)->putToLink(answering);
     // What is too large or too deep for a link still gets an answer.
     if (!SYEndPacket(answering) && SYClearError(answering)) {
         SYPutFunction(answering, head, 1);
@@ -136,6 +138,7 @@ void Kernel::print(std::string const& linkText)
 
 void Kernel::report(char const* symbol, char const* tag, std::string const& text)
 {
+    debugger.messageSent(std::string(symbol) + "::" + tag);
     send("MessagePacket", {MakeSymbolExpr(symbol), MakeStringExpr(tag)});
     send("TextPacket", {MakeStringExpr(std::string(symbol) + "::" + tag + ": " + text)});
 }
@@ -279,7 +282,12 @@ void Kernel::dispatch(ExprObject const* packet)
 void Kernel::enterExpression(ExprObject const* content)
 {
     const bool isBoxes = content->isCallOf(Symbol::MakeExpression) && content->length() > 0;
-    answerInputs([&] { return isBoxes ? ReadInput(content->part(1)) : std::vector<ExprRef>{content}; });
+    answerInputs([&] {
+        std::vector<ExprRef> inputs = isBoxes ? ReadInput(content->part(1)) : std::vector<ExprRef>{content};
+        for (ExprRef& input : inputs)
+            input = debugger.settled(input);
+        return inputs;
+    });
 }
 
 void Kernel::enterText(ExprObject const* content)
@@ -306,7 +314,7 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 
 void Kernel::answerInput(ExprObject const* input)
 {
-    const ExprRef value = evaluate(input);
+    const ExprRef value = debugger.unmarked(evaluate(input));
     if (ExprObject const* const unknown = findUnknownCall(value.get())) {
         ExprObject const* const head = unknown->head();
         report("General", "standin",

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "QuorKernel/Debugger.h"
 #include "QuorKernel/DynamicObjects.h"
 #include "QuorKernel/SymbolValues.h"
 #include "QuorKernel/Variables.h"
@@ -47,6 +48,9 @@ public:
 
     // Serves inputs inside the running evaluation until Return[] comes.
     void runDialog();
+    void endDialog() { isDialogOver = true; }
+    // Only what the user evaluates stops for the debugger; others wait for their values.
+    bool mayHalt() const { return isEvaluating && !isNested && answering == main; }
     // Two more links, so that the front end need not wait while this one is busy.
     void openParallelLinks();
     bool connectParallelLink(bool isPreemptive);
@@ -56,6 +60,7 @@ public:
 
     SymbolValues values;
     DynamicObjects dynamics;
+    Debugger debugger;
     ExprRef resultForm;
     bool hasSentNames = false; // the front end knows the functions of this kernel
     // New symbols stand in it; those of Global` are written without it.
