@@ -1,16 +1,18 @@
 # The toolkit and the font libraries serve this floor alone: no other target sees their headers.
-find_package(Qt6 6.4 REQUIRED COMPONENTS Core DBus Gui Widgets PrintSupport)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core DBus Gui Network Widgets PrintSupport)
 pkg_check_modules(FONTCONFIG REQUIRED IMPORTED_TARGET fontconfig)
 pkg_check_modules(HARFBUZZ REQUIRED IMPORTED_TARGET harfbuzz)
 target_link_libraries(${floor} PRIVATE
     Qt6::Widgets Qt6::PrintSupport PkgConfig::FONTCONFIG PkgConfig::HARFBUZZ)
 target_compile_definitions(${floor} PRIVATE QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII)
-# Two sources speak on the session's bus; the others compile without a look at it.
-target_link_libraries(${floor} PRIVATE $<TARGET_LINKER_FILE:Qt6::DBus>)
+# Two sources speak on the session's bus, one with the web; the others compile without a look at them.
+target_link_libraries(${floor} PRIVATE $<TARGET_LINKER_FILE:Qt6::DBus> $<TARGET_LINKER_FILE:Qt6::Network>)
 set_source_files_properties(
     ${CMAKE_SOURCE_DIR}/src/Platform/Exchange/ColorScheme.cpp
     ${CMAKE_SOURCE_DIR}/src/Platform/Exchange/SessionBus.cpp PROPERTIES
     INCLUDE_DIRECTORIES "$<TARGET_PROPERTY:Qt6::DBus,INTERFACE_INCLUDE_DIRECTORIES>")
+set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Exchange/WebPages.cpp PROPERTIES
+    INCLUDE_DIRECTORIES "$<TARGET_PROPERTY:Qt6::Network,INTERFACE_INCLUDE_DIRECTORIES>")
 
 # The dialogs and the names of their items.
 set(dialog_items ${CMAKE_BINARY_DIR}/generated/Platform/Dialogs/DialogItems.h)
