@@ -1,0 +1,77 @@
+#include "Notebook/Clipboard/CellSheet.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
+#include "Foundation/Transform2D.h"
+#include "Notebook/CellList.h"
+
+#include <algorithm>
+
+namespace {
+
+void add(NRect& all, NRect area, NPoint corner)
+{
+    if (area.isEmpty())
+        return;
+    OffsetNRect(area, corner.x, corner.y);
+    all.unionWith(area);
+}
+
+NRect contentOf(cellRecord const& cell)
+{
+    NRect content = CellContentBounds(cell);
+    content.right = content.left + cell.measures.contentWidth;
+    content.bottom = content.top + cell.measures.contentHeight;
+    return content;
+}
+
+}
+
+CellSheet::CellSheet(CellList const& list)
+{
+    if (list.size() == 1) {
+        *this = CellSheet(*list.first());
+        return;
+    }
+    for (cellRecord& cell : list) {
+        LayoutCell(cell);
+        place(cell, {0, page.bottom});
+        page.right = std::max(page.right, contentOf(cell).right);
+        page.bottom += cell.measures.height;
+    }
+}
+
+CellSheet::CellSheet(cellRecord& cell)
+{
+    LayoutCell(cell);
+    const NRect content = CellContentBounds(cell);
+    place(cell, {-content.left, -content.top});
+    page = {0, 0, cell.measures.contentWidth, cell.measures.contentHeight};
+}
+
+void CellSheet::place(cellRecord& cell, NPoint corner)
+{
+    if (placed.empty())
+        baseline = cell.measures.baseline;
+    placed.push_back({&cell, corner});
+    add(contents, contentOf(cell), corner);
+    for (NRect const& element : {contentOf(cell), CellBracketRect(cell), CellLabelRect(cell)})
+        add(elements, element, corner);
+    add(cells, CellBounds(cell), corner);
+}
+
+void CellSheet::draw(NGraphics& graphics, NPoint from) const
+{
+    const PortScope port(graphics);
+    for (auto const& [cell, corner] : placed) {
+        graphics.gsave();
+        Transform2D placement;
+        placement.translate(FixCoordToPoints(corner.x - from.x), FixCoordToPoints(corner.y - from.y));
+        graphics.concatTransform(placement);
+        CellDraw(*cell, CellContentBounds(*cell));
+        graphics.grestore();
+    }
+}
