@@ -17,6 +17,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
+#include "Options/Dynamic/OptionTriggers.h"
 #include "Options/Styles/StyleRules.h"
 
 void MakeCellOwn(cellRecord& cell)
@@ -106,8 +107,10 @@ void noteChange(cellRecord& cell, CellChange change)
         GetEvaluationServices().cellChanged(cell);
     if (!cell.isInline())
         CellRecordChangeTime(cell, GetCurrentTime1900());
-    if (change == CellChange::Options)
+    if (change == CellChange::Options) {
         cell.styleGeneration = 0;
+        GetOptionTriggers().fire(&cell.notebook().optionTrigger);
+    }
 }
 
 }

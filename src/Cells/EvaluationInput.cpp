@@ -95,10 +95,10 @@ void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNu
     SYPutSymbol(link, form ? form : "StandardForm");
 }
 
-void CellSendToKernel(cellRecord& cell, SYLink* link)
+void CellSendToKernel(cellRecord& cell, SYLink* link, bool withObjectNumbers)
 {
     const CellScope scope(cell);
-    SendBoxToSynaptorConnection(boxesOf(scope), link);
+    SendBoxToSynaptorConnection(boxesOf(scope), link, withObjectNumbers);
 }
 
 std::string CellContentText(cellRecord& cell)

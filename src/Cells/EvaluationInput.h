@@ -13,7 +13,7 @@ struct cellRecord;
 BoxSlot CellEvaluationInput(cellRecord& cell);
 // The boxes as an expression for evaluation, then the name of their form. Null is an empty input.
 void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers = false);
-void CellSendToKernel(cellRecord& cell, SYLink* link);
+void CellSendToKernel(cellRecord& cell, SYLink* link, bool withObjectNumbers = false);
 
 // What is selected as text in linear syntax; a string without its quotes.
 std::string CellContentText(cellRecord& cell);

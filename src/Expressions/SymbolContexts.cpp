@@ -10,8 +10,9 @@ char const* StripContextPrefix(ExprObject const* contextPath, char const* name)
     const std::string_view text = name;
     for (int i = 1; i <= contextPath->length(); ++i) {
         char const* const context = contextPath->text(i);
-        // A name never loses all of itself.
-        if (context && *context && text.starts_with(context) && text != context)
+        // A name never loses all of itself, nor stands in another context afterwards.
+        if (context && *context && text.starts_with(context) && text != context &&
+            text.find('`', std::string_view(context).size()) == text.npos)
             return name + std::string_view(context).size();
     }
     return name;

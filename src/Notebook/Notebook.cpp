@@ -8,6 +8,7 @@
 #include "Foundation/NoLoopScope.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/ChangeTime.h"
 #include "Notebook/NotebookVariables.h"
 #include "Notebook/PageHistory.h"
 #include "Options/Dynamic/OptionTriggers.h"
@@ -46,6 +47,7 @@ Notebook::~Notebook()
 void Notebook::letGo()
 {
     livingNotebooks().erase(number);
+    ForgetNotebookChange(*this);
     ForgetSelectionOverObjects(this);
     GetOptionTriggers().forget(&optionTrigger);
     GetEvaluationServices().retargetTasks(*this);
@@ -168,6 +170,8 @@ void Notebook::invalidate(cellRecord& cell, NRect const& rect)
 
 void Notebook::setModified(bool isModified)
 {
+    if (isModified)
+        NoteNotebookChange(*this);
     if (!isModified)
         optionsChanged = false;
     if (std::exchange(modified, isModified) != isModified && display)

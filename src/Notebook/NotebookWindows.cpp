@@ -19,6 +19,18 @@ bool isKindWanted(MacWindow& window, unsigned kinds)
 
 }
 
+int* NotebookListTrigger()
+{
+    static int trigger = 0;
+    return &trigger;
+}
+
+int* FrontNotebookTrigger()
+{
+    static int trigger = 0;
+    return &trigger;
+}
+
 Notebook* WindowNotebook(MacWindow* window)
 {
     return window ? window->notebook() : nullptr;

@@ -13,6 +13,10 @@ MacWindow* FindWindowByNotebookNumber(int number);
 // A click leaves the document in front that the user works in.
 bool IsPaletteWindow(MacWindow& window);
 
+// The words that are fired when notebooks have come or gone, and when another one is in front.
+int* NotebookListTrigger();
+int* FrontNotebookTrigger();
+
 // Shows or hides it, and has it remembered as the notebook's own option where all others are different.
 void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects = false);
 

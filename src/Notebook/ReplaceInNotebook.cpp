@@ -80,11 +80,16 @@ bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement)
                     });
 }
 
+bool IsCellFound(cellRecord& cell, ContentQuery const& query, unsigned elements)
+{
+    return hasElement(cell, query, elements) || (elements & InContents && IsInCell(cell, query));
+}
+
 bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements)
 {
     std::vector<LiveRef<cellRecord>> found;
     for (cellRecord& cell : notebook.cells)
-        if (hasElement(cell, query, elements) || (elements & InContents && IsInCell(cell, query)))
+        if (IsCellFound(cell, query, elements))
             found.emplace_back(cell);
     if (found.empty()) {
         GetMessageServices().beep();

@@ -20,6 +20,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
+#include "Options/Dynamic/OptionTriggers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -96,6 +97,7 @@ void close(Notebook& notebook)
         return;
     const FERef<DocumentWindow> window = *found;
     documents.erase(found);
+    GetOptionTriggers().fire(NotebookListTrigger());
     CloseDialogsOfOwner(window.get());
     window->setVisible(false);
     window->isClosed = true;
@@ -120,30 +122,6 @@ MacWindow* showKnown(std::string const& path)
     known->window()->setVisible(true);
     known->window()->select();
     return known->window();
-}
-
-// The options of the user's template, without its cells.
-void followTemplate(Notebook& notebook)
-{
-    const std::vector<std::string> names = DirectoriesOfOption(CellStyleCommand::DefaultNotebook);
-    const std::string path =
-        names.empty() ? std::string() : FindFileInPaths(names.front(), CellStyleCommand::NotebookPath);
-    const LiveOwner<Notebook> model = LiveOwner<Notebook>::make();
-    if (path.empty() || !ReadNoteFile(*model, path))
-        return;
-    notebook.setStyleDefinitions(model->getStyleDefinitions());
-    notebook.setStyle(model->style());
-}
-
-// The first that no open window has.
-std::string untitledName()
-{
-    static int count = 0;
-    std::string name;
-    do
-        name = GetTextResourceString(TextResource::untitledPrefix) + std::to_string(++count);
-    while (FindMatchingWindowByTitle(NotebookWindows | HiddenWindowsToo, FromUTF8(name)));
-    return name;
 }
 
 MacWindow* showNew(Notebook::FileKind kind, ExprObject const* styleDefinitions)
@@ -205,10 +183,12 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
     standApart(*window);
     fitOnScreen(*window);
     NoteSelectStart(*window->notebook());
+    GetOptionTriggers().fire(NotebookListTrigger());
     if (!isVisible)
         return window;
     window->setVisible(true);
-    window->select();
+    if (!IsPaletteWindow(*window)) // the user goes on typing where he is
+        window->select();
     return window;
 }
 
@@ -270,14 +250,36 @@ MacWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name)
 LiveOwner<Notebook> MakeUntitledNotebook()
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    notebook->name = untitledName();
+    notebook->name = NextUntitledName();
     return notebook;
+}
+
+std::string NextUntitledName()
+{
+    static int count = 0;
+    std::string name;
+    do
+        name = GetTextResourceString(TextResource::untitledPrefix) + std::to_string(++count);
+    while (FindMatchingWindowByTitle(NotebookWindows | HiddenWindowsToo, FromUTF8(name)));
+    return name;
+}
+
+void FollowDefaultNotebook(Notebook& notebook)
+{
+    const std::vector<std::string> names = DirectoriesOfOption(CellStyleCommand::DefaultNotebook);
+    const std::string path =
+        names.empty() ? std::string() : FindFileInPaths(names.front(), CellStyleCommand::NotebookPath);
+    const LiveOwner<Notebook> model = LiveOwner<Notebook>::make();
+    if (path.empty() || !ReadNoteFile(*model, path))
+        return;
+    notebook.setStyleDefinitions(model->getStyleDefinitions());
+    notebook.setStyle(model->style());
 }
 
 MacWindow* NewNotebook()
 {
     LiveOwner<Notebook> notebook = MakeUntitledNotebook();
-    followTemplate(*notebook);
+    FollowDefaultNotebook(*notebook);
     notebook->setModified(false);
     return ShowNotebook(std::move(notebook));
 }

@@ -23,6 +23,10 @@ MacWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name);
 
 // Without a file, and named Untitled-1 and so on.
 LiveOwner<Notebook> MakeUntitledNotebook();
+// The first of these names that no open window has.
+std::string NextUntitledName();
+// Takes the options of the user's DefaultNotebook, without its cells.
+void FollowDefaultNotebook(Notebook& notebook);
 // With the options of the user's DefaultNotebook.
 MacWindow* NewNotebook();
 MacWindow* NewPackage();

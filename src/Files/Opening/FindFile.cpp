@@ -2,7 +2,9 @@
 
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/FileNameTokens.h"
+#include "Resources/InterfaceLanguage.h"
 #include "Resources/OptionDirectories.h"
+#include "Resources/ResourceFiles.h"
 #include "Resources/TextResources.h"
 
 std::string FindFileInPaths(std::string const& name, CellStyleCommand paths)
@@ -10,12 +12,9 @@ std::string FindFileInPaths(std::string const& name, CellStyleCommand paths)
     const std::string expanded = ExpandDirectoryToken(name);
     if (IsAbsoluteFileName(name))
         return FileExistsAndReadable(expanded) ? expanded : std::string();
-    for (std::string const& directory : ExpandFileNameTokens(DirectoriesOfOption(paths))) {
-        std::string path = AppendPathComponent(directory, expanded);
-        if (!name.empty() && FileExistsAndReadable(path))
-            return path;
-    }
-    return {};
+    return name.empty() ? std::string()
+                        : SystemFileName(ExpandFileNameTokens(DirectoriesOfOption(paths)), expanded,
+                                         InterfaceLanguage());
 }
 
 std::string LocateFile(TextResource title, std::string const& name, CellStyleCommand paths)

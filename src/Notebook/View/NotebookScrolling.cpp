@@ -382,3 +382,11 @@ void NotebookView::scrollToSelection()
             break;
     }
 }
+
+void NotebookView::scrollSelectionToTop()
+{
+    scrollToSelection();
+    cellRecord* const cell = notebook.selection.theCell;
+    if (cell && cell->isLinked() && !OutermostCell(*cell).isDocked)
+        scrollTo(selectionExtent().top);
+}

@@ -39,6 +39,7 @@ public:
     void scrollSideways(Part part);
     // Brings the selection into view.
     void scrollToSelection() override;
+    void scrollSelectionToTop();
 
     // On which the view ends, where page breaks show; else 0.
     int lastPage() const { return page; }

@@ -8,11 +8,13 @@
 #include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/DockedCells.h"
 #include "Notebook/View/MacNoteToolbar.h"
 #include "Notebook/View/MacRulerView.h"
 #include "Notebook/View/WindowTitle.h"
+#include "Options/Dynamic/OptionTriggers.h"
 #include "Options/NoteFont.h"
 #include "Platform/Controls/MacControl.h"
 #include "Platform/Dialogs/NoteDialog.h"
@@ -403,6 +405,7 @@ bool NotebookWindow::handleEvent(MacEvent& event)
     switch (event.kind) {
     case EventKind::WindowActivated:
         InvalidateMenus(MenuRefresh::Windows);
+        GetOptionTriggers().fire(FrontNotebookTrigger());
         return MacWindow::handleEvent(event);
     case EventKind::WindowDeactivated:
         FinishFieldEdit();

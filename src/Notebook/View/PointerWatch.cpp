@@ -23,7 +23,21 @@ void PointerWatch::moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop)
     showStatusText(std::move(pointed.status));
     place = onDesktop;
     around = cell;
-    watchTooltip(pointed.tooltip);
+    if (!followWithTooltip())
+        watchTooltip(pointed.tooltip);
+}
+
+// What a kernel has to say of the mouse goes along with it.
+bool PointerWatch::followWithTooltip()
+{
+    const ExprRef told = GetCoordinateTooltip();
+    const TooltipPlacement side = GetCoordinateTooltipPlacement();
+    if (!told || side == TooltipPlacement::None)
+        return false;
+    if (std::exchange(content, told).get() != told.get())
+        tooltip.show(told.get(), around.get());
+    tooltip.place(side, place);
+    return true;
 }
 
 void PointerWatch::end()

@@ -21,6 +21,7 @@ public:
 
 private:
     void showStatusText(std::u16string text);
+    bool followWithTooltip();
     void watchTooltip(ExprRef const& next);
     void showTooltip();
 
