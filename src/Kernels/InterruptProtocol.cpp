@@ -99,4 +99,5 @@ void ClearQueue(Kernel& kernel)
     });
     for (TaskRef const task : waiting)
         TakeTask(*task);
+    kernel.debugger.tellAgain(); // what was to tell it may have been among these
 }

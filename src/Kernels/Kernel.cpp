@@ -94,11 +94,11 @@ Kernel& AddKernel(char const* name)
 void RemoveKernel(Kernel& kernel)
 {
     ResetDebugger(kernel);
-    CloseDebuggerWindows(kernel);
     ForgetInitialization(kernel.name);
     auto const found = std::ranges::find(kernels(), kernel.number, &Kernel::number);
     const std::unique_ptr<Kernel> removed = std::move(*found);
     kernels().erase(found);
+    CloseDebuggerWindows(*removed); // those of the others may open anew
     RemoveAttachedWindowsOfKernel(removed.get());
 }
 

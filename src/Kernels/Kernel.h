@@ -12,6 +12,7 @@
 #include "Kernels/Launch/EvaluatorConfig.h"
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Packets/HeldScreens.h"
+#include "Kernels/Packets/PointerTooltip.h"
 #include "Kernels/Queue/SentSettings.h"
 #include "Kernels/Symbols/SymbolTable.h"
 
@@ -36,6 +37,7 @@ public:
     SentSettings sent;
     Debugger debugger;
     HeldScreens heldScreens;
+    PointerTooltip pointerTooltip;
     std::unique_ptr<SymbolTable> symbols; // null until the kernel has told of some
     std::string cellContext = "Global`";  // in which it works
 

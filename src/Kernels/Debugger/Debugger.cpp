@@ -1,9 +1,12 @@
 #include "Kernels/Debugger/Debugger.h"
 
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/Traversal.h"
+#include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/Typeset/TypesetContent.h"
 #include "Expressions/MakeExpr.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
@@ -23,17 +26,26 @@ bool isOn(sCellStyle const* style, CellStyleCommand option)
     return GetCellStyleBool(style, option);
 }
 
-// Single tokens say too little: the kernel gets the formula around.
+bool isToken(Box const& box)
+{
+    return box.is(BoxFlag::AlmostBasic) || box.is(BoxFlag::Span);
+}
+
+void numberBoxes(cellRecord& cell, Box& box)
+{
+    if (!isToken(box))
+        GetFEObj(&cell.notebook(), &cell, &box);
+    if (box.is(BoxFlag::Leaf))
+        return;
+    for (BoxSlot const& child : box.children())
+        if (child)
+            numberBoxes(cell, *child);
+}
+
 ExprRef contentAround(int number)
 {
     FEObj const* const object = FEObjFromNumber(number);
-    if (!object || !object->box || !object->box->is(BoxTypeNumber::BasicBox))
-        return nullptr;
-    Box const* root = object->box;
-    while (root->parent)
-        root = root->parent;
-    const ExprRef data = ReadExprThroughLoopback(*root);
-    return data && data->length() > 0 ? ExprRef(data->part(1)) : nullptr;
+    return object && object->box ? ContentAroundToken(*object->box) : nullptr;
 }
 
 }
@@ -42,6 +54,27 @@ bool IsDebuggerEnabled()
 {
     sCellStyle const* const global = GetGlobalCellStyle();
     return global && isOn(global, CellStyleCommand::DebuggerSettingsDebuggerEnabled);
+}
+
+bool NumberDebuggedBoxes(cellRecord& cell)
+{
+    if (!IsDebuggerEnabled() || !isOn(cell.effectiveStyle, CellStyleCommand::AllowDebugging))
+        return false;
+    const CellScope scope(cell);
+    if (auto* const typeset = dynamic_cast<TypesetContent*>(scope.native()))
+        numberBoxes(cell, *BoxShownContent(&typeset->root()));
+    return true;
+}
+
+ExprRef ContentAroundToken(Box const& box)
+{
+    if (!isToken(box))
+        return nullptr;
+    Box const* root = &box;
+    while (root->parent)
+        root = root->parent;
+    const ExprRef data = ReadExprThroughLoopback(*root);
+    return data && data->length() > 0 ? ExprRef(data->part(1)) : nullptr;
 }
 
 bool SetDebuggerState(Kernel& kernel, std::string_view state)

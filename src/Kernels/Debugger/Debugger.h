@@ -7,6 +7,7 @@
 
 #include <set>
 
+class Box;
 class Kernel;
 struct DebuggerState;
 struct KernelRef;
@@ -17,6 +18,7 @@ struct Debugger
     // What the kernel was told last.
     int sentStamp = 0;
     bool sentAllMessages = false;
+    void tellAgain() { sentStamp = sentStamp ? -1 : 0; }
     bool isOn = false, isTracing = false;
 
     // "Idle", "Running", "Halted" or "Tracing".
@@ -37,6 +39,12 @@ bool SetDebuggerState(Kernel& kernel, std::string_view state);
 // Of a box, for whoever draws it.
 DebuggerState DebuggerStateOf(Kernel const* kernel, int object, sCellStyle const* cellStyle);
 void ForgetDebuggedBox(int object);
+
+// Gives the structures in the cell the numbers by which the kernel names them; false where nothing is
+// debugged.
+bool NumberDebuggedBoxes(cellRecord& cell);
+// Single tokens say too little by themselves: null for any other box, else the formula around it.
+ExprRef ContentAroundToken(Box const& box);
 
 // What the kernel has to hear before it goes on; null when it knows all.
 ExprRef BreakpointNews(Kernel& kernel);

@@ -1,12 +1,16 @@
 // What a kernel shows of where it is, and the breakpoints that it changes itself.
 #include "Kernels/Debugger/DebuggerPackets.h"
+#include "Boxes/BoxTree.h"
 #include "Cells/EditCell.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Packets/DocumentParts.h"
+#include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/View/NotebookView.h"
 #include "Options/Styles/StyleRules.h"
@@ -18,8 +22,8 @@ namespace {
 // 0 for what names nothing that is there.
 int objectNamed(ExprObject const* reference)
 {
-    const int number = reference->isCallOf("NotebookInterfaceObject", 1) ? reference->partInteger(1) : 0;
-    return FEObjFromNumber(number) ? number : 0;
+    FEObj const* const object = FindReferredObject(reference);
+    return object ? object->number : 0;
 }
 
 void goOn(PacketCall& call)
@@ -39,12 +43,24 @@ void select(PacketCall& call)
         return call.reply(MakeStringExpr("$Failed"));
     ShowValueAnew({position});
     FEObj const& object = *FEObjFromNumber(position);
-    if (object.cell()) {
-        NoteSelectBracket(*object.notebook(), *object.cell());
-        if (object.notebook()->display)
-            object.notebook()->display->scrollToSelection();
-    }
+    SelectDocumentPart({false, object.notebook(), object.cell(), object.box});
+    if (object.notebook()->display)
+        object.notebook()->display->scrollToSelection();
     call.reply(MakeStringExpr("True"));
+}
+
+// The selected box; of a token also the formula around it.
+void describeSelection(PacketCall& call)
+{
+    const TaskPlace place = call.place();
+    Selection* const selection = place.notebook ? SelectionInBoxes(place.notebook->selection) : nullptr;
+    Box* const selected = selection ? BoxShownContent(selection->selectedBox()) : nullptr;
+    if (!selected)
+        throw NothingThere();
+    const ExprRef object =
+        ObjectReference(GetFEObj(place.notebook.get(), place.notebook->selection.theCell, selected));
+    const ExprRef content = ContentAroundToken(*selected);
+    call.reply(content ? MakeListExpr(object, content) : object);
 }
 
 void setStack(PacketCall& call)
@@ -111,6 +127,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::DebuggerSelect, select, 1, true},
     {PacketCommand::DebuggerSetStackList, setStack, 1},
     {PacketCommand::DebuggerSetExpressionColoring, setColors, 1},
+    {PacketCommand::DebuggerGetSelectionInformation, describeSelection, 0, true},
     {PacketCommand::DebuggerAddBreakpoint, change<&Change::adds, true>, 1},
     {PacketCommand::DebuggerRemoveBreakpoint, change<&Change::removes, true>, 1},
     {PacketCommand::DebuggerEnableBreakpoint, change<&Change::isEnabled, true>, 1},

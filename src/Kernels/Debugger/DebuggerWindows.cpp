@@ -1,5 +1,6 @@
 #include "Kernels/Debugger/DebuggerWindows.h"
 
+#include "Drawing/Screens.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -23,7 +24,7 @@ namespace {
 
 using enum CellStyleCommand;
 
-constexpr struct
+constexpr struct Window
 {
     TextResource title, content;
     CellStyleCommand isShown, size, margins; // size: None for one that fits its content
@@ -43,14 +44,50 @@ bool isToBeShown(CellStyleCommand option)
     return IsDebuggerEnabled() && GetCellStyleBool(GetGlobalCellStyle(), option);
 }
 
-// Where the user has put it; nothing for a window that was never moved.
-void addPlace(CellStyleCommand option, char const* name, std::vector<ExprRef>& options)
+// The user has put one there.
+bool hasPlace(Window const& window)
 {
-    if (option == None || !CellStyleSetsOption(GetGlobalCellStyle(), option))
-        return;
-    const NMenuCommand command = CellStyleCommandTable[std::size_t(option)].command;
-    options.push_back(
-        MakeRuleExpr(MakeSymbolExpr(name), CellStyleOptionValue(GetGlobalCellStyle(), command)->written()));
+    const auto isSet = [](CellStyleCommand option) {
+        return option != None && CellStyleSetsOption(GetGlobalCellStyle(), option);
+    };
+    return isSet(window.margins) || isSet(window.size);
+}
+
+sCellStyle* copyPlace(Window const& window, sCellStyle* style)
+{
+    sCellStyle const* const global = GetGlobalCellStyle();
+    style = SetCellStyleRect(style, WindowMargins, GetCellStyleRect(global, window.margins));
+    return window.size == None ? style
+                               : SetCellStylePoint(style, WindowSize, GetCellStylePoint(global, window.size));
+}
+
+// Beside the controls: the breakpoints above the stack.
+NRect usualArea(Debugger const& debugger, DebuggerWindow which)
+{
+    constexpr FixCoord gap = 4 * FixCoordsPerPoint, width = 400 * FixCoordsPerPoint,
+                       leastHeight = 100 * FixCoordsPerPoint;
+    const NRect screen = GetMainScreenBounds(true);
+    const auto beside = [&](NRect const& controls) {
+        const FixCoord left = controls.left - gap - width, height = controls.height();
+        return which == DebuggerWindow::Stack
+                   ? NRect{left, screen.top + height + 2 * gap, screen.right - gap, screen.bottom - gap}
+                   : NRect{left, screen.top + gap, controls.left - gap, screen.top + gap + height};
+    };
+    const auto fits = [&](NRect const& area) {
+        return area.left >= screen.left && area.bottom <= screen.bottom && area.height() >= leastHeight;
+    };
+    MacWindow* const controls = debugger.tools ? debugger.tools->window() : nullptr;
+    const NRect area = controls ? beside(controls->globalContentBounds()) : EmptyRect;
+    return fits(area)
+               ? area
+               : beside({screen.right - width / 2, screen.top + gap, screen.right - gap, screen.top + width});
+}
+
+void rememberPlace(Window const& window, Notebook const& notebook)
+{
+    if (MacWindow* const shown = notebook.window())
+        ApplyGlobalOptionChanges(SetWindowGeometryOptions(shown->globalContentBounds(), GetGlobalCellStyle(),
+                                                          {window.margins, window.size}, {true, true}));
 }
 
 // The user's work stays in front.
@@ -75,13 +112,15 @@ Notebook* OpenDebuggerWindow(Kernel& kernel, DebuggerWindow which)
     std::vector<ExprRef> options = {
         MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr(GetTextResourceString(window.title))),
         MakeRuleExpr(MakeSymbolExpr("Evaluator"), MakeStringExpr(kernel.name))};
-    addPlace(window.margins, "WindowMargins", options);
-    addPlace(window.size, "WindowSize", options);
     std::vector<ExprObject const*> rules;
     for (ExprRef const& option : options)
         rules.push_back(option.get());
-    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->style(), {.notebook = notebook}))
-        notebook->setStyle(style);
+    sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->style(), {.notebook = notebook});
+    notebook->setStyle(hasPlace(window) ? copyPlace(window, style)
+                       : which == DebuggerWindow::Tools
+                           ? style
+                           : SetWindowGeometryOptions(usualArea(kernel.debugger, which), style,
+                                                      {WindowMargins, WindowSize}, {true, true}));
     NoteSetVisible(*notebook, isToBeShown(window.isShown));
     return notebook;
 }
@@ -101,26 +140,24 @@ void UpdateDebuggerWindows()
 
 void NoteDebuggerWindowClosing(Notebook& notebook)
 {
-    MacWindow* const shown = FindWindowByNotebookNumber(notebook.number);
     for (auto const& kernel : Kernels())
-        for (auto const& window : Windows)
-            if (shown && (kernel->debugger.*window.notebook).get() == &notebook) {
-                sCellStyle* const placed =
-                    SetWindowGeometryOptions(shown->globalContentBounds(), GetGlobalCellStyle(),
-                                             {window.margins, window.size}, {true, true});
-                ApplyGlobalOptionChanges(SetCellStyleBool(placed, window.isShown, false));
+        for (Window const& window : Windows)
+            if ((kernel->debugger.*window.notebook).get() == &notebook) {
+                rememberPlace(window, notebook);
+                ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), window.isShown, false));
                 return;
             }
 }
 
 void CloseDebuggerWindows(Kernel& kernel)
 {
-    for (auto const& window : Windows) {
+    for (Window const& window : Windows) {
         const LiveRef<Notebook> notebook = std::exchange(kernel.debugger.*window.notebook, {});
         if (!notebook)
             continue;
+        rememberPlace(window, *notebook);
         notebook->setModified(false);
-        CloseNotebook(*notebook);
+        CloseNotebook(notebook);
     }
 }
 

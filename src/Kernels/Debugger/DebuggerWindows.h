@@ -16,5 +16,6 @@ Notebook* OpenDebuggerWindow(Kernel& kernel, DebuggerWindow which);
 void UpdateDebuggerWindows();
 // The user closes one: it stays away until it is asked for again, and opens then where it was.
 void NoteDebuggerWindowClosing(Notebook& notebook);
+// The kernel goes.
 void CloseDebuggerWindows(Kernel& kernel);
 void ClearDebuggerStack(Kernel& kernel);

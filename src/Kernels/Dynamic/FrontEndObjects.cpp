@@ -40,6 +40,18 @@ public:
         return objects.try_emplace(last, last, notebook, cell, box).first->second;
     }
 
+    void renew(int number, cellRecord& cell, Box* box)
+    {
+        remove(number);
+        void const* const innermost = innermostOf(nullptr, &cell, box);
+        if (FEObj const* const known = knownAs(innermost))
+            remove(known->number);
+        numbers[innermost] = number;
+        if (box)
+            box->set(BoxMark::HasObjectNumber);
+        objects.try_emplace(number, number, &cell.notebook(), &cell, box);
+    }
+
     FEObj const* find(int number) const
     {
         auto const found = objects.find(number & ~(NumberStep - 2));
@@ -130,6 +142,11 @@ int FEObjNumberOf(Box const& box)
 {
     FEObj const* const object = objects().knownAs(&box);
     return object ? object->number : 0;
+}
+
+void RenewFEObj(int number, cellRecord& cell, Box* box)
+{
+    objects().renew(number, cell, box);
 }
 
 void ForgetFEObj(int number)

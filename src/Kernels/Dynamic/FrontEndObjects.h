@@ -38,6 +38,8 @@ FEObj const* GetFEObj(EvaluationContext const& context);
 FEObj const* FEObjFromNumber(int number);
 // 0 for a box that has none.
 int FEObjNumberOf(Box const& box);
+// Another cell, or box in it, has taken the place of what the number stood for, and has it from now on.
+void RenewFEObj(int number, cellRecord& cell, Box* box);
 // The box goes.
 void ForgetFEObj(int number);
 // It is closed. Its cells would stay in memory as long as they have numbers.

@@ -11,6 +11,7 @@ class ReplacedStyles : private StyleHolder
 public:
     // The first of each named style counts.
     void remember(char const* styleName, sCellStyle* own) { styles.try_emplace(styleName, own); }
+    void set(char const* styleName, sCellStyle* own) { styles.insert_or_assign(styleName, own); }
     // Null when none of that style was replaced.
     sCellStyle* find(char const* styleName) const
     {

@@ -7,6 +7,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Debugger/Debugger.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/OutputLabels.h"
@@ -76,7 +77,7 @@ void putCell(Kernel const& kernel, SYLink* link, cellRecord& cell)
         putText(link, text->text().text());
         SYPutSymbol(link, scope.shown().formatName());
     } else {
-        CellSendToKernel(cell, link);
+        CellSendToKernel(cell, link, NumberDebuggedBoxes(cell));
     }
 }
 

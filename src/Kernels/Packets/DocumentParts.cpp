@@ -1,0 +1,253 @@
+#include "Kernels/Packets/DocumentParts.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellBox.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Output/MessagesWindow.h"
+#include "Kernels/Packets/ObjectReferences.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/SelectionProtection.h"
+#include "Platform/MacWindow.h"
+
+#include <algorithm>
+
+namespace {
+
+// What is selected there, when it is one thing.
+DocumentPart selectedPart(Notebook& notebook)
+{
+    NoteSelection& selection = notebook.selection;
+    if (selection.type == NoteSelection::Cell && !selection.isGap())
+        return {false, &notebook, selection.theCell};
+    Selection* const boxes = SelectionInBoxes(selection);
+    Box* const selected = boxes ? boxes->selectedBox() : nullptr;
+    return selected ? DocumentPart{false, &notebook, selection.theCell, selected} : DocumentPart();
+}
+
+Box* shownBoxOf(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
+    return typeset ? BoxShownContent(&typeset->root()) : nullptr;
+}
+
+std::vector<Notebook*> openNotebooks()
+{
+    std::vector<Notebook*> notebooks;
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+        notebooks.push_back(window->notebook());
+    Notebook* const messages = FindMessagesNotebook();
+    if (messages && std::ranges::find(notebooks, messages) == notebooks.end())
+        notebooks.push_back(messages);
+    return notebooks;
+}
+
+Box* findBoxOfType(Box& root, BoxTypeNumber type)
+{
+    for (Box* box = &root; box; box = BoxNextInTree(box)) {
+        if (!BoxIsDescendantOf(box, &root))
+            return nullptr;
+        if (box->is(type))
+            return box;
+    }
+    return nullptr;
+}
+
+BoxType const* typeNamed(ExprObject const& name)
+{
+    return name.isSymbolOrString()
+               ? FindBoxType(std::string(WithoutFrontEndContext(name.text())).c_str(), BoxContext::Any)
+               : nullptr;
+}
+
+// Out of the box, the cell, its groups and the cells around it, and the notebook.
+DocumentPart around(DocumentPart const& part)
+{
+    if (part.box) {
+        Box* parent = part.box->parent;
+        while (parent && (parent->is(BoxTypeNumber::BoxDataBox) || parent->is(BoxTypeNumber::LineWrapBox)))
+            parent = parent->parent;
+        return {false, part.notebook, part.cell, parent};
+    }
+    if (part.cell)
+        return {false, part.notebook, part.cell->parentCell};
+    return {part.notebook != nullptr};
+}
+
+template <class T>
+T* beside(std::vector<T*> const& all, T const* one, int step)
+{
+    const std::ptrdiff_t place = std::ranges::find(all, one) - all.begin() + step;
+    return place >= 0 && place < std::ssize(all) ? all[std::size_t(place)] : nullptr;
+}
+
+}
+
+DocumentPart TakeDocumentPart(PacketCall& call)
+{
+    const ExprRef reference = call.argument();
+    if (FEObj const* const object = FindReferredObject(reference.get()))
+        return {false, object->notebook(), object->cell(), object->box};
+    const FoundNotebook found = FindNotebookOf(reference.get(), call, {.allowsProgram = true});
+    DocumentPart part;
+    if (found.isSelection && found.notebook)
+        part = selectedPart(*found.notebook);
+    else
+        part = {found.kind == FoundNotebook::Program, found.notebook.get()};
+    if (!part)
+        throw NothingThere();
+    return part;
+}
+
+ExprRef DocumentPartReference(DocumentPart const& part)
+{
+    if (part.isProgram)
+        return MakeFunctionExpr("FrontEndObject", MakeSymbolExpr("$ParentLink"));
+    if (!part.cell)
+        return NotebookReference(part.notebook);
+    return ObjectReference(GetFEObj(part.notebook, part.cell, BoxShownContent(part.box)));
+}
+
+std::vector<DocumentPart> ChildrenOf(DocumentPart const& part)
+{
+    std::vector<DocumentPart> children;
+    if (part.box) {
+        for (BoxSlot const& child : part.box->children())
+            if (child)
+                children.push_back({false, part.notebook, part.cell, child.get()});
+    } else if (part.cell) {
+        if (Box* const box = shownBoxOf(*part.cell))
+            children.push_back({false, part.notebook, part.cell, box});
+    } else if (part.notebook) {
+        for (cellRecord& cell : part.notebook->cells)
+            children.push_back({false, part.notebook, &cell});
+    } else if (part.isProgram) {
+        for (Notebook* const notebook : openNotebooks())
+            children.push_back({false, notebook});
+    }
+    return children;
+}
+
+DocumentPart ChildOf(DocumentPart const& part, ExprObject const& which)
+{
+    if (BoxType const* const type = typeNamed(which)) {
+        Box* const found = part.box ? findBoxOfType(*part.box, type->number) : nullptr;
+        return found ? DocumentPart{false, part.notebook, part.cell, found} : DocumentPart();
+    }
+    if (!which.isMachineInteger())
+        return {};
+    const std::vector<DocumentPart> children = ChildrenOf(part);
+    const int place = which.integerValue();
+    const std::size_t index = place > 0 ? std::size_t(place - 1) : children.size() + std::size_t(place);
+    return place != 0 && index < children.size() ? children[index] : DocumentPart();
+}
+
+DocumentPart ParentOf(DocumentPart const& part, ExprObject const& which)
+{
+    if (BoxType const* const type = typeNamed(which)) {
+        DocumentPart found = part;
+        while (found.box && &found.box->type() != type)
+            found = around(found);
+        return found.box ? found : DocumentPart();
+    }
+    if (!which.isMachineInteger() || which.integerValue() < 0)
+        return {};
+    DocumentPart found = part;
+    for (int steps = which.integerValue(); steps > 0 && found; --steps)
+        found = around(found);
+    return found;
+}
+
+DocumentPart SiblingOf(DocumentPart const& part, int step)
+{
+    if (part.box && part.box->parent) {
+        const int place = part.box->parent->childIndex(part.box) + step;
+        const std::span<BoxSlot> boxes = part.box->parent->children();
+        const bool isThere = place >= 0 && place < int(boxes.size());
+        return isThere ? DocumentPart{false, part.notebook, part.cell, boxes[std::size_t(place)].get()}
+                       : DocumentPart();
+    }
+    if (part.box || part.isProgram)
+        return {};
+    if (part.cell) {
+        cellRecord* const cell = step > 0 ? part.cell->node.next : part.cell->node.previous;
+        return cell ? DocumentPart{false, part.notebook, cell} : DocumentPart();
+    }
+    return {false, beside(openNotebooks(), part.notebook, step)};
+}
+
+void SelectDocumentPart(DocumentPart const& part)
+{
+    if (!part.notebook)
+        return;
+    if (MacWindow* const window = part.notebook->window())
+        window->select();
+    if (!part.cell)
+        return NoteDeselect(*part.notebook);
+    OpenGroupsHidingCell(OutermostCell(*part.cell));
+    if (!part.box)
+        return NoteSelectBracket(*part.notebook, *part.cell);
+    const int start = part.box->ncharOffsetInAncestor();
+    NoteSelectContent(*part.notebook, *part.cell, start, start + part.box->nChars);
+}
+
+bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement)
+{
+    Notebook& notebook = *part.notebook;
+    const LiveRef<cellRecord> cell = *part.cell;
+    const int number = FEObjNumberOf(*part.box);
+    const SavedSelection users = NoteSaveSelection(notebook);
+    LayoutCell(*cell);
+    const int start = part.box->ncharOffsetInAncestor();
+    int end = start + part.box->nChars;
+    NoteSelectContent(notebook, *cell, start, end);
+    const ProtectionOverride written;
+    const bool isReplaced =
+        EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
+            const int lengthBefore = content.length();
+            const bool isInserted = content.insertBoxes(selection, std::move(replacement));
+            end += content.length() - lengthBefore;
+            return isInserted;
+        });
+    if (isReplaced && number) {
+        const CellScope scope(*cell);
+        if (auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown()))
+            RenewFEObj(number, *cell, SelectedBoxForRange(typeset->root(), start, end));
+    }
+    NoteRestoreSelection(notebook, users);
+    return isReplaced;
+}
+
+bool ReplaceCellInNotebook(cellRecord& old, cellRecord const& replacement)
+{
+    Notebook& notebook = old.notebook();
+    const int number = GetFEObj(&notebook, &old)->number;
+    CellHandle copy = DuplicateCell(replacement, notebook);
+    cellRecord& cell = *copy;
+    if (old.isLinked()) {
+        CellListEdit(notebook, CellListEdit::Undo::None).replace(old, std::move(copy));
+    } else if (old.isInline() && old.inlineHost->box && old.parentCell) {
+        if (!ReplaceBoxInCell({false, &notebook, old.parentCell, old.inlineHost->box},
+                              std::make_unique<CellBox>(MakeEmbeddedCell(std::move(copy)))))
+            return false;
+    } else
+        return false;
+    RenewFEObj(number, cell, nullptr);
+    return true;
+}
