@@ -1,0 +1,23 @@
+// The pixels of a bitmap as plain numbers, for kernels and the simplest picture files.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <string>
+
+class NBitmap;
+
+enum class PixelColors
+{
+    RGB,
+    Hue, // hue, saturation, brightness
+    CMYK,
+    Gray
+};
+int PixelChannels(PixelColors colors, bool withAlpha);
+// A byte for each channel; the last row comes first.
+std::string PixelBytes(NBitmap const& bitmap, PixelColors colors, bool withAlpha);
+
+std::string PortablePixmap(NBitmap const& bitmap, bool isGray);
+// Red, green and blue as a list of rows, the last row first; rotated, a list of columns.
+ExprRef RasterDataPacket(NBitmap const& bitmap, bool isRotated);
