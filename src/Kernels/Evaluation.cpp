@@ -2,6 +2,7 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/Conversions/ConversionPackets.h"
 #include "Kernels/Debugger/DebuggerCommands.h"
 #include "Kernels/Debugger/DebuggerPackets.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
@@ -130,6 +131,7 @@ void InitEvaluation()
     InitNotebookPackets();
     InitContentPackets();
     InitSelectionPackets();
+    InitFindPackets();
     InitOptionPackets();
     InitObjectPackets();
     InitInformationPackets();
@@ -140,6 +142,11 @@ void InitEvaluation()
     InitPointQuestions();
     InitFilePackets();
     InitSpellingPackets();
+    InitConversionPackets();
+    InitInstallPackets();
+    InitSettingPackets();
+    InitDiagnosticPackets();
+    InitUnservedPackets();
     InitDynamicPackets();
     SetFrontEndServices(&Everlasting<KernelValues>());
     SetInitExpressionEvaluator([](ExprObject const* request) { ServeOwnPacket({}, {}, request); });

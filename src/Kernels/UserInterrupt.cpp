@@ -4,6 +4,7 @@
 #include "Platform/EventUtilities.h"
 #include "Synaptor/Synaptor.h"
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -16,6 +17,13 @@ int uninterruptedScopes = 0;
 bool isInterruptPending = false;
 Clock::time_point lastPoll;
 void (*quitRequest)() = nullptr;
+TimeLimitScope* innermostLimit = nullptr;
+
+Clock::time_point endOf(std::chrono::duration<double> limit)
+{
+    constexpr std::chrono::duration<double> forever = std::chrono::hours(24 * 365);
+    return Clock::now() + std::chrono::duration_cast<Clock::duration>(std::min(limit, forever));
+}
 
 }
 
@@ -23,6 +31,8 @@ bool IsUserInterrupting()
 {
     if (uninterruptedScopes > 0)
         return false;
+    if (innermostLimit && innermostLimit->isPassed())
+        return true;
     if (std::exchange(isInterruptPending, false)) {
         DiscardQueuedKeys();
         return true;
@@ -46,6 +56,22 @@ UninterruptedScope::UninterruptedScope()
 UninterruptedScope::~UninterruptedScope()
 {
     --uninterruptedScopes;
+}
+
+TimeLimitScope::TimeLimitScope(std::chrono::duration<double> limit)
+    : end(endOf(limit)), around(std::exchange(innermostLimit, this))
+{}
+
+TimeLimitScope::~TimeLimitScope()
+{
+    innermostLimit = around;
+}
+
+bool TimeLimitScope::isPassed()
+{
+    if (Clock::now() >= end)
+        isInterrupted = true;
+    return isInterrupted || (around && around->isPassed());
 }
 
 void ReceiveKernelMessage(SYLink*, int code, int)

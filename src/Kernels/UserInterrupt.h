@@ -1,6 +1,8 @@
 // Whether the user wants to stop what the program is busy with. Long operations ask now and then.
 #pragma once
 
+#include <chrono>
+
 // Looks for Command-period among the waiting keys, where it stays, a few times a second at most; or a kernel
 // has asked for it.
 bool IsUserInterrupting();
@@ -14,6 +16,26 @@ public:
     ~UninterruptedScope();
     UninterruptedScope(UninterruptedScope const&) = delete;
     UninterruptedScope& operator=(UninterruptedScope const&) = delete;
+};
+
+// An operation that is to take no longer: what passes the limit is interrupted as if the user had asked for
+// it.
+class TimeLimitScope
+{
+public:
+    explicit TimeLimitScope(std::chrono::duration<double> limit);
+    ~TimeLimitScope();
+    TimeLimitScope(TimeLimitScope const&) = delete;
+    TimeLimitScope& operator=(TimeLimitScope const&) = delete;
+
+    bool hasInterrupted() const { return isInterrupted; }
+    // Of this one and those around it.
+    bool isPassed();
+
+private:
+    std::chrono::steady_clock::time_point const end;
+    TimeLimitScope* const around;
+    bool isInterrupted = false;
 };
 
 // Of every link to a kernel: what the kernel asks of the program itself.

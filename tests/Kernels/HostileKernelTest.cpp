@@ -63,6 +63,18 @@ public:
         const ExprRef answer = ReadExprFromLink(end.get());
         return answer && answer->hasHead("ReturnPacket") ? answer->part(1)->debugPrint() : "no ReturnPacket";
     }
+    int countAnswers()
+    {
+        serve();
+        int answers = 0;
+        while (SYReady(end.get())) {
+            const ExprRef sent = ReadExprFromLink(end.get());
+            if (!sent)
+                break;
+            answers += sent->hasHead("ReturnPacket");
+        }
+        return answers;
+    }
     void serve()
     {
         for (int turn = 0; turn < 3; ++turn)
@@ -130,19 +142,17 @@ private:
     std::minstd_rand numbers;
 };
 
-// These end the program or wait for the user by their nature.
-bool isServedElsewhere(PacketCommand packet)
+// Each once, but those that start and end kernels or wait for somebody.
+std::vector<PacketCommand> shuffledPackets(RandomArguments& random)
 {
-    static constexpr PacketCommand left[] = {PacketCommand::UndocumentedHangFrontEndPacket,
-                                             PacketCommand::UndocumentedCrashFrontEndPacket,
-                                             PacketCommand::EvaluatorQuit,
-                                             PacketCommand::EvaluatorStart,
-                                             PacketCommand::OpenParallelLinksPacket,
-                                             PacketCommand::FileBrowse,
-                                             PacketCommand::DirectoryBrowse,
-                                             PacketCommand::ChooseColor,
-                                             PacketCommand::FrontEndToken};
-    return std::ranges::find(left, packet) != std::end(left);
+    constexpr PacketCommand left[] = {PacketCommand::EvaluatorQuit, PacketCommand::EvaluatorStart,
+                                      PacketCommand::ExperimentalInputMouseCoordinatesPacket,
+                                      PacketCommand::ForwardEvaluate, PacketCommand::OpenParallelLinksPacket};
+    std::vector<PacketCommand> packets;
+    for (int number = 1; number < PacketCommandCount; ++number)
+        if (std::ranges::find(left, PacketCommand(number)) == std::end(left))
+            packets.insert(packets.begin() + random.below(int(packets.size()) + 1), PacketCommand(number));
+    return packets;
 }
 
 }
@@ -161,20 +171,18 @@ TEST(HostileKernel, AnyArgumentsInAnyOrder)
         const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input"], Cell["After", "Text"])");
         PretendedKernel pretended(*notebook);
         RandomArguments arguments(run);
-        for (int i = 0; i < 150 && pretended.kernel; ++i) {
-            const auto packet = PacketCommand(1 + arguments.below(PacketCommandCount - 1));
-            if (isServedElsewhere(packet))
-                continue;
+        for (const PacketCommand packet : shuffledPackets(arguments)) {
             std::vector<ExprRef> parts;
-            for (int count = arguments.below(5); count > 0; --count)
+            for (int count = (int(packet) + int(run)) % 7; count > 0; --count)
                 parts.push_back(arguments.next());
             ExprRef sent = MakeFunctionExpr(MakeSymbolExpr(PacketName(packet)), std::span(parts));
-            if (arguments.below(3) == 0)
-                sent = MakeFunctionExpr("CallPacket", sent);
-            pretended.send(sent);
-            pretended.serve();
-            while (SYReady(pretended.end.get()) && ReadExprFromLink(pretended.end.get()))
-                ;
+            const bool isCall = arguments.below(2) == 0;
+            pretended.send(isCall ? MakeFunctionExpr("CallPacket", sent) : sent);
+            const bool isAnswered = isCall || packet == PacketCommand::CallPacket ||
+                                    (packet == PacketCommand::EvaluatePacket && !parts.empty());
+            EXPECT_EQ(pretended.countAnswers(), isAnswered) << sent->debugPrint();
+            if (!pretended.kernel)
+                break;
         }
         EXPECT_TRUE(pretended.kernel) << "it was closed for what it has sent";
         if (run % 2)

@@ -5,12 +5,16 @@
 #include "Foundation/NString.h"
 #include "Kernels/Output/ConversionResults.h"
 #include "Kernels/Output/InputDialog.h"
+#include "Kernels/Output/OutputCells.h"
 #include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Output/PrintedText.h"
 #include "Kernels/Output/ResultCells.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/Subsessions.h"
+#include "Options/GlobalStyles.h"
+
+#include <cmath>
 
 namespace {
 
@@ -169,6 +173,33 @@ void flush(PacketCall& call)
     FlushPendingOutput(*call.kernel);
 }
 
+// The first output takes the place of what an earlier evaluation has left, or does not.
+template <bool replaces>
+void resetOutput(PacketCall& call)
+{
+    FlushPendingOutput(*call.kernel);
+    if (call.task)
+        call.task->replacesOldOutput = replaces;
+}
+
+// Of the evaluation's pictures, in points.
+void setPictureSize(PacketCall& call)
+{
+    const double width = call.real(), height = call.real();
+    constexpr double most = 1 << 20;
+    if (!call.task || !call.task->place.notebook || !(std::abs(width) < most && std::abs(height) < most))
+        return;
+    char const* const styleName = GeneratedCellStyle(PlaceOfTask(call.task.get()), OutputKind::Picture);
+    std::unique_ptr<ReplacedStyles>& styles = call.task->replacedStyles;
+    if (!styles)
+        styles = std::make_unique<ReplacedStyles>();
+    sCellStyle* const known = styles->find(styleName);
+    styles->set(styleName, SetCellStylePoint(known ? known : CellStyleWithoutValues(GetBaseCellStyle()),
+                                             CellStyleCommand::ImageSize,
+                                             {FixCoord(std::lround(width * FixCoordsPerPoint)),
+                                              FixCoord(std::lround(height * FixCoordsPerPoint))}));
+}
+
 // Pictures as PostScript come in pieces.
 
 void display(PacketCall& call)
@@ -237,6 +268,9 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::SuspendPacket, flush},
     {PacketCommand::ResumePacket, flush},
     {PacketCommand::FlushPrintOutputPacket, flush},
+    {PacketCommand::NotebookResetGeneratedCells, resetOutput<true>},
+    {PacketCommand::DontNotebookResetGeneratedCells, resetOutput<false>},
+    {PacketCommand::DisplaySetSizePacket, setPictureSize, 2},
     {PacketCommand::DisplayPacket, display, 1},
     {PacketCommand::DisplayEndPacket, displayEnd, 1},
     {PacketCommand::InputPacket, input<InputKind::Expression>, 1},

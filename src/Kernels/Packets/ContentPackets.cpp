@@ -1,12 +1,16 @@
 // Kernels read and write what stands in notebooks, in the ways of people: they paste, clear and copy.
+#include "Boxes/BoxExpressions.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Kernels/Output/OutputCells.h"
 #include "Kernels/Output/OutputLabels.h"
+#include "Kernels/Packets/DocumentParts.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -87,24 +91,29 @@ void write(PacketCall& call)
         insert(call, *notebook, data.get(), fillsTemplate);
 }
 
-// The cell that a reference names is replaced by one, or by whatever else comes.
+// What a reference names gives way to the data: a box to boxes, a cell to a cell or to whatever else comes.
+// In a notebook it is written at the selection.
 void putObject(PacketCall& call)
 {
     prepare(call);
-    cellRecord* const cell = FindReferredCell(call.argument().get());
+    const DocumentPart part = TakeDocumentPart(call);
     const ExprRef data = call.argument();
-    if (!cell)
-        throw NothingThere();
-    Notebook& notebook = cell->notebook();
-    Clipboard transfer;
-    if (isNothing(data.get()) || !transfer.setExpression(data.get()))
+    if (!part.notebook || isNothing(data.get()))
         return;
-    if (!transfer.holdsPiece() && transfer.cells().size() == 1 && cell->isLinked()) {
-        CellListEdit(notebook).replace(*cell, DuplicateCell(*transfer.cells().first(), notebook));
+    if (part.box) {
+        if (BoxSlot boxes = BoxFromBoxExpr(data.get()))
+            ReplaceBoxInCell(part, std::move(boxes));
         return;
     }
-    NoteSelectBracket(notebook, *cell);
-    insert(call, notebook, data.get(), true);
+    Clipboard transfer;
+    if (!transfer.setExpression(data.get()))
+        return;
+    const bool isCell = !transfer.holdsPiece() && transfer.cells().size() == 1;
+    if (part.cell && isCell && ReplaceCellInNotebook(*part.cell, *transfer.cells().first()))
+        return;
+    if (part.cell)
+        NoteSelectBracket(*part.notebook, *part.cell);
+    insert(call, *part.notebook, data.get(), true);
 }
 
 // As output of the running evaluation.
@@ -161,23 +170,63 @@ Notebook& notebookToRead(PacketCall& call)
     return *front;
 }
 
+// Cells without what is in them, where only their outline is asked for.
+ExprRef withoutContents(ExprObject const* expression)
+{
+    if (expression->isAtom() || expression->isPackedArray())
+        return expression;
+    const bool isCell = expression->hasHead("Cell") && expression->length() > 0;
+    if (isCell && !expression->part(1)->hasHead("CellGroupData"))
+        return ExprReplacePart(expression, 1, MakeStringExpr(""));
+    return ExprMapParts(expression, withoutContents);
+}
+
+ExprRef asWanted(PacketCall const& call, ExprRef cells)
+{
+    return call.option("IncludeCellContents", true) ? cells : withoutContents(cells.get());
+}
+
+// Dynamic content shows its present values first.
+void releaseHolds(PacketCall const& call, std::vector<LiveRef<cellRecord>> const& cells)
+{
+    if (!call.option("ReleaseHold", false))
+        return;
+    for (LiveRef<cellRecord> const& cell : cells)
+        if (cell) {
+            FormatCellAnew(*cell);
+            ValidateCell(cell);
+        }
+}
+
 void getNotebook(PacketCall& call)
 {
-    Notebook& notebook = notebookToRead(call);
+    const LiveRef<Notebook> notebook = notebookToRead(call);
+    releaseHolds(call, {notebook->cells.begin(), notebook->cells.end()});
+    if (!notebook)
+        throw NothingThere();
     PutFileOptions options;
     options.writesFileCache = false;
     options.lineWidth = -1;
-    call.reply(parsed(WriteNotebookText(notebook, options)));
+    call.reply(asWanted(call, parsed(WriteNotebookText(*notebook, options))));
 }
 
+// Boxes stand without BoxData around them, unless it is asked for.
 void readSelection(PacketCall& call)
 {
-    Notebook& notebook = notebookToRead(call);
+    const LiveRef<Notebook> notebook = notebookToRead(call);
+    const std::vector<cellRecord*> cells = SelectedCells(*notebook);
+    releaseHolds(call, {cells.begin(), cells.end()});
     Clipboard copied;
-    const bool hasSelection = notebook.selection.type == NoteSelection::Content
-                                  ? CopySelection(notebook, copied)
-                                  : !SelectedCells(notebook).empty() && CopySelectedCells(notebook, copied);
-    call.reply(hasSelection ? parsed(copied.expression()) : MakeListExpr(std::span<ExprRef>()));
+    const bool hasSelection =
+        notebook && (notebook->selection.type == NoteSelection::Content
+                         ? CopySelection(*notebook, copied)
+                         : !SelectedCells(*notebook).empty() && CopySelectedCells(*notebook, copied));
+    if (!hasSelection)
+        return call.reply(MakeListExpr(std::span<ExprRef>()));
+    const ExprRef read = parsed(copied.expression());
+    const bool isBare = copied.holdsPiece() && !call.option("WrapBoxesWithBoxData", false);
+    call.reply(isBare && read->isCallOf("BoxData") && read->length() > 0 ? ExprRef(read->part(1))
+                                                                         : asWanted(call, read));
 }
 
 // Whatever the target held goes, once the new content has been read.

@@ -4,11 +4,12 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/FileText.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/NString.h"
-#include "Foundation/Text/UTF8.h"
+#include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Packets/WebRequests.h"
 #include "Resources/Dates.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
@@ -46,16 +47,6 @@ std::map<int, KernelStream>& streams()
     return open;
 }
 
-std::string takePath(PacketCall& call)
-{
-    const ExprRef name = call.argument();
-    const std::string path =
-        name->isString() ? NString(name->text()).toUTF8() : FileNameExprToPath(name.get());
-    if (path.empty())
-        throw PacketError{"A file name is expected."};
-    return ExpandDirectoryToken(path);
-}
-
 // InputStream["name", 3]
 KernelStream& takeStream(PacketCall& call)
 {
@@ -78,19 +69,9 @@ void require(bool isDone)
 // Folders open like files, and fail when they are read.
 std::string takeFile(PacketCall& call)
 {
-    std::string path = takePath(call);
+    std::string path = call.path();
     require(IsRegularFile(path));
     return path;
-}
-
-ExprRef pathExpr(std::string const& path)
-{
-    return MakeStringExprFromUnicode(FromUTF8(path));
-}
-
-ExprRef bytesExpr(std::string const& bytes)
-{
-    return MakeStringExprFromBytes({reinterpret_cast<std::uint8_t const*>(bytes.data()), bytes.size()});
 }
 
 void writeArguments(PacketCall& call, std::ostream& file)
@@ -106,22 +87,50 @@ void writeArguments(PacketCall& call, std::ostream& file)
 template <Mode mode>
 void put(PacketCall& call)
 {
-    std::ofstream file(takePath(call), mode | std::ios::binary);
+    std::ofstream file(call.path(), mode | std::ios::binary);
     require(file.is_open());
     writeArguments(call, file);
 }
 
+std::string contentsOf(std::string const& path)
+{
+    require(IsRegularFile(path));
+    std::ifstream file(path, std::ios::binary);
+    require(file.is_open());
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// A request whose URL is none names a file.
 void get(PacketCall& call)
 {
-    std::ifstream file(takeFile(call), std::ios::binary);
-    require(file.is_open());
-    call.reply(bytesExpr({std::istreambuf_iterator<char>(file), {}}));
+    if (!call.nextArgument()->hasHead("URLRequest"))
+        return call.reply(BytesExpr(contentsOf(call.path())));
+    const std::optional<WebRequest> request = ReadWebRequest(*call.argument());
+    require(bool(request));
+    const std::optional<std::string> page =
+        IsURL(request->url) ? FetchWebPage(*request) : contentsOf(ExpandDirectoryToken(request->url));
+    require(bool(page));
+    call.reply(BytesExpr(*page));
+}
+
+// Into a file of the user's, whose name is the answer.
+void download(PacketCall& call)
+{
+    const std::optional<WebRequest> request = ReadWebRequest(*call.argument());
+    require(bool(request));
+    if (!IsURL(request->url))
+        return call.reply(FileNameToExpression(ExpandDirectoryToken(request->url)));
+    const std::string path = LocalPathOfURL(request->url);
+    const std::optional<std::string> page = path.empty() ? std::nullopt : FetchWebPage(*request);
+    require(page && MakeDirectories(SplitPath(path).directory) &&
+            ReplaceFileText(path, *page, false).error == 0);
+    call.reply(FileNameToExpression(path));
 }
 
 template <Mode mode>
 void open(PacketCall& call)
 {
-    const std::string path = (mode & std::ios::in) != 0 ? takeFile(call) : takePath(call);
+    const std::string path = (mode & std::ios::in) != 0 ? takeFile(call) : call.path();
     KernelStream stream{call.kernel, std::fstream(path, mode | std::ios::binary), bool(mode & std::ios::in)};
     require(stream.file.is_open());
     char const* const head = stream.isForReading ? "FrontEnd`InputStream" : "FrontEnd`OutputStream";
@@ -168,7 +177,7 @@ void read(PacketCall& call)
     std::string bytes(std::size_t(wanted < 0 ? left : std::min<std::int64_t>(wanted, left)), '\0');
     stream.file.read(bytes.data(), std::streamsize(bytes.size()));
     bytes.resize(std::size_t(stream.file.gcount()));
-    call.reply(bytesExpr(bytes));
+    call.reply(BytesExpr(bytes));
 }
 
 void write(PacketCall& call)
@@ -180,21 +189,22 @@ void write(PacketCall& call)
 
 void fileNames(PacketCall& call)
 {
-    std::vector<std::string> paths;
+    std::map<std::string, FileNameKind> entries;
     std::error_code error;
-    for (auto const& entry : std::filesystem::directory_iterator(takePath(call), error))
-        if (entry.is_directory(error) || !entry.path().filename().string().starts_with('.'))
-            paths.push_back(entry.path());
-    std::ranges::sort(paths);
+    for (auto const& entry : std::filesystem::directory_iterator(call.path(), error)) {
+        const bool isFolder = entry.is_directory(error);
+        if (isFolder || !entry.path().filename().string().starts_with('.'))
+            entries.emplace(entry.path(), isFolder ? FileNameKind::Directory : FileNameKind::File);
+    }
     std::vector<ExprRef> names;
-    for (std::string const& path : paths)
-        names.push_back(pathExpr(path));
+    for (auto const& [path, kind] : entries)
+        names.push_back(FileNameToExpression(path, kind));
     call.reply(MakeListExpr(std::span(names)));
 }
 
 void rename(PacketCall& call)
 {
-    const std::string from = takePath(call), to = takePath(call);
+    const std::string from = call.path(), to = call.path();
     std::error_code error;
     std::filesystem::rename(from, to, error);
     require(!error);
@@ -202,21 +212,21 @@ void rename(PacketCall& call)
 
 void remove(PacketCall& call)
 {
-    const std::string path = takePath(call);
+    const std::string path = call.path();
     std::error_code error;
     require(IsRegularFile(path) && std::filesystem::remove(path, error));
 }
 
 void byteCount(PacketCall& call)
 {
-    const std::int64_t size = FileSizeOfRef(takePath(call));
+    const std::int64_t size = FileSizeOfRef(call.path());
     require(size >= 0);
     call.reply(MakeIntegerExpr(size));
 }
 
 void fileDate(PacketCall& call)
 {
-    const std::int64_t time = FileModificationTime(takePath(call));
+    const std::int64_t time = FileModificationTime(call.path());
     require(time >= 0);
     const DateParts date = FETimeParts(std::time_t(time));
     call.reply(MakeListExpr({date.year, date.month, date.day, date.hour, date.minute, date.second}));
@@ -224,7 +234,7 @@ void fileDate(PacketCall& call)
 
 void fileType(PacketCall& call)
 {
-    const std::string path = takePath(call);
+    const std::string path = call.path();
     const bool isFolder = IsDirectoryPath(path);
     const bool isThere = isFolder || (!path.ends_with('/') && FileAccess(path, AccessMode::Exists));
     call.reply(MakeSymbolExpr(isFolder ? "Directory" : isThere ? "File" : "None"));
@@ -232,7 +242,7 @@ void fileType(PacketCall& call)
 
 void makeFolders(PacketCall& call)
 {
-    require(MakeDirectories(takePath(call)));
+    require(MakeDirectories(call.path()));
 }
 
 void refuse(PacketCall&)
@@ -278,7 +288,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::SYFSSetStreamPosition, act<setStreamPosition>, 2},
     {PacketCommand::SYFSRead, read, 2, true},
     {PacketCommand::SYFSWriteString, act<write>, 2},
-    {PacketCommand::SYFSURLDownload, refuse, 1, true},
+    {PacketCommand::SYFSURLDownload, download, 1, true},
     {PacketCommand::SYFSFileNames, fileNames, 1, true},
     {PacketCommand::SYFSCopyFile, act<refuse>},
     {PacketCommand::SYFSRenameFile, act<rename>, 2},

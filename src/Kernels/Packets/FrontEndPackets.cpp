@@ -12,6 +12,7 @@
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/UserInterrupt.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandTable.h"
@@ -22,6 +23,8 @@
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/TextResources.h"
+
+#include <limits>
 
 namespace {
 
@@ -130,8 +133,19 @@ void runCommand(PacketCall& call)
     DoMenuCommand(window, record);
 }
 
+// TimeConstrained[packet, seconds]; below zero there is no limit.
+void serveInTime(PacketCall& call)
+{
+    const ExprRef packet = call.argument();
+    const int seconds = call.integer();
+    TimeLimitScope limit{std::chrono::seconds(seconds < 0 ? std::numeric_limits<int>::max() : seconds)};
+    call.serve(packet.get());
+    if (limit.hasInterrupted() && call.answer)
+        call.reply(MakeSymbolExpr("$Aborted"));
+}
+
 // The program would have to end to keep the limit, and with it the user's work: the packet is served whole.
-void serveInner(PacketCall& call)
+void serveInMemory(PacketCall& call)
 {
     const ExprRef packet = call.argument();
     call.integer();
@@ -139,8 +153,8 @@ void serveInner(PacketCall& call)
 }
 
 constexpr PacketHandler Handlers[] = {
-    {PacketCommand::TimeConstrained, serveInner, 2},
-    {PacketCommand::MemoryConstrained, serveInner, 2},
+    {PacketCommand::TimeConstrained, serveInTime, 2},
+    {PacketCommand::MemoryConstrained, serveInMemory, 2},
     {PacketCommand::Null, [](PacketCall&) {}},
     {PacketCommand::ForwardedData, [](PacketCall&) {}},
     {PacketCommand::KernelStartupCompleted, startupCompleted},

@@ -4,27 +4,40 @@
 #include "Cells/CellScope.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Files/Opening/FileCommands.h"
+#include "Files/ReadNotebook.h"
 #include "Foundation/NString.h"
-#include "Foundation/Text/UTF8.h"
 #include "Foundation/Time1900.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/ChangeTime.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/Styles/StyleSheet.h"
 #include "Platform/EventUtilities.h"
+#include "Resources/FileNameExpressions.h"
 #include "Resources/Paths.h"
 
 #include <algorithm>
 
 namespace {
 
-ExprRef textExpr(std::string const& utf8)
+// The notebook of its style sheet, while somebody has that open.
+ExprRef openSheet(Notebook const& notebook)
 {
-    return MakeStringExprFromUnicode(FromUTF8(utf8));
+    ExprObject const* const definitions = notebook.getStyleDefinitions();
+    const std::string path = definitions && definitions->isString()
+                                 ? FindStyleSheetFile(NString(definitions->text()).toUTF8())
+                                 : std::string();
+    Notebook const* const sheet = path.empty() ? nullptr : FindNotebookOfFile(path);
+    return sheet ? MakeListExpr(NotebookReference(sheet)) : MakeSymbolExpr("None");
 }
 
 void notebookInformation(PacketCall& call)
@@ -32,16 +45,15 @@ void notebookInformation(PacketCall& call)
     Notebook& notebook = call.notebook();
     std::vector<ExprRef> rules;
     if (!notebook.filePath.empty()) {
-        rules.push_back(NamedValueExpr("FileName", textExpr(notebook.filePath)));
+        rules.push_back(NamedValueExpr("FileName", FileNameToExpression(notebook.filePath)));
         const double time = double(FileModificationTime(notebook.filePath));
         rules.push_back(NamedValueExpr("FileModificationTime", MakeRealExpr(UnixTimeTo1900Time(time))));
     }
     NString const title = notebook.window() ? notebook.window()->getTitle() : NString(notebook.name);
     rules.push_back(NamedValueExpr("WindowTitle", MakeStringExprFromUnicode(title)));
+    rules.push_back(NamedValueExpr("MemoryModificationTime", MakeRealExpr(NotebookChangeTime(notebook))));
     rules.push_back(NamedValueExpr("ModifiedInMemory", TruthExpr(notebook.isModified())));
-    rules.push_back(NamedValueExpr("StyleDefinitions", notebook.getStyleDefinitions()
-                                                           ? ExprRef(notebook.getStyleDefinitions())
-                                                           : MakeSymbolExpr("None")));
+    rules.push_back(NamedValueExpr("StyleDefinitions", openSheet(notebook)));
     call.reply(MakeListExpr(std::span(rules)));
 }
 
@@ -59,11 +71,33 @@ ExprRef cursorPosition(cellRecord const& cell)
                                                                                         : "CellBracket");
 }
 
+// With the names that were laid over it.
+ExprRef styleOf(cellRecord const& cell)
+{
+    const ExprRef name = MakeStringExpr(cell.styleName ? cell.styleName : "");
+    ExprObject const* const more = GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::StyleNames);
+    if (!more->isList() || more->length() == 0)
+        return name;
+    std::vector<ExprRef> names = ArgumentsOf(more);
+    names.insert(names.begin(), name);
+    return MakeListExpr(std::span(names));
+}
+
+// In the content around it, and so on out to the cell of the list.
+ExprRef inlinePosition(cellRecord const& cell)
+{
+    std::vector<int> places;
+    for (cellRecord const* inside = &cell; inside->isInline() && inside->parentCell;
+         inside = inside->parentCell)
+        places.push_back(CellScope(*inside->parentCell).shown().rangeOfInlineCell(*inside).start);
+    return MakeListExpr(std::span<int const>(places));
+}
+
 ExprRef informationOf(cellRecord& cell)
 {
     const CellScope scope(cell);
-    ExprRef rules[] = {
-        NamedValueExpr("Style", MakeStringExpr(cell.styleName ? cell.styleName : "")),
+    const ExprRef rules[] = {
+        NamedValueExpr("Style", styleOf(cell)),
         NamedValueExpr("ContentData", MakeSymbolExpr(GetFormatterClassName(cell.type))),
         NamedValueExpr("ContentDataForm", MakeSymbolExpr(scope.shown().formatName())),
         NamedValueExpr("Evaluating", TruthExpr(cell.queuedEvaluations + cell.runningEvaluations > 0)),
@@ -73,7 +107,10 @@ ExprRef informationOf(cellRecord& cell)
         NamedValueExpr("FirstCellInGroup", TruthExpr(CellIsGroupHead(cell))),
         NamedValueExpr("CellSerialNumber", MakeIntegerExpr(cell.number)),
         NamedValueExpr("Formatted", TruthExpr(OutermostCell(cell).isNative))};
-    return MakeListExpr(std::span(rules));
+    std::vector<ExprRef> all(std::begin(rules), std::end(rules));
+    if (cell.isInline())
+        all.insert(all.begin(), NamedValueExpr("InlineCellPosition", inlinePosition(cell)));
+    return MakeListExpr(std::span(all));
 }
 
 void cellInformation(PacketCall& call)
@@ -93,12 +130,35 @@ void cellInformation(PacketCall& call)
     call.reply(MakeListExpr(std::span(cells)));
 }
 
+// A file that is not open is only looked into.
 void cellTags(PacketCall& call)
 {
+    const ExprRef named = call.argument();
+    const LiveRef<Notebook> open = FindNotebookOf(named.get(), call).notebook;
+    const LiveOwner<Notebook> file = open ? nullptr : LiveOwner<Notebook>::make();
+    if (!open && (PathOf(*named).empty() || !ReadNoteFile(*file, PathOf(*named))))
+        throw NothingThere();
     std::vector<ExprRef> tags;
-    for (std::string const& tag : CollectCellTags(call.notebook({.opensFiles = true})))
+    for (std::string const& tag : CollectCellTags(open ? *open : *file))
         tags.push_back(MakeStringExpr(tag));
     call.reply(MakeListExpr(std::span(tags)));
+}
+
+void importFile(PacketCall& call)
+{
+    const LiveRef<Notebook> notebook = call.notebook();
+    Clipboard content;
+    if (TakeCellsOfFiles({call.path()}, content) && notebook)
+        PasteFromClipboard(*notebook, content);
+}
+
+void showTooltip(PacketCall& call)
+{
+    const ExprRef content = call.argument();
+    const TooltipPlacement side = call.hasArgument()
+                                      ? TooltipPlacementFromName(WithoutFrontEndContext(call.text()))
+                                      : TooltipPlacement::Right;
+    call.kernel->pointerTooltip.show(content, side);
 }
 
 std::vector<std::string> takeTags(PacketCall& call)
@@ -151,6 +211,8 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::NotebookInformation, notebookInformation, 1, true},
     {PacketCommand::CellInformation, cellInformation, 0, true},
     {PacketCommand::GetCellTagsPacket, cellTags, 1, true},
+    {PacketCommand::ImportToNotebook, importFile, 2},
+    {PacketCommand::CursorTooltipPacket, showTooltip, 1},
     {PacketCommand::SelectionAddCellTags, changeTags<CellAddTags>, 2},
     {PacketCommand::SelectionRemoveCellTags, changeTags<CellRemoveTags>, 2},
     {PacketCommand::NotebookUpdateScreen, updateScreen, 1},

@@ -25,11 +25,6 @@
 
 namespace {
 
-ExprRef symbolRule(char const* name, ExprRef value)
-{
-    return MakeRuleExpr(MakeSymbolExpr(name), std::move(value));
-}
-
 double inPoints(FixCoord length)
 {
     return double(length) / FixCoordsPerPoint;
@@ -44,6 +39,17 @@ ExprRef cornersExpr(NRect const& area)
 {
     return MakeListExpr(pointExpr(area.left, area.top), pointExpr(area.right, area.top),
                         pointExpr(area.right, area.bottom), pointExpr(area.left, area.bottom));
+}
+
+// Of a selection in a graphic or in something turned.
+ExprRef mappedCornersExpr(NRect const& area, Transform2D const& transform, NPoint window)
+{
+    const auto corner = [&](FixCoord x, FixCoord y) {
+        const NPoint mapped = transform.mapFixPoint({x, y});
+        return MakeListExpr({inPoints(mapped.x + window.x), inPoints(mapped.y + window.y)});
+    };
+    return MakeListExpr(corner(area.left, area.top), corner(area.right, area.top),
+                        corner(area.right, area.bottom), corner(area.left, area.bottom));
 }
 
 ExprRef rectExpr(NRect const& area)
@@ -110,9 +116,13 @@ void selectionBoundingBoxes(PacketCall& call)
         return call.reply(onScreen(scope.shown().selectionRect(*selection.content)));
     }
     std::vector<ExprRef> areas;
-    if (Selection const* const boxes = boxSelectionOf(notebook))
+    if (Selection const* const boxes = boxSelectionOf(notebook)) {
         for (NRect const& area : rectanglesOf(*boxes))
             areas.push_back(onScreen(area));
+        if (!boxes->baseTransform.isIdentity())
+            areas[0] =
+                mappedCornersExpr(boxes->screenRects[0], boxes->baseTransform, {window.left, window.top});
+    }
     call.reply(MakeListExpr(std::span(areas)));
 }
 
@@ -272,12 +282,12 @@ ExprRef describeBox(Box& box, NPoint place, int offset, bool isInGraphics)
             *children[i], {place.x + step.x, place.y + step.y}, offset + box.ncharOffsetToChild(int(i)),
             isGraphics || (isInGraphics && box.typeNumber() != BoxTypeNumber::BoxDataBox)));
     }
-    return MakeListExpr(symbolRule("FE`BoxType", MakeStringExpr(BoxTypeOf(box.typeNumber()).name)),
-                        symbolRule("FE`Position", pointExpr(place.x, place.y)),
-                        symbolRule("FE`BoundingRectangle", rectExpr(area)),
-                        symbolRule("FE`CharacterCountOffset", MakeIntegerExpr(offset)),
-                        symbolRule("FE`CharacterCountOfBox", MakeIntegerExpr(box.nChars)),
-                        symbolRule("FE`Children", MakeListExpr(std::span(parts))));
+    return MakeListExpr(SymbolRuleExpr("FE`BoxType", MakeStringExpr(BoxTypeOf(box.typeNumber()).name)),
+                        SymbolRuleExpr("FE`Position", pointExpr(place.x, place.y)),
+                        SymbolRuleExpr("FE`BoundingRectangle", rectExpr(area)),
+                        SymbolRuleExpr("FE`CharacterCountOffset", MakeIntegerExpr(offset)),
+                        SymbolRuleExpr("FE`CharacterCountOfBox", MakeIntegerExpr(box.nChars)),
+                        SymbolRuleExpr("FE`Children", MakeListExpr(std::span(parts))));
 }
 
 ExprRef describeCell(cellRecord& cell)
@@ -298,7 +308,7 @@ void boxInformation(PacketCall& call)
     Notebook& notebook = call.notebook();
     const bool isWhole = call.hasArgument() && call.flag();
     const NRect window = notebook.window() ? notebook.window()->globalContentBounds() : EmptyRect;
-    std::vector<ExprRef> parts = {symbolRule("FE`WindowRectangle", rectExpr(window))};
+    std::vector<ExprRef> parts = {SymbolRuleExpr("FE`WindowRectangle", rectExpr(window))};
     for (cellRecord* const cell : isWhole ? allCells(notebook) : meantCells(notebook)) {
         LayoutCell(*cell);
         parts.push_back(describeCell(*cell));
@@ -314,10 +324,11 @@ ExprRef layoutOf(cellRecord& cell, PageBreaks const& pages)
     std::vector<ExprRef> counters;
     for (auto const& [name, value] : CellCounterValues(cell))
         counters.push_back(MakeRuleExpr(MakeStringExpr(name), MakeIntegerExpr(value)));
-    return MakeListExpr(symbolRule("Height", MakeRealExpr(inPoints(CellBounds(cell).height()))),
-                        symbolRule("Page", MakeIntegerExpr(pages.pageOf(cell) + firstPage - 1)),
-                        counters.empty() ? MakeSymbolExpr("None")
-                                         : symbolRule("CounterValues", MakeListExpr(std::span(counters))));
+    return MakeListExpr(SymbolRuleExpr("Height", MakeRealExpr(inPoints(CellBounds(cell).height()))),
+                        SymbolRuleExpr("Page", MakeIntegerExpr(pages.pageOf(cell) + firstPage - 1)),
+                        counters.empty()
+                            ? MakeSymbolExpr("None")
+                            : SymbolRuleExpr("CounterValues", MakeListExpr(std::span(counters))));
 }
 
 template <class Visit>
@@ -354,8 +365,8 @@ void layoutInformation(PacketCall& call)
             tags.push_back(MakeStringExpr(tag));
         if (!tags.empty())
             parts.push_back(
-                symbolRule("CellTags", tags.size() == 1 ? tags[0] : MakeListExpr(std::span(tags))));
-        parts.push_back(symbolRule("LayoutInformation", std::move(layout)));
+                SymbolRuleExpr("CellTags", tags.size() == 1 ? tags[0] : MakeListExpr(std::span(tags))));
+        parts.push_back(SymbolRuleExpr("LayoutInformation", std::move(layout)));
         cells.push_back(MakeFunctionExpr(MakeSymbolExpr("CellInformation"), std::span(parts)));
     });
     call.reply(MakeListExpr(std::span(cells)));

@@ -6,18 +6,22 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/FindFile.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/NData.h"
 #include "Foundation/NString.h"
+#include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Packets/PacketOrigin.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Exchange/WebBrowser.h"
 #include "Platform/MacWindow.h"
 #include "Resources/FileNameExpressions.h"
+#include "Resources/FileNameTokens.h"
 
 #include <algorithm>
 
@@ -69,6 +73,26 @@ FoundNotebook ofEvaluation(PacketOrigin const& origin)
     return document(place.notebook  ? place.notebook.get()
                     : origin.kernel ? &origin.kernel->notebook()
                                     : nullptr);
+}
+
+template <DebuggerWindow which>
+FoundNotebook ofDebugger(ExprObject const&, PacketOrigin const& origin, NotebookLookup const&)
+{
+    return document(origin.kernel ? OpenDebuggerWindow(*origin.kernel, which) : nullptr);
+}
+
+// FindFileOnPath["a.nb", "NotebookPath"]
+FoundNotebook ofSearchedFile(ExprObject const& expression, PacketOrigin const&, NotebookLookup const& lookup)
+{
+    if (expression.isAtom() || expression.length() < 2 || !expression.text(1) || !expression.text(2))
+        return {};
+    const CellStyleCommand paths = CommandCellStyleCommand(OptionNumberFromName(expression.text(2)));
+    if (paths == CellStyleCommand::None)
+        return {};
+    const std::string path = FindFileInPaths(NString(expression.text(1)).toUTF8(), paths);
+    if (path.empty())
+        return {};
+    return lookup.opensFiles ? document(OpenFile(path)) : document(FindNotebookOfFile(path));
 }
 
 FoundNotebook selectionOf(FoundNotebook found)
@@ -131,6 +155,10 @@ constexpr struct
              OpenInBrowser(NString(expression.text(1)).toUTF8());
          return FoundNotebook();
      }},
+    {"FindFileOnPath", ofSearchedFile},
+    {"DebuggerToolsNotebook", ofDebugger<DebuggerWindow::Tools>},
+    {"DebuggerStackNotebook", ofDebugger<DebuggerWindow::Stack>},
+    {"DebuggerBreakpointsNotebook", ofDebugger<DebuggerWindow::Breakpoints>},
 };
 
 Notebook* show(LiveOwner<Notebook> notebook)
@@ -152,6 +180,13 @@ std::string nameFromTitle(Notebook& notebook)
     std::string name = title ? title : "";
     std::erase_if(name, [](char c) { return ForbiddenInNames.find(c) != ForbiddenInNames.npos; });
     return name;
+}
+
+// The title, when it has one: a name for those without is taken only where it is needed.
+void giveName(Notebook& notebook)
+{
+    std::string name = nameFromTitle(notebook);
+    notebook.name = name.empty() ? NextUntitledName() : std::move(name);
 }
 
 }
@@ -185,7 +220,8 @@ ExprRef NotebookReference(Notebook const* notebook)
 
 Notebook* OpenNewNotebook(std::span<const ExprRef> options)
 {
-    LiveOwner<Notebook> notebook = MakeUntitledNotebook();
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    FollowDefaultNotebook(*notebook);
     std::vector<ExprObject const*> rules;
     for (ExprRef const& option : options)
         rules.push_back(option.get());
@@ -193,17 +229,25 @@ Notebook* OpenNewNotebook(std::span<const ExprRef> options)
     reading.notebook = notebook.get();
     if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->style(), reading))
         notebook->setStyle(style);
+    giveName(*notebook);
+    notebook->setModified(false);
     return show(std::move(notebook));
 }
 
 Notebook* OpenNotebookExpression(ExprObject const* expression)
 {
-    LiveOwner<Notebook> notebook = MakeUntitledNotebook();
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (!ReadNotebookExpression(*notebook, expression))
         return nullptr;
-    if (std::string name = nameFromTitle(*notebook); !name.empty())
-        notebook->name = std::move(name);
+    giveName(*notebook);
     return show(std::move(notebook));
+}
+
+std::string PathOf(ExprObject const& fileName)
+{
+    const std::string path =
+        fileName.isString() ? NString(fileName.text()).toUTF8() : FileNameExprToPath(&fileName);
+    return path.empty() ? path : ExpandDirectoryToken(path);
 }
 
 std::string_view WithoutFrontEndContext(std::string_view name)

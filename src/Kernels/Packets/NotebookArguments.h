@@ -5,6 +5,7 @@
 #include "Foundation/LiveRef.h"
 
 #include <span>
+#include <string>
 #include <string_view>
 
 class Notebook;
@@ -38,6 +39,10 @@ ExprRef NotebookReference(Notebook const* notebook);
 // With those options, in a window of its own.
 Notebook* OpenNewNotebook(std::span<const ExprRef> options);
 Notebook* OpenNotebookExpression(ExprObject const* expression);
+
+// Of a string or FileName[…], with the directories in the place of the words for them; empty for anything
+// else.
+std::string PathOf(ExprObject const& fileName);
 
 // Without "FrontEnd`", "Global`" or "System`" in front.
 std::string_view WithoutFrontEndContext(std::string_view name);

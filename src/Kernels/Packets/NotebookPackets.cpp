@@ -8,6 +8,7 @@
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/NString.h"
+#include "Kernels/Dynamic/EventHandlers.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/ObjectReferences.h"
@@ -17,7 +18,8 @@
 #include "Notebook/NotebookWindows.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/MacWindow.h"
-#include "Resources/FileNameExpressions.h"
+#include "Resources/FileNameTokens.h"
+#include "Resources/OptionDirectories.h"
 
 namespace {
 
@@ -25,14 +27,18 @@ namespace {
 
 void notebooks(PacketCall& call)
 {
+    call.dependOn(NotebookListTrigger());
     std::vector<ExprRef> references;
     for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
         references.push_back(NotebookReference(window->notebook()));
+    if (Notebook const* const messages = FindMessagesNotebook(); messages && !messages->window())
+        references.push_back(NotebookReference(messages));
     call.reply(MakeListExpr(std::span(references)));
 }
 
 void inputNotebook(PacketCall& call)
 {
+    call.dependOn(FrontNotebookTrigger());
     call.reply(NotebookReference(WindowNotebook(GetFrontDocumentWindow())));
 }
 
@@ -56,6 +62,7 @@ void messagesNotebook(PacketCall& call)
     call.reply(NotebookReference(FindMessagesNotebook()));
 }
 
+// There is no help browser yet.
 void noNotebook(PacketCall& call)
 {
     call.replyFailed();
@@ -146,6 +153,12 @@ void createPalette(PacketCall& call)
     OpenNotebookExpression(MakeFunctionExpr(MakeSymbolExpr("Notebook"), std::span(arguments)).get());
 }
 
+std::string browsedFolder()
+{
+    const std::vector<std::string> folders = DirectoriesOfOption(CellStyleCommand::NotebookBrowseDirectory);
+    return folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
+}
+
 // For packets without an answer.
 template <void (*serve)(PacketCall&)>
 void silently(PacketCall& call)
@@ -154,28 +167,35 @@ void silently(PacketCall& call)
     call.answer = nullptr;
 }
 
+// The notebook's own functions may keep it open.
 void close(PacketCall& call)
 {
-    Notebook& notebook = call.notebook();
-    if (!call.option("Interactive", false))
-        notebook.setModified(false);
+    const LiveRef<Notebook> notebook = call.notebook();
+    ExprObject const* const event = call.option("ClosingEvent");
+    const bool isInteractive = call.option("Interactive", false);
+    if (OfferNamedEvent({notebook, nullptr}, event ? ExprRef(event) : MakeStringExpr("WindowClose")) ||
+        !notebook)
+        return;
+    if (!isInteractive)
+        notebook->setModified(false);
     CloseNotebook(notebook);
 }
 
 void save(PacketCall& call)
 {
-    Notebook& notebook = call.notebook();
-    if (!call.hasArgument()) {
-        if (call.option("Interactive", false) || !notebook.filePath.empty())
-            SaveNotebook(notebook);
-        return;
-    }
-    const ExprRef name = call.argument();
-    const std::string path =
-        name->isString() ? NString(name->text()).toUTF8() : FileNameExprToPath(name.get());
-    if (path.empty())
-        throw PacketError{"A file name is expected."};
-    SaveNotebookToPath(notebook, path);
+    const LiveRef<Notebook> notebook = call.notebook();
+    std::string path = call.hasArgument() ? call.path() : std::string();
+    if (!path.empty() && path.front() != '/')
+        path = AppendPathComponent(browsedFolder(), path);
+    const bool isInteractive = call.option("Interactive", false);
+    if ((isInteractive || notebook->filePath.empty()) && notebook->window())
+        notebook->window()->select();
+    if (isInteractive)
+        SaveNotebookAs(notebook);
+    else if (path.empty())
+        SaveNotebook(notebook);
+    else
+        SaveNotebookToPath(notebook, path);
 }
 
 // NotebookLocate[{notebook, "tag"}] or NotebookLocate["tag"] in the notebook at hand.

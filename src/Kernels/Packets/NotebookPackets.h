@@ -3,7 +3,8 @@
 // What kernels do with notebooks; each connects its packets.
 void InitNotebookPackets();  // find, open, create and close them
 void InitContentPackets();   // read and write cells
-void InitSelectionPackets(); // move and search
+void InitSelectionPackets(); // move
+void InitFindPackets();
 void InitOptionPackets();
 void InitObjectPackets();
 void InitInformationPackets();
@@ -13,3 +14,7 @@ void InitSimulatedInput();
 void InitFilePackets();
 void InitSpellingPackets();
 void InitUserPackets(); // have the user choose
+void InitInstallPackets();
+void InitSettingPackets();
+void InitDiagnosticPackets();
+void InitUnservedPackets();

@@ -1,14 +1,12 @@
 // Kernels walk through notebooks, cells and boxes by references, and read and replace what these name.
 #include "Boxes/Box.h"
 #include "Boxes/BoxExpressions.h"
-#include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
-#include "Cells/Typeset/TypesetContent.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Packets/DocumentParts.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -44,117 +42,37 @@ void setValue(PacketCall& call)
     evaluate(call);
 }
 
-// Objects. What a reference names: a notebook, a cell, or a box in one.
-
-struct Object
-{
-    Notebook* notebook = nullptr;
-    cellRecord* cell = nullptr;
-    Box* box = nullptr;
-
-    explicit operator bool() const { return notebook != nullptr; }
-};
-
-Object takeObject(PacketCall& call)
-{
-    const ExprRef reference = call.argument();
-    if (FEObj const* const object = FindReferredObject(reference.get()))
-        return {object->notebook(), object->cell(), object->box};
-    const FoundNotebook found = FindNotebookOf(reference.get(), call);
-    if (!found.notebook)
-        throw NothingThere();
-    return {found.notebook.get()};
-}
-
-void reply(PacketCall& call, Object const& object)
-{
-    call.reply(object ? ObjectReference(GetFEObj(object.notebook, object.cell, object.box))
-                      : ExprRef(Symbol::Failed));
-}
-
-Box* rootOf(cellRecord& cell)
-{
-    const CellScope scope(cell);
-    auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
-    return typeset ? &typeset->root() : nullptr;
-}
-
-std::vector<Object> childrenOf(Object const& object)
-{
-    std::vector<Object> children;
-    if (object.box) {
-        for (BoxSlot const& child : object.box->children())
-            if (child)
-                children.push_back({object.notebook, object.cell, child.get()});
-    } else if (object.cell) {
-        if (Box* const root = rootOf(*object.cell))
-            children.push_back({object.notebook, object.cell, root});
-    } else {
-        for (cellRecord& cell : object.notebook->cells)
-            children.push_back({object.notebook, &cell});
-    }
-    return children;
-}
-
-// From 1, or from the end; nothing outside.
-Object childAt(Object const& object, int place)
-{
-    const std::vector<Object> children = childrenOf(object);
-    const std::size_t index = place > 0 ? std::size_t(place - 1) : children.size() + std::size_t(place);
-    return place != 0 && index < children.size() ? children[index] : Object();
-}
-
-Object parentOf(Object const& object)
-{
-    if (object.box && object.box->parent)
-        return {object.notebook, object.cell, object.box->parent};
-    if (object.box)
-        return {object.notebook, object.cell};
-    return object.cell ? Object{object.notebook, object.cell->parentCell} : Object();
-}
+// Parts of documents.
 
 void child(PacketCall& call)
 {
-    const Object object = takeObject(call);
-    reply(call, childAt(object, call.integer()));
+    const DocumentPart part = TakeDocumentPart(call);
+    call.reply(DocumentPartReference(ChildOf(part, *call.argument())));
 }
 
 void parent(PacketCall& call)
 {
-    Object object = takeObject(call);
-    for (int steps = call.integer(); steps > 0 && object; --steps)
-        object = parentOf(object);
-    reply(call, object);
+    const DocumentPart part = TakeDocumentPart(call);
+    call.reply(DocumentPartReference(ParentOf(part, *call.argument())));
 }
 
 void children(PacketCall& call)
 {
     std::vector<ExprRef> references;
-    for (Object const& child : childrenOf(takeObject(call)))
-        references.push_back(ObjectReference(GetFEObj(child.notebook, child.cell, child.box)));
+    for (DocumentPart const& child : ChildrenOf(TakeDocumentPart(call)))
+        references.push_back(DocumentPartReference(child));
     call.reply(MakeListExpr(std::span(references)));
 }
 
 void childCount(PacketCall& call)
 {
-    call.reply(MakeIntegerExpr(int(childrenOf(takeObject(call)).size())));
+    call.reply(MakeIntegerExpr(int(ChildrenOf(TakeDocumentPart(call)).size())));
 }
 
 template <int step>
 void sibling(PacketCall& call)
 {
-    const Object object = takeObject(call);
-    if (object.box && object.box->parent) {
-        const int place = object.box->parent->childIndex(object.box) + step;
-        const std::span<BoxSlot> boxes = object.box->parent->children();
-        const bool isThere = place >= 0 && place < int(boxes.size());
-        return reply(call, isThere ? Object{object.notebook, object.cell, boxes[std::size_t(place)].get()}
-                                   : Object());
-    }
-    if (!object.cell || object.box)
-        throw NothingThere();
-    cellRecord* const cell = step > 0 ? object.cell->node.next : object.cell->node.previous;
-    reply(call, cell ? Object{object.notebook, cell} : Object());
+    call.reply(DocumentPartReference(SiblingOf(TakeDocumentPart(call), step)));
 }
 
 ExprRef parsed(std::string const& text)
@@ -171,48 +89,79 @@ ExprRef boxExpr(Box const& box)
 
 void get(PacketCall& call)
 {
-    const Object object = takeObject(call);
+    const DocumentPart part = TakeDocumentPart(call);
     PutFileOptions options;
     options.lineWidth = -1;
     options.writesFileCache = false;
-    if (object.box)
-        call.reply(boxExpr(*object.box));
+    if (part.isProgram)
+        throw NothingThere();
+    if (part.box)
+        call.reply(boxExpr(*part.box));
     else
-        call.reply(parsed(object.cell ? WriteCellText(*object.cell, options)
-                                      : WriteNotebookText(*object.notebook, options)));
+        call.reply(parsed(part.cell ? WriteCellText(*part.cell, options)
+                                    : WriteNotebookText(*part.notebook, options)));
+}
+
+// Of a box: 0 is the box itself, the others count from 1, or from the end.
+DocumentPart takeArgument(PacketCall& call)
+{
+    const DocumentPart part = TakeDocumentPart(call);
+    const ExprRef place = MakeIntegerExpr(call.integer());
+    const DocumentPart wanted = place->integerValue() == 0 ? part : ChildOf(part, *place);
+    if (!part.box || !wanted.box)
+        throw NothingThere();
+    return wanted;
 }
 
 void argument(PacketCall& call)
 {
-    const Object object = takeObject(call);
-    const Object part = object.box ? childAt(object, call.integer()) : Object();
-    call.reply(part.box ? boxExpr(*part.box) : ExprRef(Symbol::Failed));
+    call.reply(boxExpr(*takeArgument(call).box));
+}
+
+void setArgument(PacketCall& call)
+{
+    const DocumentPart replaced = takeArgument(call);
+    BoxSlot replacement = BoxFromBoxExpr(call.argument().get());
+    if (!replacement)
+        throw NothingThere();
+    ReplaceBoxInCell(replaced, std::move(replacement));
 }
 
 void select(PacketCall& call)
 {
-    const Object object = takeObject(call);
-    if (object.cell)
-        NoteSelectBracket(*object.notebook, *object.cell);
-    ShowSelectionSoon(*object.notebook);
+    const DocumentPart part = TakeDocumentPart(call);
+    SelectDocumentPart(part);
+    if (part.notebook)
+        ShowSelectionSoon(*part.notebook);
 }
 
+// The cell, or in formulas the box.
 void selected(PacketCall& call)
 {
     Notebook& notebook = call.notebook();
-    NoteSelection const& selection = notebook.selection;
-    if (!selection.theCell || selection.isGap() || selection.type == NoteSelection::Content)
+    NoteSelection& selection = notebook.selection;
+    if (!selection.theCell || selection.isGap())
         throw NothingThere();
-    reply(call, {&notebook, selection.theCell});
+    DocumentPart part{false, &notebook, selection.theCell};
+    if (selection.type == NoteSelection::Content) {
+        Selection* const boxes = SelectionInBoxes(selection);
+        part.box = boxes ? boxes->selectedBox() : nullptr;
+        if (!part.box)
+            throw NothingThere();
+    }
+    call.reply(DocumentPartReference(part));
 }
 
 // What the evaluation that runs, or ran here before, has left below its cell.
 void outputCells(PacketCall& call)
 {
     const std::string style = call.hasArgument() ? call.text() : std::string();
+    FlushPendingOutput(*call.kernel);
     cellRecord const* const input = call.place().listedCell();
+    if (!input)
+        throw NothingThere();
     std::vector<ExprRef> found;
-    cellRecord* next = input ? input->node.next : nullptr;
+    cellRecord* next = input->node.next;
     for (; next && IsOverwritableOutputCell(*next); next = next->node.next)
         if (style.empty() || (next->styleName && style == next->styleName))
             found.push_back(ObjectReference(next));
@@ -226,6 +175,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::Value, value, 1, true},
     {PacketCommand::SetValue, setValue, 1},
     {PacketCommand::Argument, argument, 2, true},
+    {PacketCommand::SetArgument, setArgument, 3},
     {PacketCommand::ChildObject, child, 2, true},
     {PacketCommand::ObjectChildren, children, 1, true},
     {PacketCommand::ObjectChildCount, childCount, 1, true},

@@ -1,6 +1,10 @@
-// Kernels read and set the options of the program, notebooks and cells.
+// Kernels read and set the options of the program, notebooks, cells and boxes.
+#include "Boxes/Box.h"
+#include "Boxes/BoxMakers.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/Opening/FileDialogs.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/OptionObjects.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -8,6 +12,9 @@
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandTable.h"
 #include "Options/Styles/StyleRules.h"
+
+#include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -19,29 +26,124 @@ OptionObject takeObject(PacketCall& call)
     return object;
 }
 
-struct OptionReading
-{
-    bool isAbsolute = false; // evaluated, as in force
-    bool isFull = false;     // also what the object does not set itself
-};
+// Options belong to an object that stands at their level or further out.
 
-ExprRef ruleOf(NoteCommandData const& option)
+StyleLevel levelOf(NMenuCommand option)
 {
-    const ExprRef name = MakeSymbolExpr(CommandName(option.command));
-    return option.isDelayed ? MakeFunctionExpr("RuleDelayed", name, option.value)
-                            : MakeRuleExpr(name, option.value);
+    if (CommandOwner(option) != OptionOwner::Style)
+        return StyleLevel::Box;
+    CellStyleCommand const place = CommandCellStyleCommand(option);
+    return place == CellStyleCommand::None ? StyleLevel::Internal
+                                           : StyleLevel(CellStyleCommandTable[std::size_t(place)].group);
 }
 
-void collect(OptionObject const& object, NMenuCommand option, OptionReading reading,
-             std::vector<ExprRef>& rules)
+StyleLevel levelOf(OptionObject const& object)
+{
+    if (object.boxNumber)
+        return StyleLevel::Box;
+    if (object.cell)
+        return StyleLevel::Cell;
+    return object.found.kind == FoundNotebook::Document ? StyleLevel::Notebook : StyleLevel::FrontEnd;
+}
+
+struct OptionReading
+{
+    bool isAbsolute = false; // what is in force, without Dynamic and relative parts
+    bool isFull = false;     // also what the object does not set itself
+    bool isLocal = false;    // by the names that a box uses in itself
+    StyleLevel level = StyleLevel::FrontEnd;
+};
+
+ExprRef ruleOf(NoteCommandData const& option, OptionReading const& reading, sCellStyle const* inForce)
+{
+    char const* const name = reading.isLocal ? CommandOwnName(option.command) : CommandName(option.command);
+    FullFormPlusCache const* const value =
+        reading.isAbsolute ? CellStyleOptionValue(inForce, option.command) : nullptr;
+    if (value && value->display())
+        return MakeRuleExpr(MakeSymbolExpr(name), value->display());
+    return option.isDelayed ? MakeFunctionExpr("RuleDelayed", MakeSymbolExpr(name), option.value)
+                            : MakeRuleExpr(MakeSymbolExpr(name), option.value);
+}
+
+void collectFromStyle(sCellStyle const* own, sCellStyle const* inForce, NMenuCommand option,
+                      OptionReading const& reading, std::vector<ExprRef>& rules)
 {
     NoteCommandDataArray found;
     NArray<bool> areSet;
-    GetCellStyleOptionFullForm(reading.isFull ? object.fullStyle() : object.ownStyle(), option, found,
-                               &areSet);
+    GetCellStyleOptionFullForm(reading.isFull ? inForce : own, option, found, &areSet);
     for (int i = 0; i < found.getSize(); ++i)
-        if (reading.isFull || areSet[i])
-            rules.push_back(ruleOf(found[i]));
+        if ((reading.isFull || areSet[i]) && levelOf(found[i].command) >= reading.level)
+            rules.push_back(ruleOf(found[i], reading, inForce));
+}
+
+// What the box sets itself, and what a style box lays over its content.
+void collectFromBox(Box const& box, NMenuCommand option, OptionReading const& reading,
+                    std::vector<ExprRef>& rules)
+{
+    NoteCommandDataArray found;
+    if (BoxMetaclass const* const holder = box.metaclass(); holder && holder->shared()->hasOptions())
+        holder->shared()->metaGet(holder, NMenuCommand::None, found, nullptr,
+                                  reading.isAbsolute ? BoxMetaclassShared::ValueForm::Resolved
+                                                     : BoxMetaclassShared::ValueForm::Written);
+    if (sCellStyle const* const options = box.ownOptions())
+        GetCellStyleOptionFullForm(options, EverySetOption, found);
+    const std::string_view wanted = int(option) > 0 ? CommandOwnName(option) : "";
+    OptionReading asWritten = reading;
+    asWritten.isAbsolute = false;
+    for (int i = 0; i < found.getSize(); ++i)
+        if (wanted.empty() || wanted == CommandOwnName(found[i].command))
+            rules.push_back(ruleOf(found[i], asWritten, nullptr));
+    if (found.isEmpty() && reading.isFull && int(option) > 0 && box.cstyle)
+        collectFromStyle(box.cstyle, box.cstyle, option, reading, rules);
+}
+
+// Properties of cells and notebooks that stand among their options.
+
+ExprRef tagsOf(cellRecord const& cell)
+{
+    std::vector<ExprRef> tags;
+    for (std::string const& tag : cell.tags)
+        tags.push_back(MakeStringExpr(tag));
+    return tags.size() == 1 ? tags.front() : MakeListExpr(std::span(tags));
+}
+
+ExprRef propertyOf(OptionObject const& object, NMenuCommand property)
+{
+    cellRecord const* const cell = object.boxNumber ? nullptr : object.cell.get();
+    if (cell && property == NMenuCommand::CellLabel && !cell->label.empty())
+        return MakeStringExprFromUnicode(cell->label);
+    if (cell && property == NMenuCommand::CellTags && !cell->tags.empty())
+        return tagsOf(*cell);
+    if (cell && property == NMenuCommand::CellID && cell->cellID)
+        return MakeIntegerExpr(cell->cellID);
+    if (!object.cell && object.found.notebook && property == NMenuCommand::StyleDefinitions)
+        return object.found.notebook->getStyleDefinitions();
+    return nullptr;
+}
+
+void collectProperties(OptionObject const& object, NMenuCommand option, std::vector<ExprRef>& rules)
+{
+    for (const NMenuCommand property : {NMenuCommand::CellLabel, NMenuCommand::CellTags, NMenuCommand::CellID,
+                                        NMenuCommand::StyleDefinitions})
+        if (int(option) <= 0 || option == property)
+            if (const ExprRef value = propertyOf(object, property))
+                rules.push_back(MakeRuleExpr(MakeSymbolExpr(CommandName(property)), value));
+}
+
+void collect(OptionObject const& object, NMenuCommand option, OptionReading const& reading,
+             std::vector<ExprRef>& rules)
+{
+    FEObj const* const box = object.boxNumber ? FEObjFromNumber(object.boxNumber) : nullptr;
+    if (box && box->box)
+        return collectFromBox(*box->box, option, reading, rules);
+    collectProperties(object, option, rules);
+    collectFromStyle(object.ownStyle(), object.fullStyle(), option, reading, rules);
+}
+
+NMenuCommand numberOf(std::string_view name)
+{
+    const NMenuCommand option = OptionNumberFromName(name);
+    return option == NMenuCommand::None ? CommandNumberFromName(name) : option;
 }
 
 std::vector<NMenuCommand> takeNames(PacketCall& call)
@@ -51,7 +153,7 @@ std::vector<NMenuCommand> takeNames(PacketCall& call)
     const auto add = [&](ExprObject const* name) {
         if (!name->isSymbolOrString())
             throw PacketError{"The name of an option is expected."};
-        if (const NMenuCommand option = OptionNumberFromName(name->text()); option != NMenuCommand::None)
+        if (const NMenuCommand option = numberOf(name->text()); option != NMenuCommand::None)
             options.push_back(option);
     };
     if (!names->isList())
@@ -61,16 +163,69 @@ std::vector<NMenuCommand> takeNames(PacketCall& call)
     return options;
 }
 
-template <bool isAbsolute, bool isFull>
+// A symbol names a kind of object, of which the program's defaults are told.
+struct Kind
+{
+    OptionObject program;
+    StyleLevel level = StyleLevel::FrontEnd;
+    NMenuCommand group = EveryPublicOption; // of a type of box its options
+};
+
+NMenuCommand groupOfBoxType(std::string_view name)
+{
+    BoxType const* const type = FindBoxType(std::string(name).c_str(), BoxContext::Any);
+    return type && type->firstOption != NMenuCommand::None ? CommandParentOption(type->firstOption)
+                                                           : NMenuCommand::None;
+}
+
+std::optional<Kind> kindNamed(ExprObject const& symbol)
+{
+    constexpr std::pair<std::string_view, StyleLevel> levels[] = {
+        {"FrontEndObject", StyleLevel::FrontEnd},
+        {"FrontEndSessionObject", StyleLevel::FrontEnd},
+        {"Notebook", StyleLevel::Notebook},
+        {"NotebookObject", StyleLevel::Notebook},
+        {"Cell", StyleLevel::Cell},
+        {"CellObject", StyleLevel::Cell},
+        {"StyleBox", StyleLevel::Box}};
+    if (!symbol.isSymbol() || symbol.text()[0] == '$')
+        return std::nullopt;
+    const std::string_view name = WithoutFrontEndContext(symbol.text());
+    Kind kind{{{FoundNotebook::Program}}};
+    if (auto const* const level =
+            std::ranges::find(levels, name, &std::pair<std::string_view, StyleLevel>::first);
+        level != std::end(levels)) {
+        kind.level = level->second;
+        return kind;
+    }
+    kind.group = groupOfBoxType(name);
+    return kind.group == NMenuCommand::None ? std::nullopt : std::optional(kind);
+}
+
+void dependOn(PacketCall const& call, OptionObject const& object)
+{
+    if (object.found.notebook)
+        call.dependOn(&object.found.notebook->optionTrigger);
+    else
+        call.dependOn(object.found.kind == FoundNotebook::Session ? SessionOptionTrigger()
+                                                                  : FrontEndOptionTrigger());
+}
+
+template <bool isAbsolute, bool isFull, bool isLocal>
 void read(PacketCall& call)
 {
-    const OptionObject object = takeObject(call);
+    const std::optional<Kind> kind = kindNamed(*call.nextArgument());
+    const OptionObject object = kind ? (call.argument(), kind->program) : takeObject(call);
+    dependOn(call, object);
+    OptionReading reading{isAbsolute, isFull || kind, isLocal, kind ? kind->level : levelOf(object)};
     const bool isOne = call.argumentsLeft() > 0 && !call.nextArgument()->isList();
-    const std::vector<NMenuCommand> options =
-        call.argumentsLeft() > 0 ? takeNames(call) : std::vector{isFull ? EveryPublicOption : EverySetOption};
+    const std::vector<NMenuCommand> options = call.argumentsLeft() > 0 ? takeNames(call)
+                                              : kind
+                                                  ? std::vector{kind->group}
+                                                  : std::vector{isFull ? EveryPublicOption : EverySetOption};
     std::vector<ExprRef> rules;
     for (const NMenuCommand option : options)
-        collect(object, option, {isAbsolute, isFull}, rules);
+        collect(object, option, reading, rules);
     if (isFull && isOne)
         return call.reply(rules.size() == 1 ? ExprRef(rules.front()->part(2)) : ExprRef(Symbol::Failed));
     call.reply(MakeListExpr(std::span(rules)));
@@ -93,19 +248,38 @@ void setInScope(Notebook& notebook, OptionScope scope, ExprObject const& rule, b
     const NMenuCommand option = OptionNumberFromName(name->text());
     if (option != NMenuCommand::None && (removes || rule.isRule()))
         SetOptionInScope(notebook, scope, option, removes ? nullptr : rule.part(2));
+    else if (rule.isRule() && !removes && numberOf(name->text()) == NMenuCommand::StyleDefinitions)
+        notebook.setStyleDefinitions(rule.part(2));
+}
+
+std::vector<ExprRef> takeRules(PacketCall& call)
+{
+    std::vector<ExprRef> rules;
+    while (call.argumentsLeft() > 0)
+        rules.push_back(call.argument());
+    return rules;
+}
+
+// The defaults of a type of box stand in a group of the program's options.
+ExprRef inGroup(NMenuCommand group, std::vector<ExprRef> rules)
+{
+    return MakeRuleExpr(MakeSymbolExpr(CommandName(group)), MakeListExpr(std::span(rules)));
 }
 
 template <bool removes>
 void set(PacketCall& call)
 {
-    const OptionObject object = takeObject(call);
+    const std::optional<Kind> kind = kindNamed(*call.nextArgument());
+    const OptionObject object = kind ? (call.argument(), kind->program) : takeObject(call);
     const OptionScope scope = call.scope(OptionScope::NotebookDefault);
-    std::vector<ExprRef> held;
-    std::vector<ExprObject const*> rules;
-    while (call.argumentsLeft() > 0)
-        rules.push_back(held.emplace_back(call.argument()).get());
-    if (rules.empty())
+    std::vector<ExprRef> held = takeRules(call);
+    if (held.empty() || (kind && kind->group == EveryPublicOption && kind->level != StyleLevel::FrontEnd))
         return;
+    if (kind && kind->group != EveryPublicOption)
+        held = {inGroup(kind->group, std::move(held))};
+    std::vector<ExprObject const*> rules;
+    for (ExprRef const& rule : held)
+        rules.push_back(rule.get());
     FlushPendingOutput(*call.kernel);
     if (object.cell || object.found.kind != FoundNotebook::Document)
         return object.change(rules, removes);
@@ -122,11 +296,11 @@ void setSelectionStyle(PacketCall& call)
 }
 
 constexpr PacketHandler Handlers[] = {
-    {PacketCommand::Options, read<false, false>, 1, true},
-    {PacketCommand::FullOptions, read<true, true>, 1, true},
-    {PacketCommand::AbsoluteOptions, read<true, false>, 1, true},
-    {PacketCommand::LocalOptions, read<false, false>, 1, true},
-    {PacketCommand::LocalAbsoluteOptions, read<true, false>, 1, true},
+    {PacketCommand::Options, read<false, false, false>, 1, true},
+    {PacketCommand::FullOptions, read<true, true, false>, 1, true},
+    {PacketCommand::AbsoluteOptions, read<true, false, false>, 1, true},
+    {PacketCommand::LocalOptions, read<false, false, true>, 1, true},
+    {PacketCommand::LocalAbsoluteOptions, read<true, false, true>, 1, true},
     {PacketCommand::SetOptions, set<false>, 1},
     {PacketCommand::RemoveOptions, set<true>, 1},
     {PacketCommand::SetLocalOptions, set<false>, 1},

@@ -5,6 +5,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Packets/PacketRouting.h"
@@ -160,6 +161,13 @@ TaskPlace PacketOrigin::place() const
     return running ? running->place : TaskPlace();
 }
 
+void PacketOrigin::dependOn(int* trigger) const
+{
+    KernelLink const* const side = isMainLink() ? nullptr : holder();
+    if (const int object = task ? task->object : side ? side->object : 0)
+        AddAutoUpdateRequest({object}, trigger);
+}
+
 PacketOrigin OriginOfRunningTask(Kernel& kernel)
 {
     KernelTask* const task = kernel.currentTask();
@@ -217,6 +225,14 @@ bool PacketCall::flag()
 {
     const ExprRef value = argument();
     return value->isSymbol() && std::string_view(value->text()) == "True";
+}
+
+std::string PacketCall::path()
+{
+    const std::string path = PathOf(*argument());
+    if (path.empty())
+        throw PacketError{"A file name is expected."};
+    return path;
 }
 
 OptionScope PacketCall::scope(OptionScope usual)

@@ -47,6 +47,8 @@ public:
     int integer();
     double real();
     bool flag(); // only True is true
+    // Of a file: a string or FileName[…], in which words may stand for directories.
+    std::string path();
     // Where an option or a command is to take effect; an argument that names no such place is left.
     OptionScope scope(OptionScope usual);
     Notebook& notebook(NotebookLookup const& lookup = {});

@@ -15,6 +15,8 @@ struct PacketOrigin
     KernelLink* holder() const;
     // Where it is evaluated: of the task, or of what is asked on another link.
     TaskPlace place() const;
+    // Dynamic content that has asked for this packet is shown anew when the word is fired.
+    void dependOn(int* trigger) const;
 };
 
 PacketOrigin OriginOfRunningTask(Kernel& kernel);

@@ -1,12 +1,9 @@
-// Kernels move the selections of notebooks, search in them, and evaluate what is selected.
-#include "Expressions/BuiltinSymbols.h"
+// Kernels move the selections of notebooks, and evaluate what is selected.
 #include "Expressions/MakeExpr.h"
-#include "Foundation/NString.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/SelectionMoves.h"
 #include "Kernels/Packets/ShowSelection.h"
-#include "Notebook/FindInNotebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NoteCommands.h"
 #include "Options/CommandTable.h"
@@ -47,34 +44,6 @@ void move(PacketCall& call)
         scroll(call, *notebook);
 }
 
-void find(PacketCall& call)
-{
-    const LiveRef<Notebook> notebook = call.notebook(Opening);
-    const ExprRef data = call.argument();
-    const auto direction = call.hasArgument()
-                               ? MoveDirection(takeKeyword(call, NMenuCommand::iSelectionMoveDirection))
-                               : MoveDirection::Next;
-    ContentQuery query = CurrentQuery();
-    if (data->isString())
-        query.text = NString(data->text()).view();
-    else if (!data->isSymbol() || WithoutFrontEndContext(data->text()) != "Automatic")
-        throw PacketError{"A text is expected."};
-    query.ignoresCase = call.option("IgnoreCase", query.ignoresCase);
-    query.isForward = direction != MoveDirection::Previous;
-    FlushPendingOutput(*call.kernel);
-    const bool isFound = notebook && FindInNotebook(*notebook, query);
-    if (isFound)
-        scroll(call, *notebook);
-    call.reply(isFound ? MakeFunctionExpr("NotebookSelection", NotebookReference(notebook.get()))
-                       : ExprRef(Symbol::Failed));
-}
-
-void findQuietly(PacketCall& call)
-{
-    find(call);
-    call.answer = nullptr;
-}
-
 template <NMenuCommand command>
 void runOnSelection(PacketCall& call)
 {
@@ -89,8 +58,6 @@ void runOnSelection(PacketCall& call)
 }
 
 constexpr PacketHandler Handlers[] = {
-    {PacketCommand::NotebookFind, findQuietly, 2},
-    {PacketCommand::NotebookFindReturnObject, find, 2, true},
     {PacketCommand::SelectionMove, move, 3},
     {PacketCommand::SelectionCreateCell, runOnSelection<NMenuCommand::SelectionCreateCell>, 1},
     {PacketCommand::SelectionCellCreateCell, runOnSelection<NMenuCommand::SelectionCellCreateCell>, 1},

@@ -4,31 +4,17 @@
 #include "Files/Opening/FindFile.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
-#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Options/NoteFont.h"
 #include "Platform/Dialogs/MacNavDialog.h"
-#include "Resources/FileNameExpressions.h"
-#include "Resources/FileNameTokens.h"
+#include "Resources/DirectoryTokens.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
 namespace {
-
-ExprRef pathExpr(std::string const& path)
-{
-    return MakeStringExprFromUnicode(FromUTF8(path));
-}
-
-std::string takePath(PacketCall& call)
-{
-    const ExprRef name = call.argument();
-    const std::string path =
-        name->isString() ? NString(name->text()).toUTF8() : FileNameExprToPath(name.get());
-    return IsAbsoluteFileName(path) ? ExpandDirectoryToken(path) : path;
-}
 
 // "Notebooks" -> {"*.nb"}, or a list of such rules.
 std::vector<MacNavDialog::Format> formatsOf(ExprObject const* filters)
@@ -62,7 +48,7 @@ void chooseFile(PacketCall& call)
     call.reply(Symbol::Null);
     if (call.argumentsLeft() != 4)
         return;
-    const std::string name = takePath(call);
+    const std::string name = PathOf(*call.argument());
     const ExprRef filters = call.argument();
     const std::string prompt = call.text();
     const bool isSaving = call.flag();
@@ -77,7 +63,7 @@ void chooseFile(PacketCall& call)
         return;
     std::vector<ExprRef> paths;
     for (std::string const& path : dialog.paths)
-        paths.push_back(pathExpr(path));
+        paths.push_back(TextExpr(path));
     call.reply(paths.size() == 1 ? paths.front() : MakeListExpr(std::span(paths)));
 }
 
@@ -86,12 +72,12 @@ void chooseFolder(PacketCall& call)
     call.reply(Symbol::Null);
     if (call.argumentsLeft() != 2)
         return;
-    const std::string folder = takePath(call);
+    const std::string folder = PathOf(*call.argument());
     MacNavDialog dialog{.purpose = MacNavDialog::ChooseFolder,
                         .title = titleOf(call.text(), TextResource::chooseDirectoryTitle),
                         .folder = folder};
     if (dialog.run())
-        call.reply(pathExpr(dialog.paths[0].ends_with('/') ? dialog.paths[0] : dialog.paths[0] + '/'));
+        call.reply(TextExpr(dialog.paths[0].ends_with('/') ? dialog.paths[0] : dialog.paths[0] + '/'));
 }
 
 void chooseColor(PacketCall& call)
@@ -108,23 +94,23 @@ void chooseColor(PacketCall& call)
 
 void toFileName(PacketCall& call)
 {
-    const std::string path = ExpandDirectoryToken(takePath(call));
-    if (path.empty())
-        throw NothingThere();
-    call.reply(pathExpr(path));
+    std::string path = call.path();
+    for (std::size_t place = path.find(WildcardToken); place != path.npos; place = path.find(WildcardToken))
+        path.replace(place, WildcardToken.size(), "*");
+    call.reply(TextExpr(path));
 }
 
 // Along the folders that an option lists.
 void findFile(PacketCall& call)
 {
-    const std::string name = takePath(call);
+    const std::string name = NString(call.text()).toUTF8();
     const CellStyleCommand option = CommandCellStyleCommand(OptionNumberFromName(call.text()));
     if (option == CellStyleCommand::None)
-        throw PacketError{"The name of an option is expected."};
+        throw NothingThere();
     const std::string path = FindFileInPaths(name, option);
     if (path.empty())
         throw NothingThere();
-    call.reply(pathExpr(path));
+    call.reply(TextExpr(path));
 }
 
 constexpr PacketHandler Handlers[] = {

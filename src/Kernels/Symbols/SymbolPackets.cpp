@@ -67,7 +67,7 @@ SymbolTable& symbolsOf(PacketCall const& call)
 void restyle(SymbolTable const& symbols)
 {
     GetOptionTriggers().fire(&symbols.trigger);
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows))
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | OtherWindows))
         for (cellRecord& cell : window->notebook()->cells) {
             if (!cell.content || !cell.laidOutGeneration)
                 continue;
@@ -80,9 +80,16 @@ void restyle(SymbolTable const& symbols)
         }
 }
 
+bool isThere(SymbolTable const& symbols, char const* context, char const* name)
+{
+    return symbols.find(std::string(context) + name, context) != nullptr;
+}
+
+// True when it is told something new.
 bool setKnown(SymbolTable& symbols, char const* context, char const* name, bool isKnown)
 {
-    return std::exchange(symbols.at(context, name).isKnown, isKnown) != isKnown;
+    const bool isNew = !isThere(symbols, context, name);
+    return std::exchange(symbols.at(context, name).isKnown, isKnown) != isKnown || isNew;
 }
 
 // {context, defined, removed, known, defined again}, each of them names.
@@ -92,7 +99,7 @@ bool readContextEntry(SymbolTable& symbols, ExprObject const& entry)
     const bool isGlobal = context == GlobalContext;
     bool hasChanged = false;
     forEachName(entry.part(2), [&](char const* name) {
-        if (!symbols.find(std::string(context) + name, context))
+        if (!isThere(symbols, context, name))
             hasChanged |= setKnown(symbols, context, name, !isGlobal);
     });
     forEachName(entry.part(3), [&](char const* name) {
@@ -106,12 +113,15 @@ bool readContextEntry(SymbolTable& symbols, ExprObject const& entry)
     return hasChanged;
 }
 
+// Empty for anything but a list of strings.
 SymbolTable::ContextPath pathOf(ExprObject const& expression)
 {
     SymbolTable::ContextPath path;
-    for (int i = 1; expression.isList() && i <= expression.length(); ++i)
-        if (expression.part(i)->isString())
-            path.emplace_back(expression.text(i));
+    for (int i = 1; expression.isList() && i <= expression.length(); ++i) {
+        if (!expression.part(i)->isString())
+            return {};
+        path.emplace_back(expression.text(i));
+    }
     return path;
 }
 

@@ -1,0 +1,129 @@
+// Kernels change the settings of the program itself: its tools, fonts, evaluators, and how cells are
+// converted.
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Foundation/Everlasting.h"
+#include "Kernels/Packets/NotebookPackets.h"
+#include "Kernels/Packets/PacketCall.h"
+#include "Kernels/UserInterrupt.h"
+#include "Options/CommandTable.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/MenuRefresh.h"
+#include "Resources/FileNameTokens.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+std::vector<ExprRef> rulesIn(ExprObject const* list)
+{
+    return list && list->isList() ? ArgumentsOf(list) : std::vector<ExprRef>();
+}
+
+// One rule, or a list of them; a later one takes the place of an earlier one of its name.
+ExprRef withRules(ExprObject const* present, ExprObject const& given)
+{
+    std::vector<ExprRef> rules = rulesIn(present);
+    const auto put = [&](ExprRef const& rule) {
+        if (!rule->isRule() || !rule->text(1))
+            throw PacketError{"A rule is expected."};
+        std::erase_if(rules, [&](ExprRef const& other) {
+            return other->isRule() && other->text(1) && std::string_view(other->text(1)) == rule->text(1);
+        });
+        rules.push_back(rule);
+    };
+    if (!given.isList())
+        put(&given);
+    for (ExprRef const& rule : rulesIn(&given))
+        put(rule);
+    return MakeListExpr(std::span(rules));
+}
+
+void addToSetting(CellStyleCommand setting, ExprObject const& rules)
+{
+    const NMenuCommand option = CellStyleCommandTable[std::size_t(setting)].command;
+    const ExprRef all = withRules(CellStyleOptionValue(GetGlobalCellStyle(), option)->written(), rules);
+    ApplyGlobalOptionChanges(SetCellStyleValue(GetGlobalCellStyle(), setting, all.get()));
+}
+
+void addFontProperties(PacketCall& call)
+{
+    addToSetting(CellStyleCommand::DefaultFontProperties, *call.argument());
+}
+
+// Programs are named by their directories from now on.
+ExprRef withWholePaths(ExprObject const* settings)
+{
+    if (settings->isRule() && settings->text(1) && std::string_view(settings->text(1)) == "Executable" &&
+        settings->part(2)->isString())
+        return ExprReplacePart(settings, 2, MakeStringExpr(ExpandDirectoryToken(settings->text(2))));
+    return settings->isAtom()
+               ? ExprRef(settings)
+               : ExprMapParts(settings, [](ExprObject const* part) { return withWholePaths(part); });
+}
+
+void addEvaluators(PacketCall& call)
+{
+    const ExprRef given = call.argument();
+    if (given->isAtom())
+        return;
+    addToSetting(CellStyleCommand::EvaluatorNames, *withWholePaths(given.get()));
+    InvalidateMenus(MenuRefresh::Enabling);
+}
+
+void updatePrimitiveStyle(PacketCall& call)
+{
+    if (call.argumentsLeft() == 1)
+        SetNewPrimitiveStyle(withRules(GetNewPrimitiveStyle(), *call.argument()).get());
+}
+
+// Whoever changes settings for a conversion puts them back behind it.
+class KeptSettings : private StyleHolder
+{
+public:
+    void keep() { style = GetGlobalCellStyle(); }
+    // Where the user has looked for files since stays.
+    void restore()
+    {
+        if (!style)
+            return;
+        constexpr CellStyleCommand folder = CellStyleCommand::NotebookBrowseDirectory;
+        const NMenuCommand option = CellStyleCommandTable[std::size_t(folder)].command;
+        ApplyGlobalOptionChanges(
+            SetCellStyleOptionValue(style, folder, CellStyleOptionValue(GetGlobalCellStyle(), option)));
+    }
+
+private:
+    void markStylesInUse() override
+    {
+        if (style)
+            MarkCellStyleInUse(style);
+    }
+
+    sCellStyle* style = nullptr;
+};
+
+// The directory of the file that the kernel reads; without a string there is none.
+void setLoadingContext(PacketCall& call)
+{
+    const bool isGiven = call.argumentsLeft() == 1 && call.nextArgument()->isString();
+    SetEvaluationDirectory(isGiven ? call.path() : std::string());
+}
+
+constexpr PacketHandler Handlers[] = {
+    {PacketCommand::AddDefaultFontProperties, addFontProperties, 1},
+    {PacketCommand::AddEvaluatorNames, addEvaluators, 1},
+    {PacketCommand::UpdateNewPrimitiveStyle, updatePrimitiveStyle, 1},
+    {PacketCommand::SaveConversionOptions, [](PacketCall&) { Everlasting<KeptSettings>().keep(); }},
+    {PacketCommand::RestoreConversionOptions, [](PacketCall&) { Everlasting<KeptSettings>().restore(); }},
+    {PacketCommand::SetFileLoadingContext, setLoadingContext},
+    {PacketCommand::OpenFunctionInspectorPacket, [](PacketCall&) { QuitForKernel(); }},
+};
+
+}
+
+void InitSettingPackets()
+{
+    AddPacketHandlers(Handlers);
+}
