@@ -2,11 +2,14 @@
 // Controls: from a movement of the mouse to the picture in which everything follows.
 #include "Bench.h"
 
+#include "Cells/CellScope.h"
+#include "Cells/EvaluationInput.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/Port.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Support/Evaluating.h"
 
@@ -26,8 +29,34 @@ void show(NotebookWindow& window)
     FlushScreenGraphicsIfAllowed();
 }
 
+// Of what stands behind the slider.
+std::u16string textOf(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    const std::u16string text = CellSpellCheckText(cell);
+    return text.substr(std::min(text.find(u' '), text.size()));
+}
+
+// What a kernel works out is there after some turns of the loop. All places show the same.
+void showAnswers(NotebookWindow& window, cellRecord& cell)
+{
+    static std::u16string before;
+    const auto areSame = [](std::u16string const& text) {
+        const std::size_t length = text.find(u' ', 1);
+        return length != text.npos && text.compare(length, text.npos, text, 0, text.size() - length) == 0;
+    };
+    std::u16string now;
+    do {
+        ServiceKernels();
+        AnswerQuestions();
+        show(window);
+        now = textOf(cell);
+    } while (now == before || !areSame(now));
+    before = std::move(now);
+}
+
 // Each movement changes the value, and all places show the new one.
-double millisecondsForMovement(std::string const& follower)
+double millisecondsForMovement(std::string const& follower, bool asksKernel = false)
 {
     std::string boxes = "SliderBox[Dynamic[x$$]]";
     for (int i = 0; i < Followers; ++i)
@@ -48,7 +77,7 @@ double millisecondsForMovement(std::string const& follower)
     // The mean: a movement that changes nothing takes no time.
     auto move = [&] {
         press->dragTo(pointAt(++step));
-        show(window);
+        asksKernel ? showAnswers(window, cell) : show(window);
     };
     return 1e3 * bench::secondsFor(move, 50);
 }
@@ -59,4 +88,6 @@ int main()
 {
     test::connectKernels();
     bench::limit("a slider moves, 100 places follow", millisecondsForMovement("x$$"), 1000. / 60, "ms");
+    bench::limit("the same, worked out by a kernel",
+                 millisecondsForMovement("Mod[Round[1000 x$$], 997]", true), 1000. / 30, "ms");
 }
