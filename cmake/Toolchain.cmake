@@ -9,7 +9,8 @@ set(CMAKE_OPTIMIZE_DEPENDENCIES ON)
 
 option(SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 
-add_compile_options(-Wall -Wextra -Werror -fno-strict-aliasing)
+# Objects that need an alignment of more than 8 bytes ask for it (Foundation/FEObject.h).
+add_compile_options(-Wall -Wextra -Werror -fno-strict-aliasing -faligned-new=8)
 # Under the sanitizers g++ 12 warns of overflows and unset values that cannot happen.
 if(SANITIZE)
     set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")

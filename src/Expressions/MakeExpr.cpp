@@ -78,7 +78,7 @@ ExprRef sparseArrayOf(std::span<ExprObject const* const> arguments)
 }
 
 // Nothing at all stands as Null.
-ExprObject const* ownedPart(ExprRef& part)
+ExprObject const* ownedPart(ExprRef part)
 {
     return part ? part.detach() : ExprRef(Symbol::Null).detach();
 }
@@ -165,12 +165,12 @@ ExprRef MakeCoordinateExpr(double value, bool asInteger)
     return MakeIntegerExpr(int(nearest));
 }
 
-ExprRef MakeFunctionExpr(ExprRef head, std::span<ExprRef> arguments)
+ExprRef MakeFunctionExpr(ExprRef head, std::span<ExprRef const> arguments)
 {
     std::vector<ExprObject const*> parts;
     parts.reserve(arguments.size() + 1);
-    parts.push_back(ownedPart(head));
-    for (ExprRef& argument : arguments)
+    parts.push_back(ownedPart(std::move(head)));
+    for (ExprRef const& argument : arguments)
         parts.push_back(ownedPart(argument));
     return MakeNormalExpr(parts);
 }
@@ -183,7 +183,7 @@ ExprRef MakeFunctionExprFromArray(std::span<ExprObject const* const> elements)
     return MakeNormalExpr(elements);
 }
 
-ExprRef MakeListExpr(std::span<ExprRef> elements)
+ExprRef MakeListExpr(std::span<ExprRef const> elements)
 {
     return MakeFunctionExpr(Symbol::List, elements);
 }
@@ -267,7 +267,7 @@ ExprRef MakeSparseArrayExpr(std::span<int const> dimensions, ExprRef defaultValu
         sortedValues.push_back(values[entry]);
     }
     ExprObject const* const parts[] = {ExprRef(Symbol::SparseArray).detach(),
-                                       MakeListExpr(dimensions).detach(), ownedPart(defaultValue),
+                                       MakeListExpr(dimensions).detach(), ownedPart(std::move(defaultValue)),
                                        MakeListExpr(std::span<int const>(sortedPositions)).detach(),
                                        MakeListExpr(std::span(sortedValues)).detach()};
     return ExprTable::function(ExprKind::SparseArray, parts);

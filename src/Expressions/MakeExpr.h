@@ -25,8 +25,8 @@ ExprRef MakeRealExpr(double value);
 // The nearest integer, or the real itself.
 ExprRef MakeCoordinateExpr(double value, bool asInteger);
 
-// head[arguments…]. The arguments of the second form are moved out of the span.
-ExprRef MakeFunctionExpr(ExprRef head, std::span<ExprRef> arguments);
+// head[arguments…]
+ExprRef MakeFunctionExpr(ExprRef head, std::span<ExprRef const> arguments);
 template <class... Arguments>
 requires(std::convertible_to<Arguments, ExprRef>&&...) ExprRef
     MakeFunctionExpr(ExprRef head, Arguments&&... arguments);
@@ -36,7 +36,7 @@ ExprRef MakeFunctionExpr(char const* headName, Arguments&&... arguments);
 ExprRef MakeFunctionExprFromArray(std::span<ExprObject const* const> elements);
 
 // Lists; those that can be packed are.
-ExprRef MakeListExpr(std::span<ExprRef> elements);
+ExprRef MakeListExpr(std::span<ExprRef const> elements);
 ExprRef MakeListExpr(std::span<ExprObject const* const> elements);
 template <class... Elements>
 requires(std::convertible_to<Elements, ExprRef>&&...) ExprRef MakeListExpr(Elements&&... elements);
@@ -68,7 +68,7 @@ requires(std::convertible_to<Arguments, ExprRef>&&...) ExprRef
     MakeFunctionExpr(ExprRef head, Arguments&&... arguments)
 {
     ExprRef list[sizeof...(arguments) + 1] = {ExprRef(std::forward<Arguments>(arguments))...};
-    return MakeFunctionExpr(std::move(head), std::span<ExprRef>(list, sizeof...(arguments)));
+    return MakeFunctionExpr(std::move(head), std::span<ExprRef const>(list, sizeof...(arguments)));
 }
 
 template <class... Arguments>
@@ -81,5 +81,5 @@ template <class... Elements>
 requires(std::convertible_to<Elements, ExprRef>&&...) ExprRef MakeListExpr(Elements&&... elements)
 {
     ExprRef list[sizeof...(elements) + 1] = {ExprRef(std::forward<Elements>(elements))...};
-    return MakeListExpr(std::span<ExprRef>(list, sizeof...(elements)));
+    return MakeListExpr(std::span<ExprRef const>(list, sizeof...(elements)));
 }

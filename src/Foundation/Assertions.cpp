@@ -23,10 +23,9 @@ void FESetAssertionReporter(FEAssertionReporter reporter)
     assertionReporter = reporter;
 }
 
-bool FEAssertionFailed(char const* expression, std::source_location where)
+bool FEAssertionFailed(char const* expression, SourcePlace where)
 {
-    const FEAssertionFailure failure{expression, lastPathComponent(where.file_name()), int(where.line()),
-                                     where.function_name()};
+    const FEAssertionFailure failure{expression, lastPathComponent(where.file), where.line, where.function};
     FEDebugPrintf("Quorvelline has detected a possible internal error. If possible, please report the error "
                   "to %s, quoting \"Assertion '%s' failed at %s:%d\", and describe in as much detail as "
                   "possible what you were doing when the error occurred.\n",
@@ -36,10 +35,9 @@ bool FEAssertionFailed(char const* expression, std::source_location where)
     return false;
 }
 
-void PrintAssertionFailure(char const* expression, std::source_location where)
+void PrintAssertionFailure(char const* expression, SourcePlace where)
 {
-    FEDebugPrintf("assertion `%s' at %s:%d failed\n", expression, lastPathComponent(where.file_name()),
-                  int(where.line()));
+    FEDebugPrintf("assertion `%s' at %s:%d failed\n", expression, lastPathComponent(where.file), where.line);
 }
 
 int FEDebugPrintf(char const* format, ...)

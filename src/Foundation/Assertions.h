@@ -7,7 +7,7 @@
 //     default: FEAssertionFailed("default case reached"); return 0;
 #pragma once
 
-#include <source_location>
+#include "Foundation/SourcePlace.h"
 
 // Answers whether the condition holds, and reports it when it does not.
 #define FEAssert(condition) (bool(condition) || FEAssertionFailed(#condition))
@@ -21,13 +21,12 @@ struct FEAssertionFailure
 };
 
 // Writes a notice to standard error and hands the failure to the reporter. Always false.
-bool FEAssertionFailed(char const* expression, std::source_location where = std::source_location::current());
+bool FEAssertionFailed(char const* expression, SourcePlace where = SourcePlace::here());
 
 // Shows failures to the user; set at start-up by whoever can.
 using FEAssertionReporter = void (*)(FEAssertionFailure const& failure);
 void FESetAssertionReporter(FEAssertionReporter reporter);
 
 // The two below only write to standard error, from any thread.
-void PrintAssertionFailure(char const* expression,
-                           std::source_location where = std::source_location::current());
+void PrintAssertionFailure(char const* expression, SourcePlace where = SourcePlace::here());
 [[gnu::format(printf, 1, 2)]] int FEDebugPrintf(char const* format, ...);

@@ -5,6 +5,7 @@
 
 #include <concepts>
 #include <cstddef>
+#include <new>
 #include <utility>
 
 // An object of the program's own memory.
@@ -15,6 +16,16 @@ public:
 
     static void* operator new(std::size_t size) { return FEAllocN(size); }
     static void operator delete(void* object, std::size_t size) { FEFreeN(object, size); }
+
+    // Blocks of that memory are aligned to 8 bytes; what needs more comes from the C library.
+    static void* operator new(std::size_t size, std::align_val_t alignment)
+    {
+        return ::operator new(size, alignment);
+    }
+    static void operator delete(void* object, std::size_t size, std::align_val_t alignment)
+    {
+        ::operator delete(object, size, alignment);
+    }
 };
 
 // An object that may be made, passed on and destroyed on any thread: it comes from the C library.

@@ -14,7 +14,6 @@
 #include <cstring>
 #include <limits>
 #include <new>
-#include <source_location>
 #include <span>
 
 namespace {
@@ -84,7 +83,7 @@ int compareText(std::u16string_view a, std::u16string_view b, bool caseSensitive
     return int(a.size()) - int(b.size());
 }
 
-int clampedIndex(int theIndex, int length_, std::source_location where = std::source_location::current())
+int clampedIndex(int theIndex, int length_, SourcePlace where = SourcePlace::here())
 {
     if (theIndex < 0)
         FEAssertionFailed("theIndex >= 0", where);

@@ -34,19 +34,18 @@ OptionTriggers const& GetOptionTriggers()
     return *optionTriggers;
 }
 
-EvaluationContext::EvaluationContext(std::source_location where) : where(where)
+EvaluationContext::EvaluationContext(SourcePlace where) : where(where)
 {}
 
 EvaluationContext::EvaluationContext(MacWindow* window, Notebook* notebook, cellRecord* cell,
-                                     std::source_location where)
+                                     SourcePlace where)
     : found{window, notebook, cell}, isPlaceKnown(true), where(where)
 {
     if (cell)
         contextOwner->retainCell(cell);
 }
 
-EvaluationContext::EvaluationContext(Box* box, NotebookEnvStruct const* environment,
-                                     std::source_location where)
+EvaluationContext::EvaluationContext(Box* box, NotebookEnvStruct const* environment, SourcePlace where)
     : boxInPlace(box), environment(environment), where(where)
 {}
 

@@ -2,9 +2,8 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "Foundation/SourcePlace.h"
 #include "Options/NotebookEnvironment.h"
-
-#include <source_location>
 
 class Kernel;
 struct sCellStyle;
@@ -23,7 +22,7 @@ public:
     // The notebook that is used where no window is.
     virtual Notebook* defaultNotebook() const { return nullptr; }
     virtual void retainCell(cellRecord*) const {}
-    virtual void releaseCell(cellRecord*, std::source_location const&) const {}
+    virtual void releaseCell(cellRecord*, SourcePlace const&) const {}
     // The kernel that evaluates there; launches none.
     virtual Kernel* kernelFor(MacWindow*, Notebook*, cellRecord*, Box const*) const { return nullptr; }
     // A number for each kernel that lives, 0 for one that has gone.
@@ -40,12 +39,12 @@ class EvaluationContext
 {
 public:
     // No window, cell or box; the default notebook and its kernel.
-    explicit EvaluationContext(std::source_location where = std::source_location::current());
+    explicit EvaluationContext(SourcePlace where = SourcePlace::here());
     EvaluationContext(MacWindow* window, Notebook* notebook, cellRecord* cell,
-                      std::source_location where = std::source_location::current());
+                      SourcePlace where = SourcePlace::here());
     // The box's place, or that of the operation in progress when no environment is given.
     explicit EvaluationContext(Box* box, NotebookEnvStruct const* environment = nullptr,
-                               std::source_location where = std::source_location::current());
+                               SourcePlace where = SourcePlace::here());
     ~EvaluationContext();
     EvaluationContext(EvaluationContext const&) = delete;
     EvaluationContext& operator=(EvaluationContext const&) = delete;
@@ -80,7 +79,7 @@ private:
     mutable Kernel* foundKernel = nullptr;
     mutable int kernelIdentity = 0;
     NotebookEnvStruct const* environment = nullptr;
-    std::source_location where;
+    SourcePlace where;
 };
 
 // The context that code evaluating for a notebook has installed; used where no box's context applies.

@@ -1,6 +1,6 @@
 #include "Expressions/Links/LinkDump.h"
 
-#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/Links/LinkProbes.h"
 #include "Synaptor/Handles.h"
 
 #include <cstdio>

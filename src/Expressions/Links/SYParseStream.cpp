@@ -1,6 +1,6 @@
 #include "Expressions/Links/SYParseStream.h"
 
-#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/Links/LinkProbes.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/TextResourceNames.h"
 #include "Synaptor/Handles.h"

@@ -10,7 +10,7 @@ const char* GetOSErrorName(int code)
     return name ? name : "(Unknown OS Error)";
 }
 
-void FEAssertNoErr(int code, std::source_location where)
+void FEAssertNoErr(int code, SourcePlace where)
 {
     FEAssertionFailed(GetOSErrorName(code), where);
 }

@@ -1,0 +1,21 @@
+// Tests of the next expression on a link. On one that reports an error they answer false and leave the error
+// alone.
+#pragma once
+
+class SYLink;
+
+// These read nothing.
+bool SYPeekHead(SYLink* link, char const* head, int* argumentCount);
+// The caller gives the head back with SYDisownSymbol.
+bool SYPeekFunction(SYLink* link, char const** head, int* argumentCount);
+bool SYPeekStringEquals(SYLink* link, char const* text);
+bool SYPeekSymbolEquals(SYLink* link, char const* text);
+// These read the next string or symbol, whatever it is, and nothing else.
+bool SYReadAtomEquals(SYLink* link, char const* text);
+bool SYReadStringEquals(SYLink* link, char const* text);
+bool SYReadSymbolEquals(SYLink* link, char const* text);
+
+// Drops the next expressions: true when all were dropped and the link is healthy.
+bool SYDiscardArgs(SYLink* link, int count);
+// Also forgets that the source has nothing more to read.
+bool SYTransferExpressionChecked(SYLink* destination, SYLink* source);
