@@ -6,6 +6,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Files/ReadNotebook.h"
 #include "Notebook/NoteCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Support/Documents.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 
 namespace {

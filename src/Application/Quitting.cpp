@@ -5,6 +5,7 @@
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/UserInterrupt.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacQuorvelline.h"

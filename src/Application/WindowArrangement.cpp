@@ -3,6 +3,7 @@
 #include "Drawing/Screens.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/MacWindow.h"
 #include "Platform/WindowGeometry.h"

@@ -4,7 +4,7 @@
 #include "Containers/NMap.h"
 #include "Foundation/Everlasting.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <utility>
 

@@ -15,7 +15,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Spans/SpanBox.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
 namespace {

@@ -15,7 +15,7 @@
 
 struct GraphCoordinate;
 struct sCellStyle;
-enum class CellStyleCommand : std::uint16_t;
+enum class CellStyleCommand : std::uint32_t;
 
 enum class CoordinateKind : std::uint8_t
 {

@@ -4,6 +4,7 @@ set(box_table_files ${box_tables}/BoxTypeNumbers.h ${box_tables}/BoxTypeTable.cp
 add_custom_command(
     OUTPUT ${box_table_files}
     COMMAND ${CMAKE_SOURCE_DIR}/tools/make-box-types ${CMAKE_SOURCE_DIR}/resources/boxes.tsv ${box_table_files}
-    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-box-types ${CMAKE_SOURCE_DIR}/resources/boxes.tsv)
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-box-types ${CMAKE_SOURCE_DIR}/resources/boxes.tsv
+            ${CMAKE_SOURCE_DIR}/tools/resource_files/sections.py)
 target_sources(${floor} PRIVATE ${box_table_files})
 target_include_directories(${floor} PUBLIC ${CMAKE_BINARY_DIR}/generated)

@@ -12,7 +12,7 @@
 #include "Cells/ContentSelection.h"
 #include "Expressions/ExprObject.h"
 #include "Foundation/Geometry.h"
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 #include "Platform/Cursors.h"
 
 #include <functional>

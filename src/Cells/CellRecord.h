@@ -9,7 +9,6 @@
 #include "Files/StoredText.h"
 #include "Foundation/LiveRef.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 
 #include <cstdint>
 #include <memory>

@@ -9,6 +9,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 
 namespace {

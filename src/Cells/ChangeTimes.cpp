@@ -2,6 +2,7 @@
 
 #include "Cells/CellRecord.h"
 #include "Expressions/MakeExpr.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <vector>
 

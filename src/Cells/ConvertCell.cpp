@@ -15,6 +15,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>

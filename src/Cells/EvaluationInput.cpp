@@ -14,6 +14,7 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>

@@ -19,6 +19,7 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Synaptor/Handles.h"
 
 #include <utility>

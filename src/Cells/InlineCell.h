@@ -5,7 +5,7 @@
 #include "Boxes/EmbeddedCell.h"
 #include "Cells/CellRecord.h"
 #include "Foundation/Transform2D.h"
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 
 class ContentPress;
 

@@ -19,6 +19,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "Drawing/BackEnds/QuartzGraphics.h"
 #include "Drawing/WindowArea.h"
 #include "Foundation/Assertions.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <cmath>
 

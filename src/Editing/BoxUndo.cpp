@@ -3,8 +3,8 @@
 #include "Boxes/BoxTree.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <utility>

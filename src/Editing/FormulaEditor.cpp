@@ -7,6 +7,7 @@
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionDrawing.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 

@@ -10,8 +10,8 @@
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

@@ -13,7 +13,7 @@
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <vector>

@@ -6,7 +6,7 @@
 #include "Editing/Selection.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <array>

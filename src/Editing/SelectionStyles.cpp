@@ -13,9 +13,9 @@
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "Expressions/NotebookOutline.h"
 
-#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/Links/LinkProbes.h"
 #include "Synaptor/Handles.h"
 
 namespace {

@@ -4,12 +4,14 @@ add_custom_command(
     OUTPUT ${expression_tables}/BuiltinSymbolNames.h ${expression_tables}/BuiltinSymbolTable.cpp
     COMMAND ${CMAKE_SOURCE_DIR}/tools/make-symbols ${CMAKE_SOURCE_DIR}/resources/symbols.tsv
             ${expression_tables}/BuiltinSymbolNames.h ${expression_tables}/BuiltinSymbolTable.cpp
-    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-symbols ${CMAKE_SOURCE_DIR}/resources/symbols.tsv)
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-symbols ${CMAKE_SOURCE_DIR}/resources/symbols.tsv
+            ${CMAKE_SOURCE_DIR}/tools/resource_files/sections.py)
 add_custom_command(
     OUTPUT ${expression_tables}/LexicalInfoNames.h ${expression_tables}/LexicalInfoTable.cpp
     COMMAND ${CMAKE_SOURCE_DIR}/tools/make-operators ${CMAKE_SOURCE_DIR}/resources/operators.tsv
             ${expression_tables}/LexicalInfoNames.h ${expression_tables}/LexicalInfoTable.cpp
-    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-operators ${CMAKE_SOURCE_DIR}/resources/operators.tsv)
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-operators ${CMAKE_SOURCE_DIR}/resources/operators.tsv
+            ${CMAKE_SOURCE_DIR}/tools/resource_files/sections.py)
 target_sources(${floor} PRIVATE
     ${expression_tables}/BuiltinSymbolNames.h ${expression_tables}/BuiltinSymbolTable.cpp
     ${expression_tables}/LexicalInfoNames.h ${expression_tables}/LexicalInfoTable.cpp)

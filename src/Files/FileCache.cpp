@@ -1,6 +1,7 @@
 #include "Files/FileCache.h"
 
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 
 #include <algorithm>

@@ -8,6 +8,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 

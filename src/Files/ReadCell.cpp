@@ -11,6 +11,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Notebook/Notebook.h"
 #include "Options/NotebookEnvironment.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Synaptor/Handles.h"
 

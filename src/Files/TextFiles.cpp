@@ -10,6 +10,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <utility>

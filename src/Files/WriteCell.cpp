@@ -7,6 +7,7 @@
 #include "Files/NotebookWriter.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 std::string WriteToText(PutFileOptions const& options, std::function<void(sNoteStream*)> const& write)

@@ -4,7 +4,8 @@ add_custom_command(
     OUTPUT ${text_names}.h ${text_names}.cpp
     COMMAND ${CMAKE_SOURCE_DIR}/tools/make-text-names ${CMAKE_SOURCE_DIR}/resources/messages.tsv
             ${text_names}.h ${text_names}.cpp
-    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-text-names ${CMAKE_SOURCE_DIR}/resources/messages.tsv)
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-text-names ${CMAKE_SOURCE_DIR}/resources/messages.tsv
+            ${CMAKE_SOURCE_DIR}/tools/resource_files/sections.py)
 target_sources(${floor} PRIVATE ${text_names}.h ${text_names}.cpp)
 target_include_directories(${floor} PUBLIC ${CMAKE_BINARY_DIR}/generated)
 

@@ -1,5 +1,6 @@
 #include "Graphics/GraphicsTools.h"
 
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
 

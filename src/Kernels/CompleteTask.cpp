@@ -15,6 +15,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/MenuRefresh.h"
 

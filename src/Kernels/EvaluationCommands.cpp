@@ -12,6 +12,7 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/NoteCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"

@@ -9,6 +9,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

@@ -4,6 +4,7 @@
 #include "Foundation/Assertions.h"
 #include "Kernels/Kernel.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <string>
 

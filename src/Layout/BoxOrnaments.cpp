@@ -5,9 +5,9 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>

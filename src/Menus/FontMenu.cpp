@@ -6,6 +6,7 @@
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacNavDialog.h"

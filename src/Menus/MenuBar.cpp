@@ -10,6 +10,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/ContextMenus.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/MenuRefresh.h"
 #include "Platform/Menus/ProgramMenus.h"
 #include "Resources/OptionDirectories.h"

@@ -4,7 +4,9 @@
 #include "Menus/MenuBar.h"
 #include "Menus/MenuSpecification.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/PacketNumbers.h"
 
 #include <string_view>
 

@@ -3,6 +3,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Resources/ResourceExpressions.h"
 

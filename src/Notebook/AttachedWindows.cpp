@@ -4,6 +4,7 @@
 #include "Foundation/Everlasting.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/MenuRefresh.h"
 

@@ -8,6 +8,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

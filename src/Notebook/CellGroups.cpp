@@ -3,6 +3,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/GroupingWalk.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

@@ -1,6 +1,7 @@
 #include "Notebook/CellList.h"
 
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <utility>

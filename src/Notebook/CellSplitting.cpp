@@ -14,6 +14,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <string_view>

@@ -7,6 +7,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Text/Spelling/Letters.h"
 
 namespace {

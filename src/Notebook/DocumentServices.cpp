@@ -13,6 +13,7 @@
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookVariables.h"
 #include "Notebook/StyleDefinitions.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Options/Styles/StyleRules.h"

@@ -3,6 +3,7 @@
 #include "Cells/CellStyles.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,7 +1,7 @@
 // What keys, clicks and commands do to a notebook.
 #pragma once
 
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 
 #include <string_view>
 

@@ -15,6 +15,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <utility>

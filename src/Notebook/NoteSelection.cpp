@@ -8,6 +8,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/Dynamic/SelectionOver.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
 
 #include <algorithm>

@@ -29,6 +29,7 @@
 #include "Notebook/PageHistory.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/NoteFont.h"

@@ -2,7 +2,7 @@
 // says what menus show of them.
 #pragma once
 
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 
 class Notebook;
 struct MenuCommandRecord;

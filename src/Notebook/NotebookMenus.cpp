@@ -9,6 +9,7 @@
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Platform/Commands.h"

@@ -2,6 +2,7 @@
 
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/MacWindow.h"
 
 #include <algorithm>

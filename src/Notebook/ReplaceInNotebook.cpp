@@ -7,6 +7,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <map>

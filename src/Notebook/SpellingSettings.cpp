@@ -6,6 +6,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Spelling/Spelling.h"

@@ -1,12 +1,12 @@
 // What users decide while the spelling is checked: about words, and about kinds of problems.
 #pragma once
 
-#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 
 #include <string_view>
 
 class Notebook;
+enum class TextResource : int;
 
 // The word is right from now on: it leaves the list of wrong words, or joins that of the right ones.
 void AcceptWord(Notebook& notebook, OptionScope scope, std::u16string_view word);

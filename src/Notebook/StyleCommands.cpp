@@ -13,6 +13,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <functional>

@@ -39,6 +39,11 @@ bool setsOptionOfGroup(sCellStyle const* style, NMenuCommand group)
 
 }
 
+std::span<CellStylePlace const> AllStyleOptions()
+{
+    return {CellStyleCommandTable, CellStyleCommandCount};
+}
+
 bool CellStyleSetsOption(sCellStyle const* style, NMenuCommand option)
 {
     if (CommandValueClass(option) == OptionClass::Group)

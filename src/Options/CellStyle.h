@@ -45,28 +45,48 @@ struct StyleGroup : MapLink
     std::array<std::uint64_t, largestCount / 64> setBits = {}, constantBits = {};
 };
 
-// Where an option stands: its level's group, its index there, and the place of its typed value.
+// The number of an option in styles holds its index in the table below and the place of its typed value: the
+// level's group, the bytes behind that group's head, and whether it is a single byte. So reading an option
+// that the code names looks nothing up.
+constexpr std::size_t StyleOptionIndex(CellStyleCommand option)
+{
+    return std::size_t(option) & 1023;
+}
+constexpr std::size_t StyleOptionLevel(CellStyleCommand option)
+{
+    return std::size_t(option) >> 10 & 7;
+}
+constexpr bool IsCellStyleOptionOneByte(CellStyleCommand option)
+{
+    return std::size_t(option) >> 13 & 1;
+}
+constexpr std::size_t StyleValueOffset(CellStyleCommand option)
+{
+    return std::size_t(option) >> 14;
+}
+
+// What else is known of an option in styles. Indexes that no option has are empty rows.
 struct CellStylePlace
 {
+    CellStyleCommand option{};
     NMenuCommand command{};
-    std::uint8_t group = 0;
     OptionClass valueClass = OptionClass::None;
-    std::uint16_t slot = 0;
-    std::uint16_t offset = 0;
+    std::uint16_t slot = 0; // among the options of its level
 };
+extern const CellStylePlace CellStyleCommandTable[];
+std::span<CellStylePlace const> AllStyleOptions();
 
-// For each CellStyleCommand its place, and for each group how many options it has and where things stand.
-struct CellStyleLayout
+inline CellStylePlace const& PlaceOfStyleOption(CellStyleCommand option)
 {
-    static constexpr int largestCount = 640;
+    return CellStyleCommandTable[StyleOptionIndex(option)];
+}
 
-    std::array<CellStylePlace, largestCount> places;
-    std::array<int, StyleLevelCount> counts;
-    std::array<int, StyleLevelCount> recordOffsets; // the full records, behind the typed values
+// How many options a level has, and how many bytes their typed values take.
+struct StyleGroupLayout
+{
+    int count, valueBytes;
 };
-extern CellStyleLayout const StyleLayout;
-inline constexpr std::array<CellStylePlace, CellStyleLayout::largestCount> const& CellStyleCommandTable =
-    StyleLayout.places;
+extern const StyleGroupLayout StyleGroupLayouts[StyleLevelCount];
 
 struct sCellStyle : MapLink
 {
@@ -94,15 +114,10 @@ inline bool IsSharedCellStyle(sCellStyle* style)
 template <class T>
 T const& CellStyleTypedValue(sCellStyle const* style, CellStyleCommand option)
 {
-    CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
-    assert(SizeOfOptionClass(place.valueClass) >= int(sizeof(T)));
-    return *reinterpret_cast<T const*>(reinterpret_cast<std::byte const*>(style->groups[place.group]) +
-                                       place.offset);
-}
-
-inline bool IsCellStyleOptionOneByte(CellStyleCommand option)
-{
-    return CellStyleCommandTable[std::size_t(option)].valueClass == OptionClass::Boolean;
+    assert(SizeOfOptionClass(PlaceOfStyleOption(option).valueClass) >= int(sizeof(T)));
+    StyleGroup const* const group = style->groups[StyleOptionLevel(option)];
+    return *reinterpret_cast<T const*>(reinterpret_cast<std::byte const*>(group + 1) +
+                                       StyleValueOffset(option));
 }
 
 // The codes of enumerations, the bits of keyword sets, lengths and whole numbers in sixteenths.
@@ -118,8 +133,7 @@ inline int GetCellStyleInteger(sCellStyle const* style, CellStyleCommand option)
     constexpr int largestCode = -9900;
     const int value = GetCellStyleInt(style, option);
     const bool isKeyword =
-        value < largestCode &&
-        CommandKeywordFromValue(CellStyleCommandTable[std::size_t(option)].command, value) != nullptr;
+        value < largestCode && CommandKeywordFromValue(PlaceOfStyleOption(option).command, value) != nullptr;
     return isKeyword ? value : value / FixCoordsPerPoint;
 }
 
@@ -187,20 +201,25 @@ inline LengthValue const& GetStyleLengthCoefficients(sCellStyle const* style, Ce
     return CellStyleTypedValue<LengthValue>(style, option);
 }
 
+// The full records of a group's values.
+inline std::span<FullFormPlusCache const* const> StyleGroupValues(StyleGroup const* group)
+{
+    auto const [count, valueBytes] = StyleGroupLayouts[group->level];
+    auto const* const first = reinterpret_cast<std::byte const*>(group + 1) + valueBytes;
+    return {reinterpret_cast<FullFormPlusCache const* const*>(first), std::size_t(count)};
+}
+
 // The full record of the value. Every style has one for every option.
 inline FullFormPlusCache const* OptionValueRead(sCellStyle const* style, CellStyleCommand option)
 {
-    CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
-    return reinterpret_cast<FullFormPlusCache const* const*>(
-        reinterpret_cast<std::byte const*>(style->groups[place.group]) +
-        StyleLayout.recordOffsets[place.group])[place.slot];
+    return StyleGroupValues(style->groups[StyleOptionLevel(option)])[PlaceOfStyleOption(option).slot];
 }
 
 // Whether this level sets the option itself.
 inline bool CellStyleSetsOption(sCellStyle const* style, CellStyleCommand option)
 {
-    CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
-    return style->groups[place.group]->setBits[place.slot / 64] >> place.slot % 64 & 1;
+    const unsigned slot = PlaceOfStyleOption(option).slot;
+    return style->groups[StyleOptionLevel(option)]->setBits[slot / 64] >> slot % 64 & 1;
 }
 
 // The same for any option, those of the font and of boxes too.

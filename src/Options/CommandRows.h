@@ -3,6 +3,7 @@
 
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/PacketNumbers.h"
 
 struct CommandRow
 {

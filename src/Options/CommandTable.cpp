@@ -3,7 +3,9 @@
 #include "Containers/NMap.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/InternedStrings.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandRows.h"
+#include "Options/PacketNumbers.h"
 #include "Resources/ResourceExpressions.h"
 #include "Synaptor/Synaptor.h"
 
@@ -13,19 +15,6 @@
 #include <utility>
 
 namespace {
-
-// Every option in the styles' table is named by the command table at its own place.
-constexpr bool areStyleOptionsDistinct()
-{
-    bool seen[NMenuCommandCount] = {};
-    for (int option = 1; option < CellStyleCommandCount; ++option) {
-        const int command = int(StyleOptions[option].command);
-        if (command != 0 && std::exchange(seen[command], true))
-            return false;
-    }
-    return true;
-}
-static_assert(areStyleOptionsDistinct());
 
 using NameMap = NMap<void const*, int>;
 

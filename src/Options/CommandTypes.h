@@ -1,5 +1,6 @@
 // The types of the numbers that the command table gives to commands, options, packets and keyword lists; 0 is
-// none of them. Who names one includes CommandNumbers.h, and only those are compiled again when one is added.
+// none of them. Who names one includes CommandNumbers.h, StyleOptionNumbers.h (options that are stored in
+// styles alone) or PacketNumbers.h, and only those are compiled again when one is added.
 #pragma once
 
 #include "Options/ValueTypes.h"
@@ -8,7 +9,7 @@
 
 // A command, an option or a value type: an index into the table.
 enum class NMenuCommand : std::int32_t;
-// An option that is stored in styles.
-enum class CellStyleCommand : std::uint16_t;
+// An option that is stored in styles; the number says where (CellStyle.h).
+enum class CellStyleCommand : std::uint32_t;
 enum class PacketCommand : std::uint16_t;
 enum class KeywordList : std::uint16_t;

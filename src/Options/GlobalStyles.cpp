@@ -31,9 +31,9 @@ sCellStyle* layValues(sCellStyle* below, sCellStyle* values)
 sCellStyle* withChanges(sCellStyle* target, sCellStyle const* before, sCellStyle const* after)
 {
     StyleEditor editor(target);
-    for (int each = 1; each < CellStyleCommandCount; ++each) {
-        const auto option = CellStyleCommand(each);
-        if (CellStyleCommandTable[std::size_t(each)].command == NMenuCommand::None)
+    for (CellStylePlace const& place : AllStyleOptions()) {
+        const CellStyleCommand option = place.option;
+        if (option == CellStyleCommand::None)
             continue;
         FullFormPlusCache const* const value = OptionValueRead(after, option);
         const bool isSet = CellStyleSetsOption(after, option);
@@ -180,13 +180,10 @@ bool CellStylesDifferIn(sCellStyle const* a, sCellStyle const* b, std::span<NMen
     return std::ranges::any_of(options, [a, b](NMenuCommand option) {
         if (CommandValueClass(option) != OptionClass::Group)
             return CellStyleOptionValue(a, option) != CellStyleOptionValue(b, option);
-        for (int each = 1; each < CellStyleCommandCount; ++each) {
-            CellStylePlace const& place = CellStyleCommandTable[std::size_t(each)];
-            if (CommandParentOption(place.command) == option && place.command != NMenuCommand::None &&
-                OptionValueRead(a, CellStyleCommand(each)) != OptionValueRead(b, CellStyleCommand(each)))
-                return true;
-        }
-        return false;
+        return std::ranges::any_of(AllStyleOptions(), [&](CellStylePlace const& place) {
+            return place.command != NMenuCommand::None && CommandParentOption(place.command) == option &&
+                   OptionValueRead(a, place.option) != OptionValueRead(b, place.option);
+        });
     });
 }
 
@@ -234,12 +231,12 @@ sCellStyle* DefaultContentStyle(bool hasInlineCells)
 void CellStyleSetChecks(sCellStyle const* first, std::span<bool> styleOptions, std::span<bool> fontOptions,
                         sCellStyle const* style)
 {
-    for (std::size_t option = 1; option < styleOptions.size() && option < CellStyleCommandTable.size();
-         ++option)
-        if (CellStyleCommandTable[option].command != NMenuCommand::None &&
-            OptionValueRead(first, CellStyleCommand(option)) !=
-                OptionValueRead(style, CellStyleCommand(option)))
-            styleOptions[option] = true;
+    for (CellStylePlace const& place : AllStyleOptions()) {
+        const std::size_t index = StyleOptionIndex(place.option);
+        if (place.option != CellStyleCommand::None && index < styleOptions.size() &&
+            OptionValueRead(first, place.option) != OptionValueRead(style, place.option))
+            styleOptions[index] = true;
+    }
     for (std::size_t index = 0; index < fontOptions.size() && index < FontOptionCount; ++index)
         if (!(first->font->description.values[index] == style->font->description.values[index]))
             fontOptions[index] = true;

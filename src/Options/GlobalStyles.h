@@ -69,6 +69,6 @@ sCellStyle* DefaultContentStyle(bool hasInlineCells);
 sCellStyle* RootCellStyle();
 
 // Marks the options in which a style differs from the first of a selection. The arrays have a place for each
-// CellStyleCommand, and for each option of fonts.
+// StyleOptionIndex, and for each option of fonts.
 void CellStyleSetChecks(sCellStyle const* first, std::span<bool> styleOptions, std::span<bool> fontOptions,
                         sCellStyle const* style);

@@ -3,6 +3,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/EventTracker.h"
 #include "Platform/MacWindow.h"
 #include "Platform/MenuRefresh.h"

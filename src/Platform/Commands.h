@@ -4,7 +4,7 @@
 
 #include "Expressions/ExprObject.h"
 #include "Foundation/NString.h"
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/WindowRef.h"
 

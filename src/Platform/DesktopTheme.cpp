@@ -2,8 +2,8 @@
 
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/Exchange/ColorScheme.h"
 #include "Resources/SystemAppearance.h"

@@ -5,6 +5,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Resources/TextResources.h"
 

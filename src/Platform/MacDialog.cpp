@@ -1,3 +1,4 @@
+#include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/MacWindow.h"
 

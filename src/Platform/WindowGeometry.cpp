@@ -2,7 +2,7 @@
 
 #include "Drawing/Screens.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <cmath>

@@ -9,6 +9,7 @@
 #include "Editing/FormulaEditor.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Text/UTF8.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/KeyEventTranslation.h"

@@ -1,7 +1,7 @@
 #include "Resources/InterfaceLanguage.h"
 
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 std::string InterfaceLanguage()
 {

@@ -17,8 +17,7 @@ void SetFileNameOption(CellStyleCommand option, std::string const& path)
 {
     sCellStyle* const style = GetGlobalCellStyle();
     ExprRef value = FileNameToExpression(path);
-    if (CommandRHSType(CellStyleCommandTable[std::size_t(option)].command) ==
-        NoteCommandDataRHSType::FileNameList) {
+    if (CommandRHSType(PlaceOfStyleOption(option).command) == NoteCommandDataRHSType::FileNameList) {
         const std::vector<std::string> known = DirectoriesOfOption(option);
         if (std::ranges::find(known, FileNameExprToPath(value.get())) != known.end())
             return;

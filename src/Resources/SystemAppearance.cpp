@@ -2,7 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <vector>

@@ -5,7 +5,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Text/Spelling/DictionaryEncoding.h"
 #include "Text/Spelling/Languages.h"
 #include "Text/Spelling/Letters.h"

@@ -4,7 +4,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Text/Hyphenation.h"
 #include "Text/LineHeight.h"
 #include "Text/NestedObjects.h"

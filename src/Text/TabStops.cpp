@@ -7,7 +7,7 @@
 #include "Drawing/Port.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>

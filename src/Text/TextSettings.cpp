@@ -1,7 +1,7 @@
 #include "Text/TextSettings.h"
 
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

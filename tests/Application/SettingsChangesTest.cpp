@@ -3,6 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "Boxes/BoxContexts.h"
 
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/BoxText.h"
 
 #include <gtest/gtest.h>

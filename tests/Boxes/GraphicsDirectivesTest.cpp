@@ -1,8 +1,8 @@
 #include "Boxes/Writing/GraphicsDirectives.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionReports.h"
 #include "Support/Boxes.h"
 

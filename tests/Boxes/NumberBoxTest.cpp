@@ -5,8 +5,8 @@
 #include "Boxes/Tokens/ShownNumber.h"
 #include "Editing/Selection.h"
 #include "Editing/TreeText.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/Boxes.h"
 
 #include <gtest/gtest.h>

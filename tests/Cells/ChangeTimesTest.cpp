@@ -1,6 +1,7 @@
 #include "Cells/ChangeTimes.h"
 
 #include "Cells/CellStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>

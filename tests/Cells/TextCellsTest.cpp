@@ -4,6 +4,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
+#include "Options/CommandNumbers.h"
 #include "Support/NotebookScript.h"
 
 #include <random>

@@ -17,6 +17,7 @@
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Editing/FormulaEditor.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/KeyEventTranslation.h"
 #include "TreeText.h"

@@ -8,6 +8,7 @@
 #include "Editing/SelectionQueries.h"
 #include "EditingScript.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CommandNumbers.h"
 #include "RandomScript.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"

@@ -3,10 +3,10 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/BoxText.h"
 
 #include <gtest/gtest.h>

@@ -10,6 +10,7 @@
 #include "EditingScript.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"

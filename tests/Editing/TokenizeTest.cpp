@@ -5,8 +5,8 @@
 
 #include "Editing/TreeText.h"
 #include "Expressions/ParseExpr.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/BoxText.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,7 @@
 #include "Graphics/GraphicsTools.h"
 
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/Boxes.h"
 
 #include <gtest/gtest.h>

@@ -7,6 +7,7 @@
 #include "Kernels/Kernel.h"
 #include "Notebook/CellListEdit.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Environment.h"
 
 #include <csignal>

@@ -3,6 +3,7 @@
 #include "Cells/CellScope.h"
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Options/FrontEndValues.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Support/Evaluating.h"

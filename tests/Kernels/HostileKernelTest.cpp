@@ -7,6 +7,7 @@
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Options/CommandTable.h"
+#include "Options/PacketNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Support/Evaluating.h"
 #include "Synaptor/Handles.h"

@@ -7,6 +7,7 @@
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/MacEvent.h"
 #include "Support/NotebookScript.h"
 

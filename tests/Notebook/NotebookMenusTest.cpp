@@ -1,5 +1,6 @@
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Support/NotebookScript.h"
 

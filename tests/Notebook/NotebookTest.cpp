@@ -15,6 +15,7 @@
 #include "Notebook/ReplaceInNotebook.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 

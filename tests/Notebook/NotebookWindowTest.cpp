@@ -14,6 +14,7 @@
 #include "Notebook/View/GroupOpeners.h"
 #include "Notebook/View/PageBreaks.h"
 #include "Notebook/View/WindowTitle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"

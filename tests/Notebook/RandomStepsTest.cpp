@@ -6,6 +6,7 @@
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/MacEvent.h"
 #include "Support/NotebookScript.h"
 

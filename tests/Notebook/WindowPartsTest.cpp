@@ -14,6 +14,7 @@
 #include "Notebook/View/MacRulerView.h"
 #include "Notebook/View/RulerUnits.h"
 #include "Notebook/View/Tooltip.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Support/NotebookScript.h"

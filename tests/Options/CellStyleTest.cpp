@@ -1,8 +1,9 @@
 #include "OptionFixture.h"
-#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleEditor.h"
 #include "Options/Values/OptionStyles.h"
+#include "Options/Values/OptionValueTable.h"
 
 using namespace test;
 using Option = CellStyleCommand;
@@ -20,9 +21,9 @@ TEST_F(CellStyleTest, holdsEveryOptionAndSetsNone)
     EXPECT_EQ(GetCellStyleRect(base, Option::CellMargins).left, 320);
     EXPECT_STREQ(GetCellStyleString(base, Option::FormatType), "TextForm");
     EXPECT_EQ(GetSessionCellStyle(), base);
-    for (int option = 1; option < CellStyleCommandCount; ++option)
-        if (StyleOptions[option].command != NMenuCommand::None) {
-            ASSERT_TRUE(OptionValueRead(base, CellStyleCommand(option)));
+    for (CellStylePlace const& place : AllStyleOptions())
+        if (place.option != CellStyleCommand::None) {
+            ASSERT_EQ(OptionValueRead(base, place.option), DefaultOptionValue(place.command));
         }
 }
 

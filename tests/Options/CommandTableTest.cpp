@@ -1,6 +1,8 @@
 #include "Options/CommandTable.h"
 #include "Options/BoxMetaclass.h"
+#include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/PacketNumbers.h"
 
 #include <gtest/gtest.h>
 
@@ -31,7 +33,7 @@ TEST(CommandTable, keepsRowsTogether)
         const auto command = NMenuCommand(number);
         const CellStyleCommand option = CommandCellStyleCommand(command);
         if (option != CellStyleCommand::None) {
-            EXPECT_EQ(StyleOptions[int(option)].command, command) << CommandName(command);
+            EXPECT_EQ(PlaceOfStyleOption(option).command, command) << CommandName(command);
         }
         if (CommandParentOption(command) != None) {
             EXPECT_EQ(CommandValueClass(CommandParentOption(command)), OptionClass::Group)

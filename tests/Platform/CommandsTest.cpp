@@ -1,5 +1,6 @@
 // The road of a command: who may run it, who sees it first, and what happens when its window closes
 // meanwhile.
+#include "Options/CommandNumbers.h"
 #include "Platform/Waiting.h"
 
 #include "Platform/Commands.h"

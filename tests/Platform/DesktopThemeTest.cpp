@@ -1,8 +1,8 @@
 #include "Platform/DesktopTheme.h"
 
 #include "Expressions/WriteExpr.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/Desktop.h"
 
 #include <gtest/gtest.h>

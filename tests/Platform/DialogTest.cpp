@@ -5,6 +5,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/Ticks.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/EducationalDialog.h"

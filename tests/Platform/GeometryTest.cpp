@@ -3,7 +3,7 @@
 
 #include "Drawing/Screens.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/WindowGeometry.h"
 
 #include <gtest/gtest.h>

@@ -2,6 +2,7 @@
 #include "Platform/Waiting.h"
 
 #include "Foundation/System/MainLoop.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Controls/MacControl.h"
 #include "Platform/Lists/MacListView.h"
 #include "Platform/MacWindow.h"

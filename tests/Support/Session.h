@@ -26,6 +26,7 @@
 #include "Foundation/System/MainLoop.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Controls/MacControl.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/Toolkit/InputQueue.h"

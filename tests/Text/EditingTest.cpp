@@ -4,6 +4,7 @@
 
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextBrackets.h"

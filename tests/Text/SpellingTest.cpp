@@ -3,6 +3,7 @@
 
 #include "Expressions/ParseExpr.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/OptionDirectories.h"
 #include "Text/Hyphenation.h"

@@ -3,8 +3,8 @@
 
 #include "Foundation/Text/UTF8.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/Boxes.h"
 #include "Text/VXRec.h"
 

@@ -13,6 +13,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/WindowTitle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/OptionValue.h"
 #include "Options/Styles/StyleRules.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Foundation/LiveRef.h"
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 #include "Platform/Exchange/SessionBus.h"
 #include "Platform/WindowRef.h"
 
@@ -33,7 +33,7 @@ struct ExposedObject
     WindowRef window{};
     LiveRef<Notebook> notebook{}; // of an option or kernel too, when it is not the program's
     LiveRef<cellRecord> cell{};
-    NMenuCommand option = NMenuCommand::None;
+    NMenuCommand option{};
     std::string evaluator{};
 
     bool exists() const;

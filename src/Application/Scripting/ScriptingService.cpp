@@ -8,6 +8,7 @@
 #include "Files/SaveNotebook.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacWindow.h"

@@ -5,7 +5,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/LinkExpr.h"
-#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/Links/LinkProbes.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"

@@ -12,6 +12,7 @@
 #include "Boxes/Tokens/TextBox.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LinkExpr.h"
+#include "Expressions/Links/LinkProbes.h"
 #include "Expressions/Links/LinkReaders.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/Links/SYParseStream.h"

@@ -17,7 +17,7 @@
 #include "Foundation/Text/CharacterClasses.h"
 #include "Layout/Spans/SpanBox.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

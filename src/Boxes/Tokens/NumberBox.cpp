@@ -16,7 +16,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 
 #include <string>

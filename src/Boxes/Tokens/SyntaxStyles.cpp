@@ -10,7 +10,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/TextResourceNames.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
 

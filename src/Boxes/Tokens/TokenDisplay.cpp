@@ -6,7 +6,7 @@
 #include "Expressions/ExprObject.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>

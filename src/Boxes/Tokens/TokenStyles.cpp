@@ -12,8 +12,8 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/ScriptLevels.h"
-#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 
 #include <array>

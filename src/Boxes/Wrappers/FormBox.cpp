@@ -11,7 +11,7 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Synaptor.h"
 
 #include <string>

@@ -3,7 +3,7 @@
 #include "Boxes/Traversal.h"
 #include "Layout/BoxOrnaments.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 bool IsDrawnHighlighted(sCellStyle const* style)
 {

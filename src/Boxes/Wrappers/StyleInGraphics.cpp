@@ -7,7 +7,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Synaptor/Synaptor.h"
 

@@ -17,7 +17,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
 

@@ -4,7 +4,7 @@
 #include "Boxes/Writing/BoxWriters.h"
 #include "Boxes/Writing/Statements.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/Links/LinkPuts.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Streams/NoteStream.h"

@@ -74,8 +74,8 @@ private:
 
     void add(Directives& directives, CellStyleCommand option, ExprObject const* exponent = nullptr) const
     {
-        if (ExprRef directive = GetDirectiveFormOfOption(CellStyleCommandTable[std::size_t(option)].command,
-                                                         value(option), exponent))
+        if (ExprRef directive =
+                GetDirectiveFormOfOption(PlaceOfStyleOption(option).command, value(option), exponent))
             directives.push_back(std::move(directive));
     }
     void addEdges(Directives& directives) const;

@@ -16,6 +16,7 @@
 #include "Foundation/Transform2D.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>

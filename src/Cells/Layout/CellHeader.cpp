@@ -9,6 +9,7 @@
 #include "Drawing/Port.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 #include "Text/VXRec.h"
 

@@ -1,7 +1,7 @@
 #include "Cells/Layout/PageGeometry.h"
 
 #include "Cells/Layout/CellLengths.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <cstdint>
 #include <langinfo.h>

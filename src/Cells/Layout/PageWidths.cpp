@@ -6,6 +6,7 @@
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>

@@ -9,6 +9,7 @@
 #include "Images/BitmapText.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <algorithm>

@@ -22,6 +22,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"

@@ -16,6 +16,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextEdits.h"
 

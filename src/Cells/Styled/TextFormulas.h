@@ -4,7 +4,7 @@
 
 #include "Boxes/BoxSlot.h"
 #include "Cells/CellRecord.h"
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 
 class VXRec;
 struct TextSelection;

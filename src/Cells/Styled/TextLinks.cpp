@@ -13,6 +13,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/BoxMetaclass.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/HotText.h"
 #include "Text/VXRec.h"

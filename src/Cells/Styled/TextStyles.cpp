@@ -3,8 +3,8 @@
 #include "Boxes/CellServices.h"
 #include "Options/BoxMetaclass.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 #include "Text/VXRec.h"
 

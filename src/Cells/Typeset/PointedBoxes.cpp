@@ -9,6 +9,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 
 #include <array>
 #include <cmath>

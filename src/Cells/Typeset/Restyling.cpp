@@ -17,6 +17,7 @@
 #include "Editing/Update.h"
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 namespace {

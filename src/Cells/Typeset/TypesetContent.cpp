@@ -32,6 +32,7 @@
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 

@@ -2,8 +2,8 @@
 
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 
 FixCoord LineSpacingForHeight(sCellStyle const* style, FixCoord height)
 {

@@ -5,9 +5,9 @@
 #include "Foundation/NPolygon.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
 #include <array>

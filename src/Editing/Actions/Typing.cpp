@@ -9,7 +9,7 @@
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <optional>

@@ -3,7 +3,7 @@
 #include "Drawing/GFX.h"
 #include "Expressions/ExprObject.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <utility>

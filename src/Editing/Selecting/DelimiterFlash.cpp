@@ -3,7 +3,7 @@
 #include "Editing/Selecting/Delimiters.h"
 #include "Editing/SelectionDrawing.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <utility>
 

@@ -8,7 +8,7 @@
 #include "Editing/Selecting/StructureSelection.h"
 #include "Editing/SelectionDrawing.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <array>

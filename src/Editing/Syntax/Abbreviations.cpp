@@ -4,7 +4,7 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
 

@@ -6,7 +6,7 @@
 #include <functional>
 #include <string_view>
 
-enum class CellStyleCommand : std::uint16_t;
+enum class CellStyleCommand : std::uint32_t;
 class ExprObject;
 struct sCellStyle;
 

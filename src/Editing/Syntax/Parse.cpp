@@ -10,7 +10,7 @@
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/ParseForms.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>

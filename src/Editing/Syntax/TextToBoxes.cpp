@@ -10,8 +10,8 @@
 #include "Editing/Syntax/StringTokens.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>

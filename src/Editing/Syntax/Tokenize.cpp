@@ -15,7 +15,7 @@
 #include "Editing/Syntax/ParseForms.h"
 #include "Editing/Syntax/TokenWindow.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 
 #include <algorithm>

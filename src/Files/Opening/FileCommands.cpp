@@ -12,6 +12,7 @@
 #include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/MacWindow.h"

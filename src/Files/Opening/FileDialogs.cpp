@@ -3,6 +3,7 @@
 #include "Files/FileTypes.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"

@@ -2,7 +2,7 @@
 // are nowhere.
 #pragma once
 
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 
 #include <string>
 

@@ -7,6 +7,7 @@
 #include "Files/Opening/RelatedFiles.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
 #include "Platform/MacWindow.h"

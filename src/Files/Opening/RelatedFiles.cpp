@@ -2,6 +2,7 @@
 
 #include "Files/Opening/Documents.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/MacWindow.h"
 
 namespace {

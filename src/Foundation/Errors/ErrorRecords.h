@@ -3,7 +3,6 @@
 #pragma once
 
 #include "Foundation/Errors/MessageServices.h"
-#include "Foundation/TextResourceNames.h"
 
 #include <string>
 
@@ -12,8 +11,8 @@ struct FEAssertionFailure;
 struct ErrorRecord
 {
     MessageKind kind = MessageKind::None;
-    MessageNumber number = TextResource::noMessage;
-    std::string text; // link text
+    MessageNumber number = 0; // none
+    std::string text;         // link text
     MessageAction actions = MessageAction::None;
     double time = 0; // seconds since 1900
 };

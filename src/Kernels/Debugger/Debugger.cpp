@@ -15,6 +15,7 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <array>

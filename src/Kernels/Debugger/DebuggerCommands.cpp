@@ -16,6 +16,7 @@
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/FrontEndValues.h"
 #include "Platform/Commands.h"

@@ -13,6 +13,7 @@
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/View/NotebookView.h"
+#include "Options/PacketNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <optional>

@@ -13,6 +13,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/MacWindow.h"
 #include "Platform/WindowGeometry.h"

@@ -7,6 +7,7 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandTable.h"
+#include "Options/PacketNumbers.h"
 #include "Platform/MacWindow.h"
 
 #include <string>

@@ -9,6 +9,7 @@
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Options/EvaluationContext.h"
+#include "Options/PacketNumbers.h"
 #include "Platform/EventLoop.h"
 
 namespace {

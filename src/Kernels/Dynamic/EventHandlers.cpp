@@ -23,6 +23,7 @@
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"

@@ -7,6 +7,7 @@
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Notebook/Notebook.h"
 #include "Options/EvaluationContext.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
 #include <unordered_map>

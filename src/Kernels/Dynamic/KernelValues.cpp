@@ -22,6 +22,7 @@
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/EventLoop.h"
 
 #include <algorithm>

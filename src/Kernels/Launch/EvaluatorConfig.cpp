@@ -4,6 +4,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"

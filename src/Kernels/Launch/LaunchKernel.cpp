@@ -15,6 +15,7 @@
 #include "Kernels/Traffic.h"
 #include "Kernels/UserInterrupt.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/MenuRefresh.h"
 

@@ -5,6 +5,7 @@
 #include "Kernels/Queue/InitializationCells.h"
 #include "Kernels/UserInterrupt.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
 
 #include <algorithm>

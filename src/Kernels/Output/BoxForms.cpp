@@ -1,8 +1,8 @@
 #include "Kernels/Output/BoxForms.h"
 
 #include "Expressions/MakeExpr.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
 
 #include <algorithm>

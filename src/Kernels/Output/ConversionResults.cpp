@@ -8,6 +8,7 @@
 #include "Kernels/KernelTask.h"
 #include "Kernels/Output/InPlaceResults.h"
 #include "Notebook/CellListEdit.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
 #include <string_view>

@@ -16,6 +16,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacWindow.h"
 

@@ -5,6 +5,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Kernel.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/Dates.h"
 #include "Resources/TextResources.h"

@@ -9,6 +9,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

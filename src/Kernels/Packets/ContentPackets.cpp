@@ -20,7 +20,9 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/PacketNumbers.h"
 
 namespace {
 

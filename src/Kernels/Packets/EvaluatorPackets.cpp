@@ -8,6 +8,7 @@
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Options/PacketNumbers.h"
 #include "Platform/EventLoop.h"
 
 namespace {

@@ -17,6 +17,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Exchange/WebBrowser.h"
 #include "Platform/MacWindow.h"

@@ -16,6 +16,8 @@
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/MacWindow.h"
 #include "Resources/FileNameTokens.h"

@@ -13,6 +13,7 @@
 #include "Kernels/Packets/ShowSelection.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Options/EvaluationContext.h"
+#include "Options/PacketNumbers.h"
 
 namespace {
 

@@ -10,7 +10,9 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/SelectionMoves.h"
 #include "Notebook/StyleCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/PacketNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <algorithm>

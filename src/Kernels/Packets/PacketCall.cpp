@@ -10,7 +10,9 @@
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Packets/PacketRouting.h"
 #include "Kernels/Traffic.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/PacketNumbers.h"
 
 #include <algorithm>
 #include <array>

@@ -12,7 +12,7 @@
 #include "Expressions/ExprObject.h"
 #include "Kernels/Packets/NotebookArguments.h"
 #include "Kernels/Packets/PacketOrigin.h"
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 #include "Options/GlobalStyles.h"
 
 #include <optional>

@@ -6,6 +6,7 @@
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/UserInterrupt.h"
+#include "Options/PacketNumbers.h"
 
 #include <chrono>
 

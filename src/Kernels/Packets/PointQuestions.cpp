@@ -9,6 +9,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/CellHit.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/PacketNumbers.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MousePress.h"

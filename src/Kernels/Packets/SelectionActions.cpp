@@ -12,6 +12,7 @@
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/EvaluationContext.h"
+#include "Options/PacketNumbers.h"
 
 #include <algorithm>
 

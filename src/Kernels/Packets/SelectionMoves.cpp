@@ -9,6 +9,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/MacWindow.h"
 #include "Text/Editing/TextMotion.h"
 

@@ -6,7 +6,9 @@
 #include "Kernels/Packets/ShowSelection.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NoteCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/PacketNumbers.h"
 #include "Platform/Commands.h"
 
 namespace {

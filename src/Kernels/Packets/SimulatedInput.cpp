@@ -14,6 +14,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/PacketNumbers.h"
 #include "Platform/EventUtilities.h"
 
 #include <algorithm>

@@ -8,6 +8,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/CheckSpelling.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/PacketNumbers.h"
 #include "Synaptor/LinkText.h"
 
 #include <utility>

@@ -3,6 +3,7 @@
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Options/PacketNumbers.h"
 #include "Platform/MenuRefresh.h"
 
 namespace {

@@ -9,6 +9,8 @@
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Options/NoteFont.h"
+#include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/DirectoryTokens.h"
 #include "Resources/Paths.h"

@@ -6,6 +6,7 @@
 #include "Kernels/Kernel.h"
 #include "Notebook/CellGroups.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
 #include <unordered_map>

@@ -9,6 +9,7 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/TextResources.h"
 

@@ -5,6 +5,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 

@@ -14,6 +14,7 @@
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Traffic.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <string_view>

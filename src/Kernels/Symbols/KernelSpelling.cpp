@@ -7,6 +7,7 @@
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/PacketNumbers.h"
 
 namespace {
 

@@ -9,6 +9,8 @@
 #include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
 #include "Options/Dynamic/OptionTriggers.h"
+#include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/MacWindow.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "Layout/Formulas/ScriptLevels.h"
 
 #include "Containers/NCachedMap.h"
-#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <cmath>

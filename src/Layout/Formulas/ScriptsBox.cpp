@@ -7,8 +7,8 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/PrivateCharacters.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <vector>

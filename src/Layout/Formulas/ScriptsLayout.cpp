@@ -9,7 +9,7 @@
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Layout/Formulas/ScriptsBox.h"
 #include "Layout/Spans/SpanBox.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

@@ -9,7 +9,7 @@
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Grids/GridLines.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxStyles.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

@@ -7,7 +7,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Lines/LongLine.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

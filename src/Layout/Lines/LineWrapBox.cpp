@@ -9,7 +9,7 @@
 #include "Layout/Lines/LinearFormRow.h"
 #include "Layout/Lines/LineFinder.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <limits>

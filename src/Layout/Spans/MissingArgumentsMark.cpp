@@ -9,7 +9,7 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Layout/BoxOrnaments.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Synaptor.h"
 
 namespace {

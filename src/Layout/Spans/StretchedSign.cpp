@@ -4,7 +4,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 

@@ -13,6 +13,7 @@
 #include "Notebook/Clipboard/OutsideContent.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/CellBrackets.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>

@@ -11,6 +11,7 @@
 #include "Notebook/Clipboard/ClipboardForms.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
 

@@ -9,6 +9,7 @@
 #include "Notebook/Clipboard/ClipboardPictures.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <utility>

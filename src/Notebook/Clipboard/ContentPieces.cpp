@@ -17,6 +17,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Text/Editing/TextEdits.h"
 #include "Text/Editing/Typing.h"
 

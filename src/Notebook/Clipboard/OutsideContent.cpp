@@ -13,6 +13,7 @@
 #include "Images/ImageFiles.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/PastedText.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/Exchange/MacDrag.h"
 

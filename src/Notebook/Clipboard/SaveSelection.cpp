@@ -5,6 +5,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ClipboardForms.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacNavDialog.h"

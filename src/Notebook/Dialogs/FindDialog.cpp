@@ -6,6 +6,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/ReplaceInNotebook.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 

@@ -10,6 +10,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/ReplaceInNotebook.h"
 #include "Notebook/SpellingSettings.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
 #include "Resources/TextResources.h"

@@ -1,7 +1,7 @@
 #include "Notebook/Input/AutoScroll.h"
 
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <cmath>

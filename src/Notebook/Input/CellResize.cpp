@@ -9,6 +9,7 @@
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/NotebookView.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>

@@ -16,6 +16,7 @@
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/Menus/MacMenu.h"
 #include "Resources/CharacterSyntax.h"

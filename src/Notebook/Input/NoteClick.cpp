@@ -21,6 +21,7 @@
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/NotebookView.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MousePress.h"
 

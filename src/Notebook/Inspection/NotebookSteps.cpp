@@ -4,6 +4,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/NoteCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
 #include "Platform/KeyEventTranslation.h"

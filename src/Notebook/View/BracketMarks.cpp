@@ -6,6 +6,7 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <string_view>

@@ -8,6 +8,7 @@
 #include "Notebook/View/BracketMarks.h"
 #include "Notebook/View/CellLabels.h"
 #include "Notebook/View/ErrorIcons.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/TypedColor.h"
 
 #include <algorithm>

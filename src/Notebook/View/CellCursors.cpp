@@ -8,6 +8,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellHit.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
 namespace {

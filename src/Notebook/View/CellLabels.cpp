@@ -8,6 +8,7 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 
 NRect NoteCellLabelRect(cellRecord const& cell)
 {

@@ -16,6 +16,7 @@
 #include "Notebook/View/CellDrawing.h"
 #include "Notebook/View/CellHit.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"

@@ -11,6 +11,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Text/UTF8.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 

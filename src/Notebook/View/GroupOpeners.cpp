@@ -7,6 +7,7 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Notebook/CellGroups.h"
+#include "Options/StyleOptionNumbers.h"
 
 // Left of the label, on the line of the cell's first text.
 NRect NoteGroupOpenerRect(cellRecord const& cell)

@@ -6,6 +6,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Platform/Controls/MacControl.h"
 #include "Platform/Controls/MacSegmentedView.h"

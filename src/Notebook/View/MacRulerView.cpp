@@ -10,6 +10,7 @@
 #include "Notebook/View/MarginPress.h"
 #include "Notebook/View/NotebookView.h"
 #include "Notebook/View/RulerUnits.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Cursors.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"

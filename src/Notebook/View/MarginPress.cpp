@@ -5,6 +5,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/NotebookView.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MousePress.h"

@@ -10,6 +10,7 @@
 #include "Drawing/Screens.h"
 #include "Notebook/CellGroups.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/MacEvent.h"
 
 #include <algorithm>

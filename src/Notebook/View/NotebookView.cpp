@@ -21,6 +21,7 @@
 #include "Notebook/View/CellDrawing.h"
 #include "Notebook/View/ContextMenus.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/KeyEventTranslation.h"
@@ -56,6 +57,16 @@ NotebookView::~NotebookView()
 NRect NotebookView::area() const
 {
     return MacView::window() ? FromWindowArea(*MacView::window(), bounds()) : bounds();
+}
+
+bool NotebookView::scrollsByPages() const
+{
+    return isOn(CellStyleCommand::ScrollingOptionsPagewiseScrolling);
+}
+
+bool NotebookView::showsOnePage() const
+{
+    return isOn(CellStyleCommand::ScrollingOptionsPagewiseDisplay);
 }
 
 void NotebookView::invalidateArea(NRect const& rect)

@@ -24,7 +24,7 @@ public:
     std::int64_t scrollTop() const;
     std::int64_t lastScrollTop() const;
     // Some notebooks turn over instead, from one of the pages that their cells begin to the next.
-    bool scrollsByPages() const { return isOn(CellStyleCommand::ScrollingOptionsPagewiseScrolling); }
+    bool scrollsByPages() const;
     int pageCount() const;
     int pageInView() const;
     void scrollToPage(int number);
@@ -89,7 +89,7 @@ private:
 
     bool isOn(CellStyleCommand option) const { return GetCellStyleBool(notebook.resolvedStyle(), option); }
     // Then what belongs to other pages does not show.
-    bool showsOnePage() const { return isOn(CellStyleCommand::ScrollingOptionsPagewiseDisplay); }
+    bool showsOnePage() const;
     cellRecord* firstCellOfPage(int number) const;
     cellRecord* nextInView(cellRecord const& cell) const;
     struct Range

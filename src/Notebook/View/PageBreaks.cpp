@@ -9,6 +9,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 

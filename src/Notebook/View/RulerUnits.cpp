@@ -1,7 +1,7 @@
 #include "Notebook/View/RulerUnits.h"
 
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <iterator>

@@ -7,6 +7,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandTable.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
 #include <filesystem>

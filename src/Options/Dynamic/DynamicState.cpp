@@ -4,8 +4,8 @@
 #include "Foundation/System/NTimer.h"
 #include "Foundation/Ticks.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <array>
 

@@ -19,7 +19,7 @@ bool isEmpty(LevelBits const& bits)
 LevelBits notConstant(StyleGroup const* group)
 {
     LevelBits bits;
-    const int count = StyleLayout.counts[group->level];
+    const int count = StyleGroupLayouts[group->level].count;
     for (std::size_t word = 0; word < bits.size(); ++word) {
         const int rest = count - int(word) * 64;
         const std::uint64_t all = rest >= 64  ? ~std::uint64_t(0)
@@ -117,9 +117,9 @@ LevelBits Combination::bitsOf(int level) const
         both[word] = below[word] | own[word];
     if (reference)
         ForStyleOptions(level, own, [&](CellStyleCommand option) {
-            CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
+            const unsigned slot = PlaceOfStyleOption(option).slot;
             if (OptionValueRead(overlay, option)->written() == OptionValueRead(reference, option)->written())
-                both[place.slot / 64] &= ~(std::uint64_t(1) << place.slot % 64);
+                both[slot / 64] &= ~(std::uint64_t(1) << slot % 64);
         });
     return both;
 }

@@ -4,9 +4,9 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/InternedStrings.h"
-#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleEditor.h"
 #include "Options/Values/OptionConversion.h"
 
@@ -14,7 +14,7 @@ namespace {
 
 NMenuCommand commandOf(CellStyleCommand option)
 {
-    return CellStyleCommandTable[std::size_t(option)].command;
+    return PlaceOfStyleOption(option).command;
 }
 
 sCellStyle* withExpr(sCellStyle* style, CellStyleCommand option, ExprRef const& expression, bool isConstant)

@@ -1,7 +1,7 @@
 #include "Options/Styles/NotebookStyles.h"
 
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 

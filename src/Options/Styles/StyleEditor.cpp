@@ -3,8 +3,8 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Hash.h"
 #include "Options/BoxMetaclass.h"
-#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionValueTable.h"
 
 #include <cstring>
@@ -28,19 +28,16 @@ StyleTables& tables()
 
 const auto OptionsBySlot = [] {
     std::array<std::array<CellStyleCommand, StyleGroup::largestCount>, StyleLevelCount> options = {};
-    for (int option = 1; option < CellStyleCommandCount; ++option) {
-        CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
-        if (place.command != NMenuCommand::None)
-            options[place.group][place.slot] = CellStyleCommand(option);
-    }
+    for (CellStylePlace const& place : AllStyleOptions())
+        if (place.option != CellStyleCommand::None)
+            options[StyleOptionLevel(place.option)][place.slot] = place.option;
     return options;
 }();
 
 std::size_t sizeOfGroup(int level)
 {
-    const auto index = std::size_t(level);
-    return std::size_t(StyleLayout.recordOffsets[index]) +
-           std::size_t(StyleLayout.counts[index]) * sizeof(void*);
+    auto const [count, valueBytes] = StyleGroupLayouts[level];
+    return sizeof(StyleGroup) + std::size_t(valueBytes) + std::size_t(count) * sizeof(void*);
 }
 
 std::span<FullFormPlusCache const*> recordsOf(StyleGroup& group)
@@ -74,7 +71,7 @@ void storeValue(StyleGroup& group, CellStylePlace const& place, FullFormPlusCach
     FullFormPlusCache const*& record = recordsOf(group)[place.slot];
     RetainFullFormPlusCache(value);
     ReleaseFullFormPlusCache(std::exchange(record, value));
-    std::memcpy(reinterpret_cast<std::byte*>(&group) + place.offset, value->data(),
+    std::memcpy(reinterpret_cast<std::byte*>(&group + 1) + StyleValueOffset(place.option), value->data(),
                 std::size_t(SizeOfOptionClass(place.valueClass)));
 }
 
@@ -162,10 +159,10 @@ StyleGroup& StyleEditor::writable(int level)
 void StyleEditor::setValue(CellStyleCommand option, FullFormPlusCache const* value, bool isSet,
                            bool isConstant)
 {
-    CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
+    CellStylePlace const& place = PlaceOfStyleOption(option);
     if (!value || !FEAssert(value->type() == CommandRHSType(place.command)))
         return;
-    StyleGroup& group = writable(place.group);
+    StyleGroup& group = writable(int(StyleOptionLevel(option)));
     storeValue(group, place, value);
     setBit(group.setBits, place.slot, isSet);
     setBit(group.constantBits, place.slot, isConstant);
@@ -173,10 +170,8 @@ void StyleEditor::setValue(CellStyleCommand option, FullFormPlusCache const* val
 
 void StyleEditor::setFlag(CellStyleCommand option, bool isSet)
 {
-    CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
-    const bool isSetNow = group(place.group)->setBits[place.slot / 64] >> place.slot % 64 & 1;
-    if (isSetNow != isSet)
-        setBit(writable(place.group).setBits, place.slot, isSet);
+    if (CellStyleSetsOption(&record, option) != isSet)
+        setBit(writable(int(StyleOptionLevel(option))).setBits, PlaceOfStyleOption(option).slot, isSet);
 }
 
 void StyleEditor::setLevelBits(int level, std::span<std::uint64_t const> bits)
@@ -231,11 +226,10 @@ sCellStyle* MakeBaseStyle(sNoteFont* font, BoxCellStyle* boxOptions)
     std::array<StyleGroupHandle, StyleLevelCount> groups;
     for (int level = 0; level < StyleLevelCount; ++level)
         groups[std::size_t(level)] = makeGroup(level);
-    for (int option = 1; option < CellStyleCommandCount; ++option) {
-        CellStylePlace const& place = CellStyleCommandTable[std::size_t(option)];
-        if (place.command == NMenuCommand::None)
+    for (CellStylePlace const& place : AllStyleOptions()) {
+        if (place.option == CellStyleCommand::None)
             continue;
-        StyleGroup& group = *groups[place.group];
+        StyleGroup& group = *groups[StyleOptionLevel(place.option)];
         FullFormPlusCache const* const value = DefaultOptionValue(place.command);
         storeValue(group, place, value);
         setBit(group.constantBits, place.slot, value->isConstant());

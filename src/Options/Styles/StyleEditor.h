@@ -40,14 +40,6 @@ private:
     std::array<StyleGroupHandle, StyleLevelCount> changed;
 };
 
-// The full records of a group's values.
-inline std::span<FullFormPlusCache const* const> StyleGroupValues(StyleGroup const* group)
-{
-    auto const* const first = reinterpret_cast<FullFormPlusCache const* const*>(
-        reinterpret_cast<std::byte const*>(group) + StyleLayout.recordOffsets[group->level]);
-    return {first, std::size_t(StyleLayout.counts[group->level])};
-}
-
 CellStyleCommand StyleOptionAt(int level, int slot);
 
 // Calls visit(option) for each option of the level whose bit is set.

@@ -426,9 +426,8 @@ private:
                 options.push_back(option);
         };
         for (int level = 0; level < StyleLevelCount; ++level)
-            ForStyleOptions(level, style->groups[std::size_t(level)]->setBits, [&](CellStyleCommand option) {
-                add(CellStyleCommandTable[std::size_t(option)].command);
-            });
+            ForStyleOptions(level, style->groups[std::size_t(level)]->setBits,
+                            [&](CellStyleCommand option) { add(PlaceOfStyleOption(option).command); });
         for (int index = 0; index < FontOptionCount; ++index)
             if (style->font->description.setBits >> index & 1)
                 add(FirstFontOption + index);

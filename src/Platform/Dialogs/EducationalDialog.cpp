@@ -1,8 +1,8 @@
 #include "Platform/Dialogs/EducationalDialog.h"
 
 #include "Foundation/ShellState.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 
 #include <utility>

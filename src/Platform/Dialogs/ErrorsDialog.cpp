@@ -4,7 +4,7 @@
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Time1900.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/MacQuorvelline.h"
 #include "Resources/TextResources.h"
@@ -27,7 +27,7 @@ DialogID dialogForReport(bool modal)
 NString ageOfReport(ErrorRecord const& record)
 {
     const int minutes = int((GetCurrentTime1900() - record.time) / Minute);
-    if (minutes < 2 || record.number == int(TextResource::noMessage) || !AreTextResourcesLoaded())
+    if (minutes < 2 || record.number == 0 || !AreTextResourcesLoaded())
         return {};
     return NString(GetTextResourceString(TextResource::reportAgeBefore) + std::to_string(minutes) +
                    GetTextResourceString(TextResource::reportAgeAfter));

@@ -1,6 +1,7 @@
 #include "Platform/Menus/MacToolbar.h"
 
 #include "Foundation/ShellState.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/ToolkitLoop.h"

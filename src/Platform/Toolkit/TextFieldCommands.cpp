@@ -1,5 +1,7 @@
 #include "Platform/Toolkit/TextFieldCommands.h"
 
+#include "Options/CommandNumbers.h"
+
 #include <QApplication>
 #include <QLineEdit>
 #include <QPlainTextEdit>

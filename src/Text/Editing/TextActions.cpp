@@ -2,6 +2,7 @@
 
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Text/Editing/HotText.h"
 #include "Text/Editing/TextEdits.h"
 #include "Text/Editing/TextMotion.h"

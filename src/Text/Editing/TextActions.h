@@ -4,7 +4,7 @@
 // runs it records undo. Where the caret came upon a cell in the text or an end of it, `limit` says so.
 #pragma once
 
-#include "Options/CommandNumbers.h"
+#include "Options/CommandTypes.h"
 
 #include <string_view>
 

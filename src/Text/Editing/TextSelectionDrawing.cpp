@@ -2,8 +2,8 @@
 
 #include "Editing/SelectionPainting.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Text/Editing/TextSelection.h"
 #include "Text/VXRec.h"
 

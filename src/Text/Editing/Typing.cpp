@@ -9,7 +9,7 @@
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/TextSearch.h"

@@ -1,7 +1,7 @@
 #include "Text/Spelling/Languages.h"
 
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/InterfaceLanguage.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"

@@ -1,8 +1,9 @@
 #include "Text/Spelling/Spelling.h"
 
 #include "Boxes/CellServices.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/InterfaceLanguage.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Spelling/Dictionary.h"

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Foundation/TextResourceNames.h"
 
 #include <array>
 #include <optional>

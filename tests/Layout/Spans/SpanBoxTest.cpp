@@ -9,8 +9,8 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Editing/Selection.h"
 #include "Expressions/LexicalInfo.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 #include "Support/BoxText.h"
 

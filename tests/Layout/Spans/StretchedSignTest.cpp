@@ -9,8 +9,8 @@
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Layout/Spans/GlyphOutlines.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/Desktop.h"
 
 #include <gtest/gtest.h>
