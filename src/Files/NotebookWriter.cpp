@@ -11,6 +11,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookVariables.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
 

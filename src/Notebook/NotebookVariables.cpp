@@ -1,6 +1,7 @@
 #include "Notebook/NotebookVariables.h"
 
 #include "Controls/DynamicModuleBox.h"
+#include "Options/CommandNumbers.h"
 
 NotebookVariables::NotebookVariables() = default;
 NotebookVariables::~NotebookVariables() = default;
