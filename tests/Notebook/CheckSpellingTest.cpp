@@ -1,5 +1,6 @@
 // Going through a notebook by its misspelled words, and what users decide about them.
 #include "Notebook/CheckSpelling.h"
+#include "Foundation/TextResourceNames.h"
 
 #include "Notebook/ReplaceInNotebook.h"
 #include "Notebook/SpellingSettings.h"

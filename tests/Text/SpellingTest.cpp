@@ -2,6 +2,7 @@
 #include "Text/Texts.h"
 
 #include "Expressions/ParseExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"

@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+enum class TextResource : int;
 struct sCellStyle;
 
 // The problem is the number of the text that tells it.
