@@ -9,7 +9,6 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 
 #include <array>
 #include <cmath>
