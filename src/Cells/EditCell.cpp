@@ -18,6 +18,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Options/Dynamic/OptionTriggers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 void MakeCellOwn(cellRecord& cell)

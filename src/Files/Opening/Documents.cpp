@@ -20,6 +20,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"

@@ -21,6 +21,8 @@
 #include "Notebook/Clipboard/ClipboardForms.h"
 #include "Notebook/View/PageBreaks.h"
 #include "Options/CellStyle.h"
+#include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>

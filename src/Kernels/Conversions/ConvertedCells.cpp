@@ -10,6 +10,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 

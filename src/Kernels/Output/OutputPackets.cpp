@@ -13,6 +13,8 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/Subsessions.h"
 #include "Options/GlobalStyles.h"
+#include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <cmath>
 

@@ -13,6 +13,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
+#include "Options/PacketNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 namespace {

@@ -10,6 +10,7 @@
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/WebRequests.h"
+#include "Options/PacketNumbers.h"
 #include "Resources/Dates.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"

@@ -12,7 +12,9 @@
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/ReplaceInNotebook.h"
 #include "Notebook/View/NotebookView.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/PacketNumbers.h"
 
 namespace {
 

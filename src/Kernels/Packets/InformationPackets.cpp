@@ -20,6 +20,8 @@
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleSheet.h"
 #include "Platform/EventUtilities.h"
 #include "Resources/FileNameExpressions.h"

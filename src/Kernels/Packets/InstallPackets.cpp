@@ -7,6 +7,8 @@
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
+#include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
 #include "Resources/Paths.h"
 

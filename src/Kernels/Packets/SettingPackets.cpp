@@ -8,6 +8,8 @@
 #include "Kernels/UserInterrupt.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
+#include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
 #include "Resources/FileNameTokens.h"
 

@@ -3,6 +3,7 @@
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Options/PacketNumbers.h"
 
 namespace {
 

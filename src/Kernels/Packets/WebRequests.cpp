@@ -2,7 +2,7 @@
 
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/CacheFiles.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"

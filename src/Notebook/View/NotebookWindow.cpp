@@ -14,6 +14,7 @@
 #include "Notebook/View/MacNoteToolbar.h"
 #include "Notebook/View/MacRulerView.h"
 #include "Notebook/View/WindowTitle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/NoteFont.h"
 #include "Platform/Controls/MacControl.h"
