@@ -35,8 +35,7 @@ StyleLevel levelOf(NMenuCommand option)
     if (CommandOwner(option) != OptionOwner::Style)
         return StyleLevel::Box;
     CellStyleCommand const place = CommandCellStyleCommand(option);
-    return place == CellStyleCommand::None ? StyleLevel::Internal
-                                           : StyleLevel(CellStyleCommandTable[std::size_t(place)].group);
+    return place == CellStyleCommand::None ? StyleLevel::Internal : StyleLevel(StyleOptionLevel(place));
 }
 
 StyleLevel levelOf(OptionObject const& object)

@@ -44,7 +44,7 @@ ExprRef withRules(ExprObject const* present, ExprObject const& given)
 
 void addToSetting(CellStyleCommand setting, ExprObject const& rules)
 {
-    const NMenuCommand option = CellStyleCommandTable[std::size_t(setting)].command;
+    const NMenuCommand option = PlaceOfStyleOption(setting).command;
     const ExprRef all = withRules(CellStyleOptionValue(GetGlobalCellStyle(), option)->written(), rules);
     ApplyGlobalOptionChanges(SetCellStyleValue(GetGlobalCellStyle(), setting, all.get()));
 }
@@ -91,7 +91,7 @@ public:
         if (!style)
             return;
         constexpr CellStyleCommand folder = CellStyleCommand::NotebookBrowseDirectory;
-        const NMenuCommand option = CellStyleCommandTable[std::size_t(folder)].command;
+        const NMenuCommand option = PlaceOfStyleOption(folder).command;
         ApplyGlobalOptionChanges(
             SetCellStyleOptionValue(style, folder, CellStyleOptionValue(GetGlobalCellStyle(), option)));
     }
