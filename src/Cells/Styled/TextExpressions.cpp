@@ -14,7 +14,6 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
-#include "Foundation/Text/CharacterTable.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
@@ -31,8 +30,6 @@
 namespace {
 
 constexpr int MostLevels = 256;
-constexpr std::string_view LettersAndDigits =
-    "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
 constexpr int MostCellsInCells = 50;
 
 // Texts with cells whose texts have cells: how many of them are being read.
@@ -163,44 +160,6 @@ private:
     Notebook& notebook;
 };
 
-// Where a name of a character ends that nobody knows here; npos for anything else. Another version of the
-// program may know it, so it has to stay a name.
-std::size_t endOfUnknownName(std::string_view text, std::size_t bracket)
-{
-    const std::size_t end = text.find_first_not_of(LettersAndDigits, bracket + 1);
-    const bool isName = end != text.npos && end > bracket + 1 && text[end] == ']';
-    return isName && CharacterNames().find(text.substr(bracket + 1, end - bracket - 1)) < 0 ? end + 1
-                                                                                            : text.npos;
-}
-
-// In a literal each backslash of the text is two.
-std::string withUnknownNames(std::string_view literal)
-{
-    std::string result;
-    for (std::size_t at = 0; at < literal.size();) {
-        if (literal[at] != '\\') {
-            result += literal[at++];
-            continue;
-        }
-        const bool isName =
-            literal.substr(at).starts_with("\\\\[") && endOfUnknownName(literal, at + 2) != literal.npos;
-        result += isName ? "\\" : literal.substr(at, 2);
-        at += 2;
-    }
-    return result;
-}
-
-void writeLiteral(sNoteStream* stream, std::u16string_view characters)
-{
-    if (characters.find(u"\\[") == characters.npos)
-        return WriteQuotedUnicodeToNoteStream(stream, characters);
-    PutFileOptions options;
-    options.lineWidth = -1;
-    const std::string literal = withUnknownNames(WriteToText(
-        options, [&](sNoteStream* written) { WriteQuotedUnicodeToNoteStream(written, characters); }));
-    WriteBytesToNoteStreamRaw(stream, literal.data(), int(literal.size()));
-}
-
 // Long texts and those with lines of their own stand on lines of their own.
 void writeQuoted(sNoteStream* stream, std::u16string_view characters)
 {
@@ -208,7 +167,7 @@ void writeQuoted(sNoteStream* stream, std::u16string_view characters)
     const bool isWide = std::ranges::any_of(characters, [](Unicode c) { return c > 127; });
     const bool isLong = characters.size() * (isWide ? 2 : 1) > longestInLine;
     if ((!isLong && characters.find(u'\n') == characters.npos) || characters.find(u"\\[") != characters.npos)
-        return writeLiteral(stream, characters);
+        return WriteQuotedUnicodeToNoteStream(stream, characters);
     bool wasUnicode = false, wasWide = false;
     GetNoteStreamCharWidths(stream, &wasUnicode, &wasWide);
     SetNoteStreamCharWidths(stream, true, true);
@@ -260,7 +219,7 @@ private:
         if (run.object)
             WriteTextObject(*run.object, stream);
         else
-            writeLiteral(stream, text.text(run.start, text.runs().endOf(index)));
+            WriteQuotedUnicodeToNoteStream(stream, text.text(run.start, text.runs().endOf(index)));
         if (isLink)
             writeLinkOptions(run);
         if (isStyled)

@@ -2,12 +2,15 @@
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStreamRecord.h"
 #include "Foundation/Streams/SixBitText.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/CharacterTable.h"
 
 #include <algorithm>
 #include <array>
 #include <cstdint>
 #include <cstdio>
 #include <cstring>
+#include <string>
 #include <utility>
 
 namespace {
@@ -302,10 +305,43 @@ void WriteQuotedNDataToNoteStream(sNoteStream* stream, const NData* data, bool b
                                     wrap, linkEncoded);
 }
 
+// The first name of a character that is none here; empty without one. Another version of the program may know
+// it, so it has to stay a name. After another backslash it never was one.
+static std::u16string_view findUnknownName(std::u16string_view text)
+{
+    const auto isNameCharacter = [](Unicode c) { return IsASCIILetter(c) || IsASCIIDigit(c); };
+    for (std::size_t at = 0; (at = text.find(u"\\[", at)) != text.npos; at += 2) {
+        std::string name;
+        std::size_t end = at + 2;
+        while (end < text.size() && isNameCharacter(text[end]))
+            name += char(text[end++]);
+        const bool isEscaped = at > 0 && text[at - 1] == '\\';
+        if (!isEscaped && !name.empty() && end < text.size() && text[end] == ']' &&
+            CharacterNames().find(name) < 0)
+            return text.substr(at, end + 1 - at);
+    }
+    return {};
+}
+
+static void writeKeepingNames(sNoteStream* stream, std::u16string_view text)
+{
+    for (std::u16string_view name; !(name = findUnknownName(text)).empty();) {
+        WriteUnicodeToNoteStream(stream, text.substr(0, std::size_t(name.data() - text.data())));
+        const std::string bytes(name.begin(), name.end());
+        WriteBytesToNoteStreamRaw(stream, bytes.data(), int(bytes.size()));
+        text.remove_prefix(std::size_t(name.data() - text.data()) + name.size());
+    }
+    WriteUnicodeToNoteStream(stream, text);
+}
+
 void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text)
 {
-    if (!writeSimpleLiteral(stream, text, true))
-        writeQuoted(stream, false, false, [=] { WriteUnicodeToNoteStream(stream, text); });
+    // Most texts have no names at all. This loop takes many characters at a time.
+    bool hasBackslash = false;
+    for (const Unicode c : text)
+        hasBackslash |= c == '\\';
+    if ((hasBackslash && !findUnknownName(text).empty()) || !writeSimpleLiteral(stream, text, true))
+        writeQuoted(stream, false, false, [=] { writeKeepingNames(stream, text); });
 }
 
 void WriteQuotedUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data)
