@@ -53,8 +53,9 @@ public:
     ColorPress(ColorSetterBox& setter, ControlPoint const& at)
         : setter(setter), spectrum(setter.areas(setter.frame()).spectrum), before(setter.value()->value())
     {
-        isPicking = spectrum.contains(at.point) && at.clickCount < 2;
-        if (!isPicking)
+        const bool isOnSpectrum = spectrum.contains(at.point);
+        isPicking = isOnSpectrum && at.clickCount < 2;
+        if (!isPicking && (isOnSpectrum || setter.areas(setter.frame()).swatch.contains(at.point)))
             task = std::make_unique<ColorChoice>();
     }
     ~ColorPress() override

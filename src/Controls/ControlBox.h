@@ -100,6 +100,8 @@ public:
     // The pointer rests on it.
     bool isHot() const;
     static void setHotControl(ControlBox* control);
+    // For one with parts that show the pointer.
+    virtual void hoverAt(NPoint) {}
     // Keys, while the control alone is selected. False for one that means nothing here.
     virtual bool doKeyAction(KeyAction) { return false; }
     // Space is a click on it.

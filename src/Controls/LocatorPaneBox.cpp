@@ -79,14 +79,15 @@ private:
         const FloatPoint present = PointIn(pane.value()->value(), point, range);
         const int slowness = FineControl::slownessOf(at.modifiers);
         const auto follow = [&](FineControl& fine, FloatIterator const& axis, double value, double before,
-                                FixCoord length) {
-            value = fine.follow(value, before, slowness, 0, axis.maximum - axis.minimum);
-            const double finest = slowness == 1 ? 1.0 : slowness * 0.5;
-            const int positions = int(std::min(finest * length / FixCoordsPerPoint + 0.5, 1e9));
-            return SnapControlValue(axis, value, positions, pane.exclusions());
+                                FixCoord outside, FixCoord length) {
+            value = fine.follow(value, before, slowness, outside, axis.maximum - axis.minimum);
+            return SnapControlValue(axis, value, FineControl::positionsOn(length, slowness),
+                                    pane.exclusions());
         };
-        return {follow(fineX, range.axes[0], pointed.x, present.x, area.width()),
-                follow(fineY, range.axes[1], pointed.y, present.y, area.height())};
+        return {follow(fineX, range.axes[0], pointed.x, present.x,
+                       FineControl::beyond(at.point.x, area.left, area.right), area.width()),
+                follow(fineY, range.axes[1], pointed.y, present.y,
+                       -FineControl::beyond(at.point.y, area.top, area.bottom), area.height())};
     }
 
     LocatorPaneBox& pane;

@@ -41,19 +41,16 @@ private:
             range.at({alongWay(at.point.x - area.left, area.width(), thumbWidth),
                       1 - alongWay(at.point.y - area.top, area.height(), thumbHeight)});
         const int slowness = FineControl::slownessOf(at.modifiers);
-        const auto beyond = [](FixCoord place, FixCoord from, FixCoord to) {
-            return std::max(place - to, 0) - std::max(from - place, 0);
-        };
         const auto follow = [&](FineControl& fine, FloatIterator const& axis, double value, double before,
                                 FixCoord outside, FixCoord length) {
             value = fine.follow(value, before, slowness, outside, axis.maximum - axis.minimum);
             return SnapControlValue(axis, value, FineControl::positionsOn(length, slowness),
                                     control.exclusions());
         };
-        return {follow(fineX, range.axes[0], pointed.x, present.x, beyond(at.point.x, area.left, area.right),
-                       area.width()),
-                follow(fineY, range.axes[1], pointed.y, present.y, -beyond(at.point.y, area.top, area.bottom),
-                       area.height())};
+        return {follow(fineX, range.axes[0], pointed.x, present.x,
+                       FineControl::beyond(at.point.x, area.left, area.right), area.width()),
+                follow(fineY, range.axes[1], pointed.y, present.y,
+                       -FineControl::beyond(at.point.y, area.top, area.bottom), area.height())};
     }
 
     FineControl fineX, fineY;

@@ -14,6 +14,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
+#include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -117,6 +118,13 @@ void TabViewBox::pressTab(int tab)
         redraw();
 }
 
+void TabViewBox::hoverAt(NPoint point)
+{
+    const int tab = tabAt(point);
+    if (std::exchange(hoveredTab, tab) != tab)
+        redraw();
+}
+
 bool TabViewBox::doKeyAction(KeyAction key)
 {
     if (!entries().empty())
@@ -196,11 +204,14 @@ void TabViewBox::drawSigns(int x, int y, DrawData& data) const
     TabInfo shown = tabs;
     shown.pressed = pressedTab >= 0;
     shown.pressedTab = pressedTab;
+    shown.hoverTab = isHot() ? hoveredTab : -1;
     const NPoint place = placeOfTabs();
     GFXDrawTabs(GetCurrentGraphics(), shown, x + place.x, y + place.y);
     for (int i = 0; i < shown.labelOrigins.getSize(); ++i) {
         Box& label = *labels[std::size_t(i)];
-        label.drawFunc(x + place.x + shown.labelOrigins[i].x, y + place.y + shown.labelOrigins[i].y, 0, data);
+        const NPoint origin = shown.labelOrigins[i];
+        if (!IsPlaceholder(label))
+            label.drawFunc(x + place.x + origin.x, y + place.y + origin.y, 0, data);
     }
 }
 

@@ -16,6 +16,7 @@ public:
     void pressTab(int tab);
     bool takesClickAt(NPoint point) const override { return tabAt(point) >= 0; }
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    void hoverAt(NPoint point) override;
     bool doKeyAction(KeyAction key) override;
 
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
@@ -35,5 +36,5 @@ private:
 
     std::vector<BoxSlot> labels;
     TabInfo tabs; // around the pane at its own place; see placeOfTabs
-    int pressedTab = -1;
+    int pressedTab = -1, hoveredTab = -1;
 };

@@ -101,13 +101,11 @@ void click(cellRecord& cell, ControlBox& control)
 }
 
 // The one under the pointer looks different.
-void markHot(PointedControl const& pointed)
+void markHot(PointedControl const& pointed, NPoint point)
 {
     static LiveRef<cellRecord> hotCell;
-    if (hotCell) {
+    if (hotCell && !(pointed && pointed.control->isHot())) {
         const CellScope scope(*hotCell);
-        if (pointed && pointed.control->isHot())
-            return;
         ControlBox::setHotControl(nullptr);
     }
     hotCell = pointed.cell;
@@ -115,6 +113,7 @@ void markHot(PointedControl const& pointed)
         return;
     const CellScope scope(*pointed.cell);
     ControlBox::setHotControl(pointed.control);
+    pointed.control->hoverAt(PointInControl(*pointed.control, PointFromOutermostCell(*pointed.cell, point)));
 }
 
 }
@@ -149,7 +148,7 @@ void PointAtControl(cellRecord* cell, NPoint point)
     PointedControl pointed = cell ? FindControlAt(*cell, point) : PointedControl();
     if (pointed && !pointed.control->isEnabled())
         pointed = {};
-    markHot(pointed);
+    markHot(pointed, point);
     static bool isOperating = false; // menus follow the pointer too
     if (!pointed || isOperating || !pointed.control->option(ControlOption::AutoAction).boolValue())
         return;
