@@ -20,11 +20,6 @@ int FineControl::positionsOn(FixCoord length, int slowness)
     return int(std::min(finest * length / FixCoordsPerPoint + 0.5, 1e9));
 }
 
-FixCoord FineControl::beyond(FixCoord place, FixCoord from, FixCoord to)
-{
-    return std::max(place - to, 0) - std::max(from - place, 0);
-}
-
 double FineControl::follow(double pointed, double present, int newSlowness, double beyond, double length)
 {
     const double now = GetCurrentTime1900();

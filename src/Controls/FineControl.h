@@ -11,8 +11,6 @@ public:
     static int slownessOf(unsigned modifiers);
     // How many places a way of that length has for a thumb.
     static int positionsOn(FixCoord length, int slowness);
-    // Negative before the way; 0 on it.
-    static FixCoord beyond(FixCoord place, FixCoord from, FixCoord to);
 
     // For each movement, in turn: the value that the pointer stands for, the present one, how far beyond the
     // edge the pointer is in sixteenths of a point, and the length of the range.

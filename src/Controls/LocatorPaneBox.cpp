@@ -7,8 +7,6 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Controls/ControlFrame.h"
-#include "Controls/ControlValues.h"
-#include "Controls/FineControl.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -75,26 +73,15 @@ private:
     {
         NRect const& area = pane.area();
         const PointRange range = pane.rangeOf(point);
-        const FloatPoint pointed = range.at(fractionsAt(area, at.point));
-        const FloatPoint present = PointIn(pane.value()->value(), point, range);
-        const int slowness = FineControl::slownessOf(at.modifiers);
-        const auto follow = [&](FineControl& fine, FloatIterator const& axis, double value, double before,
-                                FixCoord outside, FixCoord length) {
-            value = fine.follow(value, before, slowness, outside, axis.maximum - axis.minimum);
-            return SnapControlValue(axis, value, FineControl::positionsOn(length, slowness),
-                                    pane.exclusions());
-        };
-        return {follow(fineX, range.axes[0], pointed.x, present.x,
-                       FineControl::beyond(at.point.x, area.left, area.right), area.width()),
-                follow(fineY, range.axes[1], pointed.y, present.y,
-                       -FineControl::beyond(at.point.y, area.top, area.bottom), area.height())};
+        return drag.follow(at, area, range, range.at(fractionsAt(area, at.point)),
+                           PointIn(pane.value()->value(), point, range), pane.exclusions());
     }
 
     LocatorPaneBox& pane;
     int point;
     bool hasSent = false;
     FloatPoint last = {std::nan(""), 0};
-    FineControl fineX, fineY;
+    PointDrag drag;
 };
 
 BoxSlot usualSign(bool isEnabled)

@@ -1,5 +1,6 @@
 #include "Controls/PointRanges.h"
 
+#include "Controls/ControlValues.h"
 #include "Expressions/MakeExpr.h"
 
 #include <algorithm>
@@ -103,4 +104,22 @@ FloatPoint PointIn(ExprObject const* value, int point, PointRange const& range)
         return {pair[0], pair[1]};
     return {std::min(range.axes[0].minimum, range.axes[0].maximum),
             std::min(range.axes[1].minimum, range.axes[1].maximum)};
+}
+
+FloatPoint PointDrag::follow(ControlPoint const& at, NRect const& area, PointRange const& range,
+                             FloatPoint pointed, FloatPoint present, ExprObject const* exclusions)
+{
+    const int slowness = FineControl::slownessOf(at.modifiers);
+    const auto valueOn = [&](FineControl& fine, FloatIterator const& axis, double value, double before,
+                             FixCoord beyond, FixCoord length) {
+        value = fine.follow(value, before, slowness, beyond, axis.maximum - axis.minimum);
+        return SnapControlValue(axis, value, FineControl::positionsOn(length, slowness), exclusions);
+    };
+    const auto beyond = [](FixCoord place, FixCoord from, FixCoord to) {
+        return std::max(place - to, 0) - std::max(from - place, 0);
+    };
+    return {valueOn(across, range.axes[0], pointed.x, present.x, beyond(at.point.x, area.left, area.right),
+                    area.width()),
+            valueOn(up, range.axes[1], pointed.y, present.y, -beyond(at.point.y, area.top, area.bottom),
+                    area.height())};
 }

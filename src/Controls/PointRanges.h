@@ -2,6 +2,8 @@
 // they have: {min, max}, {min, max, step}, of numbers or pairs, or one of these for each point.
 #pragma once
 
+#include "Controls/ControlPress.h"
+#include "Controls/FineControl.h"
 #include "Options/OptionValue.h"
 
 #include <array>
@@ -23,3 +25,14 @@ PointRange PointRangeFor(ExprObject const* ranges, int point);
 bool HoldsManyPoints(ExprObject const* value);
 // The lower ends of the range where there is none.
 FloatPoint PointIn(ExprObject const* value, int point, PointRange const& range);
+
+// A point that is dragged over an area: more slowly with Option held, and only to values that it may have.
+class PointDrag
+{
+public:
+    FloatPoint follow(ControlPoint const& at, NRect const& area, PointRange const& range, FloatPoint pointed,
+                      FloatPoint present, ExprObject const* exclusions);
+
+private:
+    FineControl across, up;
+};

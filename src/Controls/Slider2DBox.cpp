@@ -2,8 +2,6 @@
 
 #include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
-#include "Controls/ControlValues.h"
-#include "Controls/FineControl.h"
 #include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/GFX.h"
@@ -36,24 +34,13 @@ private:
         FixCoord thumbWidth, thumbHeight;
         GFXGetIdealSliderSize(ControlMeasures(), control.infoFor(area), thumbWidth, thumbHeight);
         const PointRange range = control.range();
-        const FloatPoint present = control.point();
         const FloatPoint pointed =
             range.at({alongWay(at.point.x - area.left, area.width(), thumbWidth),
                       1 - alongWay(at.point.y - area.top, area.height(), thumbHeight)});
-        const int slowness = FineControl::slownessOf(at.modifiers);
-        const auto follow = [&](FineControl& fine, FloatIterator const& axis, double value, double before,
-                                FixCoord outside, FixCoord length) {
-            value = fine.follow(value, before, slowness, outside, axis.maximum - axis.minimum);
-            return SnapControlValue(axis, value, FineControl::positionsOn(length, slowness),
-                                    control.exclusions());
-        };
-        return {follow(fineX, range.axes[0], pointed.x, present.x,
-                       FineControl::beyond(at.point.x, area.left, area.right), area.width()),
-                follow(fineY, range.axes[1], pointed.y, present.y,
-                       -FineControl::beyond(at.point.y, area.top, area.bottom), area.height())};
+        return drag.follow(at, area, range, pointed, control.point(), control.exclusions());
     }
 
-    FineControl fineX, fineY;
+    PointDrag drag;
 };
 
 }
