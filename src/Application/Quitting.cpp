@@ -2,12 +2,17 @@
 
 #include "Files/Opening/Documents.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/UserInterrupt.h"
+#include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
+#include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventLoop.h"
+#include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/ModalDialogs.h"
 
@@ -17,6 +22,23 @@
 namespace {
 
 std::atomic<bool> IsQuitRequested = false;
+
+// Other programs can paste it afterwards. A large one is kept only when the user wants that.
+void leaveClipboard()
+{
+    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::ClipboardWarningThreshold);
+    const bool isAskedAbout = !NoDialogMode && limit > 0 && OwnsSystemScrap() &&
+                              ApplicationClipboard().expression().size() > std::size_t(limit);
+    if (isAskedAbout && !zAlert(TextResource::keepClipboardText, TextResource::noMessage))
+        PutSystemScrap({});
+}
+
+bool quitAtOnce(CommandCall&)
+{
+    AbandonAllNotebooks();
+    MacQuorvelline::shared().quit();
+    return true;
+}
 
 bool isAnythingToSee()
 {
@@ -44,8 +66,10 @@ void HandleQuitRequest()
         return;
     }
     isWaiting = false;
-    if (CloseAllNotebooks(true))
+    if (CloseAllNotebooks(true)) {
+        leaveClipboard();
         MacQuorvelline::shared().quit();
+    }
     // Who cancels has answered for all that came meanwhile.
     IsQuitRequested = false;
 }
@@ -61,8 +85,11 @@ bool SaveForLogOut()
 
 void InitQuitCommands()
 {
-    static constexpr CommandHandler Handlers[] = {{NMenuCommand::FrontEndQuit, NMenuCommand::FrontEndQuit,
-                                                   [](CommandCall&) { return RequestQuit(), true; }}};
+    static constexpr CommandHandler Handlers[] = {
+        {NMenuCommand::FrontEndQuit, NMenuCommand::FrontEndQuit,
+         [](CommandCall&) { return RequestQuit(), true; }},
+        {NMenuCommand::FrontEndQuitNonInteractive, NMenuCommand::FrontEndQuitNonInteractive, quitAtOnce},
+    };
     AddCommandHandlers(Handlers);
     SetQuitRequest(RequestQuit);
 }

@@ -87,6 +87,12 @@ FileText ReadFileText(std::string const& path)
     return read;
 }
 
+FileStamp StampOfFile(std::string const& path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 ? stampOf(status) : FileStamp();
+}
+
 bool RepairLineEnds(std::string& text)
 {
     constexpr std::string_view TestLine = "NotebookFileLineBreakTest";

@@ -14,6 +14,8 @@ struct FileText
     FileStamp stamp = {};
 };
 FileText ReadFileText(std::string const& path);
+// Nothing when there is none.
+FileStamp StampOfFile(std::string const& path);
 
 // Programs that pass a notebook on may have put more than a line end between its lines; two lines of its
 // first comment show what. Answers whether there was something to mend.

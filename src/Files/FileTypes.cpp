@@ -70,6 +70,13 @@ std::string_view FileTypeFromName(std::string_view path)
     return extension.size() >= LongestExtension || row == std::end(Types) ? "Text" : row->type;
 }
 
+bool IsReadableFile(std::string_view path)
+{
+    constexpr std::string_view others[] = {
+        "EPS", "PDF", "PICT", "QuickTime", "WindowsBitmap", "Windowsmetafile", "EnhancedMetafile", "Wave"};
+    return std::ranges::find(others, FileTypeFromName(path)) == std::end(others);
+}
+
 Notebook::FileKind FileKindOf(std::string_view path, std::string_view text)
 {
     const std::string extension = extensionOf(path);
@@ -81,6 +88,13 @@ Notebook::FileKind FileKindOf(std::string_view path, std::string_view text)
         return Notebook::FileKind::Notebook;
     const bool isPackage = type == "Package" || type == "V2Notebook" || text.starts_with("(* ::Package::");
     return isPackage ? Notebook::FileKind::Package : Notebook::FileKind::Text;
+}
+
+std::string_view NameOfFileKind(Notebook::FileKind kind)
+{
+    return kind == Notebook::FileKind::Package ? "Package"
+           : kind == Notebook::FileKind::Text  ? "Text"
+                                               : "Notebook";
 }
 
 std::string_view ExtensionOfFileKind(Notebook::FileKind kind)

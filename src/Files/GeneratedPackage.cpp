@@ -9,6 +9,7 @@
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/MacAlert.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
@@ -27,13 +28,17 @@ std::string codeOf(Notebook& notebook)
     return code;
 }
 
-int replaceGenerated(std::string const& path, std::string const& text, std::string const& beginning)
+// One that somebody has written by hand is replaced only when the user says so.
+bool mayReplace(Notebook const& notebook, std::string const& path, std::string const& beginning)
 {
-    const FileText old = ReadFileText(path);
-    if (old.error != ENOENT && !old.text.starts_with(beginning))
-        return EEXIST;
-    const std::atomic<bool> isGivenUp = false;
-    return ReplaceFileText(path, text, isGivenUp).error;
+    const std::optional<FileText> old =
+        CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
+    if (!old || old->error == ENOENT || old->text.starts_with(beginning))
+        return bool(old);
+    const MessageArgument arguments[] = {path};
+    return AskWarning({.parent = notebook.window()},
+                      FormatAlertText(TextResource::fileChangedOnDiskText, arguments),
+                      {}) == NoteDialogButton::YesByDefault;
 }
 
 }
@@ -49,11 +54,12 @@ void WriteGeneratedPackage(Notebook& notebook)
     const std::string path = ReplaceFileExtension(notebook.filePath, ".q");
     const std::string beginning =
         "(* ::Package:: *)\n\n" + GetTextResource(TextResource::generatedPackageNote).value_or("");
+    if (!mayReplace(notebook, path, beginning))
+        return;
     const std::optional<int> error = CallOnFileThread(TextResource::writingFileProgress, [=] {
-        return replaceGenerated(path, beginning + code, beginning);
+        const std::atomic<bool> isGivenUp = false;
+        return ReplaceFileText(path, beginning + code, isGivenUp).error;
     });
-    if (error == EEXIST)
-        ReportError(TextResource::outputFileExists, path);
-    else if (error && *error)
+    if (error && *error)
         ReportError(TextResource::cannotCreateFile, path);
 }

@@ -4,5 +4,5 @@
 
 class Notebook;
 
-// A package that somebody has written by hand stays as it is.
+// Asks before it replaces a package that somebody has written by hand.
 void WriteGeneratedPackage(Notebook& notebook);

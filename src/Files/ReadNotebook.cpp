@@ -12,6 +12,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -226,11 +227,15 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
 {
     // Each character of a text takes many bytes once it shows.
     constexpr std::size_t longestText = std::size_t(1) << 28;
+    const std::string name = std::filesystem::path(path).filename().string();
+    if (!IsReadableFile(path)) {
+        ReportError(kUntranslatedMessage, "The program cannot read files like \"%s\".", name);
+        return false;
+    }
     std::optional<FileText> file =
         CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
     if (!file || !notebook)
         return false;
-    const std::string name = std::filesystem::path(path).filename().string();
     if (!file->error && file->text.size() > longestText && isText(FileKindOf(path, file->text)))
         file->error = EFBIG;
     if (file->error) {
@@ -246,5 +251,24 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
     notebook->filePath = path;
     if (isRepaired)
         ReportError(TextResource::lineBreaksRepaired, name);
+    return true;
+}
+
+bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
+{
+    ExprObject const* const names =
+        GetCellStyleExpr(notebook->resolvedStyle(), CellStyleCommand::WindowPersistentStyles);
+    NoteCommandDataArray kept;
+    for (int i = 1; names->isList() && i <= names->length(); ++i)
+        if (const NMenuCommand option = OptionNumberFromName(names->text(i) ? names->text(i) : "");
+            option != NMenuCommand::None)
+            GetCellStyleOptionFullForm(notebook->resolvedStyle(), option, kept);
+    const ExprRef sheet = notebook->getStyleDefinitions();
+    if (!ReadNoteFile(notebook, path) || !notebook)
+        return false;
+    if (!notebook->getStyleDefinitions())
+        notebook->setStyleDefinitions(sheet.get());
+    notebook->setStyle(AddToCellStyle(notebook->style(), kept));
+    notebook->setModified(false);
     return true;
 }

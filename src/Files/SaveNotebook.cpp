@@ -192,3 +192,11 @@ bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)
 {
     return save(notebook, path, false);
 }
+
+bool SaveForOthers(std::string const& path, std::string text)
+{
+    if (!FindNotebookOfFile(path))
+        return bool(writeFile(path, std::move(text), nullptr, {}, Place::NewFile));
+    ReportError(TextResource::saveTargetIsOpen);
+    return false;
+}

@@ -12,3 +12,5 @@ class Notebook;
 bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path);
 // Leaves the notebook with its own file, and as modified as it was.
 bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path);
+// What other programs read of it; never over the file of an open notebook.
+bool SaveForOthers(std::string const& path, std::string text);

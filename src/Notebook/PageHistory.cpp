@@ -71,7 +71,7 @@ bool GoBackHistory::show(std::string const& file)
     if (!AskIfSaveChanges(open) || !open)
         return false;
     recordPlace();
-    if (!ReadNoteFile(open, file) || !open)
+    if (!ReadNextFile(open, file) || !open)
         return false;
     ForgetUndo(&notebook);
     return true;

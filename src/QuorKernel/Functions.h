@@ -21,6 +21,7 @@ void RegisterControlFunctions();
 void RegisterNumberFunctions();
 void RegisterListFunctions();
 void RegisterTextFunctions();
+void RegisterMarkupFunctions();
 void RegisterFrontEndFunctions();
 void RegisterFrontEndRequests();
 void RegisterDynamicFunctions();

@@ -82,6 +82,7 @@ Kernel::Kernel(SYEnvironment* linkEnvironment, SYLink* mainLink)
     RegisterNumberFunctions();
     RegisterListFunctions();
     RegisterTextFunctions();
+    RegisterMarkupFunctions();
     RegisterFrontEndFunctions();
     RegisterDynamicFunctions();
     RegisterDebuggerFunctions();

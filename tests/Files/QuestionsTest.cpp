@@ -15,6 +15,9 @@
 #include <future>
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
+#include <QFileDialog>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QVariant>
 
@@ -32,6 +35,23 @@ void answerWith(NoteDialogButton answer)
                 return button->click();
         ADD_FAILURE() << "no such answer to " << question->text().toStdString();
         question->close();
+    });
+}
+
+// Chooses a form in the open dialog, and confirms the name that stands there then, or another one.
+void saveInForm(QString const& form, QString const& name = {})
+{
+    GetMainLoop()->call([=] {
+        auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        if (!dialog)
+            return saveInForm(form, name);
+        auto* const forms = dialog->findChild<QComboBox*>("fileTypeCombo");
+        forms->setCurrentIndex(forms->findText(form, Qt::MatchStartsWith));
+        Q_EMIT forms->activated(forms->currentIndex());
+        Q_EMIT forms->textActivated(forms->currentText());
+        if (!name.isEmpty())
+            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(name);
+        QMetaObject::invokeMethod(dialog, "accept");
     });
 }
 
@@ -85,6 +105,19 @@ TEST_F(Questions, WhatOthersWroteIsReplacedOnlyAfterAYes)
     answerWith(NoteDialogButton::YesByDefault);
     EXPECT_TRUE(SaveNotebook(*notebook));
     EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
+}
+
+TEST_F(Questions, TheNameFollowsTheFormInWhichANotebookIsSaved)
+{
+    saveInForm("Text");
+    EXPECT_FALSE(SaveNotebookAs(*notebook)); // still has changes that only it holds
+    EXPECT_EQ(test::readFile(folder / "a.txt"), "moreone");
+    EXPECT_TRUE(notebook->isModified());
+    EXPECT_EQ(notebook->filePath, path);
+    saveInForm("Notebook", "b");
+    EXPECT_TRUE(SaveNotebookAs(*notebook));
+    EXPECT_FALSE(notebook->isModified());
+    EXPECT_NE(test::readFile(folder / "b.nb").find("more"), std::string::npos);
 }
 
 TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)

@@ -1,8 +1,11 @@
-// Formulas of other programs, which the kernel turns into boxes.
+// Formulas of other programs, which the kernel turns into boxes, and boxes for other programs.
 #include "Boxes/BoxExpressions.h"
+#include "Editing/Syntax/FormulaMarkup.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -37,7 +40,8 @@ private:
     bool const isOwn;
 };
 
-BoxSlot convert(char const* function, std::u16string_view text)
+// Null without a kernel, or when it leaves the call as it stands.
+ExprRef askKernel(ExprRef const& call)
 {
     EvaluationContext context(nullptr, CurrentNotebookEnv);
     if (!context.kernel()) {
@@ -45,10 +49,14 @@ BoxSlot convert(char const* function, std::u16string_view text)
         return nullptr;
     }
     const QuietKernel quiet;
-    const ExprRef call = MakeFunctionExpr(function, MakeStringExprFromUnicode(text));
-    const ExprRef boxes = EvaluateFullFormForOption(context, call.get(), {.frontEndFirst = false});
-    const bool isMade = boxes && boxes != call && !boxes->isSymbol();
-    return isMade ? BoxFromBoxExpr(boxes.get()) : nullptr;
+    ExprRef answer = EvaluateFullFormForOption(context, call.get(), {.frontEndFirst = false});
+    return answer && answer != call && !answer->isSymbol() ? answer : nullptr;
+}
+
+BoxSlot convert(char const* function, std::u16string_view text)
+{
+    const ExprRef boxes = askKernel(MakeFunctionExpr(function, MakeStringExprFromUnicode(text)));
+    return boxes ? BoxFromBoxExpr(boxes.get()) : nullptr;
 }
 
 }
@@ -61,4 +69,13 @@ BoxSlot PasteMathML(std::u16string_view text)
 BoxSlot PasteTeX(std::u16string_view text)
 {
     return convert("Convert`TeX`TeXToBoxes", text);
+}
+
+std::u16string MathMLOfBoxes(ExprObject const* boxes)
+{
+    const ExprRef processed = MakeFunctionExpr("System`FEDump`processBoxesForCopyAs", ExprRef(boxes));
+    const ExprRef markup =
+        askKernel(MakeFunctionExpr("System`FEDump`transformProcessedBoxesToWindowsMathML", processed));
+    return markup && markup->isString() ? std::u16string(ExprToNoteString(markup.get()).view())
+                                        : std::u16string();
 }

@@ -125,6 +125,19 @@ MacWindow* showKnown(std::string const& path)
     return known->window();
 }
 
+MacWindow* openAnyFile(std::string const& path)
+{
+    if (!IsImportedFile(path))
+        return OpenNotebookFile(path);
+    Clipboard content;
+    if (!TakeCellsOfFiles({path}, content))
+        return nullptr;
+    MacWindow* const window = NewNotebook();
+    window->notebook()->name = std::filesystem::path(path).stem().string();
+    PasteFromClipboard(*window->notebook(), content);
+    return window;
+}
+
 MacWindow* showNew(Notebook::FileKind kind, ExprObject const* styleDefinitions)
 {
     LiveOwner<Notebook> notebook = MakeUntitledNotebook();
@@ -155,6 +168,23 @@ bool agreesToStopEvaluation(Notebook& notebook)
     question.append(NoteWindowTitle(notebook, TitleUse::Name))
         .append(NString(GetTextResourceString(TextResource::closeWhileRunningAfter)));
     return AskWarning({.parent = notebook.window()}, question.view(), {}) == NoteDialogButton::YesByDefault;
+}
+
+std::vector<LiveRef<Notebook>> openNotebooks()
+{
+    std::vector<LiveRef<Notebook>> notebooks;
+    for (FERef<DocumentWindow> const& window : documents)
+        notebooks.emplace_back(window->notebook());
+    return notebooks;
+}
+
+bool agreesToStopEvaluations()
+{
+    const auto isRunning = [](LiveRef<Notebook> const& notebook) {
+        return notebook && GetEvaluationServices().hasRunningEvaluation(*notebook);
+    };
+    return NoDialogMode || std::ranges::none_of(openNotebooks(), isRunning) ||
+           zAlert(TextResource::quitWhileEvaluatingText, TextResource::noMessage);
 }
 
 NoteDialogButton askToReviewChanges(bool isQuitting)
@@ -201,7 +231,6 @@ MacWindow* OpenNotebookFile(std::string const& name)
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (!ReadNoteFile(*notebook, path))
         return nullptr;
-    AddToRecentFiles(path);
     replaceStartNotebook(*notebook);
     const LiveRef<Notebook> opened = *notebook;
     MacWindow* const window = ShowNotebook(std::move(notebook));
@@ -213,14 +242,9 @@ MacWindow* OpenNotebookFile(std::string const& name)
 
 MacWindow* OpenFile(std::string const& path)
 {
-    if (!IsPictureFile(path))
-        return OpenNotebookFile(path);
-    Clipboard picture;
-    if (!TakeCellsOfFiles({path}, picture))
-        return nullptr;
-    MacWindow* const window = NewNotebook();
-    window->notebook()->name = std::filesystem::path(path).stem().string();
-    PasteFromClipboard(*window->notebook(), picture);
+    MacWindow* const window = openAnyFile(path);
+    if (window && !IsImportedFile(path))
+        AddToRecentFiles(std::filesystem::absolute(path).string());
     return window;
 }
 
@@ -233,7 +257,7 @@ MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name)
                                  ? beside
                                  : FindFileInPaths(name, CellStyleCommand::NotebookPath);
     if (!path.empty())
-        return OpenFile(path);
+        return openAnyFile(path);
     ReportError(TextResource::fileNotFound, name);
     return nullptr;
 }
@@ -325,9 +349,9 @@ bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting)
 
 bool CloseAllNotebooks(bool isQuitting)
 {
-    std::vector<LiveRef<Notebook>> notebooks;
-    for (FERef<DocumentWindow> const& window : documents)
-        notebooks.emplace_back(window->notebook());
+    if (isQuitting && !agreesToStopEvaluations())
+        return false;
+    const std::vector<LiveRef<Notebook>> notebooks = openNotebooks();
     const auto isAskedAbout = [](LiveRef<Notebook> const& notebook) { return AsksAboutChanges(*notebook); };
     bool reviews = true;
     if (std::ranges::count_if(notebooks, isAskedAbout) > 1) {
@@ -337,12 +361,20 @@ bool CloseAllNotebooks(bool isQuitting)
         reviews = answer == NoteDialogButton::ReviewChanges;
     }
     for (LiveRef<Notebook> const& notebook : notebooks) {
-        if (reviews && !CloseNotebook(notebook, isQuitting))
+        const bool isGivenUp = !reviews && notebook && isAskedAbout(notebook);
+        if (!isGivenUp && !CloseNotebook(notebook, isQuitting))
             return false;
         if (notebook)
             close(*notebook);
     }
     return true;
+}
+
+void AbandonAllNotebooks()
+{
+    for (LiveRef<Notebook> const& notebook : openNotebooks())
+        if (notebook)
+            close(*notebook);
 }
 
 void InitDocumentCommands()

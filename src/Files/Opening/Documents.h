@@ -14,9 +14,10 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible = true);
 
 // The window that shows the file already, or a new one. Null, after a message, when it can't be read.
 MacWindow* OpenNotebookFile(std::string const& path);
-// The same for any file that the program can show: a picture becomes a cell of a new notebook.
+// The same for any file that the program can show: a picture becomes a cell of a new notebook. The menu of
+// recent files offers what the user opens so.
 MacWindow* OpenFile(std::string const& path);
-// A name in a link or a menu: seen from the notebook's folder, else along the NotebookPath.
+// A name in a link: seen from the notebook's folder, else along the NotebookPath.
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name);
 // The window closes together with the owner, unless it was open before.
 MacWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name);
@@ -40,5 +41,7 @@ void OpenStartDocuments(std::span<std::string const> paths);
 bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting = false);
 // Where several have changes, the user says once whether to look at each.
 bool CloseAllNotebooks(bool isQuitting = false);
+// Asks nothing and saves nothing.
+void AbandonAllNotebooks();
 
 void InitDocumentCommands();

@@ -1,5 +1,8 @@
 #include "Files/Opening/FileCommands.h"
 
+#include "Files/FileText.h"
+#include "Files/FileThread.h"
+#include "Files/FileTypes.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileDialogs.h"
 #include "Files/Opening/RecentFiles.h"
@@ -85,17 +88,31 @@ std::optional<NamedFile> fileOfArgument(ExprObject const* argument)
     return file.path.empty() ? std::nullopt : std::optional(std::move(file));
 }
 
-std::vector<std::string> filesFor(CommandCall& call, FileUse use)
+std::vector<ChosenFile> filesFor(CommandCall& call, FileUse use)
 {
     if (const std::optional<NamedFile> file = fileOfArgument(call.record.argument.get()))
-        return {file->path};
+        return {{file->path, {}}};
     return AskForFiles(use, call.window.get());
+}
+
+// Those that are left for the program itself.
+std::vector<std::string> withoutActions(std::vector<ChosenFile> const& files, MacWindow* window)
+{
+    std::vector<std::string> paths;
+    for (ChosenFile const& file : files)
+        if (file.action)
+            RunFileAction(file.action, file.path, window);
+        else
+            paths.push_back(file.path);
+    return paths;
 }
 
 bool open(CommandCall& call)
 {
-    bool isAnyOpen = false;
-    for (std::string const& path : filesFor(call, FileUse::Open))
+    const std::vector<ChosenFile> files = filesFor(call, FileUse::Open);
+    const std::vector<std::string> paths = withoutActions(files, nullptr);
+    bool isAnyOpen = paths.size() < files.size();
+    for (std::string const& path : paths)
         isAnyOpen = OpenFile(path) || isAnyOpen;
     return isAnyOpen;
 }
@@ -103,8 +120,13 @@ bool open(CommandCall& call)
 bool import(CommandCall& call)
 {
     const bool isPicture = call.record.command == NMenuCommand::ImportPictures;
+    const std::vector<ChosenFile> files =
+        filesFor(call, isPicture ? FileUse::ImportPictures : FileUse::Import);
+    const std::vector<std::string> paths = withoutActions(files, call.window.get());
+    if (paths.empty())
+        return !files.empty();
     Clipboard content;
-    if (!TakeCellsOfFiles(filesFor(call, isPicture ? FileUse::ImportPictures : FileUse::Import), content))
+    if (!TakeCellsOfFiles(paths, content))
         return false;
     Notebook* const target = call.notebook() ? call.notebook() : NewNotebook()->notebook();
     return PasteFromClipboard(*target, content);
@@ -117,7 +139,10 @@ bool openSelection(CommandCall& call)
     if (!call.notebook() || !CopySelection(*call.notebook(), selected) || selected.isEmpty())
         return false;
     const std::string name = ToUTF8(PlainTextOfCell(*selected.cells().first()));
-    return !name.empty() && OpenFileByName(*call.notebook(), name);
+    MacWindow* const window = name.empty() ? nullptr : OpenFileByName(*call.notebook(), name);
+    if (window && window->notebook() && !window->notebook()->filePath.empty())
+        AddToRecentFiles(window->notebook()->filePath);
+    return window != nullptr;
 }
 
 // In another format the notebook stays with its own file.
@@ -125,11 +150,15 @@ bool saveAs(CommandCall& call)
 {
     if (!call.notebook())
         return false;
-    const std::optional<NamedFile> file = fileOfArgument(call.record.argument.get());
-    const bool isOwnFormat = !file || file->type.empty() || file->type == "Notebook";
-    if (!isOwnFormat || call.record.command == NMenuCommand::SaveRenameSpecial)
-        return SaveNotebookSpecial(*call.notebook(), call.record);
-    return file ? saveAndRemember(*call.notebook(), file->path) : SaveNotebookAs(*call.notebook());
+    ExprObject const* const argument = call.record.argument.get();
+    if (!argument)
+        return SaveNotebookAs(*call.notebook());
+    const bool namesFormAlone = call.record.command == NMenuCommand::SaveRenameSpecial && !argument->isList();
+    const std::optional<NamedFile> file = namesFormAlone ? std::nullopt : fileOfArgument(argument);
+    const bool isOwnForm =
+        file && (file->type.empty() || file->type == NameOfFileKind(call.notebook()->fileKind));
+    return isOwnForm ? saveAndRemember(*call.notebook(), file->path)
+                     : SaveNotebookSpecial(*call.notebook(), call.record);
 }
 
 bool save(CommandCall& call)
@@ -187,10 +216,16 @@ bool SaveNotebook(LiveRef<Notebook> notebook)
 
 bool SaveNotebookAs(LiveRef<Notebook> notebook)
 {
-    if (!notebook)
+    const SaveChoice choice = notebook ? AskForNameOf(*notebook) : SaveChoice();
+    if (choice.path.empty() || !notebook)
         return false;
-    const std::string path = AskForNameOf(*notebook);
-    return !path.empty() && notebook && saveAndRemember(notebook, path);
+    if (choice.action)
+        RunFileAction(choice.action, choice.path, notebook->window());
+    else if (choice.form == ClipboardFormat::Best)
+        return saveAndRemember(notebook, choice.path);
+    else
+        SaveNotebookInForm(*notebook, choice.path, choice.form);
+    return false;
 }
 
 bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
@@ -226,13 +261,20 @@ bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting)
     }
 }
 
+// Of the open files nothing is asked: their folders may not answer any more. A link to one has its stamp.
 Notebook* FindNotebookOfFile(std::string const& path)
 {
-    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window)) {
-        Notebook* const notebook = window->notebook();
-        if (notebook && !notebook->filePath.empty() && IsSameFile(notebook->filePath, path))
+    const std::optional<FileStamp> stamp =
+        CallOnFileThread(TextResource::readingFileProgress, [path] { return StampOfFile(path); });
+    const auto shows = [&](Notebook const& notebook) {
+        NotebookFile const* const file = FileOfNotebook(notebook);
+        return notebook.filePath == path ||
+               (file && stamp && stamp->file != 0 && *stamp == file->facts.stamp);
+    };
+    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+        if (Notebook* const notebook = window->notebook();
+            notebook && !notebook->filePath.empty() && shows(*notebook))
             return notebook;
-    }
     return nullptr;
 }
 

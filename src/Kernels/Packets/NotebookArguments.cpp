@@ -212,13 +212,6 @@ FoundNotebook FindNotebookOf(ExprObject const* expression, PacketOrigin const& o
     return path.empty() ? FoundNotebook() : ofFile(path, origin, lookup);
 }
 
-ExprRef NotebookReference(Notebook const* notebook)
-{
-    static const ExprRef head = MakeSymbolExpr("NotebookObject"), program = MakeSymbolExpr("$FrontEnd");
-    return notebook ? MakeFunctionExpr(head, program, MakeIntegerExpr(notebook->number))
-                    : ExprRef(Symbol::Failed);
-}
-
 Notebook* OpenNewNotebook(std::span<const ExprRef> options)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();

@@ -3,6 +3,7 @@
 
 #include "Expressions/ExprObject.h"
 #include "Foundation/LiveRef.h"
+#include "Notebook/NotebookReference.h"
 
 #include <span>
 #include <string>
@@ -34,8 +35,6 @@ struct FoundNotebook
 FoundNotebook FindNotebookOf(ExprObject const* expression, PacketOrigin const& origin,
                              NotebookLookup const& lookup = {});
 
-// NotebookObject[$FrontEnd, 12]; $Failed for none.
-ExprRef NotebookReference(Notebook const* notebook);
 // With those options, in a window of its own.
 Notebook* OpenNewNotebook(std::span<const ExprRef> options);
 Notebook* OpenNotebookExpression(ExprObject const* expression);

@@ -1,16 +1,20 @@
 // Kernels have the user choose files and colours, and find files themselves.
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/Opening/FileFilters.h"
 #include "Files/Opening/FindFile.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/DirectoryTokens.h"
 #include "Resources/Paths.h"
@@ -25,13 +29,19 @@ std::vector<MacNavDialog::Format> formatsOf(ExprObject const* filters)
     const auto add = [&](ExprObject const* filter) {
         if (!filter->isRule() || !filter->text(1))
             return;
-        MacNavDialog::Format format{NString(filter->text(1)), {}};
+        const bool isAll = filter->text(1) == std::string_view("*");
+        MacNavDialog::Format format{isAll ? NString(GetTextResourceString(TextResource::allFilesLabel))
+                                          : NString(filter->text(1)),
+                                    {}};
         ExprObject const* const patterns = filter->part(2);
         if (patterns->text())
             format.patterns.emplace_back(patterns->text());
         for (int i = 1; patterns->isList() && i <= patterns->length(); ++i)
             if (char const* const pattern = patterns->text(i))
                 format.patterns.emplace_back(pattern);
+        const std::string first = format.patterns.empty() ? "" : format.patterns.front();
+        if (const std::size_t dot = first.rfind('.'); dot != first.npos && !isAll)
+            format.suffix = first.substr(dot + 1);
         formats.push_back(std::move(format));
     };
     add(filters);
@@ -115,6 +125,30 @@ void findFile(PacketCall& call)
     call.reply(TextExpr(path));
 }
 
+void addFileFilters(PacketCall& call)
+{
+    const std::string dialog = call.text();
+    AddFileFilters(dialog, call.argument().get());
+}
+
+// The settings for other formats, as they were before a kernel changed them for one conversion.
+struct KeptSettings
+{
+    NoteCommandDataArray rules;
+};
+
+void keepConversionSettings(PacketCall&)
+{
+    KeptSettings now;
+    GetCellStyleOptionFullForm(GetGlobalCellStyle(), NMenuCommand::ConversionOptions, now.rules);
+    Everlasting<KeptSettings>() = std::move(now);
+}
+
+void restoreConversionSettings(PacketCall&)
+{
+    ApplyGlobalOptionChanges(AddToCellStyle(GetGlobalCellStyle(), Everlasting<KeptSettings>().rules));
+}
+
 constexpr PacketHandler Handlers[] = {
     {PacketCommand::FileBrowse, chooseFile, 0, true},
     {PacketCommand::DirectoryBrowse, chooseFolder, 0, true},
@@ -122,6 +156,9 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::RecordSound, [](PacketCall& call) { call.reply(Symbol::Null); }, 0, true},
     {PacketCommand::ToFileName, toFileName, 1, true},
     {PacketCommand::FindFileOnPath, findFile, 2, true},
+    {PacketCommand::AddFileBrowserFilterPacket, addFileFilters, 2},
+    {PacketCommand::SaveConversionOptions, keepConversionSettings},
+    {PacketCommand::RestoreConversionOptions, restoreConversionSettings},
 };
 
 }

@@ -1,6 +1,9 @@
 #include "Notebook/Clipboard/ClipboardForms.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
+#include "Editing/Syntax/FormulaMarkup.h"
+#include "Expressions/ParseExpr.h"
 #include "Files/RTF/RTFWriter.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
@@ -79,6 +82,26 @@ std::string postScript(Clipboard const& clipboard)
     return ConvertPDFToEPS(document(clipboard));
 }
 
+// Of the one formula, when a kernel runs that can write it: it is not started for a copy.
+bool isFormulaForKernel(Clipboard const& clipboard)
+{
+    cellRecord const* const cell = clipboard.cells().first();
+    return clipboard.cells().size() == 1 && cell->type == CellType::Typeset &&
+           GetEvaluationServices().kernelForCell(*cell);
+}
+
+std::string formulaMarkup(Clipboard const& clipboard)
+{
+    if (!isFormulaForKernel(clipboard))
+        return {};
+    const ExprRef copied = ParseStringToExpr(clipboard.expression());
+    if (!copied)
+        return {};
+    const NotebookEnvScope environment(nullptr, &clipboard.notebook(), clipboard.cells().first());
+    const std::u16string markup = MathMLOfBoxes(copied->hasHead("Cell") ? copied->part(1) : copied.get());
+    return markup.empty() ? std::string() : "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n" + ToUTF8(markup);
+}
+
 // What other programs paste, as the user's options for one formula or several cells have it.
 struct ExportOptions
 {
@@ -112,23 +135,24 @@ struct FormRow
     std::optional<Flavor> flavor;
     char const* suffix;
     std::string (*render)(Clipboard const& clipboard);
-    char16_t const* name = nullptr; // where people choose a form for a file; null for what is not offered
+    char const* name = nullptr; // where people choose a form for a file; null for what is not offered
 };
 constexpr FormRow Forms[] = {
     {ClipboardFormat::Text, Flavor::Text, "txt", plainText},
-    {ClipboardFormat::PlainText, Flavor::Text, "txt", plainText, u"Text"},
+    {ClipboardFormat::PlainText, Flavor::Text, "txt", plainText, "Text"},
     {ClipboardFormat::FormattedText, Flavor::RichText, "rtf", richText},
     {ClipboardFormat::InputText, Flavor::Text, "txt", inputText},
-    {ClipboardFormat::Package, Flavor::Text, "q", packageText, u"Package"},
+    {ClipboardFormat::Package, Flavor::Text, "q", packageText, "Package"},
     {ClipboardFormat::CellExpression, Flavor::Text, "txt", cellExpression},
-    {ClipboardFormat::NotebookExpression, Flavor::Text, "nb", notebookExpression, u"Notebook"},
+    {ClipboardFormat::NotebookExpression, Flavor::Text, "nb", notebookExpression, "Notebook"},
     {ClipboardFormat::CompleteNotebook, Flavor::Text, "nb", notebookExpression},
-    {ClipboardFormat::RTF, Flavor::RichText, "rtf", richText, u"Rich Text"},
-    {ClipboardFormat::PDF, Flavor::PDF, "pdf", document, u"PDF"},
-    {ClipboardFormat::EPS, Flavor::PostScript, "eps", postScript, u"EPS"},
-    {ClipboardFormat::SVG, std::nullopt, "svg", drawing, u"SVG"},
-    {ClipboardFormat::PICT, Flavor::Picture, "png", picture, u"PNG"},
+    {ClipboardFormat::RTF, Flavor::RichText, "rtf", richText, "Rich Text"},
+    {ClipboardFormat::PDF, Flavor::PDF, "pdf", document, "PDF"},
+    {ClipboardFormat::EPS, Flavor::PostScript, "eps", postScript, "EPS"},
+    {ClipboardFormat::SVG, std::nullopt, "svg", drawing, "SVG"},
+    {ClipboardFormat::PICT, Flavor::Picture, "png", picture, "PNG"},
     {ClipboardFormat::PICTBitmap, Flavor::Picture, "png", picture},
+    {ClipboardFormat::MathML, Flavor::MathML, "mml", formulaMarkup},
 };
 
 bool isReadAsText(cellRecord const& cell)
@@ -142,9 +166,15 @@ std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)
 {
     if (clipboard.isEmpty())
         return {};
+    if (!clipboard.cells().first()->isNative)
+        return {Flavor::Text}; // the user looks at its expression
     std::vector<Flavor> flavors = {Flavor::Cells};
-    if (std::ranges::any_of(clipboard.cells(), isReadAsText))
-        flavors.insert(flavors.end(), {Flavor::RichText, Flavor::Text});
+    if (std::ranges::any_of(clipboard.cells(), isReadAsText)) {
+        flavors.push_back(Flavor::RichText);
+        if (isFormulaForKernel(clipboard))
+            flavors.push_back(Flavor::MathML);
+        flavors.push_back(Flavor::Text);
+    }
     if (!std::ranges::all_of(clipboard.cells(), isReadAsText))
         flavors.insert(flavors.end(), {Flavor::PDF, Flavor::Picture});
     return flavors;

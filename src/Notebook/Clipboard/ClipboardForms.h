@@ -20,7 +20,7 @@ std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardForm
 struct SavedForm
 {
     ClipboardFormat format;
-    char16_t const* name;
+    std::string_view name;
     std::string suffix;
 };
 std::vector<SavedForm> SavedForms();

@@ -1,11 +1,18 @@
 #include "Notebook/Clipboard/FileCells.h"
 
 #include "Cells/Pictures/PictureContent.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/FileText.h"
+#include "Files/FileThread.h"
 #include "Files/FileTypes.h"
+#include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
+#include "Files/RTF/RTFReader.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
+#include "Synaptor/Handles.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -34,28 +41,52 @@ std::optional<ImageFormat> pictureFormat(std::string_view path)
     return std::nullopt;
 }
 
-bool readPicture(Notebook& notebook, std::string const& path, ImageFormat format)
+bool isRichText(std::string_view path)
 {
-    CellHandle cell = MakePictureCell(ImportBitmapFromFile(path.c_str(), format), notebook);
-    if (cell)
-        notebook.cells.insertBehind(std::move(cell));
-    else
+    return FileTypeFromName(path) == "RichText";
+}
+
+CellHandle readRichText(std::string const& path, Notebook& notebook)
+{
+    const std::optional<FileText> file =
+        CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
+    errno = file ? file->error : ECANCELED;
+    const ExprRef text = errno == 0 ? ReadRTF(file->text) : nullptr;
+    if (!text)
+        return nullptr;
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    MakeFunctionExpr("Cell", text, MakeStringExpr("Text"))->putToLink(link.get());
+    return ReadCellFromExpression(link.get(), notebook);
+}
+
+// Into a notebook without cells.
+bool readFile(std::string const& path, Notebook& notebook)
+{
+    const std::optional<ImageFormat> picture = pictureFormat(path);
+    if (!picture && !isRichText(path))
+        return ReadNoteFile(notebook, path);
+    CellHandle cell = picture ? MakePictureCell(ImportBitmapFromFile(path.c_str(), *picture), notebook)
+                              : readRichText(path, notebook);
+    if (!cell) {
         ReportError(TextResource::cannotOpenFile, std::filesystem::path(path).filename().string(), errno);
-    return !notebook.cells.isEmpty();
+        return false;
+    }
+    notebook.cells.insertBehind(std::move(cell));
+    return true;
 }
 
 }
 
-bool IsPictureFile(std::string_view path)
+bool IsImportedFile(std::string_view path)
 {
-    return pictureFormat(path).has_value();
+    return pictureFormat(path).has_value() || isRichText(path);
 }
 
 bool HoldsCells(std::string_view path)
 {
     constexpr std::string_view documents[] = {"Notebook", "Package", "Text"};
     const bool isNamed = !std::filesystem::path(path).extension().empty();
-    return isNamed && (IsPictureFile(path) || std::ranges::count(documents, FileTypeFromName(path)) > 0);
+    return isNamed && (IsImportedFile(path) || std::ranges::count(documents, FileTypeFromName(path)) > 0);
 }
 
 bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboard)
@@ -64,8 +95,7 @@ bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboar
     std::vector<cellRecord*> cells;
     for (std::string const& path : paths) {
         files.push_back(LiveOwner<Notebook>::make());
-        const std::optional<ImageFormat> picture = pictureFormat(path);
-        if (picture ? readPicture(*files.back(), path, *picture) : ReadNoteFile(*files.back(), path))
+        if (readFile(path, *files.back()))
             for (cellRecord& cell : files.back()->cells)
                 cells.push_back(&cell);
     }

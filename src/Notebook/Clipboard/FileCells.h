@@ -1,12 +1,12 @@
-// What other files hold, as cells: those of notebooks and texts, and a cell for each picture.
+// What other files hold, as cells: those of notebooks and texts, and a cell for each picture or rich text.
 #pragma once
 
 #include "Notebook/Clipboard/Clipboard.h"
 
 #include <string>
 
-// By its name.
-bool IsPictureFile(std::string_view path);
+// By its name: a picture or a rich text, which no notebook can have as its own file.
+bool IsImportedFile(std::string_view path);
 bool HoldsCells(std::string_view path);
 // In the order of the files. False, after a message, when there is nothing in any of them.
 bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboard);

@@ -4,8 +4,11 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/Opening/Documents.h"
+#include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
 #include "Foundation/NData.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/QuotedMail.h"
 #include "Foundation/Text/TextEditing.h"
 #include "Foundation/Text/UTF8.h"
@@ -54,7 +57,7 @@ class TextReader
 {
 public:
     TextReader(Clipboard& clipboard, PasteTarget const& target)
-        : clipboard(clipboard), window(target.notebook.window()),
+        : clipboard(clipboard), target(target.notebook), window(target.notebook.window()),
           isPlain(target.format == ClipboardFormat::PlainText || target.format == ClipboardFormat::Text),
           goesIntoString(isInString(target.notebook.selection)),
           showsText(target.notebook.selection.content && !target.notebook.selection.theCell->isNative)
@@ -67,8 +70,11 @@ public:
     {
         text = withoutPrompts(std::move(text));
         switch (isPlain ? PastedTextKind::Plain : ClassifyPastedText(text)) {
-        case PastedTextKind::CellExpression:
         case PastedTextKind::NotebookExpression:
+            if (confirms(TextResource::pasteNotebookExpressionText, window))
+                return openNotebook(std::move(text));
+            break;
+        case PastedTextKind::CellExpression:
             if (!showsText && confirms(TextResource::pasteCellExpressionText, window)) {
                 clipboard.setExpression(std::move(text));
                 return;
@@ -98,6 +104,21 @@ public:
     }
 
 private:
+    // In the user's own window when that is new and empty. Nothing is left to be pasted then.
+    void openNotebook(std::string text) const
+    {
+        FERef<StoredText> const stored = FERef<StoredText>::make(std::move(text));
+        const bool isRoomHere = target && target->cells.isEmpty() && target->filePath.empty();
+        LiveOwner<Notebook> opened = isRoomHere ? nullptr : MakeUntitledNotebook();
+        Notebook& notebook = isRoomHere ? *target : *opened;
+        if (!ReadNotebookText(notebook, stored))
+            return;
+        notebook.setModified(true);
+        if (isRoomHere)
+            NoteSelectStart(notebook);
+        else
+            ShowNotebook(std::move(opened));
+    }
     std::string withoutPrompts(std::string text)
     {
         const std::string prefix = FindQuotePrefix(text);
@@ -113,6 +134,8 @@ private:
     }
     void readPlain(std::u16string text)
     {
+        if (goesIntoString)
+            text = WithResolvedCharacterEscapes(text);
         if (styledText && !isPlain && !goesIntoString && !showsText &&
             clipboard.setExpression(std::string(ExprToInputText(styledText.get())->text())))
             return;
@@ -123,6 +146,7 @@ private:
     }
 
     Clipboard& clipboard;
+    LiveRef<Notebook> const target;
     ExprRef styledText;
     MacWindow* const window;
     bool const isPlain, goesIntoString, showsText;

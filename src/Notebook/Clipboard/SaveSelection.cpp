@@ -1,21 +1,19 @@
 #include "Notebook/Clipboard/SaveSelection.h"
 
+#include "Files/Opening/FileDialogs.h"
+#include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Files/FileCalls.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ClipboardForms.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
-#include "Resources/TextResources.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <filesystem>
+#include <utility>
 
 namespace {
 
@@ -27,6 +25,8 @@ struct SaveRequest
 
 std::optional<ClipboardFormat> formatNamed(char const* name)
 {
+    if (name && name == std::string_view("Notebook"))
+        return ClipboardFormat::CompleteNotebook;
     int value = 0;
     return name && CommandValueFromKeyword(NMenuCommand::SelectionSaveSpecial, name, value)
                ? std::optional(ClipboardFormat(value))
@@ -43,45 +43,40 @@ SaveRequest requestOf(ExprObject const* argument)
             argument->length() > 1 ? formatNamed(argument->text(2)) : ClipboardFormat::Text};
 }
 
-// False when the user has cancelled.
-bool askForRest(SaveRequest& request, Notebook const& notebook)
+bool save(Clipboard const& copied, std::string const& path, ClipboardFormat format)
 {
+    std::optional<RenderedForm> form = RenderForm(copied, format);
+    if (form)
+        return SaveForOthers(path, std::move(form->data));
+    ReportError(TextResource::nothingToSaveAs);
+    return false;
+}
+
+// What the argument leaves open the user chooses.
+bool save(Notebook& notebook, Clipboard const& copied, MenuCommandRecord const& record)
+{
+    const SaveRequest request = requestOf(record.argument.get());
+    if (!request.path.empty())
+        return save(copied, request.path, request.format.value_or(ClipboardFormat::Text));
     std::vector<SavedForm> forms = SavedForms();
     if (request.format)
         std::erase_if(forms, [&](SavedForm const& form) { return form.format != request.format; });
-    const std::filesystem::path file = notebook.filePath;
-    MacNavDialog dialog{.purpose = MacNavDialog::Save,
-                        .title = NString(GetTextResourceString(TextResource::saveFileTitle)),
-                        .folder = file.parent_path().string(),
-                        .name = file.empty() ? notebook.name : file.stem().string(),
-                        .parent = notebook.window()};
-    for (SavedForm const& form : forms)
-        dialog.formats.push_back({NString(form.name), {"*." + form.suffix}, form.suffix});
-    if (!dialog.run())
+    const LiveRef<Notebook> asked = notebook;
+    const SaveChoice choice = AskWhereToSave(notebook, forms, FileDialog::SaveSelection);
+    if (choice.path.empty() || !asked)
         return false;
-    // Who writes another ending means its form.
-    std::string const& path = dialog.paths.front();
-    const auto named =
-        std::ranges::find_if(forms, [&](SavedForm const& form) { return path.ends_with("." + form.suffix); });
-    request = {path, (named == forms.end() ? forms[std::size_t(dialog.format)] : *named).format};
+    if (!choice.action)
+        return save(copied, choice.path, choice.form);
+    RunFileAction(choice.action, choice.path, asked->window());
     return true;
 }
 
-bool save(Notebook const& notebook, Clipboard const& copied, MenuCommandRecord const& record)
+void copyAll(Notebook& notebook, Clipboard& copied)
 {
-    SaveRequest request = requestOf(record.argument.get());
-    if (request.path.empty() && !askForRest(request, notebook))
-        return false;
-    const std::optional<RenderedForm> form =
-        RenderForm(copied, request.format.value_or(ClipboardFormat::Text));
-    if (!form) {
-        ReportError(TextResource::nothingToSaveAs);
-        return false;
-    }
-    if (ReplaceFile(request.path.c_str(), form->data))
-        return true;
-    ReportError(TextResource::cannotOpenFile, request.path, errno);
-    return false;
+    std::vector<cellRecord*> cells;
+    for (cellRecord& cell : notebook.cells)
+        cells.push_back(&cell);
+    copied.setCells(cells);
 }
 
 }
@@ -94,10 +89,14 @@ bool SaveSelectionSpecial(Notebook& notebook, MenuCommandRecord const& record)
 
 bool SaveNotebookSpecial(Notebook& notebook, MenuCommandRecord const& record)
 {
-    std::vector<cellRecord*> cells;
-    for (cellRecord& cell : notebook.cells)
-        cells.push_back(&cell);
     Clipboard copied;
-    copied.setCells(cells);
+    copyAll(notebook, copied);
     return save(notebook, copied, record);
+}
+
+bool SaveNotebookInForm(Notebook& notebook, std::string const& path, ClipboardFormat form)
+{
+    Clipboard copied;
+    copyAll(notebook, copied);
+    return save(copied, path, form);
 }

@@ -7,3 +7,4 @@
 bool SaveSelectionSpecial(Notebook& notebook, MenuCommandRecord const& record);
 // The same of all cells. The notebook stays with its own file.
 bool SaveNotebookSpecial(Notebook& notebook, MenuCommandRecord const& record);
+bool SaveNotebookInForm(Notebook& notebook, std::string const& path, ClipboardFormat form);

@@ -22,7 +22,8 @@ enum class ClipboardFormat
     SVG = 16,
     PICT = 17,
     PICTBitmap = 18,
-    RTF = 23
+    RTF = 23,
+    MathML = 31 // no keyword
 };
 // What the argument of the command names.
 ClipboardFormat ClipboardFormatOf(MenuCommandRecord const& record, ClipboardFormat otherwise);

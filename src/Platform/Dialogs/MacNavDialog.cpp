@@ -3,6 +3,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Types.h"
+#include "Platform/MacWindow.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Resources/TextResources.h"
@@ -13,8 +14,10 @@
 #include <QFontDialog>
 #include <QGridLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSortFilterProxyModel>
+#include <QWindow>
 
 namespace {
 
@@ -58,6 +61,21 @@ void setPurpose(QFileDialog& dialog, MacNavDialog::Purpose purpose)
     dialog.setOption(QFileDialog::ShowDirsOnly, purpose == MacNavDialog::ChooseFolder);
 }
 
+// The name that is being typed follows the format.
+void changeSuffix(QFileDialog& dialog, QString const& old, QString const& suffix)
+{
+    auto* const field = dialog.findChild<QLineEdit*>(QLatin1String("fileNameEdit"));
+    QString name = field ? field->text() : QString();
+    if (name.isEmpty() || old == suffix)
+        return;
+    const auto ending = [](QString const& text) { return QLatin1Char('.') + text; };
+    if (!old.isEmpty() && name.endsWith(ending(old), Qt::CaseInsensitive))
+        name.chop(ending(old).size());
+    if (!suffix.isEmpty() && !name.endsWith(ending(suffix), Qt::CaseInsensitive))
+        name += ending(suffix);
+    field->setText(name);
+}
+
 void setFormats(QFileDialog& dialog, MacNavDialog& request)
 {
     QStringList filters;
@@ -68,37 +86,43 @@ void setFormats(QFileDialog& dialog, MacNavDialog& request)
     dialog.setNameFilters(filters);
     const auto choose = [&dialog, &request, filters](QString const& filter) {
         request.format = int(qMax(filters.indexOf(filter), 0));
-        dialog.setDefaultSuffix(QString::fromStdString(request.formats[std::size_t(request.format)].suffix));
+        const QString suffix = QString::fromStdString(request.formats[std::size_t(request.format)].suffix);
+        if (request.purpose == MacNavDialog::Save)
+            changeSuffix(dialog, dialog.defaultSuffix(), suffix);
+        dialog.setDefaultSuffix(suffix);
     };
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, choose);
     dialog.selectNameFilter(filters.value(request.format));
     choose(filters.value(request.format));
 }
 
+void showOptions(QFileDialog& dialog, MacNavDialog const& request)
+{
+    MacWindow* const window = request.showOptions(request.format);
+    if (window && window->toolkitWidget()->windowHandle())
+        window->toolkitWidget()->windowHandle()->setTransientParent(dialog.windowHandle());
+}
+
 // A row below what the toolkit's dialog has.
 void addOptions(QFileDialog& dialog, MacNavDialog& request)
 {
     auto* const grid = qobject_cast<QGridLayout*>(dialog.layout());
-    if (!grid || !(request.describe || request.showOptions))
+    if (!grid || !request.describe || !request.showOptions)
         return;
+    auto* const description = new QLabel(&dialog);
+    description->setWordWrap(true);
+    description->setTextFormat(Qt::PlainText);
+    auto* const button = new QPushButton(ToQString(request.optionsTitle), &dialog);
+    const auto update = [=, &request] {
+        description->setText(ToQString(request.describe(request.format)));
+        button->setEnabled(!description->text().isEmpty());
+    };
+    QObject::connect(&dialog, &QFileDialog::filterSelected, description, update);
+    QObject::connect(button, &QPushButton::clicked, &dialog, [&] { showOptions(dialog, request); });
+    update();
     const int row = grid->rowCount();
-    if (request.describe) {
-        auto* const description = new QLabel(&dialog);
-        description->setWordWrap(true);
-        description->setTextFormat(Qt::PlainText);
-        const auto update = [description, &request] {
-            description->setText(ToQString(request.describe(request.format)));
-        };
-        QObject::connect(&dialog, &QFileDialog::filterSelected, description, update);
-        update();
-        grid->addWidget(description, row, 0, 1, 2);
-    }
-    if (request.showOptions) {
-        auto* const button = new QPushButton(ToQString(request.optionsTitle), &dialog);
-        QObject::connect(button, &QPushButton::clicked, &dialog,
-                         [&request] { request.showOptions(request.format); });
-        grid->addWidget(button, row, 2);
-    }
+    grid->addWidget(description, row, 0, 1, 2);
+    grid->addWidget(button, row, 2);
 }
 
 }

@@ -40,10 +40,11 @@ struct MacNavDialog
     MacWindow* parent = nullptr;
     // Leaves files out that the patterns do not tell apart.
     std::function<bool(std::string const& path, bool isFolder)> accepts{};
-    // Below the formats: a text that follows the chosen one, and a button.
+    // Below the formats: a text about the chosen one, and a button for those that have one. The window that
+    // it opens is the only other one that can be used meanwhile.
     std::function<NString(int format)> describe{};
     NString optionsTitle{};
-    std::function<void(int format)> showOptions{};
+    std::function<MacWindow*(int format)> showOptions{};
 
     // What was chosen; the format counts from 0.
     std::vector<std::string> paths{};

@@ -1,0 +1,125 @@
+// Formulas as MathML, for other programs.
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
+#include "QuorKernel/Functions.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+
+namespace {
+
+using Data = FullFormEvaluationData;
+
+std::string escaped(std::u16string_view text)
+{
+    std::string markup;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        char32_t character = text[i];
+        const bool isPair = character >> 10 == 0xD800 >> 10 && i + 1 < text.size();
+        if (isPair)
+            character = ((character & 0x3FF) << 10) + (text[++i] & 0x3FF) + 0x10000;
+        if (character < 128 && character != '<' && character != '&' && character != '>') {
+            markup += char(character);
+            continue;
+        }
+        char reference[16];
+        std::snprintf(reference, sizeof reference, "&#x%x;", unsigned(character));
+        markup += reference;
+    }
+    return markup;
+}
+
+std::string element(std::string_view name, std::string const& content)
+{
+    return "<" + std::string(name) + ">" + content + "</" + std::string(name) + ">";
+}
+
+std::string token(char const* linkText)
+{
+    const std::u16string text = SYStringToUnicode(linkText);
+    const char16_t first = text.empty() ? u' ' : text.front();
+    if (first == u'"')
+        return element("mtext", escaped(text.size() > 1 ? text.substr(1, text.size() - 2) : text));
+    const bool isNumber = first < 128 && std::isdigit(int(first));
+    const bool isName =
+        first >= 0x370 ? first < 0x2000 : first < 128 && (std::isalpha(int(first)) || first == '$');
+    return element(isNumber ? "mn" : isName ? "mi" : "mo", escaped(text));
+}
+
+std::string markup(ExprObject const* boxes);
+
+std::string markupOfParts(ExprObject const* boxes)
+{
+    std::string content;
+    for (int i = 1; i <= boxes->length(); ++i)
+        content += markup(boxes->part(i));
+    return content;
+}
+
+std::string table(ExprObject const* rows)
+{
+    std::string content;
+    for (int row = 1; row <= rows->length(); ++row) {
+        std::string cells;
+        for (int column = 1; column <= rows->part(row)->length(); ++column)
+            cells += element("mtd", markup(rows->part(row, column)));
+        content += element("mtr", cells);
+    }
+    return element("mtable", content);
+}
+
+// What takes all its parts, and how many those are.
+constexpr struct
+{
+    char const *box, *element;
+    int parts;
+} Elements[] = {
+    {"FractionBox", "mfrac", 2},         {"SuperscriptBox", "msup", 2},           {"SubscriptBox", "msub", 2},
+    {"OverscriptBox", "mover", 2},       {"UnderscriptBox", "munder", 2},         {"RadicalBox", "mroot", 2},
+    {"SubsuperscriptBox", "msubsup", 3}, {"UnderoverscriptBox", "munderover", 3}, {"SqrtBox", "msqrt", 1},
+};
+
+// Boxes that only dress up others are their first part.
+std::string markup(ExprObject const* boxes)
+{
+    if (boxes->isAtom())
+        return boxes->text() ? token(boxes->text()) : std::string();
+    for (auto const& [box, name, parts] : Elements)
+        if (boxes->hasHead(box) && boxes->length() >= parts) {
+            std::string content;
+            for (int i = 1; i <= parts; ++i)
+                content += markup(boxes->part(i));
+            return element(name, content);
+        }
+    if (boxes->isList())
+        return element("mrow", markupOfParts(boxes));
+    if (boxes->hasHead("GridBox") && boxes->length() > 0 && boxes->part(1)->isList())
+        return table(boxes->part(1));
+    return boxes->length() > 0 ? markup(boxes->part(1)) : std::string();
+}
+
+ExprRef processBoxes(ExprObject const* call, Data&)
+{
+    return call->length() == 1 ? ExprRef(call->part(1)) : nullptr;
+}
+
+ExprRef toMathML(ExprObject const* call, Data&)
+{
+    if (call->length() != 1)
+        return nullptr;
+    return MakeStringExpr("<math xmlns='http://www.w3.org/1998/Math/MathML'>" + markup(call->part(1)) +
+                          "</math>");
+}
+
+constexpr FunctionRow rows[] = {
+    {"System`FEDump`processBoxesForCopyAs", processBoxes, true},
+    {"System`FEDump`transformProcessedBoxesToWindowsMathML", toMathML},
+};
+
+}
+
+void RegisterMarkupFunctions()
+{
+    RegisterFunctions(rows);
+}
