@@ -1,5 +1,6 @@
 #include "Files/ReadNotebook.h"
 
+#include "Editing/Undo.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/CellHeights.h"
 #include "Files/FileText.h"
@@ -147,6 +148,7 @@ void empty(Notebook& notebook)
     notebook.setStyleDefinitions(nullptr);
     notebook.setStyle(CellStyleWithoutValues(GetGlobalCellStyle()));
     notebook.stored = {};
+    ForgetUndo(&notebook); // it would bring cells back among others
 }
 
 bool agreesToOpenAsText(std::string const& path, std::string_view text)

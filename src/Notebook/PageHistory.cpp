@@ -1,6 +1,5 @@
 #include "Notebook/PageHistory.h"
 
-#include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/FileCommands.h"
@@ -71,10 +70,7 @@ bool GoBackHistory::show(std::string const& file)
     if (!AskIfSaveChanges(open) || !open)
         return false;
     recordPlace();
-    if (!ReadNextFile(open, file) || !open)
-        return false;
-    ForgetUndo(&notebook);
-    return true;
+    return ReadNextFile(open, file) && open;
 }
 
 bool GoBackHistory::visit(std::string const& file, std::string const& link)

@@ -122,6 +122,11 @@ TEST_F(Opening, GoesBackToTheFileUnlessThatIsGone)
 
     test::runNotebookSteps(*notebook, "!SelectAll Delete");
     ASSERT_TRUE(notebook->cells.isEmpty());
+    EXPECT_TRUE(RevertNotebook(*notebook, false));
+    test::runNotebookSteps(*notebook, "!Undo");
+    EXPECT_EQ(test::cellsText(*notebook), before);
+
+    test::runNotebookSteps(*notebook, "!SelectAll Delete");
     notebook->setStyle(SetCellStyleBool(notebook->style(), CellStyleCommand::Saveable, false));
     EXPECT_TRUE(RevertNotebook(*notebook, false));
     EXPECT_FALSE(CellStyleSetsOption(notebook->style(), CellStyleCommand::Saveable));

@@ -232,7 +232,10 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
 {
     if (!notebook || notebook->filePath.empty() || (asks && !agreesToRevert(*notebook)) || !notebook)
         return false;
-    return ReadNoteFile(*notebook, notebook->filePath);
+    if (!ReadNoteFile(notebook, notebook->filePath) || !notebook)
+        return false;
+    NoteSelectStart(*notebook);
+    return true;
 }
 
 bool AsksAboutChanges(Notebook& notebook)
