@@ -1,0 +1,63 @@
+// What the user and the kernel see of a halt.
+#include "Kernels/Debugger/Debugger.h"
+#include "Boxes/BoxTree.h"
+#include "Cells/CellScope.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Expressions/ParseExpr.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Kernel.h"
+#include "Notebook/Clipboard/ContentPieces.h"
+#include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
+#include "Support/Evaluating.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct DebuggingScope
+{
+    DebuggingScope() { turn(true); }
+    ~DebuggingScope() { turn(false); }
+    static void turn(bool on)
+    {
+        ApplyGlobalOptionChanges(
+            SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DebuggerSettingsDebuggerEnabled, on));
+    }
+};
+
+int numberOfPart(cellRecord& cell, int place)
+{
+    const CellScope scope(cell);
+    auto& typeset = dynamic_cast<TypesetContent&>(scope.shown());
+    return GetFEObj(&cell.notebook(), &cell, BoxShownContent(&typeset.root())->child(place))->number;
+}
+
+}
+
+TEST(Debugger, HaltsAtABreakpointAndGoesOn)
+{
+    test::connectKernels();
+    const DebuggingScope debugging;
+    const auto notebook = test::makeNotebook(
+        R"(Cell[BoxData[RowBox[{"1", "+", RowBox[{"Range", "[", RowBox[{"1", "+", "2"}], "]"}]}]], "Input"])");
+    Kernel& kernel = *KernelForPlace({*notebook, nullptr}, Launch::IfNeeded);
+    const int object = numberOfPart(*notebook->cells.first(), 2);
+    const ExprRef name = ParseStringToExpr("NotebookInterfaceObject[" + std::to_string(object) + "]");
+    kernel.debugger.breakpoints.change(*name, {.adds = true});
+
+    const auto isHalted = [&] { return kernel.debugger.state == "Halted" && kernel.dialogDepth > 0; };
+    const auto isDone = [&] { return !HasEvaluation(*notebook); };
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil(isHalted));
+    EXPECT_EQ(kernel.debugger.position, object);
+    EXPECT_TRUE(kernel.debugger.stackFrames.contains(object));
+
+    ContinueDebugger(kernel, "StepIn");
+    ASSERT_TRUE(test::serveUntil([&] { return isHalted() && kernel.debugger.position != object; }));
+    ContinueDebugger(kernel, "Continue");
+    ASSERT_TRUE(test::serveUntil(isDone));
+    EXPECT_EQ(ToUTF8(PlainTextOfCell(*notebook->cells.last())), "1+{1,2,3}");
+    EXPECT_EQ(kernel.debugger.position, 0);
+    EXPECT_EQ(kernel.debugger.state, "Idle");
+}
