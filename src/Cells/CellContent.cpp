@@ -1,6 +1,7 @@
 #include "Cells/CellContent.h"
 
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Cells/CellRecord.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/Selecting/CodeContext.h"
 #include "Editing/Selection.h"
@@ -10,6 +11,13 @@
 CellContent::~CellContent()
 {
     ForgetUndo(this);
+}
+
+void CellContent::joinNotebook()
+{
+    for (cellRecord* const inside : inlineCells())
+        if (&inside->notebook() != &cell.notebook())
+            MoveCellToNotebook(*inside, cell.notebook());
 }
 
 char const* CellContent::formatName() const

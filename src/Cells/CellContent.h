@@ -74,6 +74,8 @@ public:
     virtual void forEachStyle(std::function<void(char const* name, sCellStyle*)> const&) const {}
     // Cells that stand in it, in their order.
     virtual std::vector<cellRecord*> inlineCells() const { return {}; }
+    // What is in here belongs to the cell's notebook from now on, wherever it came from.
+    virtual void joinNotebook();
     virtual cellRecord* inlineCellAt(NPoint) const { return nullptr; }
     // Its characters in here.
     virtual ContentSelection::Range rangeOfInlineCell(cellRecord const&) const { return {}; }
@@ -96,6 +98,9 @@ public:
     virtual std::vector<FixCoord> pageBreaks() const { return {}; }
     // What shows of it, with the selection when it lies in here.
     virtual void draw(NRect const& area, ContentSelection const* selection) const = 0;
+
+    // Somebody works with it from now on: a picture that stood for it goes.
+    virtual void showItself() {}
 
     // Selecting. Without a selection inside, the cell is selected by its bracket.
     virtual std::unique_ptr<ContentSelection> makeSelection() { return nullptr; }

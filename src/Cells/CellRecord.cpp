@@ -48,9 +48,9 @@ void MoveCellToNotebook(cellRecord& cell, Notebook& notebook)
     cell.laidOutGeneration = cell.styleGeneration = 0;
     if (cell.inlineHost)
         cell.inlineHost->notebook = notebook.number;
-    if (cell.content)
-        for (cellRecord* const inside : cell.content->inlineCells())
-            MoveCellToNotebook(*inside, notebook);
+    for (CellContent* const form : {cell.content.get(), cell.textForm.get()})
+        if (form)
+            form->joinNotebook();
     if (cell.attached)
         for (CellHandle const& label : cell.attached->cells)
             if (label)

@@ -9,6 +9,7 @@
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
+#include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
@@ -251,6 +252,13 @@ cellRecord& InnermostCellAt(cellRecord& cell, NPoint point)
     const CellScope scope(cell);
     cellRecord* const inside = scope.shown().inlineCellAt(point);
     return inside ? InnermostCellAt(*inside, PlaceInParentCell(*inside).inverseMapFixPoint(point)) : cell;
+}
+
+cellRecord& PointedCellAt(cellRecord& cell, NPoint point)
+{
+    cellRecord* const label = CellAttachedAt(cell, point);
+    return label ? InnermostCellAt(*label, PlaceInParentCell(*label).inverseMapFixPoint(point))
+                 : InnermostCellAt(cell, point);
 }
 
 std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cell, NPoint point,

@@ -18,6 +18,8 @@ NRect RectInOutermostCell(cellRecord const& cell, NRect rect);
 NPoint PointFromOutermostCell(cellRecord const& cell, NPoint point);
 // The innermost cell at a point of this one, which may be the cell itself.
 cellRecord& InnermostCellAt(cellRecord& cell, NPoint point);
+// The same for who only points: also among the labels at the frame, which take no caret.
+cellRecord& PointedCellAt(cellRecord& cell, NPoint point);
 
 // The button went down at that point of a cell's content: the selection goes there, into the innermost cell.
 // What is dragged later is counted in the same cell.

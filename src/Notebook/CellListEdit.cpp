@@ -50,6 +50,7 @@ class CellStep
 public:
     virtual ~CellStep() = default;
     virtual void exchange(CellsUndo& undo) = 0;
+    virtual void markStylesInUse() const {}
     // Whether the cells stay as they are.
     virtual bool isOnlyView() const { return false; }
     // Whether cells come or go.
@@ -66,8 +67,8 @@ static std::optional<SavedSelection> caretOf(Notebook const& notebook)
     return NoteSaveSelection(notebook);
 }
 
-// All steps of one edit, with the cells that it has taken out of the notebook: they wait in one of their own.
-class CellsUndo final
+// All steps of one edit.
+class CellsUndo final : StyleHolder
 {
 public:
     explicit CellsUndo(Notebook& notebook) : notebook(notebook), caret(caretOf(notebook)) {}
@@ -83,13 +84,6 @@ public:
     void settle(bool opensGroups);
     void numberArrived();
 
-    Notebook& waitingRoom()
-    {
-        if (!removed)
-            removed = LiveOwner<Notebook>::make();
-        return *removed;
-    }
-
     LiveRef<Notebook> notebook;
     std::vector<std::unique_ptr<CellStep>> steps;
     ChangedCells changed;
@@ -97,9 +91,13 @@ public:
 
 private:
     bool goBackToCaret();
+    void markStylesInUse() override
+    {
+        for (auto const& step : steps)
+            step->markStylesInUse();
+    }
 
     std::optional<SavedSelection> caret; // on the other side of the exchange
-    LiveOwner<Notebook> removed;
 };
 
 namespace {
@@ -139,14 +137,12 @@ private:
     std::unique_ptr<GroupState> state;
 };
 
+// While the cell is out of its notebook it waits here, and still belongs there.
 class PresenceStep final : public CellStep
 {
 public:
     // The cell waits to be put there.
-    PresenceStep(CellHandle cell, cellRecord* next) : cell(*cell), next(next), index(-1)
-    {
-        waiting = std::move(cell);
-    }
+    PresenceStep(CellHandle cell, cellRecord* next) : cell(*cell), next(next), waiting(std::move(cell)) {}
     // It is to go.
     explicit PresenceStep(cellRecord& cell) : cell(cell) {}
 
@@ -155,12 +151,17 @@ public:
         if (!cell)
             return;
         undo.notebook->collectCellIDs();
-        if (&cell->notebook() == undo.notebook.get() && cell->isLinked())
-            takeOut(undo);
-        else
+        if (waiting)
             putIn(undo);
+        else
+            takeOut(undo);
     }
     bool movesCells() const override { return true; }
+    void markStylesInUse() const override
+    {
+        if (waiting)
+            waiting->markStylesInUse();
+    }
 
 private:
     static CellList& listOf(CellsUndo& undo, cellRecord const& cell)
@@ -186,24 +187,18 @@ private:
         GetEvaluationServices().dequeueCell(going);
         undo.notebook->freeCellID(going.cellID);
         invalidateAround(going);
-        CellHandle handle = cells.remove(going);
+        waiting = cells.remove(going);
         going.selectionLevel = -1;
         parent.emplace(std::exchange(going.parentCell, nullptr));
-        Notebook& room = undo.waitingRoom();
-        MoveCellToNotebook(going, room);
-        room.cells.insertBehind(std::move(handle));
     }
     void putIn(CellsUndo& undo)
     {
-        CellHandle handle = waiting ? std::move(waiting) : undo.waitingRoom().cells.remove(*cell);
-        cellRecord& coming = *handle;
+        cellRecord& coming = *waiting;
         CellList& cells = listOf(undo, coming);
-        if (&coming.notebook() != undo.notebook.get())
-            MoveCellToNotebook(coming, *undo.notebook);
         coming.selectionLevel = -1;
-        const bool isNextThere = next && next->isLinked() && &next->notebook() == undo.notebook.get();
+        const bool isNextThere = next && next->isLinked();
         cellRecord* const place = isNextThere ? next.get() : index >= 0 ? cells.at(index) : nullptr;
-        place ? cells.insertBefore(std::move(handle), place) : cells.insertBehind(std::move(handle));
+        place ? cells.insertBefore(std::move(waiting), place) : cells.insertBehind(std::move(waiting));
         InvalidateCellLayout(coming);
         invalidateAround(coming);
         if (coming.isDocked)
@@ -288,6 +283,7 @@ public:
         if (cell)
             content = ExchangeContent(*cell, std::move(content));
     }
+    void markStylesInUse() const override { content->markStylesInUse(); }
 
 private:
     LiveRef<cellRecord> cell;

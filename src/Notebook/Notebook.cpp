@@ -4,6 +4,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
@@ -47,6 +48,7 @@ Notebook::~Notebook()
 
 void Notebook::letGo()
 {
+    ForgetUndo(this);
     livingNotebooks().erase(number);
     ForgetNotebookChange(*this);
     ForgetSelectionOverObjects(this);

@@ -5,6 +5,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
@@ -25,7 +26,6 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
-#include "Options/Styles/StyleRules.h"
 #include "Synaptor/Handles.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/TextActions.h"
@@ -121,7 +121,13 @@ void TextContentSelection::markStylesInUse() const
 
 TextContent::TextContent(cellRecord& cell, VXRec text) : CellContent(cell), characters(std::move(text))
 {
+    joinNotebook();
+}
+
+void TextContent::joinNotebook()
+{
     characters.owner = {nullptr, &cell.notebook(), &cell};
+    CellContent::joinNotebook();
 }
 
 std::unique_ptr<CellContent> TextContent::read(cellRecord& cell, SYLink* link)
@@ -465,11 +471,10 @@ bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, c
 
 void TextContent::removeStyle(ContentSelection& selection, sCellStyle const* options)
 {
-    NoteCommandDataArray rules;
-    GetCellStyleOptionFullForm(options, EverySetOption, rules);
     ChangeSelectedFormat(characters, own(selection).place, [&](FormatRec& run) {
-        for (NoteCommandData const& rule : rules)
-            run.style = SetCellStyleFlag(run.style, rule.command, false);
+        run.style = CellStyleWithoutOptions(run.style, options);
+        if (cellRecord* const inside = cellOf(run))
+            SetOwnCellStyle(*inside, CellStyleWithoutOptions(inside->cellStyle, options));
     });
 }
 

@@ -44,6 +44,7 @@ public:
     void markStylesInUse() override { characters.markStylesInUse(); }
     void forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const override;
     std::vector<cellRecord*> inlineCells() const override;
+    void joinNotebook() override;
     cellRecord* inlineCellAt(NPoint point) const override;
     ContentSelection::Range rangeOfInlineCell(cellRecord const& inside) const override;
 
