@@ -8,7 +8,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/NotebookScanner.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/NotebookEnvironment.h"
 #include "Options/StyleOptionNumbers.h"
@@ -19,10 +22,10 @@
 
 namespace {
 
-SYLinkHandle parse(std::string_view text, ParseMode mode)
+SYLinkHandle parse(std::string_view text, ParseMode mode, ParserOffsets* offsets = nullptr)
 {
     SYLink* link = nullptr;
-    ParseTextToLink(text, mode, nullptr, &link);
+    ParseTextToLink(text, mode, offsets, &link);
     return SYLinkHandle(link);
 }
 
@@ -144,6 +147,13 @@ CellHandle ReadCellFromExpression(SYLink* link, Notebook& notebook)
     return cell;
 }
 
+void ReportCellSyntaxError(std::string_view text, ParserOffsets const& offsets)
+{
+    constexpr std::size_t mostQuoted = 40;
+    const std::size_t start = std::clamp<std::size_t>(std::max(offsets.first, 0L), 0, text.size());
+    ReportError(TextResource::syntaxErrorInCell, offsets.line, text.substr(start, mostQuoted));
+}
+
 void LoadStoredCell(cellRecord& cell)
 {
     const std::string_view text = cell.stored.text();
@@ -151,8 +161,12 @@ void LoadStoredCell(cellRecord& cell)
     const bool isCell = call.head == "Cell" && !call.arguments.empty();
     const std::string_view content =
         isCell ? text.substr(call.arguments[0].start, call.arguments[0].length) : text;
-    if (const SYLinkHandle link = parse(content, ParseMode::All); link && readContent(cell, link.get()))
+    ParserOffsets offsets;
+    const SYLinkHandle link = parse(content, ParseMode::All, &offsets);
+    if (link && readContent(cell, link.get()))
         return;
+    if (!link)
+        ReportCellSyntaxError(content, offsets);
     cell.textForm = MakeTextForm(cell, text);
     cell.isNative = false;
 }

@@ -4,6 +4,7 @@
 #include "Cells/CellRecord.h"
 
 class SYLink;
+struct ParserOffsets;
 
 // The next expression on a loopback link as a cell that stands in no list yet: a Cell, or anything else as
 // the content of one. Null when there is nothing to read.
@@ -11,6 +12,8 @@ CellHandle ReadCellFromExpression(SYLink* link, Notebook& notebook);
 
 // Makes content out of the cell's stored text. One that does not parse shows its text and keeps it.
 void LoadStoredCell(cellRecord& cell);
+// Quotes the text from where it can't be read on.
+void ReportCellSyntaxError(std::string_view text, ParserOffsets const& offsets);
 
 // The kind of content, from the beginning of its text alone.
 CellType CellTypeOfText(std::string_view content);

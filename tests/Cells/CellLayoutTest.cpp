@@ -1,6 +1,8 @@
 // Where things stand in cells. A fixture NAME.cells holds cases, divided by empty lines: a title behind "=",
 // lists of cells behind ":", or of a whole notebook with its options behind "::".
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
@@ -10,8 +12,10 @@
 #include "Notebook/CellGroups.h"
 #include "Support/Documents.h"
 #include "Support/Fixtures.h"
+#include "Support/NotebookScript.h"
 
 #include <cstdio>
+#include <new>
 
 namespace {
 
@@ -93,4 +97,38 @@ TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
 INSTANTIATE_TEST_SUITE_P(Cells, LayoutFixture, testing::ValuesIn(test::fixtures("Cells", ".cells")),
                          test::fixtureName);
 
+}
+
+namespace {
+
+class TooLarge final : public CellContent
+{
+public:
+    using CellContent::CellContent;
+    CellType type() const override { return CellType::Typeset; }
+    std::unique_ptr<CellContent> duplicate(cellRecord& target) const override
+    {
+        return std::make_unique<TooLarge>(target);
+    }
+    void format(ContentFormat const&) override { throw std::bad_alloc(); }
+    FixCoord width() const override { return 0; }
+    FixCoord height() const override { return 0; }
+    FixCoord baseline() const override { return 0; }
+    void draw(NRect const&, ContentSelection const*) const override {}
+    void write(sNoteStreamOrSYLink&, PutFileOptions const&) const override {}
+};
+
+}
+
+TEST(CellLayout, ClosesACellThatMemoryCannotHold)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Text\"], Cell[\"b\", \"Text\"]");
+    cellRecord& cell = *notebook->cells.first();
+    {
+        const CellScope scope(cell);
+        cell.content = std::make_unique<TooLarge>(cell);
+    }
+    LayoutCell(cell);
+    EXPECT_TRUE(IsCellValid(cell));
+    EXPECT_FALSE(GetCellStyleBool(cell.cellStyle, CellStyleCommand::CellOpen));
 }

@@ -11,11 +11,14 @@
 #include "Cells/Layout/CellLengths.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
+#include <new>
 #include <utility>
 
 namespace {
@@ -128,6 +131,15 @@ void measureOuter(cellRecord& cell)
     measures.width = std::max(measures.contentWidth - shown, 0);
 }
 
+// So that the rest of the notebook can still be shown.
+void closeForLackOfMemory(cellRecord& cell)
+{
+    ReportError(TextResource::cellClosedNoMemory);
+    cell.cellStyle = SetCellStyleBool(cell.cellStyle, CellStyleCommand::CellOpen, false);
+    cell.effectiveStyle = SetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellOpen, false);
+    cell.notebook().markOptionsChanged();
+}
+
 void measure(cellRecord& cell, CellContent const& content)
 {
     measureContent(cell, content);
@@ -169,8 +181,14 @@ void LayoutCell(cellRecord& cell)
     requestOwnValue(cell);
     UpdateAttachedCells(cell);
     cell.formattedStyle = formatStyle(cell);
-    content.format(
-        {cell.formattedStyle, ComputeCellFormatWidth(cell), std::exchange(cell.formatsAnew, false)});
+    try {
+        content.format(
+            {cell.formattedStyle, ComputeCellFormatWidth(cell), std::exchange(cell.formatsAnew, false)});
+    } catch (std::bad_alloc const&) {
+        if (cell.isInline())
+            throw;
+        closeForLackOfMemory(cell);
+    }
     measure(cell, content);
     const NRect inside = CellContentBounds(cell);
     content.setPlace({inside.left, inside.top});

@@ -12,9 +12,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/Streams/NoteStream.h"
-#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -32,22 +30,20 @@ int lineWidth(cellRecord const& cell)
     return character > 0 ? std::max(cell.notebook().cellAreaWidth() / character - room, least) : usual;
 }
 
-SYLinkHandle parse(VXRec const& text, ParserOffsets& offsets)
+std::string sourceOf(CellContent const* form)
 {
-    const std::string source =
-        WriteToText({}, [&](sNoteStream* stream) { WriteUnicodeToNoteStream(stream, text.text()); });
+    auto const* const text = dynamic_cast<TextContent const*>(form);
+    return WriteToText({}, [&](sNoteStream* stream) {
+        if (text)
+            WriteUnicodeToNoteStream(stream, text->text().text());
+    });
+}
+
+SYLinkHandle parse(std::string_view source, ParserOffsets& offsets)
+{
     SYLink* link = nullptr;
     ParseTextToLink(source, ParseMode::All, &offsets, &link);
     return SYLinkHandle(link);
-}
-
-void reportFault(VXRec const& text, ParserOffsets const& offsets)
-{
-    constexpr int mostQuoted = 40;
-    const int start = std::clamp(int(offsets.first), 0, text.length());
-    const std::u16string_view quoted = text.text(start, std::min(start + mostQuoted, text.length()));
-    ReportError(TextResource::syntaxErrorInCell, offsets.line,
-                WriteToText({}, [&](sNoteStream* stream) { WriteUnicodeToNoteStream(stream, quoted); }));
 }
 
 void takeOver(cellRecord& cell, cellRecord const& read)
@@ -95,11 +91,8 @@ std::unique_ptr<CellContent> MakeTextForm(cellRecord& cell, ExprObject const& st
 
 bool ReadCellFromTextForm(cellRecord& cell)
 {
-    auto const* const form = dynamic_cast<TextContent const*>(cell.textForm.get());
-    if (!form)
-        return false;
     ParserOffsets offsets;
-    const SYLinkHandle link = parse(form->text(), offsets);
+    const SYLinkHandle link = parse(sourceOf(cell.textForm.get()), offsets);
     const CellHandle read = link ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
     if (!read || !read->content)
         return false;
@@ -121,10 +114,10 @@ void CellShowAsText(cellRecord& cell, bool asText)
         cell.textForm = MakeTextForm(cell, WriteCellText(cell, options));
     } else {
         if (!cell.content && !ReadCellFromTextForm(cell)) {
-            auto const* const form = dynamic_cast<TextContent const*>(cell.textForm.get());
+            const std::string source = sourceOf(cell.textForm.get());
             ParserOffsets offsets;
-            if (form && !parse(form->text(), offsets))
-                reportFault(form->text(), offsets);
+            if (!parse(source, offsets))
+                ReportCellSyntaxError(source, offsets);
             return;
         }
         selectWhole(cell);
