@@ -97,8 +97,12 @@ void noteChange(cellRecord& cell, CellChange change)
     cell.stored = {};
     if (change != CellChange::Options)
         dropCachedPictures(cell);
+    if (cell.content && change != CellChange::Options)
+        cell.content->showItself();
     if (change == CellChange::Values)
         return;
+    if (cell.content && change == CellChange::Content)
+        cell.content->joinNotebook();
     // Its text has changed, and what it says is read when somebody asks for it.
     if (cell.textForm && change == CellChange::Content)
         cell.content.reset();

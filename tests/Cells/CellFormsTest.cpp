@@ -1,5 +1,6 @@
-// Cells become pictures of themselves, and boxes in them are styled from outside.
+// Cells become pictures of themselves or show one, and boxes in them are styled from outside.
 #include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/Restyling.h"
 #include "Cells/Typeset/TypesetContent.h"
@@ -43,6 +44,36 @@ TEST(CellForms, BecomePicturesOfTheSameSize)
 
     test::runNotebookSteps(*notebook, "!Undo");
     EXPECT_NE(contentOf(*notebook).find("BoxData["), std::string::npos);
+}
+
+// What is made by "Conditional" must not take away what still changes.
+TEST(CellForms, KeepWhatIsLiveWhenPicturesAreOptional)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[RowBox[{\"a\", SliderBox[0.5]}]], \"Output\"]");
+    test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:BitmapConditional");
+    EXPECT_NE(contentOf(*notebook).find("SliderBox"), std::string::npos);
+}
+
+TEST(CellForms, ShowThePictureOfTheFileUntilSomebodyWorksWithThem)
+{
+    const LiveOwner<Notebook> drawn = test::makeNotebook(Formula);
+    test::runNotebookSteps(*drawn, "!SelectAll !SelectionConvert:Bitmap");
+    const std::string picture = contentOf(*drawn);
+    const std::size_t start = picture.find("GraphicsData["), end = picture.find("\"]", start) + 2;
+    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[BoxData[\"x\"], \"Output\", ImageCache->" +
+                                                            picture.substr(start, end - start) + "]");
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    const FixCoord pictureWidth = cell.measures.contentWidth;
+    EXPECT_GT(pictureWidth, 60 * FixCoordsPerPoint); // it has two pixels for each point
+    EXPECT_NE(contentOf(*notebook).find("ImageCache"), std::string::npos);
+
+    test::runNotebookSteps(*notebook, "!MoveNext");
+    LayoutCell(cell);
+    EXPECT_LT(cell.measures.contentWidth, pictureWidth / 2);
+    test::runNotebookSteps(*notebook, "\"y\"");
+    EXPECT_EQ(contentOf(*notebook).find("ImageCache"), std::string::npos);
 }
 
 TEST(CellForms, StylesTheBoxThatIsNamed)

@@ -32,21 +32,23 @@ FERef<NBitmap> bitmapOf(ExprObject const* data)
     return BitmapFromText(data->text(2), form == Compressed);
 }
 
-// The style keeps what it does not know itself.
-FERef<NBitmap> cachedPicture(sCellStyle const* style)
-{
-    ExprObject const* const picture = UnknownRuleValue(style, "ImageCache");
-    return picture ? bitmapOf(picture) : nullptr;
-}
-
 NPoint sizeInPoints(NBitmap const& picture)
 {
     const NRect bounds = BitmapSizeRect(&picture);
     return {bounds.right, bounds.bottom};
 }
 
-// As the cell asks for, or as many points as the picture has pixels.
-NPoint sizeOf(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format)
+}
+
+// The style keeps what it does not know itself.
+FERef<NBitmap> CachedPictureOf(cellRecord const& cell)
+{
+    ExprObject const* const picture = UnknownRuleValue(cell.cellStyle, "ImageCache");
+    const bool holds = picture && GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ImageCacheValid);
+    return holds ? bitmapOf(picture) : nullptr;
+}
+
+NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format)
 {
     const NPoint natural = sizeInPoints(picture);
     const NPoint asked = CellStyleSetsOption(cell.cellStyle, CellStyleCommand::ImageSize)
@@ -63,8 +65,6 @@ NPoint sizeOf(NBitmap const& picture, cellRecord const& cell, ContentFormat cons
         width = format.width;
     }
     return {FixCoord(std::lround(width)), FixCoord(std::lround(height))};
-}
-
 }
 
 PictureContent::PictureContent(cellRecord& cell, ExprRef expression, FERef<NBitmap> picture)
@@ -92,9 +92,9 @@ std::unique_ptr<CellContent> PictureContent::duplicate(cellRecord& target) const
 void PictureContent::format(ContentFormat const& format)
 {
     if (!picture && !std::exchange(isCacheRead, true))
-        picture = cachedPicture(cell.cellStyle);
+        picture = CachedPictureOf(cell);
     if (picture)
-        size = sizeOf(*picture, cell, format);
+        size = SizeOfPicture(*picture, cell, format);
     else
         KeptContent::format(format);
 }

@@ -31,6 +31,11 @@ private:
     NPoint size;
 };
 
+// What the file keeps of how the cell looked; null without any that still holds.
+FERef<NBitmap> CachedPictureOf(cellRecord const& cell);
+// As the cell asks for, or as many points as the picture has pixels; no wider than its place.
+NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format);
+
 // A new cell that shows it in its own size; null for a picture that can't be written.
 // The same as Cell[GraphicsData[…], "Graphics", …].
 ExprRef PictureCellExpression(FERef<NBitmap> const& picture);

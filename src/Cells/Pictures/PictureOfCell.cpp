@@ -1,6 +1,7 @@
 #include "Cells/Pictures/PictureOfCell.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
@@ -66,9 +67,14 @@ void setImageOptions(cellRecord& picture, NRect const& content)
 bool holdsWhatIsLive(cellRecord& cell)
 {
     const CellScope scope(cell);
-    CellContent const* const content = scope.native();
-    return content && content->type() == CellType::Typeset &&
-           static_cast<TypesetContent const*>(content)->root().is(BoxFlag::Dynamic);
+    auto const* const content = dynamic_cast<TypesetContent const*>(scope.native());
+    const auto isLive = [](Box const& box) {
+        return box.is(BoxFlag::Control) || box.is(BoxTypeNumber::DynamicModuleBox);
+    };
+    Box* box = content ? &content->root() : nullptr;
+    while (box && !isLive(*box))
+        box = BoxNextInTree(box);
+    return box != nullptr;
 }
 
 CellHandle bitmapOfCell(cellRecord& cell)

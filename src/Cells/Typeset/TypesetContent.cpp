@@ -16,9 +16,12 @@
 #include "Cells/InlineCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/PointedBoxes.h"
 #include "Cells/Typeset/Restyling.h"
+#include "Drawing/GFX.h"
+#include "Drawing/Port.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/Actions/Units.h"
 #include "Editing/EditingActions.h"
@@ -131,6 +134,7 @@ TypesetContent::TypesetContent(cellRecord& cell, BoxSlot content) : CellContent(
 {
     boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
     root().cell = &cell;
+    joinNotebook();
 }
 
 TypesetContent::~TypesetContent() = default;
@@ -235,6 +239,17 @@ void TypesetContent::format(ContentFormat const& format)
     boxes->format(boxes, format.style, 0, &info);
     if (info.selection)
         selection->boxes.restructureAndCompute(eRetryNearest);
+    if (!std::exchange(isPictureRead, true))
+        picture = CachedPictureOf(cell);
+    if (picture)
+        pictureSize = SizeOfPicture(*picture, cell, format);
+}
+
+void TypesetContent::showItself()
+{
+    isPictureRead = true;
+    if (std::exchange(picture, nullptr))
+        InvalidateCellLayout(cell);
 }
 
 // Named styles in here look different then, whatever style is around them.
@@ -258,22 +273,26 @@ void TypesetContent::markInvalidCells()
 FixCoord TypesetContent::width() const
 {
     constexpr FixCoord roomBehind = 4 * FixCoordsPerPoint;
+    if (picture)
+        return pictureSize.x;
     return boxes->width + (cell.isInline() ? 0 : roomBehind);
 }
 
 FixCoord TypesetContent::height() const
 {
-    return boxes->ascent + boxes->descent;
+    return picture ? pictureSize.y : boxes->ascent + boxes->descent;
 }
 
 FixCoord TypesetContent::baseline() const
 {
-    return boxes->ascent;
+    return picture ? pictureSize.y / 2 : boxes->ascent;
 }
 
 std::vector<FixCoord> TypesetContent::pageBreaks() const
 {
     std::vector<FixCoord> places;
+    if (picture)
+        return places;
     if (Box const* const wrapped = root().child(); wrapped->is(BoxTypeNumber::LineWrapBox))
         for (LineBreak const& line : static_cast<LineWrapBox const*>(wrapped)->lines())
             places.push_back(boxes->ascent + line.top);
@@ -283,6 +302,9 @@ std::vector<FixCoord> TypesetContent::pageBreaks() const
 
 void TypesetContent::draw(NRect const& area, ContentSelection const* selection) const
 {
+    if (picture)
+        return GFXDrawBitmap(GetCurrentGraphics(), picture.get(),
+                             NRect{place.x, place.y, place.x + pictureSize.x, place.y + pictureSize.y});
     if (cell.isInline())
         drawInline(area);
     else
@@ -290,6 +312,8 @@ void TypesetContent::draw(NRect const& area, ContentSelection const* selection) 
     if (selection)
         SelectionDrawInCell(boxesOf(*selection));
     flash.draw();
+    if (tracker)
+        tracker->draw(*GetCurrentGraphics());
 }
 
 // What is around it has drawn its own background there.
@@ -438,6 +462,7 @@ void TypesetContent::typeText(ContentSelection& selection, std::u16string_view t
         return;
     flash.end();
     InsertText(boxesOf(selection), text);
+    showJump(boxesOf(selection));
     flash.start(boxesOf(selection), boxes->cstyle, [this] { endFlash(); });
 }
 
@@ -445,6 +470,20 @@ void TypesetContent::endFlash()
 {
     const CellScope scope(cell);
     flash.end();
+}
+
+// An edit has taken the caret somewhere else, where the eye has to find it.
+void TypesetContent::showJump(Selection& caret)
+{
+    const bool hasJumped = caret.isCursor() && caret.caret == Selection::Caret::Jumped;
+    const auto isOn = [this](CellStyleCommand option) {
+        return GetCellStyleBool(cell.effectiveStyle, option);
+    };
+    if (!hasJumped || !isOn(CellStyleCommand::ShowCursorTracker) || !isOn(CellStyleCommand::ShowSelection))
+        return;
+    caret.caret = Selection::Caret::Settled;
+    tracker.emplace(caret.screenBounds(), 1, cell.effectiveStyle,
+                    [this](NRect const& area) { cell.notebook().invalidate(cell, area); });
 }
 
 // Formulas that were once too wide get their own form back.
@@ -482,7 +521,12 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
     const ActionProc action = FindEditingAction(command);
     const bool entersCell = (command == NMenuCommand::DeletePrevious && entersCellBeside(selection, false)) ||
                             (command == NMenuCommand::DeleteNext && entersCellBeside(selection, true));
-    return action && !entersCell ? count - action(boxesOf(selection), count) : count;
+    if (!action || entersCell)
+        return count;
+    const int done = action(boxesOf(selection), count);
+    if (!IsMovementCommand(command) && !IsSelectionCommand(command))
+        showJump(boxesOf(selection));
+    return count - done;
 }
 
 // A motion that leads out of the content leaves the selection as it was.

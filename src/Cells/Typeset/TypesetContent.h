@@ -4,7 +4,11 @@
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Editing/BoxUndo.h"
+#include "Editing/Selecting/CursorTracker.h"
 #include "Editing/Selecting/DelimiterFlash.h"
+#include "Images/NBitmap.h"
+
+#include <optional>
 
 class BoxSelection;
 
@@ -38,6 +42,7 @@ public:
     std::vector<FixCoord> pageBreaks() const override;
     void draw(NRect const& area, ContentSelection const* selection) const override;
 
+    void showItself() override;
     std::unique_ptr<ContentSelection> makeSelection() override;
     std::unique_ptr<ContentPress> press(ContentSelection& selection, NPoint point, int clickCount,
                                         bool isExtending) override;
@@ -83,8 +88,14 @@ private:
     bool isSheetChanged();
 
     void endFlash();
+    void showJump(Selection& caret);
 
     BoxSlot boxes;
     DelimiterFlash flash;
+    std::optional<FlashCursorTracker> tracker;
+    // Of the file, for what takes a kernel or long to draw; null when it shows itself.
+    FERef<NBitmap> picture;
+    NPoint pictureSize;
+    bool isPictureRead = false;
     std::uint64_t sheetStamp = 0; // of the style sheet that it was laid out with
 };
