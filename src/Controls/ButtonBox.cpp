@@ -11,6 +11,8 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluator.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -18,6 +20,7 @@
 #include "Platform/MacEvent.h"
 
 #include <algorithm>
+#include <cstring>
 #include <limits>
 
 namespace {
@@ -167,6 +170,19 @@ void ButtonBoxMetaclass::optionsChanged()
     setOptionFromExpr(ButtonBoxOptionsImageSize, MakeSymbolExpr(isExpandable ? "Full" : "Automatic").get());
     setPresent(ButtonBoxOptionsImageSize);
     setPresent(ButtonBoxOptionsButtonExpandable, false);
+}
+
+std::u16string ButtonBox::note() const
+{
+    ExprObject const* shown = option(ButtonNote).value();
+    const auto is = [&](char const* word) {
+        return shown && shown->text() && !std::strcmp(shown->text(), word);
+    };
+    if (is("ButtonData"))
+        shown = option(ButtonData).written();
+    if (!shown || is("None") || is("Automatic"))
+        return {};
+    return std::u16string(ExprToNoteString(shown).view());
 }
 
 // Layout. Its size follows the content; in a grid the button fills its place.

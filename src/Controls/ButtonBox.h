@@ -30,6 +30,8 @@ public:
     // ButtonFunction[source, data, clicks, modifiers]
     ExprRef call(ControlPoint const& at) const;
     ActionMethod method() const;
+    // What it tells of itself while the pointer is on it; empty for nothing.
+    std::u16string note() const;
 
 protected:
     void drawControl(NRect const& frame) const override;

@@ -1,7 +1,9 @@
 // Clicks and drags in notebooks, and how they scroll meanwhile.
 #include "Notebook/Input/NoteClick.h"
 
+#include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Typeset/ControlClicks.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/AutoScroll.h"
 #include "Notebook/StyleCommands.h"
@@ -133,6 +135,25 @@ TEST_F(NoteClickTest, KeepsToContentsInFinishedNotebooks)
     const std::string before = selected(*notebook);
     EXPECT_EQ(pressBracket(2, 0), before);
     EXPECT_EQ(pressBracket(2, 1, CommandKey), before);
+}
+
+TEST(NoteClick, WorksControlsInTheLabelsOfAFrame)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["text", "Text", CellFrameLabels->{{None, Cell[BoxData[CheckboxBox[False]]]}, {None, None}}])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    view.update();
+    cellRecord& cell = *notebook->cells.first();
+    const NRect label = cell.attached->rects[AttachedCells::RightLabel];
+    const NPoint middle = {(label.left + label.right) / 2, (label.top + label.bottom) / 2};
+    ASSERT_TRUE(FindControlAt(cell, middle));
+    const NPoint corner = view.placeOf(cell);
+    const std::unique_ptr<NotePress> press = NoteClick(*notebook, {&cell, middle, 1, 0});
+    ASSERT_TRUE(press);
+    press->release(view, {corner.x + middle.x, corner.y + middle.y});
+    EXPECT_NE(WriteCellText(*cell.attached->cells[AttachedCells::RightLabel]).find("CheckboxBox[True"),
+              std::string::npos);
 }
 
 TEST(AutoScroll, GoesFasterFurtherOutAndLater)

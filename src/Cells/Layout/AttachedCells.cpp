@@ -52,6 +52,7 @@ CellHandle readAttachedCell(cellRecord& cell, ExprObject const* value, Place pla
         return nullptr;
     if (!attached->styleName)
         attached->styleName = InternCString(place == AttachedCells::Dingbat ? "CellDingbat" : "FrameLabel");
+    attached->cellStyle = SetCellStyleBool(attached->cellStyle, CellStyleCommand::Selectable, false);
     attached->parentCell = &cell;
     attached->inlineHost = std::make_unique<InlineHost>();
     return attached;
@@ -153,6 +154,16 @@ void PlaceAttachedCells(cellRecord& cell)
         cell.attached->rects[index] = {corner.x, corner.y, corner.x + attached->measures.width,
                                        corner.y + attached->measures.height};
     }
+}
+
+cellRecord* CellAttachedAt(cellRecord const& cell, NPoint point)
+{
+    if (!cell.attached || CellIsClosed(cell))
+        return nullptr;
+    for (int index = 0; index < AttachedCells::Count; ++index)
+        if (cell.attached->cells[index] && cell.attached->rects[index].contains(point))
+            return cell.attached->cells[index].get();
+    return nullptr;
 }
 
 void CellDrawAttached(cellRecord const& cell, NRect const& area)

@@ -11,5 +11,6 @@ struct cellRecord;
 void UpdateAttachedCells(cellRecord& cell);
 // After it.
 void PlaceAttachedCells(cellRecord& cell);
-// In the cell's coordinates.
+// Null elsewhere. All in the cell's coordinates.
+cellRecord* CellAttachedAt(cellRecord const& cell, NPoint point);
 void CellDrawAttached(cellRecord const& cell, NRect const& area);

@@ -120,7 +120,7 @@ void markHot(PointedControl const& pointed, NPoint point)
 
 PointedControl FindControlAt(cellRecord& cell, NPoint point)
 {
-    cellRecord& inside = InnermostCellAt(cell, point);
+    cellRecord& inside = PointedCellAt(cell, point);
     const CellScope scope(inside);
     CellContent& shown = scope.shown();
     if (shown.type() != CellType::Typeset || inside.textForm)

@@ -124,7 +124,7 @@ void FinishFieldEditBeforeClick(cellRecord& cell, NPoint point)
 {
     if (!edited)
         return;
-    cellRecord& inside = InnermostCellAt(cell, point);
+    cellRecord& inside = PointedCellAt(cell, point);
     bool isOnField = false;
     {
         const CellScope scope(inside);

@@ -4,6 +4,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/PointToSelectionInfo.h"
+#include "Controls/ButtonBox.h"
 #include "Controls/TooltipBox.h"
 #include "Editing/Selection.h"
 #include "Expressions/WriteExpr.h"
@@ -39,13 +40,40 @@ MouseCursor cursorFor(PointToSelectionInfo const& info, Box const& box)
 // Which value is shown there, or what it is tagged as.
 std::u16string nameOf(Box const& box)
 {
-    if (!box.is(BoxFlag::Value) && !box.is(BoxTypeNumber::TagBox))
-        return {};
     const std::vector<ExprRef> arguments = box.writtenArguments();
     char const* const name = arguments.empty() ? nullptr : arguments.front()->text();
     const bool isNamed = !arguments.empty() && !(name && name == "None"sv);
     return isNamed ? std::u16string(ExprToNoteString(arguments.front().get()).view()) : std::u16string();
 }
+
+// The outermost control or tag speaks for all that is in it.
+class StatusText
+{
+public:
+    void look(Box const& box)
+    {
+        using enum BoxTypeNumber;
+        const bool isOpen = !speaker || speaker->is(PaneSelectorBox) || speaker->is(TabViewBox);
+        if (isOpen && box.is(BoxFlag::Value))
+            text = nameOf(box);
+        else if (!speaker && box.is(TagBox) && !(text = nameOf(box)).empty())
+            speaker = &box;
+        else if (!speaker && box.is(BoxFlag::Control) && !box.is(BoxFlag::Dynamic))
+            speakFor(box);
+    }
+
+    std::u16string text;
+
+private:
+    void speakFor(Box const& control)
+    {
+        speaker = &control;
+        if (control.is(BoxTypeNumber::ButtonBox))
+            text = static_cast<ButtonBox const&>(control).note();
+    }
+
+    Box const* speaker = nullptr;
+};
 
 // What a TooltipBox has to say; null without anything.
 ExprRef tooltipOf(Box const& box)
@@ -67,6 +95,7 @@ PointedContent PointAtBoxes(Box& root, NPoint point)
     root.pointToSelection(point, 0, hit, info);
 
     PointedContent pointed;
+    StatusText status;
     for (Box const* const box : info.boxPath) {
         if (box->is(BoxTypeNumber::TooltipBox))
             pointed.tooltip = static_cast<TooltipBox const*>(box)->tooltip();
@@ -74,9 +103,9 @@ PointedContent PointAtBoxes(Box& root, NPoint point)
             pointed.tooltip = std::move(tooltip);
         else if (ExprRef own = tooltipOf(*box))
             pointed.tooltip = std::move(own);
-        if (pointed.status.empty())
-            pointed.status = nameOf(*box);
+        status.look(*box);
     }
+    pointed.status = std::move(status.text);
     pointed.cursor = cursorFor(info, info.boxPath.empty() ? root : *info.boxPath.back());
     return pointed;
 }

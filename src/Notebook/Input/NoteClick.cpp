@@ -4,6 +4,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
@@ -334,6 +335,8 @@ std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& cl
     if (hit.part == HitPart::Content)
         if (auto control = pressControl(click))
             return control;
+    if (CellAttachedAt(*click.cell, click.point))
+        return nullptr; // labels take no caret
     if (!isOn(notebook, CellStyleCommand::WindowClickSelect)) {
         if (hit.part != HitPart::GroupOpener)
             hit = {};

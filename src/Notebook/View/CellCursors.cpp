@@ -20,21 +20,33 @@ PointedContent pointed(MouseCursor cursor)
     return place;
 }
 
-PointedContent pointInContent(cellRecord& cell, NPoint point)
+// What is selected can be dragged.
+bool canDrag()
 {
-    cellRecord& inside = InnermostCellAt(cell, point);
-    const CellScope scope(inside);
-    PointedContent place = scope.shown().pointAt(PointFromOutermostCell(inside, point));
-    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Selectable))
-        place.cursor = MouseCursor::Arrow;
-    return place;
+    return GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DragAndDrop);
 }
 
-// What is selected can be dragged.
 bool isMovable(cellRecord const& cell, int level)
 {
     return cell.selectionLevel == level && cell.notebook().selection.cellPart == NoteSelection::OnCell &&
-           GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::DragAndDrop);
+           canDrag();
+}
+
+PointedContent pointInContent(cellRecord& cell, NPoint point)
+{
+    cellRecord& inside = PointedCellAt(cell, point);
+    const auto isSelectable = [](cellRecord const& each) {
+        return GetCellStyleBool(each.effectiveStyle, CellStyleCommand::Selectable);
+    };
+    const CellScope scope(inside);
+    const NPoint inCell = PointFromOutermostCell(inside, point);
+    PointedContent place = scope.shown().pointAt(inCell);
+    NoteSelection const& selection = cell.notebook().selection;
+    const bool isOnSelection = selection.content && selection.theCell == &inside &&
+                               scope.shown().isInSelection(*selection.content, inCell);
+    if (!isSelectable(cell) || !isSelectable(inside) || (isOnSelection && canDrag()))
+        place.cursor = MouseCursor::Arrow;
+    return place;
 }
 
 }

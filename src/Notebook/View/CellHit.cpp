@@ -1,6 +1,7 @@
 #include "Notebook/View/CellHit.h"
 
 #include "Cells/CellRecord.h"
+#include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/View/BracketMarks.h"
@@ -50,6 +51,8 @@ CellHit CellHitPart(cellRecord const& cell, NPoint point)
     if (isIn(CellGroupIconRect(cell), point))
         return {HitPart::Bracket, 1};
 
+    if (CellAttachedAt(cell, point))
+        return {HitPart::Content};
     if (isIn(NoteCellLabelRect(cell), point))
         return {HitPart::Label};
     if (isIn(CellLabelRect(cell), point))
