@@ -1,20 +1,14 @@
 #include "Cells/InsertBoxes.h"
 
-#include "Boxes/BoxDataBox.h"
-#include "Boxes/BoxExpressions.h"
-#include "Boxes/BoxMakers.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/TypesetContent.h"
-#include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/WriteExpr.h"
+#include "Editing/Actions/Templates.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
@@ -22,14 +16,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
-#include <algorithm>
-#include <array>
-#include <vector>
-
-namespace {
-
-// A gap gets a new cell, a selected cell is taken with all that is in it.
-bool selectSomeContent(Notebook& notebook)
+bool SelectContentForTemplate(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
     if (selection.type == NoteSelection::Content)
@@ -44,27 +31,33 @@ bool selectSomeContent(Notebook& notebook)
     return selection.type == NoteSelection::Content;
 }
 
-sCellStyle* styleOfNewInlineCell(cellRecord const& around)
+static sCellStyle* styleOfNewInlineCell(cellRecord const& around)
 {
     ExprObject const* const options[] = {
         GetCellStyleExpr(around.effectiveStyle, CellStyleCommand::DefaultNewInlineCellStyle)};
     return ReadCellStyleFromExprs(options, CellStyleWithoutValues(around.cellStyle));
 }
 
-}
-
-bool TemplateSubstitute(Notebook& notebook, BoxSlot box, TemplateUse use)
+void SelectPlaceholderInText(Notebook& notebook)
 {
-    if (!box || !selectSomeContent(notebook)) {
-        ReportError(TextResource::templateNoCellSelection);
-        return false;
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content || selection.theCell->type != CellType::Text)
+        return;
+    cellRecord& cell = *selection.theCell;
+    const int end = selection.content->range().end;
+    cellRecord* formula = nullptr;
+    {
+        const CellScope scope(cell);
+        for (cellRecord* const inside : scope.shown().inlineCells())
+            if (scope.shown().rangeOfInlineCell(*inside).end == end)
+                formula = inside;
     }
-    if (use.takesPrevious)
-        NoteEditingCommand(notebook, NMenuCommand::SelectPreviousExpression);
-    return EditCell(*notebook.selection.theCell, UndoType::Single,
-                    [&](CellContent& content, ContentSelection& selection) {
-                        return content.fillTemplate(selection, std::move(box), use.selectsAll);
-                    });
+    auto const* const boxes = formula ? dynamic_cast<TypesetContent*>(&CellScope(*formula).shown()) : nullptr;
+    const FoundBox place = boxes ? FindPlaceholder(boxes->root(), PlaceholderKind::Any) : FoundBox();
+    if (!place)
+        return;
+    LayoutCell(cell);
+    NoteSelectContent(notebook, *formula, place.left, place.right);
 }
 
 bool MakeInlineCellAtSelection(Notebook& notebook)
@@ -93,22 +86,4 @@ bool MakeInlineCellAtSelection(Notebook& notebook)
     const int length = CellScope(*inside).shown().length();
     NoteSelectContent(notebook, *inside, 0, length);
     return true;
-}
-
-BoxSlot BoxRowFromExpression(ExprObject const* expression, sCellStyle* style)
-{
-    constexpr std::array kept = {"StyleForm", "StyleBox",       "ButtonBox", "CounterBox",
-                                 "ValueBox",  "OptionValueBox", "Cell"};
-    if (expression->isString())
-        return CreateBoxFromCString(ExprToNoteString(expression).view(), style, true);
-    if (!expression->isList())
-        return nullptr;
-    std::vector<BoxSlot> parts;
-    for (int i = 1; i <= expression->length(); ++i) {
-        ExprObject const* const part = expression->part(i);
-        const bool isKept = std::ranges::any_of(kept, [=](char const* head) { return part->hasHead(head); });
-        if (BoxSlot box = isKept ? BoxFromBoxExpr(part) : BoxRowFromExpression(part, style))
-            parts.push_back(std::move(box));
-    }
-    return parts.size() == 1 ? std::move(parts.front()) : CreateBox(BoxTypeNumber::RowBox, parts);
 }

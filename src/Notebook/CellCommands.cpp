@@ -147,8 +147,7 @@ cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell)
     return edit.insert(std::move(cell), PlaceForNewCell(notebook));
 }
 
-// The cell stays where only its label, or the line above it, is selected.
-static bool isLabelSelected(NoteSelection const& selection)
+bool IsLabelSelected(NoteSelection const& selection)
 {
     return selection.type == NoteSelection::Cell &&
            (selection.cellPart == NoteSelection::OnCellLabel || selection.cellPart == NoteSelection::OnName);
@@ -174,7 +173,7 @@ bool ClearSelectedCells(Notebook& notebook)
 {
     if (!SelectionIsCellRange(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Delete))
         return false;
-    if (isLabelSelected(notebook.selection)) {
+    if (IsLabelSelected(notebook.selection)) {
         clearLabel(notebook);
         return true;
     }

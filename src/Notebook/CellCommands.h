@@ -4,6 +4,7 @@
 #include "Cells/CellRecord.h"
 
 class Notebook;
+struct NoteSelection;
 
 // The style of the cell that would be made at the selection: what the heading around it asks for.
 char const* DefaultNewCellStyleName(Notebook& notebook);
@@ -15,6 +16,8 @@ cellRecord* NoteNewCellAtSelection(Notebook& notebook);
 cellRecord* PlaceForNewCell(Notebook const& notebook);
 cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell);
 
+// Only the label of a cell, or the line above it: the cell stays where it is cleared.
+bool IsLabelSelected(NoteSelection const& selection);
 // Their places are empty afterwards; the caret stands there.
 bool ClearSelectedCells(Notebook& notebook);
 bool DuplicateSelectedCells(Notebook& notebook);

@@ -92,6 +92,29 @@ Cell[BoxData[FractionBox["x", "2"]], "Input"])~");
     }
 }
 
+TEST(Clipboard, PutsWhatIsNoCodeIntoComments)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[\"one (* two *)\", \"Text\"], Cell[\"open (* here\", \"Text\"], "
+                           "Cell[BoxData[\"x\"], \"Input\"]");
+    NoteSelectAllCells(*notebook);
+    Clipboard copied;
+    ASSERT_TRUE(CopySelection(*notebook, copied));
+    const std::optional<RenderedForm> package = RenderForm(copied, ClipboardFormat::Package);
+    ASSERT_TRUE(package);
+    EXPECT_EQ(package->data, "(*\none (* two *)\n*)\n\n(*\nopen ( *  here\n*)\n\nx");
+}
+
+TEST(Clipboard, GivesTheNameOfAnOutputForItsLabel)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[\"x\"], \"Output\", CellLabel->\"(Local) Out[3]//TableForm=\"]");
+    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCellLabel);
+    Clipboard copied;
+    ASSERT_TRUE(CopySelection(*notebook, copied));
+    EXPECT_EQ(PlainTextOfCell(*copied.cells().first()), u"Out[3]");
+}
+
 TEST(Clipboard, TakesWhatStandsOutInRichText)
 {
     constexpr struct

@@ -23,6 +23,16 @@ std::string_view nameOf(ExprObject const* entry)
 
 }
 
+bool IsBoxForm(std::string_view name)
+{
+    ExprObject const* const known =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::BoxFormFormatTypes);
+    for (int i = 1; known->isList() && i <= known->length(); ++i)
+        if (nameOf(known->part(i)) == name)
+            return true;
+    return false;
+}
+
 void AddBoxForms(std::span<const std::string> names)
 {
     sCellStyle* const global = GetGlobalCellStyle();

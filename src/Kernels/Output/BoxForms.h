@@ -3,9 +3,11 @@
 
 #include <span>
 #include <string>
+#include <string_view>
 
 class ExprObject;
 
+bool IsBoxForm(std::string_view name);
 void AddBoxForms(std::span<const std::string> names);
 // That of BoxData["…", Form].
 void RememberBoxForm(ExprObject const* result);

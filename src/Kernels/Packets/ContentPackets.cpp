@@ -64,7 +64,7 @@ bool isNothing(ExprObject const* data)
 
 void insert(PacketCall& call, Notebook& notebook, ExprObject const* data, bool fillsTemplate)
 {
-    const PieceUse use{takePlacement(call), fillsTemplate};
+    PieceUse use{takePlacement(call), fillsTemplate};
     Clipboard transfer;
     if (!transfer.setExpression(data))
         return;
@@ -73,6 +73,7 @@ void insert(PacketCall& call, Notebook& notebook, ExprObject const* data, bool f
     if (notebook.selection.type == NoteSelection::None)
         NoteSelectStart(notebook);
     const LiveRef<Notebook> target(notebook);
+    use.form = FormToKeep(notebook, transfer);
     {
         const ProtectionOverride written;
         PasteFromClipboard(notebook, transfer, use);

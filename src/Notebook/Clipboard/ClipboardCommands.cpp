@@ -2,9 +2,15 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/InsertBoxes.h"
+#include "Cells/Layout/CellHeader.h"
+#include "Cells/Typeset/TypesetContent.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Output/BoxForms.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
@@ -14,7 +20,10 @@
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
+#include "Platform/Dialogs/MacAlert.h"
 
+#include <optional>
+#include <string_view>
 #include <unordered_map>
 #include <utility>
 
@@ -28,6 +37,23 @@ bool pasteIntoContent(Notebook& notebook, Clipboard const& clipboard, PieceUse c
                     [&](CellContent& content, ContentSelection& selection) {
                         return InsertContents(content, selection, clipboard.cells(), whole);
                     });
+}
+
+// Whether the formula keeps its form there. Nothing when the user gives up.
+std::optional<bool> askToKeepForm(Notebook& notebook, char const* form)
+{
+    if (NoDialogMode)
+        return false;
+    const MessageArgument name[] = {form};
+    const MacAlert question{.message = FormatAlertText(TextResource::pasteFormMainText, name),
+                            .explanation = FormatAlertText(TextResource::pasteFormSubText, {}),
+                            .cancelButton = NoteDialogButton::Cancel,
+                            .otherButton = NoteDialogButton::LeaveUnchanged,
+                            .parent = notebook.window()};
+    const NoteDialogButton answer = question.run();
+    if (answer == NoteDialogButton::Cancel)
+        return std::nullopt;
+    return answer == NoteDialogButton::OK;
 }
 
 std::vector<CellHandle> copiesFor(Notebook& notebook, Clipboard const& clipboard)
@@ -107,6 +133,17 @@ bool copySpecial(Notebook& notebook, MenuCommandRecord const& record)
     return CopySelection(notebook, copied) && OfferInFormat(copied, format);
 }
 
+bool pasteAsUser(LiveRef<Notebook> const& notebook, Clipboard const& clipboard, PieceUse use)
+{
+    if (char const* const form = FormToKeep(*notebook, clipboard)) {
+        const std::optional<bool> keepsForm = askToKeepForm(*notebook, form);
+        if (!keepsForm || !notebook)
+            return false;
+        use.form = *keepsForm ? form : nullptr;
+    }
+    return PasteFromClipboard(*notebook, clipboard, use);
+}
+
 bool paste(Notebook& notebook, MenuCommandRecord const& record)
 {
     const PieceUse use{placementOf(record), fillsTemplate(record.command)};
@@ -120,12 +157,26 @@ bool paste(Notebook& notebook, MenuCommandRecord const& record)
     if (!target)
         return false;
     if (format == ClipboardFormat::Best)
-        return PasteFromClipboard(*target, ApplicationClipboard(), use);
+        return pasteAsUser(target, ApplicationClipboard(), use);
     Clipboard converted;
     return ConvertClipboard(ApplicationClipboard(), converted, format) &&
            PasteFromClipboard(*target, converted, use);
 }
 
+}
+
+char const* FormToKeep(Notebook& notebook, Clipboard const& clipboard)
+{
+    using namespace std::string_view_literals;
+    if (!notebook.selection.content || clipboard.cells().size() != 1)
+        return nullptr;
+    const auto formOf = [](cellRecord& cell) {
+        const CellScope scope(cell);
+        return scope.shown().type() == CellType::Typeset ? scope.shown().formatName() : "";
+    };
+    char const* const form = formOf(*clipboard.cells().first());
+    const bool isOther = formOf(*notebook.selection.theCell) == "StandardForm"sv && form != "StandardForm"sv;
+    return isOther && IsBoxForm(form) ? form : nullptr;
 }
 
 bool CopySelectedCells(Notebook& notebook, Clipboard& clipboard)
@@ -139,9 +190,26 @@ bool CopySelectedCells(Notebook& notebook, Clipboard& clipboard)
     return true;
 }
 
+// The line above a cell, or the name of its input or output alone: "In[3]" of "(Local) In[3]:=".
+static std::u16string textOfLabel(NoteSelection const& selection)
+{
+    cellRecord const& cell = *selection.theCell;
+    const bool isLine = selection.cellPart == NoteSelection::OnName;
+    std::u16string text = isLine ? CellHeaderLineText(cell) : cell.label;
+    if (isLine && !cell.tags.empty())
+        return text;
+    if (const std::size_t end = text.rfind(u']'); end != text.npos)
+        text.resize(end + 1);
+    return text.substr(text.rfind(u' ') + 1);
+}
+
 bool CopySelection(Notebook& notebook, Clipboard& clipboard)
 {
     NoteSelection const& selection = notebook.selection;
+    if (IsLabelSelected(selection)) {
+        clipboard.setPiece(MakePieceOfText(textOfLabel(selection), clipboard.notebook()));
+        return true;
+    }
     if (selection.type != NoteSelection::Content)
         return CopySelectedCells(notebook, clipboard);
     CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, clipboard.notebook());
@@ -183,12 +251,28 @@ bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, 
     return true;
 }
 
+// Boxes with places to be filled.
+static bool holdsTemplate(Clipboard const& clipboard)
+{
+    if (!clipboard.holdsPiece())
+        return false;
+    const CellScope scope(*clipboard.cells().first());
+    auto const* const boxes = dynamic_cast<TypesetContent*>(&scope.shown());
+    return boxes && FindPlaceholder(boxes->root(), PlaceholderKind::Any);
+}
+
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
 {
     const SelectionChange change =
         SelectionIsCellRange(notebook) ? SelectionChange::Delete : SelectionChange::Edit;
     if (clipboard.isEmpty() || NoteSelectionIsProtected(notebook, change))
         return false;
+    if (use.fillsTemplate && holdsTemplate(clipboard) && SelectContentForTemplate(notebook)) {
+        const bool isPasted = pasteIntoContent(notebook, clipboard, use);
+        if (isPasted && use.placement != PostSelectionType::All)
+            SelectPlaceholderInText(notebook);
+        return isPasted;
+    }
     return notebook.selection.type == NoteSelection::Content ? pasteIntoContent(notebook, clipboard, use)
                                                              : pasteCells(notebook, clipboard, use.placement);
 }

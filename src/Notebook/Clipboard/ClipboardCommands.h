@@ -12,6 +12,8 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard);
 bool CopySelectedCells(Notebook& notebook, Clipboard& clipboard);
 bool CutSelection(Notebook& notebook, Clipboard& clipboard);
 bool ClearSelection(Notebook& notebook);
+// Of a single formula in another form than the StandardForm that it is to go into; null for any other.
+char const* FormToKeep(Notebook& notebook, Clipboard const& clipboard);
 // In the place of what is selected.
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use = {});
 // What is in the clipboard comes to stand in front of the next cell, null for the end, and the others go.

@@ -1,6 +1,7 @@
 #include "Notebook/Clipboard/ClipboardForms.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellStyles.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Editing/Syntax/FormulaMarkup.h"
 #include "Expressions/ParseExpr.h"
@@ -44,9 +45,37 @@ std::string inputText(Clipboard const& clipboard)
 {
     return textOfCells(clipboard, "\n", BoxTextMode::InputText);
 }
+
+// Comments stand within each other, so those in the text stay as long as they are whole.
+std::string asComment(std::string text)
+{
+    int depth = 0;
+    bool isWhole = true;
+    for (std::size_t at = 0; (at = text.find('*', at)) != text.npos; ++at) {
+        if (at > 0 && text[at - 1] == '(')
+            ++depth;
+        else if (at + 1 < text.size() && text[at + 1] == ')')
+            isWhole &= --depth >= 0;
+    }
+    for (std::size_t at = 0; (!isWhole || depth != 0) && (at = text.find('*', at)) != text.npos; at += 2)
+        text.replace(at, 1, " * ");
+    return "(*\n" + text + "\n*)";
+}
+
+// What is no code stands in comments.
 std::string packageText(Clipboard const& clipboard)
 {
-    return textOfCells(clipboard, "\n\n", BoxTextMode::InputText);
+    std::string text;
+    for (cellRecord& cell : clipboard.cells()) {
+        if (IsGraphicsType(cell.type))
+            continue;
+        CellFullFormQuery(cell);
+        std::string own = ToUTF8(PlainTextOfCell(cell, BoxTextMode::InputText));
+        if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable))
+            own = asComment(std::move(own));
+        text += (text.empty() ? "" : "\n\n") + own;
+    }
+    return text;
 }
 std::string cellExpression(Clipboard const& clipboard)
 {

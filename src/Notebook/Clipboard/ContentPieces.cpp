@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/Wrappers/FormBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -26,19 +27,10 @@
 
 namespace {
 
-// Cells in what is copied or put in still name the notebook that they come from, which may be closed first.
-void adoptInlineCells(CellContent const& content, Notebook& notebook)
-{
-    for (cellRecord* const inside : content.inlineCells())
-        if (&inside->notebook() != &notebook)
-            MoveCellToNotebook(*inside, notebook);
-}
-
 CellHandle pieceOfText(VXRec text, Notebook& notebook)
 {
     CellHandle piece = CellHandle::make(notebook, nullptr, CellType::Text);
     piece->content = std::make_unique<TextContent>(*piece, std::move(text));
-    adoptInlineCells(*piece->content, notebook);
     return piece;
 }
 
@@ -93,11 +85,20 @@ BoxSlot boxesOfCells(CellList const& cells, Selection& selection)
 bool insertIntoBoxes(Selection& selection, CellList const& cells, PieceUse const& use)
 {
     BoxSlot boxes = boxesOfCells(cells, selection);
+    if (use.form)
+        boxes = MakeFormBox(std::move(boxes), use.form);
     if (use.fillsTemplate && FindPlaceholder(*boxes, PlaceholderKind::TakesSelection))
         SubstituteIntoTemplate(selection, std::move(boxes), true, use.placement == PostSelectionType::All);
     else
         PlaceAfterInsert(selection, std::move(boxes), use.placement);
     return true;
+}
+
+bool insertFormula(TextContent& target, ContentSelection& selection, BoxSlot boxes, PieceUse const& use)
+{
+    return use.fillsTemplate && FindPlaceholder(*boxes, PlaceholderKind::TakesSelection)
+               ? target.fillTemplate(selection, std::move(boxes), use.placement == PostSelectionType::All)
+               : target.insertBoxes(selection, std::move(boxes));
 }
 
 bool losesStyles(TextContent& target)
@@ -113,7 +114,7 @@ bool becomesCell(TextContent& target, Box const& boxes)
     return choice == OptionCode::True || (choice != OptionCode::False && !IsPlainTextBox(boxes, false));
 }
 
-bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord& cell)
+bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord& cell, PieceUse const& use)
 {
     if (IsGraphicsType(cell.type))
         return target.insertCell(selection, DuplicateCell(cell, *CurrentNotebookEnv->notebook));
@@ -121,7 +122,7 @@ bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
     auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
     if (typeset && becomesCell(target, *typeset->root().content()) &&
-        target.insertBoxes(selection, typeset->root().content()->clone()))
+        insertFormula(target, selection, typeset->root().content()->clone(), use))
         return true;
     auto* const text = dynamic_cast<TextContent*>(&scope.shown());
     if (text && text->text().hasStyledRuns() && !losesStyles(target))
@@ -130,7 +131,7 @@ bool insertIntoText(TextContent& target, ContentSelection& selection, cellRecord
 }
 
 bool insertIntoText(TextContent& target, ContentSelection& selection, CellList const& cells,
-                    PostSelectionType placement)
+                    PieceUse const& use)
 {
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
     const int start = place.start;
@@ -138,13 +139,13 @@ bool insertIntoText(TextContent& target, ContentSelection& selection, CellList c
     for (cellRecord& cell : cells) {
         if (cell.node.previous)
             isChanged |= InsertText(target.text(), place, u"\n");
-        isChanged |= insertIntoText(target, selection, cell);
+        isChanged |= insertIntoText(target, selection, cell, use);
     }
     if (isChanged)
         VXParseRange(target.text(), place, start, place.end);
-    if (isChanged && placement == PostSelectionType::All)
+    if (isChanged && use.placement == PostSelectionType::All)
         place.setRange(start, place.end);
-    else if (isChanged && placement == PostSelectionType::Before)
+    else if (isChanged && use.placement == PostSelectionType::Before)
         place.setCaret(start);
     return isChanged;
 }
@@ -161,7 +162,7 @@ bool insertContents(CellContent& target, ContentSelection& selection, CellList c
         return insertIntoBoxes(boxes, cells, use);
     }
     auto* const text = dynamic_cast<TextContent*>(&target);
-    return text && insertIntoText(*text, selection, cells, use.placement);
+    return text && insertIntoText(*text, selection, cells, use);
 }
 
 }
@@ -170,7 +171,6 @@ CellHandle MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook)
 {
     CellHandle piece = CellHandle::make(notebook, nullptr, CellType::Typeset);
     piece->content = std::make_unique<TypesetContent>(*piece, MakeBoxDataBox(std::move(boxes), form));
-    adoptInlineCells(*piece->content, notebook);
     return piece;
 }
 
@@ -221,10 +221,7 @@ std::u16string SelectedPlainText(Notebook& notebook)
 bool InsertContents(CellContent& target, ContentSelection& selection, CellList const& cells,
                     PieceUse const& use)
 {
-    if (cells.isEmpty() || !insertContents(target, selection, cells, use))
-        return false;
-    adoptInlineCells(target, *CurrentNotebookEnv->notebook);
-    return true;
+    return !cells.isEmpty() && insertContents(target, selection, cells, use);
 }
 
 CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)

@@ -26,6 +26,7 @@ struct PieceUse
     PostSelectionType placement = PostSelectionType::After;
     bool fillsTemplate = false; // what is selected goes into the placeholder for it
     bool keepsTextCell = false; // a single cell of text stands as a cell in a formula
+    char const* form = nullptr; // that a formula keeps among boxes of another one
 };
 // Puts the contents of these cells in the place of what is selected, a line for each. False when that changed
 // nothing.
