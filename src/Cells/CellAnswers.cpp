@@ -3,6 +3,7 @@
 #include "Boxes/CellBox.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/EvaluationServices.h"
+#include "Cells/BreakQuestion.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/InlineHost.h"
@@ -128,6 +129,8 @@ class CellAnswers final : public CellServices
         if (env.cell)
             CellChanged(*env.cell, CellChange::Values);
     }
+
+    bool agreesToBreak(Box const&) const override { return MayBreakStructure(); }
 
     // The window.
     void invalidateRect(NotebookEnvStruct const& env, NRect const& rect) const override

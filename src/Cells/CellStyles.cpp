@@ -10,6 +10,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
 
 namespace {
@@ -127,4 +128,13 @@ void SetCellStyleName(cellRecord& cell, char const* name)
     CellChanged(cell, CellChange::Options);
     if (std::unique_ptr<CellContent> converted = ContentForStyle(cell))
         ExchangeContent(cell, std::move(converted));
+}
+
+sCellStyle* CellStyleWithoutOptions(sCellStyle* style, sCellStyle const* removed)
+{
+    NoteCommandDataArray rules;
+    GetCellStyleOptionFullForm(removed, EverySetOption, rules);
+    for (NoteCommandData const& rule : rules)
+        style = SetCellStyleFlag(style, rule.command, false);
+    return style;
 }

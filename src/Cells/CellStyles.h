@@ -8,5 +8,7 @@ struct sCellStyle;
 bool CellFullFormQuery(cellRecord& cell);
 // The options that the cell sets itself, and nothing else.
 void SetOwnCellStyle(cellRecord& cell, sCellStyle* style);
+// Without the options that the other style sets.
+sCellStyle* CellStyleWithoutOptions(sCellStyle* style, sCellStyle const* removed);
 // Content that the style wants in another form becomes that (Cells/ConvertCell.h).
 void SetCellStyleName(cellRecord& cell, char const* name);

@@ -64,8 +64,11 @@ MenuListItem itemFor(MenuSpecification const& entry, MacWindow* window)
     item.record = entry.record;
     item.record.isFromUser = true;
     item.isEnabled = canRun(entry.record, window);
-    item.isMarked =
-        window && window->notebook() && MarkOfCommand(*window->notebook(), entry.record) == ItemMark::On;
+    if (Notebook* const notebook = window ? window->notebook() : nullptr) {
+        item.isMarked = MarkOfCommand(*notebook, entry.record) == ItemMark::On;
+        if (NString title = TitleOfCommand(*notebook, entry.record); !title.isEmpty())
+            item.title = std::move(title);
+    }
     return item;
 }
 

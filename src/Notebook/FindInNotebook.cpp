@@ -1,10 +1,10 @@
 #include "Notebook/FindInNotebook.h"
 
-#include "Boxes/CellServices.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
+#include "Kernels/UserInterrupt.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -191,7 +191,7 @@ bool FindInNotebook(Notebook& notebook, ContentQuery const& query)
     for (int left = notebook.cells.size(); cell && left > 0; --left) {
         if (findInCell(notebook, *cell, query))
             return true;
-        if (left % cellsBetweenLooks == 0 && GetCellServices().isInterrupted())
+        if (left % cellsBetweenLooks == 0 && IsUserInterrupting())
             return false;
         cell = query.isForward ? cell->node.next : cell->node.previous;
         if (!cell)

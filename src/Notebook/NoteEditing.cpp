@@ -4,10 +4,13 @@
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Editing/EditingActions.h"
+#include "Editing/SelectionQueries.h"
+#include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
@@ -16,6 +19,7 @@
 #include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
+#include "Resources/ResourceExpressions.h"
 
 #include <algorithm>
 #include <utility>
@@ -333,6 +337,34 @@ std::u16string inTypingFont(CellContent const& content, ContentSelection const& 
                                            : std::u16string(text);
 }
 
+bool isPartOfString(ContentSelection& place)
+{
+    auto* const boxes = dynamic_cast<BoxSelection*>(&place);
+    return boxes && IsSelectionInText(boxes->boxes);
+}
+
+// Input methods type wide forms of brackets and operators, which mean nothing in code.
+std::u16string withPlainSyntax(cellRecord const& cell, ContentSelection& place, std::u16string text)
+{
+    constexpr int always = 1, automatic = 4;
+    const int mode =
+        GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::TwoByteSyntaxCharacterAutoReplacement);
+    const bool isForCode =
+        mode == automatic && GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable);
+    if ((mode != always && !isForCode) || std::ranges::all_of(text, [](char16_t c) { return c < 0x80; }) ||
+        isPartOfString(place))
+        return text;
+    const ExprRef table = GetResourceExpression(TextResource::inputCharacterReplacements);
+    for (int i = 1; table && i <= table->length(); ++i) {
+        const NString wide = ExprToNoteString(table->part(i)->part(1));
+        const NString plain = ExprToNoteString(table->part(i)->part(2));
+        for (char16_t& character : text)
+            if (const std::size_t at = wide.view().find(character); at < plain.view().size())
+                character = plain.view()[at];
+    }
+    return text;
+}
+
 bool isMotion(NMenuCommand command)
 {
     return IsMovementCommand(command) || IsSelectionCommand(command);
@@ -397,9 +429,9 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
         return;
     if (text.empty() || !NotePrepareTyping(notebook))
         return;
-    EditCell(*notebook.selection.theCell, UndoType::Typing,
-             [&](CellContent& content, ContentSelection& place) {
-                 content.typeText(place, inTypingFont(content, place, text));
-                 return true;
-             });
+    cellRecord& cell = *notebook.selection.theCell;
+    EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& place) {
+        content.typeText(place, withPlainSyntax(cell, place, inTypingFont(content, place, text)));
+        return true;
+    });
 }

@@ -98,6 +98,14 @@ void selectMarked(Notebook& notebook, cellRecord& anchor)
     NoteNormalizeSelection(notebook);
 }
 
+// In palettes there is nowhere to type.
+bool maySelect(Notebook& notebook)
+{
+    sCellStyle const* const style = notebook.resolvedStyle();
+    return GetCellStyleBool(style, CellStyleCommand::WindowClickSelect) &&
+           GetCellStyleBool(style, CellStyleCommand::Selectable);
+}
+
 bool isGenerated(cellRecord const& cell)
 {
     return GetCellStyleBool(cell.cellStyle, CellStyleCommand::GeneratedCell);
@@ -142,10 +150,7 @@ void NoteSelectGapBefore(Notebook& notebook, cellRecord* cell)
 void NoteSelectStart(Notebook& notebook)
 {
     if (cellRecord* const first = notebook.cells.first()) {
-        // In palettes there is nowhere to type.
-        sCellStyle const* const style = notebook.resolvedStyle();
-        if (!GetCellStyleBool(style, CellStyleCommand::WindowClickSelect) ||
-            !GetCellStyleBool(style, CellStyleCommand::Selectable))
+        if (!maySelect(notebook))
             return NoteDeselect(notebook);
         return NoteSelectGap(notebook, *first, NoteSelection::AboveCell);
     }
@@ -191,6 +196,7 @@ void NoteSelectContent(Notebook& notebook, cellRecord& cell, std::unique_ptr<Con
         return selectInHost(notebook, cell);
     if (!content)
         return NoteSelectGap(notebook, cell, NoteSelection::OnCell);
+    CellScope(cell).shown().showItself();
     NoteSelection& selection = begin(notebook, NoteSelection::Content);
     selection.theCell = &cell;
     selection.content = std::move(content);
@@ -199,11 +205,36 @@ void NoteSelectContent(Notebook& notebook, cellRecord& cell, std::unique_ptr<Con
     changed(notebook);
 }
 
+// Where one page shows at a time, only its cells.
+static CellSpan allCells(Notebook& notebook)
+{
+    CellList const& cells = notebook.cells;
+    CellSpan all{cells.first(), cells.last()};
+    const bool isOnePage =
+        GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::ScrollingOptionsPagewiseDisplay);
+    if (!isOnePage || !notebook.display)
+        return all;
+    cellRecord* shown = all.first;
+    while (shown && notebook.display->visibleRect(*shown).top >= shown->measures.height)
+        shown = cells.nextShown(*shown);
+    if (!shown)
+        return all;
+    const int page = cells.pageBreaksBefore(*shown);
+    while (cells.pageBreaksBefore(*all.first) < page)
+        all.first = all.first->node.next;
+    while (cells.pageBreaksBefore(*all.last) > page)
+        all.last = all.last->node.previous;
+    return all;
+}
+
 void NoteSelectAllCells(Notebook& notebook)
 {
+    if (!maySelect(notebook))
+        return;
     if (notebook.cells.isEmpty())
         return NoteSelectStart(notebook);
-    NoteSelectRange(notebook, *notebook.cells.first(), *notebook.cells.last());
+    const CellSpan all = allCells(notebook);
+    NoteSelectRange(notebook, *all.first, *all.last);
 }
 
 void NoteSelectAllGeneratedCells(Notebook& notebook)

@@ -1,14 +1,18 @@
 // The notebook's commands by number, and what the dispatcher asks before it runs one.
 #include "Notebook/NotebookCommands.h"
 #include "Boxes/EvaluationServices.h"
+#include "Cells/BreakQuestion.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/Styled/TextFormulas.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
@@ -36,6 +40,7 @@
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Platform/MacWindow.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <array>
@@ -257,11 +262,9 @@ bool setNotebookOption(Notebook& notebook, Record& record)
 
 bool setPlainFace(Notebook& notebook, Record& record)
 {
-    bool isDone = false;
-    for (const NMenuCommand option :
-         {NMenuCommand::FontWeight, NMenuCommand::FontSlant, NMenuCommand::FontVariations})
-        isDone |= SetOptionInScope(notebook, record.scope, option, nullptr);
-    return isDone;
+    constexpr NMenuCommand options[] = {NMenuCommand::FontWeight, NMenuCommand::FontSlant,
+                                        NMenuCommand::FontVariations};
+    return RemoveOptionsInScope(notebook, record.scope, options);
 }
 
 bool selectTagged(Notebook& notebook, Record& record)
@@ -400,6 +403,14 @@ bool canHoldFormula(Notebook& notebook)
             GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AllowInlineCells));
 }
 
+// Of boxes that only place or restyle what is in them; null when not exactly one is selected.
+Box const* selectedWrapper(Notebook& notebook)
+{
+    Selection* const boxes = SelectionInBoxes(notebook.selection);
+    Box const* const selected = boxes && boxes->isRange() ? boxes->selectedBox() : nullptr;
+    return selected && selected->is(BoxFlag::Admin) ? selected : nullptr;
+}
+
 bool isKernelConnected(Notebook& notebook)
 {
     cellRecord const* const cell =
@@ -439,6 +450,9 @@ class DocumentRules final : public CommandRules
         if (call.record.command == NMenuCommand::SelectionConvert && IsPictureFormat(keyword(call.record)) &&
             !CanMakePicture(keyword(call.record)))
             return false;
+        if (call.record.command == NMenuCommand::DeleteInvisible &&
+            !(call.notebook() && selectedWrapper(*call.notebook())))
+            return false;
         const std::uint32_t flags = CommandFlags(call.record.command);
         if (call.notebook() && IsFormulaCommand(call.record.command) && canHoldFormula(*call.notebook()))
             return isEditable(*call.notebook());
@@ -466,11 +480,28 @@ bool IsNoteCommand(NMenuCommand command)
     return handlerOf(command) != nullptr;
 }
 
+// What would break up a structure that warns of it asks, and begins again.
+static bool editWithConsent(NoteCommandHandler const& handler, Notebook& notebook,
+                            MenuCommandRecord const& record)
+{
+    const LiveRef<Notebook> open = notebook;
+    const SavedSelection before = NoteSaveSelection(notebook);
+    const bool isDone = handler.run(notebook, record);
+    if (!AskToBreakStructure() || !open)
+        return isDone;
+    NoteRestoreSelection(notebook, before);
+    const BreakPermission permission;
+    return handler.run(notebook, record);
+}
+
 bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record)
 {
     NoteCommandHandler const* const handler = handlerOf(record.command);
     SettleComposition();
-    return handler && handler->run(notebook, record);
+    if (!handler)
+        return false;
+    return notebook.selection.content ? editWithConsent(*handler, notebook, record)
+                                      : handler->run(notebook, record);
 }
 
 // Named styles count for whole cells.
@@ -505,6 +536,15 @@ ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& chosen)
     };
     const auto count = std::ranges::count_if(styles, holds);
     return count == 0 ? ItemMark::None : count == std::ssize(styles) ? ItemMark::On : ItemMark::Mixed;
+}
+
+NString TitleOfCommand(Notebook& notebook, MenuCommandRecord const& record)
+{
+    if (record.command != NMenuCommand::ReplaceParent)
+        return {};
+    Box const* const wrapper = selectedWrapper(notebook);
+    const std::string start = GetTextResource(TextResource::replaceParentPrefix).value_or("");
+    return NString(FromUTF8(start + (wrapper ? wrapper->type().name : "[]")));
 }
 
 // For all windows, so none needs to be in front.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Options/CommandTypes.h"
+#include "Foundation/NString.h"
 
 class Notebook;
 struct MenuCommandRecord;
@@ -17,5 +18,7 @@ enum class ItemMark
     On,
     Mixed // for a part of what is selected
 };
+// The title of an item that says what it would do now; empty where the menu's own holds.
+NString TitleOfCommand(Notebook& notebook, MenuCommandRecord const& record);
 // Whether what the command sets holds already.
 ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& record);

@@ -16,6 +16,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace {
@@ -56,6 +57,27 @@ bool changeContent(Notebook& notebook, StyleChange const& change, char const* na
                             change ? change(CellStyleWithoutValues(GetBaseCellStyle())) : nullptr;
                         return content.applyStyle(selection, options, name);
                     });
+}
+
+// What is selected looks in that as its surroundings do again.
+bool removeFromContent(Notebook& notebook, std::span<const NMenuCommand> options)
+{
+    NoteSelection const& selection = notebook.selection;
+    cellRecord& cell = *selection.theCell;
+    sCellStyle* removed = CellStyleWithoutValues(GetBaseCellStyle());
+    for (const NMenuCommand option : options)
+        removed = SetCellStyleFlag(removed, option, true);
+    // At a caret nothing changes yet.
+    if (selection.content->range().isCaret()) {
+        const CellScope scope(cell);
+        scope.shown().removeStyle(*selection.content, removed);
+        return true;
+    }
+    return !NoteSelectionIsProtected(notebook, SelectionChange::Edit) &&
+           EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& place) {
+               content.removeStyle(place, removed);
+               return true;
+           });
 }
 
 // What is typed next at the caret looks like that. False where the content can't keep it.
@@ -100,16 +122,15 @@ bool changeNotebook(Notebook& notebook, StyleChange const& change)
 
 }
 
-bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value)
+static bool isPartSelected(Notebook const& notebook)
 {
-    const StyleChange change = [&](sCellStyle* style) { return withOption(style, notebook, option, value); };
-    NoteSelection const& selection = notebook.selection;
+    return notebook.selection.content && !notebook.selection.content->range().isCaret();
+}
+
+static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange const& change)
+{
     switch (scope) {
     case OptionScope::Selection:
-        if (selection.content && !selection.content->range().isCaret())
-            return changeContent(notebook, change, nullptr);
-        return (selection.content && IsFontOption(option) && changeTypingStyle(notebook, change)) ||
-               changeCells(notebook, change, nullptr);
     case OptionScope::SelectionCell:
         return changeCells(notebook, change, nullptr);
     case OptionScope::NotebookDefault:
@@ -123,6 +144,30 @@ bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option
     default:
         return refuse(TextResource::scopeHasNoTarget);
     }
+}
+
+bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value)
+{
+    if (!value)
+        return RemoveOptionsInScope(notebook, scope, {&option, 1});
+    const StyleChange change = [&](sCellStyle* style) { return withOption(style, notebook, option, value); };
+    if (scope == OptionScope::Selection && isPartSelected(notebook))
+        return changeContent(notebook, change, nullptr);
+    const bool isForTyping =
+        scope == OptionScope::Selection && notebook.selection.content && IsFontOption(option);
+    return (isForTyping && changeTypingStyle(notebook, change)) || changeInScope(notebook, scope, change);
+}
+
+bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const NMenuCommand> options)
+{
+    const bool isForTyping = notebook.selection.content && std::ranges::all_of(options, IsFontOption);
+    if (scope == OptionScope::Selection && (isPartSelected(notebook) || isForTyping))
+        return removeFromContent(notebook, options);
+    return changeInScope(notebook, scope, [&](sCellStyle* style) {
+        for (const NMenuCommand option : options)
+            style = withOption(style, notebook, option, nullptr);
+        return style;
+    });
 }
 
 bool SetSelectionStyle(Notebook& notebook, ExprObject const* style, OptionScope scope)
@@ -145,10 +190,8 @@ bool SetSelectionStyle(Notebook& notebook, ExprObject const* style, OptionScope 
         };
     if (name)
         name = InternCString(name);
-    NoteSelection const& selection = notebook.selection;
-    const bool isPart =
-        scope == OptionScope::Selection && selection.content && !selection.content->range().isCaret();
-    return isPart ? changeContent(notebook, change, name) : changeCells(notebook, change, name);
+    return scope == OptionScope::Selection && isPartSelected(notebook) ? changeContent(notebook, change, name)
+                                                                       : changeCells(notebook, change, name);
 }
 
 std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)

@@ -5,11 +5,15 @@
 #include "Expressions/ExprObject.h"
 #include "Options/GlobalStyles.h"
 
+#include <span>
+
 class Notebook;
 
 // A null value takes the option away, so that the inherited one returns. False, after a message, when nothing
 // of the scope is there.
 bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value);
+// The same for several, as one change.
+bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const NMenuCommand> options);
 // A name, or a list of options, with or without a name: for what is selected, or for the cells around it.
 bool SetSelectionStyle(Notebook& notebook, ExprObject const* style,
                        OptionScope scope = OptionScope::Selection);

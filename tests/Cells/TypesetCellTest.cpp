@@ -9,7 +9,10 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
+#include "Foundation/ShellState.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/FindInNotebook.h"
+#include "Options/GlobalStyles.h"
 #include "Support/NotebookScript.h"
 #include "Synaptor/Handles.h"
 
@@ -25,6 +28,17 @@ std::string textOf(Notebook& notebook)
     std::string text = test::cellsText(notebook);
     std::erase_if(text, [](char c) { return c == '\n' || c == ' '; });
     return text;
+}
+
+// As a palette does.
+bool applyTemplate(Notebook& notebook, std::string content, PostSelectionType placement = {})
+{
+    Clipboard clipboard;
+    PieceUse use;
+    if (placement != PostSelectionType())
+        use.placement = placement;
+    use.fillsTemplate = true;
+    return clipboard.setExpression(std::move(content)) && PasteFromClipboard(notebook, clipboard, use);
 }
 
 std::string inputOf(cellRecord& cell)
@@ -43,7 +57,7 @@ TEST(TypesetCell, FillsTemplatesWithWhatIsSelected)
     const LiveOwner<Notebook> notebook =
         test::makeNotebook("Cell[BoxData[RowBox[{\"a\", \"+\", \"b\"}]], \"Input\"]");
     test::runNotebookSteps(*notebook, "!MoveNext !SelectAll");
-    EXPECT_TRUE(TemplateSubstitute(*notebook, ParseBoxText(u"SqrtBox[\"\\[SelectionPlaceholder]\"]")));
+    EXPECT_TRUE(applyTemplate(*notebook, "BoxData[SqrtBox[\"\\[SelectionPlaceholder]\"]]"));
     EXPECT_EQ(textOf(*notebook), "Cell[BoxData[SqrtBox[RowBox[{\"a\",\"+\",\"b\"}]]],\"Input\"]<5,5>");
     test::runNotebookSteps(*notebook, "!Undo");
     EXPECT_NE(textOf(*notebook).find("BoxData[RowBox"), std::string::npos);
@@ -52,8 +66,21 @@ TEST(TypesetCell, FillsTemplatesWithWhatIsSelected)
 TEST(TypesetCell, MakesACellForATemplateBetweenCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("");
-    EXPECT_TRUE(TemplateSubstitute(*notebook, ParseBoxText(u"FractionBox[\"1\", \"2\"]")));
-    EXPECT_NE(textOf(*notebook).find("FractionBox[\"1\",\"2\"]"), std::string::npos);
+    EXPECT_TRUE(applyTemplate(*notebook, "BoxData[FractionBox[\"1\", \"\\[Placeholder]\"]]",
+                              PostSelectionType::Placeholder));
+    test::runNotebookSteps(*notebook, "\"2\"");
+    EXPECT_EQ(textOf(*notebook), "Cell[BoxData[FractionBox[\"1\",\"2\"]],\"Input\"]<4,4>");
+}
+
+TEST(TypesetCell, FillsTemplatesInTexts)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"an x here\", \"Text\"]");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 3, 4);
+    EXPECT_TRUE(applyTemplate(*notebook,
+                              "BoxData[SuperscriptBox[\"\\[SelectionPlaceholder]\", \"\\[Placeholder]\"]]"));
+    test::runNotebookSteps(*notebook, "\"2\"");
+    EXPECT_EQ(textOf(*notebook), "Cell[TextData[{\"an\",Cell[BoxData[SuperscriptBox[\"x\",\"2\"]]]"
+                                 ",\"here\"}],\"Text\"]<inside3,3>");
 }
 
 TEST(TypesetCell, MakesInlineCells)
@@ -105,6 +132,34 @@ TEST(TypesetCell, SendsWhatIsSelected)
     EXPECT_EQ(CellSpellCheckText(cell), u"a+ \uFFFF +b");
 }
 
+TEST(TypesetCell, BreaksStructuresThatWarnWithConsent)
+{
+    NoDialogMode = true; // which agrees
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        "Cell[BoxData[TagBox[RowBox[{\"a\", \"+\", \"b\"}], \"t\", DeletionWarning->True]], \"Input\"]");
+    test::runNotebookSteps(*notebook, "!MoveNext !MoveNext*3 Backspace");
+    NoDialogMode = false;
+    EXPECT_EQ(textOf(*notebook).find("\"+\""), std::string::npos) << textOf(*notebook);
+}
+
+TEST(TypesetCell, NamesItsBoxesForTheDebugger)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[FractionBox[\"a\", \"b\"]], \"Input\"], "
+                           "Cell[BoxData[FractionBox[\"a\", \"b\"]], \"Input\", AllowDebugging->False]");
+    sCellStyle* const before = GetGlobalCellStyle();
+    ApplyGlobalOptionChanges(
+        SetCellStyleBool(before, CellStyleCommand::DebuggerSettingsDebuggerEnabled, true));
+    const auto sent = [](cellRecord& cell) {
+        const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+        CellSendToKernel(cell, link.get());
+        return ToUTF8(ExprToNoteString(ReadExprFromLink(link.get()).get()).view());
+    };
+    EXPECT_NE(sent(*notebook->cells.first()).find("DebugTag["), std::string::npos);
+    EXPECT_EQ(sent(*notebook->cells.last()).find("DebugTag["), std::string::npos);
+    ApplyGlobalOptionChanges(before);
+}
+
 TEST(TypesetCell, KeepsWhatIsNestedTooDeep)
 {
     constexpr int depth = 200;
@@ -118,14 +173,4 @@ TEST(TypesetCell, KeepsWhatIsNestedTooDeep)
     for (std::size_t at = 0; (at = written.find("Cell[", at)) != written.npos; ++at)
         ++cells;
     EXPECT_EQ(cells, depth);
-}
-
-TEST(TypesetCell, ReadsRowsOfTextsAndBoxes)
-{
-    const ExprRef list =
-        ParseStringToExpr("{\"a\", StyleBox[\"b\", FontWeight->\"Bold\"], Graphics[{}], {\"c\"}}");
-    const BoxSlot row = BoxRowFromExpression(list.get(), nullptr);
-    ASSERT_TRUE(row);
-    EXPECT_EQ(row->childCount(), 3);
-    EXPECT_FALSE(BoxRowFromExpression(ParseStringToExpr("Graphics[{}]").get(), nullptr));
 }

@@ -18,18 +18,8 @@
 #include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Options/Styles/StyleRules.h"
 
 namespace {
-
-sCellStyle* withoutOptions(sCellStyle* style, sCellStyle const* removed)
-{
-    NoteCommandDataArray rules;
-    GetCellStyleOptionFullForm(removed, EverySetOption, rules);
-    for (NoteCommandData const& rule : rules)
-        style = SetCellStyleFlag(style, rule.command, false);
-    return style;
-}
 
 void restyleCell(cellRecord& cell, sCellStyle* options, char const* styleName)
 {
@@ -96,7 +86,7 @@ void removeStyles(BoxSlot& slot, sCellStyle const* options)
 {
     if (CellBox* const inside = AsCellBox(slot.get())) {
         cellRecord& cell = inside->getCell();
-        SetOwnCellStyle(cell, withoutOptions(cell.cellStyle, options));
+        SetOwnCellStyle(cell, CellStyleWithoutOptions(cell.cellStyle, options));
         return;
     }
     for (BoxSlot& child : slot->children())
@@ -151,6 +141,8 @@ Box* RestyleBox(Box& box, sCellStyle* options, char const* styleName)
 
 void RemoveStylesFromSelection(Selection& selection, sCellStyle const* options)
 {
+    if (selection.isCursor())
+        return selection.clearStyleWrappers(); // what was chosen for the next characters
     BoxSlot content = SelectionToBoxCopy(selection);
     if (!content)
         return;

@@ -1,0 +1,35 @@
+#include "Cells/BreakQuestion.h"
+
+#include "Options/CommandNumbers.h"
+#include "Platform/Dialogs/EducationalDialog.h"
+
+#include <utility>
+
+namespace {
+
+bool isAllowed = false, isQuestionOpen = false;
+
+}
+
+bool MayBreakStructure()
+{
+    isQuestionOpen |= !isAllowed;
+    return isAllowed;
+}
+
+bool AskToBreakStructure()
+{
+    return std::exchange(isQuestionOpen, false) &&
+           EducationalDialog(DialogID::BreakTemplate,
+                             CellStyleCommand::MessageOptionsIgnoreTagBoxDeletionWarning);
+}
+
+BreakPermission::BreakPermission()
+{
+    isAllowed = true;
+}
+
+BreakPermission::~BreakPermission()
+{
+    isAllowed = false;
+}

@@ -1,0 +1,19 @@
+// Some structures warn before a change breaks them up. A change runs no loop: at first it leaves them whole,
+// and the question waits. Whoever carries out the command asks it then, and runs the command once more.
+#pragma once
+
+// In a change: whether it may go on.
+bool MayBreakStructure();
+
+// Whether the user agrees to what was in the way since the last time; also no when nothing was.
+bool AskToBreakStructure();
+
+// While it lives the answer is yes.
+class BreakPermission
+{
+public:
+    BreakPermission();
+    ~BreakPermission();
+    BreakPermission(BreakPermission const&) = delete;
+    BreakPermission& operator=(BreakPermission const&) = delete;
+};
