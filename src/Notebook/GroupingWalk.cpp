@@ -6,6 +6,7 @@
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <vector>
 
 namespace {
@@ -151,6 +152,7 @@ GroupedCells GroupCells(Notebook& notebook, cellRecord& first, cellRecord const*
 {
     const bool isByHand = IsGroupedByHand(notebook);
     OpenHeads heads(isByHand ? nullptr : first.node.previous);
+    std::unordered_set<cellRecord const*> movedHeads;
     GroupedCells result;
     bool isBehindChange = false;
     for (cellRecord* cell = &first;; cell = cell->node.next) {
@@ -161,9 +163,13 @@ GroupedCells GroupCells(Notebook& notebook, cellRecord& first, cellRecord const*
         if (!isSame)
             result.moved.push_back(cell);
         cell->parentCell = parent;
+        // What the user has put under a cell that moves goes with it, out of the groups around.
+        const bool movesAlong = isByHand && (!isSame || movedHeads.contains(parent));
+        if (movesAlong)
+            movedHeads.insert(cell);
         if (isBehindChange && isSame)
             heads.markUnchanged(*cell);
-        if ((isBehindChange && isSame && heads.areUnchanged()) || !cell->node.next) {
+        if ((isBehindChange && isSame && !movesAlong && heads.areUnchanged()) || !cell->node.next) {
             result.last = cell;
             return result;
         }
