@@ -1,7 +1,10 @@
 // How a number runs through a range as time passes. Times are seconds since the run began.
 #pragma once
 
+#include "Foundation/Time1900.h"
 #include "Options/OptionValue.h"
+
+#include <algorithm>
 
 enum class AnimationDirection
 {
@@ -41,4 +44,25 @@ private:
     double valueOfStep(int index) const;
     Frame unboundedAt(double time) const;
     Frame steppedAt(double time) const;
+};
+
+// Its speed can change on the way without a jump.
+class AnimationClock
+{
+public:
+    double time() const { return reading + (GetCurrentTime1900() - readAt) * rate; }
+    double speed() const { return rate; }
+    void set(double time)
+    {
+        reading = time;
+        readAt = GetCurrentTime1900();
+    }
+    void setSpeed(double speed)
+    {
+        set(time());
+        rate = std::max(speed, 0.);
+    }
+
+private:
+    double reading = 0, readAt = GetCurrentTime1900(), rate = 1;
 };

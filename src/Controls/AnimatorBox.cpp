@@ -101,14 +101,14 @@ private:
 }
 
 AnimatorBox::AnimatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass)), timeOffset(-GetCurrentTime1900())
+    : ConcreteBox(number, std::move(metaclass))
 {
     giveValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
 }
 
 AnimatorBox::AnimatorBox(AnimatorBox const& other)
     : ConcreteBox(other), hasGivenRange(other.hasGivenRange), isFinished(other.isFinished),
-      timeOffset(other.timeOffset)
+      clock(other.clock)
 {}
 
 BoxSlot AnimatorBox::read(BoxArguments& arguments)
@@ -173,7 +173,7 @@ bool AnimatorBox::isPaused() const
 
 double AnimatorBox::animationTime() const
 {
-    return isPaused() ? option(PausedTime).doubleValue() : GetCurrentTime1900() + timeOffset;
+    return isPaused() ? option(PausedTime).doubleValue() : clock.time();
 }
 
 // With DisplayAllSteps it stays behind rather than leave a step out.
@@ -197,7 +197,7 @@ void AnimatorBox::goToTime(double time)
     if (isPaused())
         setPaused(time);
     else
-        timeOffset = time - GetCurrentTime1900();
+        clock.set(time);
 }
 
 double AnimatorBox::number() const
@@ -208,7 +208,7 @@ double AnimatorBox::number() const
 void AnimatorBox::resume()
 {
     shownTime = isFinished ? 0 : animation().timeFor(number());
-    timeOffset = shownTime - GetCurrentTime1900();
+    clock.set(shownTime);
     isFinished = false;
     setOption(PausedTime, BuiltinSymbol(Symbol::Automatic));
 }
@@ -418,6 +418,7 @@ void AnimatorBox::measureContent(ControlFrame& frame)
 void AnimatorBox::showFrame(ControlFrame& frame)
 {
     const Animation run = animation();
+    clock.setSpeed(GetCellStyleDouble(cstyle, CellStyleCommand::SpeedOfTime));
     const double now = GetCurrentTime1900(), time = frameTime(run);
     FloatIterator const& range = value(SecondValue)->iteratorValue();
     EvaluationContext context(this, &frame.info().env);
@@ -440,7 +441,7 @@ void AnimatorBox::showFrame(ControlFrame& frame)
     constexpr double almost = 0.01;
     if (now >= nextFrame - almost) {
         const Animation::Frame next = run.at(time);
-        nextFrame = next.lasts > 0 ? now + next.lasts : 0;
+        nextFrame = next.lasts > 0 && clock.speed() > 0 ? now + next.lasts / clock.speed() : 0;
         shownTime = time;
         show(next.value);
     }

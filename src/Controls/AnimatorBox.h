@@ -94,7 +94,7 @@ private:
     bool hasGivenRange = false;
     bool held = false; // by the mouse: the run waits
     bool isFinished = false;
-    double timeOffset;
+    AnimationClock clock;
     double shownTime = 0; // of the frame that shows
     double nextFrame = 0;
     AnimatorPart pressedPart = AnimatorPart::None;

@@ -2,6 +2,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Cells/EvaluationInput.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
@@ -56,6 +57,7 @@ int startOfWord(std::u16string_view text, int place)
 std::optional<FoundMisspelling> findIn(Place const& place)
 {
     const std::u16string text = CellSpellCheckText(*place.cell);
+    CellFullFormQuery(*place.cell);
     const CellScope scope(*place.cell);
     sCellStyle const* const style = place.cell->effectiveStyle;
     FoundMisspelling found;
@@ -90,6 +92,7 @@ void select(FoundMisspelling& found)
 void collect(cellRecord& cell, std::set<std::u16string>& words)
 {
     const std::u16string text = CellSpellCheckText(cell);
+    CellFullFormQuery(cell);
     const CellScope scope(cell);
     CollectMisspellings(text, cell.effectiveStyle, words);
     for (cellRecord* const inside : scope.shown().inlineCells())

@@ -195,6 +195,7 @@ void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
 {
     if (isUpdateDue)
         layOutWhatShows(Patience::None);
+    drawnFrames.count();
     const PortScope port(*graphics);
     GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background, 1);
     if (notebook.cells.isEmpty()) {

@@ -5,6 +5,7 @@
 
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CaretBlink.h"
+#include "Notebook/View/FrameCounter.h"
 #include "Notebook/View/PageBreaks.h"
 #include "Notebook/View/PointerWatch.h"
 #include "Platform/MacView.h"
@@ -59,6 +60,8 @@ public:
     // What goes on at the moment; the listener shows it.
     void showStatus(std::u16string_view text);
     void setStatusListener(PointerWatch::StatusListener listener) { tellStatus = std::move(listener); }
+
+    FrameCounter& frames() { return drawnFrames; }
 
     void drawTo(NGraphics& graphics) { draw(&graphics, area()); }
 
@@ -138,6 +141,7 @@ private:
 
     PageBreaks pages; // none unless they show
 
+    FrameCounter drawnFrames;
     CaretBlink caret;
     bool takesKeys = true;
     PointerWatch pointer;

@@ -27,6 +27,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <iterator>
 #include <string>
@@ -179,10 +180,21 @@ double NotebookWindow::magnification() const
     return GetNoteFontExactMagnification(shown.resolvedStyle()->font);
 }
 
+bool NotebookWindow::showsFrameRate() const
+{
+    return GetCellStyleBool(shown.resolvedStyle(), CellStyleCommand::ShowFrameRateCounter);
+}
+
 void NotebookWindow::updateTitle()
 {
     const NString before = getTitle();
-    setTitle(NoteWindowTitle(shown, TitleUse::Window));
+    NString title = NoteWindowTitle(shown, TitleUse::Window);
+    if (showsFrameRate()) {
+        char rate[32];
+        std::snprintf(rate, sizeof rate, " (%.1f fps)", cells->frames().takePerSecond());
+        title.append(NString(rate));
+    }
+    setTitle(title);
     // Only the modified mark changes while the user types, and no menu shows that.
     if (getTitle().view() != before.view()) {
         InvalidateMenus(MenuRefresh::Windows);
@@ -292,7 +304,8 @@ void NotebookWindow::followScrolling()
     showStatus();
     showToolbars();
     if (isModifiedShown != ShowsModifiedMark(shown) ||
-        isEvaluationShown != GetEvaluationServices().hasRunningEvaluation(shown))
+        isEvaluationShown != GetEvaluationServices().hasRunningEvaluation(shown) ||
+        (showsFrameRate() && cells->frames().isSecondOver()))
         updateTitle();
 }
 

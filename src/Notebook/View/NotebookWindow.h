@@ -43,6 +43,7 @@ private:
     void chooseMagnification();
     void showMagnification();
     void showStatus();
+    bool showsFrameRate() const;
     void showToolbars();
 
     Notebook& shown;
