@@ -1,6 +1,6 @@
 #include "Cells/BreakQuestion.h"
 
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/EducationalDialog.h"
 
 #include <utility>

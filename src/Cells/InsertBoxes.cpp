@@ -13,7 +13,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
-#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 bool SelectContentForTemplate(Notebook& notebook)

@@ -107,8 +107,7 @@ AnimatorBox::AnimatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
 }
 
 AnimatorBox::AnimatorBox(AnimatorBox const& other)
-    : ConcreteBox(other), hasGivenRange(other.hasGivenRange), isFinished(other.isFinished),
-      clock(other.clock)
+    : ConcreteBox(other), hasGivenRange(other.hasGivenRange), isFinished(other.isFinished), clock(other.clock)
 {}
 
 BoxSlot AnimatorBox::read(BoxArguments& arguments)

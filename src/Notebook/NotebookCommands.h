@@ -2,8 +2,8 @@
 // says what menus show of them.
 #pragma once
 
-#include "Options/CommandTypes.h"
 #include "Foundation/NString.h"
+#include "Options/CommandTypes.h"
 
 class Notebook;
 struct MenuCommandRecord;

@@ -10,9 +10,11 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
+#include "Kernels/Debugger/Debugger.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/FindInNotebook.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/NotebookScript.h"
 #include "Synaptor/Handles.h"
 
@@ -152,7 +154,7 @@ TEST(TypesetCell, NamesItsBoxesForTheDebugger)
         SetCellStyleBool(before, CellStyleCommand::DebuggerSettingsDebuggerEnabled, true));
     const auto sent = [](cellRecord& cell) {
         const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-        CellSendToKernel(cell, link.get());
+        CellSendToKernel(cell, link.get(), NumberDebuggedBoxes(cell));
         return ToUTF8(ExprToNoteString(ReadExprFromLink(link.get()).get()).view());
     };
     EXPECT_NE(sent(*notebook->cells.first()).find("DebugTag["), std::string::npos);
