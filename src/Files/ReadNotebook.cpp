@@ -231,7 +231,7 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
     constexpr std::size_t longestText = std::size_t(1) << 28;
     const std::string name = std::filesystem::path(path).filename().string();
     if (!IsReadableFile(path)) {
-        ReportError(kUntranslatedMessage, "The program cannot read files like \"%s\".", name);
+        ReportError(TextResource::cannotOpenFile, name, ENOTSUP);
         return false;
     }
     std::optional<FileText> file =

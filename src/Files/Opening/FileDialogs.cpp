@@ -106,6 +106,7 @@ private:
             window = OpenFileByName(nullptr, FileNameExprToPath(&notebook));
         } else if (LiveOwner<Notebook> opened = MakeUntitledNotebook();
                    ReadNotebookExpression(*opened, &notebook)) {
+            opened->setStyle(SetCellStyleBool(opened->style(), CellStyleCommand::Saveable, false));
             window = ShowNotebook(std::move(opened));
         }
         options = window ? window->notebook() : nullptr;

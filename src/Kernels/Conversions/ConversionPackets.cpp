@@ -26,6 +26,7 @@
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 namespace {
@@ -125,7 +126,10 @@ std::optional<NRect> boundsOf(ExprObject const& value)
     if (!value.isListOf(2) || !value.part(1)->isListOf(2) || !value.part(2)->isListOf(2))
         return std::nullopt;
     const auto length = [&](int row, int column) {
-        return SaturatedFixCoord(std::int64_t(value.part(row)->partReal(column) * FixCoordsPerPoint));
+        const double points = value.part(row)->partReal(column);
+        return std::isnan(points)
+                   ? FixCoord(0)
+                   : FixCoord(std::clamp(points, -CoordinateLimit, CoordinateLimit) * FixCoordsPerPoint);
     };
     return NRect{length(1, 1), std::min(length(2, 1), length(2, 2)), length(1, 2),
                  std::max(length(2, 1), length(2, 2))};
