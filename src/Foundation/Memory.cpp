@@ -9,8 +9,7 @@ namespace {
 
 constexpr std::size_t hugePage = 2 << 20;
 
-// The C library would hand every freed buffer of a text back to the system, which clears it anew for the
-// next.
+// The C library would hand each freed buffer back to the system, which clears it anew for the next one.
 const bool keepsFreedMemory = [] {
     constexpr int mostKept = 16 * hugePage;
     return ::mallopt(M_MMAP_THRESHOLD, 2 * hugePage) && ::mallopt(M_TRIM_THRESHOLD, mostKept);
