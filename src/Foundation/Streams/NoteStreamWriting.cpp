@@ -96,6 +96,24 @@ void writeCharacters(sNoteStream* stream, std::u16string_view text, bool isUnico
     writeBytes(stream, {mark.characters, mark.length}, false);
 }
 
+// Writes the usual token of a formula: it is short, stands in no string and needs nothing but its quotes.
+template <class Char>
+[[gnu::always_inline]] inline bool writeToken(sNoteStream* stream, std::basic_string_view<Char> text)
+{
+    constexpr std::size_t longest = 14;
+    const NoteStreamModes& modes = stream->modes;
+    const bool isPlain = stream->copiesPlainText && !stream->sourceFont && modes.stringDepth == 0 &&
+                         !modes.rawStar && modes.isBreakable;
+    if (!isPlain || text.empty() || text.size() > longest) [[unlikely]]
+        return false;
+    char* const to = stream->pending.makeRoom(longest + 2);
+    if (PlainInStrings.copy(text.data(), text.size(), to + 1) != text.size()) [[unlikely]]
+        return false;
+    to[0] = to[text.size() + 1] = '"';
+    stream->addedText(text.size() + 2, {modes.indentLevel, true});
+    return true;
+}
+
 // Writes the usual literal. Most of them need nothing but their quotes.
 template <class Char>
 bool writeSimpleLiteral(sNoteStream* stream, std::basic_string_view<Char> text, bool isUnicode)
@@ -280,7 +298,8 @@ void WriteQuotedDataToNoteStream(sNoteStream* stream, const void* data, int byte
         return;
     const bool isSimple = !boxString && !wrap && !linkEncoded && !stream->modes.wideInput;
     const std::string_view bytes(static_cast<const char*>(data), std::size_t(byteLength));
-    if (isSimple && writeSimpleLiteral(stream, bytes, stream->modes.unicodeCharacters))
+    if (isSimple &&
+        (writeToken(stream, bytes) || writeSimpleLiteral(stream, bytes, stream->modes.unicodeCharacters)))
         return;
     writeQuoted(stream, boxString, wrap, [=] {
         if (linkEncoded)
@@ -336,6 +355,8 @@ static void writeKeepingNames(sNoteStream* stream, std::u16string_view text)
 
 void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text)
 {
+    if (writeToken(stream, text))
+        return;
     // Most texts have no names at all. This loop takes many characters at a time.
     bool hasBackslash = false;
     for (const Unicode c : text)
