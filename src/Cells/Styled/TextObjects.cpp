@@ -22,6 +22,7 @@
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -82,6 +83,7 @@ public:
 
 private:
     std::unique_ptr<EmbeddedCell> content;
+    EmbeddedCell::Extent known = {}; // to the lines of the text; others may have laid out the cell since
 };
 
 bool CellInText::restyle(TextObjectPlace const& place)
@@ -89,9 +91,9 @@ bool CellInText::restyle(TextObjectPlace const& place)
     cellRecord const* const around = place.text.owner.cell;
     if (!around)
         return false;
-    const EmbeddedCell::Extent before = content->extent();
     const EmbeddedCell::Extent now =
         content->format({place.text.owner, place.run.style, ComputeCellFormatWidth(*around)}, false);
+    const EmbeddedCell::Extent before = std::exchange(known, now);
     return now.width != before.width || now.ascent != before.ascent || now.descent != before.descent;
 }
 
