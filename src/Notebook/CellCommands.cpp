@@ -290,6 +290,23 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
     return isAnyConverted;
 }
 
+bool ShowPicturesInNormalSize(Notebook& notebook)
+{
+    std::vector<cellRecord*> pictures = SelectedCells(notebook);
+    std::erase_if(pictures, [](cellRecord const* cell) { return !IsGraphicsType(cell->type); });
+    if (pictures.empty() || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    CellListEdit edit(notebook);
+    for (cellRecord* const picture : pictures) {
+        sCellStyle* style = picture->cellStyle;
+        for (const CellStyleCommand option :
+             {CellStyleCommand::ImageSize, CellStyleCommand::ImageMargins, CellStyleCommand::ImageRegion})
+            style = SetCellStyleFlag(style, option, false);
+        edit.setStyle(*picture, picture->styleName, style);
+    }
+    return true;
+}
+
 bool GroupSelectedCells(Notebook& notebook)
 {
     if (refuseWithoutCells(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))

@@ -36,6 +36,9 @@ bool ToggleCellFormat(Notebook& notebook);
 // Into a picture, or through a kernel into another form of formula or text.
 bool ConvertSelectedCells(Notebook& notebook, std::string_view format);
 
+// Pictures get their own size and place again, and show as a whole.
+bool ShowPicturesInNormalSize(Notebook& notebook);
+
 // From then on the user groups the cells of the notebook.
 bool GroupSelectedCells(Notebook& notebook);
 bool UngroupSelectedCells(Notebook& notebook);

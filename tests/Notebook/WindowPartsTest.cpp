@@ -181,16 +181,23 @@ TEST(WindowParts, TakesThePaperFromTheOptions)
 
 TEST(WindowParts, SizesPicturesByTheirHandles)
 {
-    constexpr NPoint size = {100 * OnePoint, 50 * OnePoint};
-    constexpr PictureGrip right = {1, 0}, bottom = {0, 1}, corner = {-1, -1};
-    const auto sized = [&](PictureGrip grip, int x, int y, bool keepsProportions) {
-        const NPoint now = ResizedPicture(size, grip, {x * OnePoint, y * OnePoint}, keepsProportions);
-        return std::pair(now.x / OnePoint, now.y / OnePoint);
+    using enum PictureChange;
+    constexpr NRect frame = {10 * OnePoint, 0, 110 * OnePoint, 50 * OnePoint};
+    constexpr PictureGrip right = {1, 0}, bottom = {0, 1}, corner = {-1, -1}, picture = {};
+    const auto changed = [&](PictureGrip grip, int x, int y, PictureChange change) {
+        const NRect now = ResizedPicture(frame, grip, {x * OnePoint, y * OnePoint}, change);
+        return std::array{now.left / OnePoint, now.top / OnePoint, now.right / OnePoint,
+                          now.bottom / OnePoint};
     };
-    EXPECT_EQ(sized(right, 20, 99, false), std::pair(120, 50));
-    EXPECT_EQ(sized(right, 20, 99, true), std::pair(120, 60));
-    EXPECT_EQ(sized(bottom, 99, 10, true), std::pair(120, 60));
-    EXPECT_EQ(sized(corner, -20, 99, true), std::pair(120, 60));
-    EXPECT_EQ(sized(right, -500, 0, true), std::pair(24, 12)) << "it never vanishes";
-    EXPECT_EQ(ResizedPicture({}, right, {20 * OnePoint, 0}, true).x, 20 * OnePoint);
+    using Sides = std::array<int, 4>;
+    EXPECT_EQ(changed(right, 20, 99, Scale), (Sides{10, 0, 130, 50}));
+    EXPECT_EQ(changed(right, 20, 99, ScaleBothSides), (Sides{10, 0, 130, 60}));
+    EXPECT_EQ(changed(bottom, 99, 10, ScaleBothSides), (Sides{10, 0, 130, 60}));
+    EXPECT_EQ(changed(corner, 20, 10, Scale), (Sides{30, 10, 110, 50}));
+    EXPECT_EQ(changed(corner, -20, 99, ScaleBothSides), (Sides{0, 0, 120, 60})) << "it stays in the cell";
+    EXPECT_EQ(changed(corner, -20, -9, Crop), (Sides{0, 0, 110, 50}));
+    EXPECT_EQ(changed(right, -500, 0, ScaleBothSides), (Sides{10, 0, 34, 12})) << "it never vanishes";
+    EXPECT_EQ(changed(picture, 15, 5, Scale), (Sides{25, 5, 125, 55}));
+    EXPECT_EQ(changed(picture, -15, -5, Scale), (Sides{0, 0, 100, 50}));
+    EXPECT_EQ(ResizedPicture({}, right, {20 * OnePoint, 0}, ScaleBothSides).right, 20 * OnePoint);
 }

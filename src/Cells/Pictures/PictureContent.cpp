@@ -1,5 +1,6 @@
 #include "Cells/Pictures/PictureContent.h"
 
+#include "Cells/Layout/CellLengths.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Expressions/LinkExpr.h"
@@ -36,6 +37,13 @@ NPoint sizeInPoints(NBitmap const& picture)
 {
     const NRect bounds = BitmapSizeRect(&picture);
     return {bounds.right, bounds.bottom};
+}
+
+// Notebooks come from anywhere.
+NRect marginsOf(cellRecord const& cell)
+{
+    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::ImageMargins);
+    return {std::max(margins.left, 0), std::max(margins.top, 0), 0, std::max(margins.bottom, 0)};
 }
 
 }
@@ -93,10 +101,36 @@ void PictureContent::format(ContentFormat const& format)
 {
     if (!picture && !std::exchange(isCacheRead, true))
         picture = CachedPictureOf(cell);
-    if (picture)
-        size = SizeOfPicture(*picture, cell, format);
-    else
-        KeptContent::format(format);
+    if (!picture)
+        return KeptContent::format(format);
+    const NRect margins = marginsOf(cell);
+    ContentFormat inside = format;
+    inside.width = std::max(format.width - margins.left, FixCoordsPerPoint);
+    const NPoint size = SizeOfPicture(*picture, cell, inside);
+    frame = {margins.left, margins.top, margins.left + size.x, margins.top + size.y};
+    below = margins.bottom;
+}
+
+NRect PictureContent::pictureFrame() const
+{
+    NRect shown = frame;
+    OffsetNRect(shown, place.x, place.y);
+    return shown;
+}
+
+// The option names its sides in parts of the frame, upwards from below.
+NRect PictureContent::wholePicture() const
+{
+    const NRect shown = pictureFrame();
+    const FloatRect region = GetCellStyleFloatRect(cell.effectiveStyle, CellStyleCommand::ImageRegion);
+    if (!(region.right > region.left && region.top > region.bottom))
+        return shown;
+    const auto along = [](FixCoord start, double part, FixCoord length) {
+        return BoundedFixCoord(std::int64_t(std::clamp(start + part * length, -1e9, 1e9)));
+    };
+    return {along(shown.left, region.left, shown.width()), along(shown.bottom, -region.top, shown.height()),
+            along(shown.left, region.right, shown.width()),
+            along(shown.bottom, -region.bottom, shown.height())};
 }
 
 std::vector<FixCoord> PictureContent::pageBreaks() const
@@ -106,11 +140,10 @@ std::vector<FixCoord> PictureContent::pageBreaks() const
 
 void PictureContent::draw(NRect const& area, ContentSelection const* selection) const
 {
-    if (picture)
-        GFXDrawBitmap(GetCurrentGraphics(), picture.get(),
-                      NRect{place.x, place.y, place.x + size.x, place.y + size.y});
-    else
-        KeptContent::draw(area, selection);
+    if (!picture)
+        return KeptContent::draw(area, selection);
+    const ClipScope clip(pictureFrame());
+    GFXDrawBitmap(GetCurrentGraphics(), picture.get(), wholePicture());
 }
 
 // Compressed where that can be done. Null for a picture that can't be written.

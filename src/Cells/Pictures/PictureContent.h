@@ -16,19 +16,24 @@ public:
 
     std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
     void format(ContentFormat const& format) override;
-    FixCoord width() const override { return picture ? size.x : KeptContent::width(); }
-    FixCoord height() const override { return picture ? size.y : KeptContent::height(); }
-    FixCoord baseline() const override { return picture ? size.y : KeptContent::baseline(); }
+    FixCoord width() const override { return picture ? frame.right : KeptContent::width(); }
+    FixCoord height() const override { return picture ? frame.bottom + below : KeptContent::height(); }
+    FixCoord baseline() const override { return picture ? frame.bottom : KeptContent::baseline(); }
     std::vector<FixCoord> pageBreaks() const override;
     void draw(NRect const& area, ContentSelection const* selection) const override;
 
     // Null while it shows its expression.
     FERef<NBitmap> const& bitmap() const { return picture; }
+    // What shows of the picture, in the cell's coordinates.
+    NRect pictureFrame() const;
+    // All of it, of which the frame may show a part.
+    NRect wholePicture() const;
 
 private:
     FERef<NBitmap> picture;
     bool isCacheRead = false;
-    NPoint size;
+    NRect frame;        // from the content's top left corner
+    FixCoord below = 0; // the margin there
 };
 
 // What the file keeps of how the cell looked; null without any that still holds.

@@ -3,7 +3,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Text/UTF8.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Input/NoteClick.h"
@@ -35,9 +35,9 @@ public:
         const NPoint corner = view.placeOf(*cell);
         const FixCoord bottom = corner.y + cell->measures.height + moved;
         view.showDropMark({0, bottom, CellBounds(*cell).right, bottom + FixCoordsPerPoint});
+        const std::array height = {MessageArgument(FixCoordToPoints(heightAtFullSize()))};
         view.showStatus(
-            FromUTF8(FormatMessageText(GetTextResourceString(TextResource::resizeCellStatus),
-                                       std::array{MessageArgument(FixCoordToPoints(heightAtFullSize()))})));
+            NString(FormatMessageText(GetTextResourceString(TextResource::resizeCellStatus), height)).view());
     }
     void release(NotebookView& view, NPoint point) override
     {
@@ -54,6 +54,8 @@ public:
             *cell, cell->styleName,
             SetCellStylePoint(cell->cellStyle, CellStyleCommand::CellSize, {width, heightAtFullSize()}));
     }
+
+    bool scrollsSideways() const override { return false; }
 
 private:
     FixCoord heightAtFullSize() const

@@ -6,7 +6,7 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Text/UTF8.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Input/NoteClick.h"
@@ -20,18 +20,42 @@
 #include "Resources/TextResources.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 namespace {
 
 constexpr FixCoord HandleSide = 6 * FixCoordsPerPoint, Reach = 2 * FixCoordsPerPoint;
 constexpr FixCoord LeastSide = 12 * FixCoordsPerPoint;
 
+PictureContent const* pictureOf(cellRecord const& cell)
+{
+    return dynamic_cast<PictureContent const*>(cell.content.get());
+}
+
+// Counted from the corner of the content.
+NRect inContent(cellRecord const& cell, NRect rect)
+{
+    const NRect content = CellContentBounds(cell);
+    OffsetNRect(rect, -content.left, -content.top);
+    return rect;
+}
+
+// How the whole picture lies in its frame, in parts of that, upwards from below.
+FloatRect regionIn(NRect const& frame, NRect const& whole)
+{
+    const double width = std::max(frame.width(), 1), height = std::max(frame.height(), 1);
+    return {(whole.left - frame.left) / width, (whole.right - frame.left) / width,
+            (frame.bottom - whole.bottom) / height, (frame.bottom - whole.top) / height};
+}
+
 class PictureResize final : public NotePress
 {
 public:
-    PictureResize(Notebook& notebook, cellRecord& cell, PictureGrip grip, NPoint start, bool keepsProportions)
-        : notebook(notebook), cell(cell), grip(grip), start(start), picture(SelectedPictureRect(cell)),
-          keepsProportions(keepsProportions), before(cell.cellStyle), size{picture.width(), picture.height()}
+    PictureResize(Notebook& notebook, cellRecord& cell, PictureGrip grip, NPoint start, PictureChange change)
+        : notebook(notebook), cell(cell), grip(grip), start(start), change(change), before(cell.cellStyle),
+          picture(inContent(cell, pictureOf(cell)->pictureFrame())),
+          whole(inContent(cell, pictureOf(cell)->wholePicture())), frame(picture)
     {}
 
     void dragTo(NotebookView& view, NPoint point) override
@@ -39,14 +63,12 @@ public:
         if (!cell || !cell->isLinked())
             return;
         const NPoint place = view.inCell(*cell, point);
-        size = ResizedPicture({picture.width(), picture.height()}, grip,
-                              {place.x - start.x, place.y - start.y}, keepsProportions);
-        SetOwnCellStyle(*cell, resized());
+        const NRect wanted = ResizedPicture(picture, grip, {place.x - start.x, place.y - start.y}, change);
+        if (std::exchange(frame, wanted) == wanted)
+            return;
+        SetOwnCellStyle(*cell, changed());
         view.update();
-        const NPoint points = sizeAtFullSize();
-        view.showStatus(FromUTF8(FormatMessageText(GetTextResourceString(TextResource::resizePictureStatus),
-                                                   std::array{MessageArgument(FixCoordToPoints(points.x)),
-                                                              MessageArgument(FixCoordToPoints(points.y))})));
+        showStatus(view);
     }
     void release(NotebookView& view, NPoint point) override
     {
@@ -55,42 +77,63 @@ public:
         if (!cell || !cell->isLinked())
             return;
         // All of it is one change.
+        sCellStyle* const after = changed();
         SetOwnCellStyle(*cell, before);
-        if (size != NPoint{picture.width(), picture.height()})
-            CellListEdit(notebook).setStyle(*cell, cell->styleName, resized());
+        if (frame != picture)
+            CellListEdit(notebook).setStyle(*cell, cell->styleName, after);
     }
 
 private:
-    sCellStyle* resized() const
+    FixCoord unscaled(FixCoord length) const
     {
-        return SetCellStylePoint(before, CellStyleCommand::ImageSize, sizeAtFullSize());
+        return FixCoord(std::lround(length / GetNoteFontMagnificationRatio(cell->effectiveStyle->font)));
     }
-    NPoint sizeAtFullSize() const
+    // Says no more than what has changed.
+    sCellStyle* changed() const
     {
-        const double magnification = GetNoteFontExactMagnification(cell->effectiveStyle->font);
-        return {FixCoord(size.x / magnification), FixCoord(size.y / magnification)};
+        sCellStyle* style = before;
+        if (frame.width() != picture.width() || frame.height() != picture.height())
+            style = SetCellStylePoint(style, CellStyleCommand::ImageSize,
+                                      {unscaled(frame.width()), unscaled(frame.height())});
+        if (frame.left != picture.left || frame.top != picture.top) {
+            NRect margins = GetCellStyleRect(cell->effectiveStyle, CellStyleCommand::ImageMargins);
+            margins.left = unscaled(frame.left);
+            margins.top = unscaled(frame.top);
+            style = SetCellStyleRect(style, CellStyleCommand::ImageMargins, margins);
+        }
+        if (change == PictureChange::Crop)
+            style = SetCellStyleFloatRect(style, CellStyleCommand::ImageRegion, regionIn(frame, whole));
+        return style;
+    }
+    void showStatus(NotebookView& view) const
+    {
+        const NPoint shown =
+            grip.isPicture() ? NPoint{frame.left, frame.top} : NPoint{frame.width(), frame.height()};
+        const TextResource text =
+            grip.isPicture() ? TextResource::movePictureStatus : TextResource::resizePictureStatus;
+        const std::array lengths = {MessageArgument(FixCoordToPoints(unscaled(shown.x))),
+                                    MessageArgument(FixCoordToPoints(unscaled(shown.y)))};
+        view.showStatus(NString(FormatMessageText(GetTextResourceString(text), lengths)).view());
     }
 
     Notebook& notebook;
     LiveRef<cellRecord> const cell;
     PictureGrip const grip;
     NPoint const start;
-    NRect const picture;
-    bool const keepsProportions;
+    PictureChange const change;
     sCellStyle* before;
     RegisterCachedStyleSlot slot{before, SlotContent::Kept};
-    NPoint size;
+    NRect const picture, whole; // when the button went down
+    NRect frame;
 };
 
 }
 
 NRect SelectedPictureRect(cellRecord const& cell)
 {
-    auto const* const picture = dynamic_cast<PictureContent const*>(cell.content.get());
-    if (cell.selectionLevel != 0 || !cell.isNative || CellIsClosed(cell) || !picture || !picture->bitmap())
-        return EmptyRect;
-    const NRect content = CellContentBounds(cell);
-    return {content.left, content.top, content.left + picture->width(), content.top + picture->height()};
+    PictureContent const* const picture = pictureOf(cell);
+    const bool isShown = cell.selectionLevel == 0 && cell.isNative && !CellIsClosed(cell);
+    return isShown && picture && picture->bitmap() ? picture->pictureFrame() : EmptyRect;
 }
 
 NRect PictureGripRect(NRect const& picture, PictureGrip grip)
@@ -103,16 +146,18 @@ NRect PictureGripRect(NRect const& picture, PictureGrip grip)
     return {x, y, x + HandleSide, y + HandleSide};
 }
 
-PictureGrip PictureGripAt(cellRecord const& cell, NPoint point)
+std::optional<PictureGrip> PictureGripAt(cellRecord const& cell, NPoint point)
 {
     const NRect picture = SelectedPictureRect(cell);
+    if (picture.isEmpty())
+        return std::nullopt;
     for (PictureGrip const& grip : PictureGrips) {
         NRect handle = PictureGripRect(picture, grip);
         InsetNRect(handle, -Reach, -Reach);
-        if (!picture.isEmpty() && handle.contains(point))
+        if (handle.contains(point))
             return grip;
     }
-    return {};
+    return picture.contains(point) ? std::optional(PictureGrip()) : std::nullopt;
 }
 
 void DrawPictureGrips(cellRecord const& cell)
@@ -139,6 +184,8 @@ void DrawPictureGrips(cellRecord const& cell)
 
 MouseCursor CursorOfGrip(PictureGrip grip)
 {
+    if (grip.isPicture())
+        return MouseCursor::BoxSelection;
     if (grip.down == 0)
         return MouseCursor::ResizeHorizontally;
     if (grip.across == 0)
@@ -146,7 +193,7 @@ MouseCursor CursorOfGrip(PictureGrip grip)
     return grip.across == grip.down ? MouseCursor::ResizeFallingDiagonal : MouseCursor::ResizeRisingDiagonal;
 }
 
-NPoint ResizedPicture(NPoint size, PictureGrip grip, NPoint movement, bool keepsProportions)
+static NPoint resized(NPoint size, PictureGrip grip, NPoint movement, bool keepsProportions)
 {
     const double ratio = size.x > 0 && size.y > 0 ? double(size.y) / size.x : 1;
     const NPoint least = {ratio > 1 ? LeastSide : FixCoord(LeastSide / ratio),
@@ -163,13 +210,38 @@ NPoint ResizedPicture(NPoint size, PictureGrip grip, NPoint movement, bool keeps
     return resized;
 }
 
+NRect ResizedPicture(NRect const& frame, PictureGrip grip, NPoint movement, PictureChange change)
+{
+    NRect moved = frame;
+    if (grip.isPicture()) {
+        OffsetNRect(moved, std::max(movement.x, -frame.left), std::max(movement.y, -frame.top));
+        return moved;
+    }
+    const NPoint size =
+        resized({frame.width(), frame.height()}, grip, movement, change == PictureChange::ScaleBothSides);
+    (grip.across < 0 ? moved.left : moved.right) =
+        grip.across < 0 ? frame.right - size.x : frame.left + size.x;
+    (grip.down < 0 ? moved.top : moved.bottom) = grip.down < 0 ? frame.bottom - size.y : frame.top + size.y;
+    const NPoint beyond = {std::max(-moved.left, 0), std::max(-moved.top, 0)};
+    // What would grow out of the cell grows to the other side.
+    if (change != PictureChange::Crop)
+        OffsetNRect(moved, beyond.x, beyond.y);
+    else
+        moved = {moved.left + beyond.x, moved.top + beyond.y, moved.right, moved.bottom};
+    return moved;
+}
+
 std::unique_ptr<NotePress> NoteTrackGraphicResize(Notebook& notebook, cellRecord& cell, NPoint point,
                                                   unsigned modifiers)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return nullptr;
+    const std::optional<PictureGrip> grip = PictureGripAt(cell, point);
+    if (!grip)
+        return nullptr;
     const bool isFixed = GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AspectRatioFixed);
-    const bool keepsProportions = !(modifiers & CommandKey) && isFixed != bool(modifiers & ShiftKey);
-    return std::make_unique<PictureResize>(notebook, cell, PictureGripAt(cell, point), point,
-                                           keepsProportions);
+    const PictureChange change = modifiers & CommandKey && !grip->isPicture() ? PictureChange::Crop
+                                 : isFixed != bool(modifiers & ShiftKey)      ? PictureChange::ScaleBothSides
+                                                                              : PictureChange::Scale;
+    return std::make_unique<PictureResize>(notebook, cell, *grip, point, change);
 }

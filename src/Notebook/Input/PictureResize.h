@@ -1,4 +1,5 @@
-// The handles around a selected picture: dragging one makes the picture larger or smaller.
+// The handles around a selected picture: dragging one makes the picture larger or smaller, or shows another
+// part of it. The picture itself can be dragged to another place in its cell.
 #pragma once
 
 #include "Foundation/Geometry.h"
@@ -6,17 +7,18 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 
 class Notebook;
 class NotePress;
 struct cellRecord;
 
-// Sides that a handle moves.
+// Sides that a handle moves; none for the picture itself.
 struct PictureGrip
 {
     int across = 0, down = 0; // -1 for the left or upper side, 1 for the other one
 
-    bool isNone() const { return across == 0 && down == 0; }
+    bool isPicture() const { return across == 0 && down == 0; }
     friend bool operator==(PictureGrip const&, PictureGrip const&) = default;
 };
 constexpr std::array<PictureGrip, 8> PictureGrips = {
@@ -25,15 +27,21 @@ constexpr std::array<PictureGrip, 8> PictureGrips = {
 // Of the picture that the cell shows, in its coordinates; empty unless that is selected.
 NRect SelectedPictureRect(cellRecord const& cell);
 NRect PictureGripRect(NRect const& picture, PictureGrip grip);
-PictureGrip PictureGripAt(cellRecord const& cell, NPoint point);
+std::optional<PictureGrip> PictureGripAt(cellRecord const& cell, NPoint point);
 void DrawPictureGrips(cellRecord const& cell);
 MouseCursor CursorOfGrip(PictureGrip grip);
 
-// The size that the picture has once the handle was moved so far. The short side stays at least 12 points
-// long.
-NPoint ResizedPicture(NPoint size, PictureGrip grip, NPoint movement, bool keepsProportions);
+enum class PictureChange
+{
+    Scale,
+    ScaleBothSides, // alike
+    Crop            // what shows stays where it is
+};
+// Where the picture's frame is once the handle was moved so far, counted from the corner of the cell's
+// content, which it does not leave. The short side stays at least 12 points long.
+NRect ResizedPicture(NRect const& frame, PictureGrip grip, NPoint movement, PictureChange change);
 
 // The button went down on the handle, in the cell's coordinates. With Shift the picture keeps its proportions
-// where it would not, and the other way round; with Command it never does.
+// where it would not, and the other way round; with Command it is cropped.
 std::unique_ptr<NotePress> NoteTrackGraphicResize(Notebook& notebook, cellRecord& cell, NPoint point,
                                                   unsigned modifiers);

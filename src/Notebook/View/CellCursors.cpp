@@ -53,8 +53,8 @@ PointedContent pointInContent(cellRecord& cell, NPoint point)
 
 PointedContent NotePointAt(cellRecord& cell, NPoint point)
 {
-    if (const PictureGrip grip = PictureGripAt(cell, point); !grip.isNone())
-        return pointed(CursorOfGrip(grip));
+    if (const std::optional<PictureGrip> grip = PictureGripAt(cell, point))
+        return pointed(CursorOfGrip(*grip));
     const CellHit hit = CellHitPart(cell, point);
     switch (hit.part) {
     case HitPart::Content:
