@@ -103,6 +103,8 @@ class KernelServices final : public EvaluationServices
         return EvaluateAtOnce(KernelForPlace(place, Launch::IfNeeded), place, expression);
     }
 
+    void dequeueCell(cellRecord& cell) const override { RemoveFromQueues(cell, false); }
+
     // What the cell's evaluation brings no longer belongs to what stands in it.
     void cellChanged(cellRecord& cell) const override
     {

@@ -8,8 +8,10 @@
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/CellTags.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleDefinitions.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <utility>
@@ -162,6 +164,12 @@ public:
         if (waiting)
             waiting->markStylesInUse();
     }
+    // What kernels put into a package is no part of it.
+    bool isOnlyView() const override
+    {
+        return cell && cell->notebook().fileKind == Notebook::FileKind::Package &&
+               GetCellStyleBool(cell->effectiveStyle, CellStyleCommand::GeneratedCell);
+    }
 
 private:
     static CellList& listOf(CellsUndo& undo, cellRecord const& cell)
@@ -272,6 +280,25 @@ private:
     RegisterCachedStyleSlot slot{own, SlotContent::Kept};
 };
 
+class TagsStep final : public CellStep
+{
+public:
+    TagsStep(cellRecord& cell, std::vector<std::string> tags) : cell(cell), tags(std::move(tags)) {}
+    void exchange(CellsUndo&) override
+    {
+        if (!cell)
+            return;
+        const std::vector<std::string> before = cell->tags;
+        CellRemoveTags(*cell, before);
+        CellAddTags(*cell, tags);
+        tags = before;
+    }
+
+private:
+    LiveRef<cellRecord> cell;
+    std::vector<std::string> tags;
+};
+
 class ContentStep final : public CellStep
 {
 public:
@@ -324,6 +351,21 @@ public:
 private:
     sCellStyle* style;
     RegisterCachedStyleSlot slot{style, SlotContent::Kept};
+};
+
+class DefinitionsStep final : public CellStep
+{
+public:
+    explicit DefinitionsStep(ExprRef definitions) : definitions(std::move(definitions)) {}
+    void exchange(CellsUndo& undo) override
+    {
+        const ExprRef before(undo.notebook->getStyleDefinitions());
+        undo.notebook->setStyleDefinitions(definitions.get());
+        definitions = before;
+    }
+
+private:
+    ExprRef definitions;
 };
 
 // What the program's one Undo holds of an edit.
@@ -505,10 +547,20 @@ void CellListEdit::setNotebookStyle(sCellStyle* style)
         steps->carryOut<NotebookStyleStep>(style);
 }
 
+void CellListEdit::setStyleDefinitions(ExprRef definitions)
+{
+    steps->carryOut<DefinitionsStep>(std::move(definitions));
+}
+
 void CellListEdit::showAsText(cellRecord& cell, bool asText)
 {
     if (cell.isNative == asText)
         steps->carryOut<FormStep>(cell, asText);
+}
+
+void CellListEdit::tagsChanged(cellRecord& cell, std::vector<std::string> before)
+{
+    steps->steps.push_back(std::make_unique<TagsStep>(cell, std::move(before)));
 }
 
 void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)

@@ -39,8 +39,11 @@ public:
     void setParent(cellRecord& cell, cellRecord* parent);
     void setGroupState(cellRecord& head, GroupState state);
     void setNotebookStyle(sCellStyle* style);
+    void setStyleDefinitions(ExprRef definitions);
     // As its expression, or as what it is. It stays as it was where its text makes no cell.
     void showAsText(cellRecord& cell, bool asText);
+    // The cell has had these before.
+    void tagsChanged(cellRecord& cell, std::vector<std::string> before);
     // Its named style, and the options that it sets itself.
     void setStyle(cellRecord& cell, char const* name, sCellStyle* own);
 

@@ -28,7 +28,7 @@ using Items = std::vector<MenuListItem>;
 MenuListItem item(std::string_view title, NMenuCommand command, ExprRef argument)
 {
     MenuListItem item;
-    item.title = NString(FromUTF8(title));
+    item.title = NString(title);
     item.record.command = command;
     item.record.argument = std::move(argument);
     return item;
@@ -117,7 +117,7 @@ Items windows(MacWindow* front)
     }
     if (kind == Notebook::FileKind::Notebook)
         for (AttachedWindow const& window : AttachedWindows())
-            add(NString(FromUTF8(window.title)), window.serial);
+            add(NString(window.title), window.serial);
     std::ranges::stable_sort(items, {}, [](MenuListItem const& item) { return item.title.view(); });
     return items;
 }

@@ -3,11 +3,11 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Foundation/Errors/MessageServices.h"
-#include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
+#include "Synaptor/LinkText.h"
 
 #include <algorithm>
 #include <map>
@@ -59,7 +59,7 @@ bool equalsQuery(std::u16string_view text, ContentQuery const& query)
 
 bool hasElement(cellRecord const& cell, ContentQuery const& query, unsigned elements)
 {
-    const auto equals = [&](std::string_view text) { return equalsQuery(FromUTF8(text), query); };
+    const auto equals = [&](std::string_view text) { return equalsQuery(DecodeLinkText(text), query); };
     return ((elements & InStyle) && cell.styleName && equals(cell.styleName)) ||
            ((elements & InLabel) && equalsQuery(cell.label, query)) ||
            ((elements & InTags) && std::ranges::any_of(cell.tags, equals)) ||

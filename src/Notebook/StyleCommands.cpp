@@ -12,6 +12,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
@@ -114,6 +115,21 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
     return true;
 }
 
+// What the notebook says about the styles of the selected cells.
+bool changeDefinitions(Notebook& notebook, StyleChange const& change)
+{
+    std::vector<char const*> names;
+    for (cellRecord const* const cell : SelectedCells(notebook))
+        if (cell->styleName && std::ranges::find(names, cell->styleName) == names.end())
+            names.push_back(cell->styleName);
+    if (names.empty())
+        return refuse(TextResource::noTargetForChange);
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    ChangeNotebookStyles(notebook, names, [&](char const*, sCellStyle* defined) { return change(defined); });
+    return true;
+}
+
 bool changeNotebook(Notebook& notebook, StyleChange const& change)
 {
     CellListEdit(notebook).setNotebookStyle(change(notebook.style()));
@@ -133,6 +149,8 @@ static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange con
     case OptionScope::Selection:
     case OptionScope::SelectionCell:
         return changeCells(notebook, change, nullptr);
+    case OptionScope::SelectionCellParentStyle:
+        return changeDefinitions(notebook, change);
     case OptionScope::NotebookDefault:
         return changeNotebook(notebook, change);
     case OptionScope::GlobalSession:

@@ -5,6 +5,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -86,8 +87,20 @@ std::vector<ExprRef> ownDefinitions(Notebook const& notebook)
 
 void setOwnDefinitions(Notebook& notebook, std::vector<ExprRef> cells)
 {
-    notebook.setStyleDefinitions(MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))).get());
-    notebook.setModified(true);
+    CellListEdit(notebook).setStyleDefinitions(MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))));
+}
+
+// The options that a definition sets.
+sCellStyle* optionsIn(Notebook& notebook, ExprObject const* cell)
+{
+    sCellStyle* const none = CellStyleWithoutValues(GetBaseCellStyle());
+    std::vector<ExprObject const*> rules;
+    for (int i = 2; cell && i <= cell->length(); ++i)
+        rules.push_back(cell->part(i));
+    StyleReading reading;
+    reading.notebook = &notebook;
+    sCellStyle* const style = rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, none, reading);
+    return style ? style : none;
 }
 
 ExprRef definitionCell(char const* name, sCellStyle* style)
@@ -112,13 +125,23 @@ bool NotebookHasStyleDefinition(Notebook const& notebook, char const* name)
 
 void DefineNotebookStyle(Notebook& notebook, char const* name, sCellStyle* style)
 {
+    ChangeNotebookStyles(notebook, {&name, 1}, [&](char const*, sCellStyle*) { return style; });
+}
+
+void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names,
+                          DefinitionChange const& change)
+{
     std::vector<ExprRef> cells = ownDefinitions(notebook);
-    ExprRef cell = definitionCell(name, style);
-    const auto old = std::ranges::find_if(cells, [&](ExprRef const& each) { return defines(*each, name); });
-    if (old == cells.end())
-        cells.push_back(std::move(cell));
-    else
-        *old = std::move(cell);
+    for (char const* const name : names) {
+        const auto old =
+            std::ranges::find_if(cells, [&](ExprRef const& each) { return defines(*each, name); });
+        ExprObject const* const present = old == cells.end() ? nullptr : old->get();
+        ExprRef cell = definitionCell(name, change(name, optionsIn(notebook, present)));
+        if (present)
+            *old = std::move(cell);
+        else
+            cells.push_back(std::move(cell));
+    }
     setOwnDefinitions(notebook, std::move(cells));
 }
 

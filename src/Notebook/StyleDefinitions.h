@@ -4,11 +4,18 @@
 
 #include "Options/CellStyle.h"
 
+#include <functional>
+#include <span>
+
 class Notebook;
 
 bool NotebookHasStyleDefinition(Notebook const& notebook, char const* name);
 // Replaces what the notebook itself says about the name. What its sheet says stays below.
 void DefineNotebookStyle(Notebook& notebook, char const* name, sCellStyle* style);
+// The same for several names, from what the notebook says about each so far.
+using DefinitionChange = std::function<sCellStyle*(char const* name, sCellStyle* defined)>;
+void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names,
+                          DefinitionChange const& change);
 void RemoveNotebookStyleDefinition(Notebook& notebook, char const* name);
 
 // After cells of a notebook have changed. When others take their styles from its file, they get the new ones.

@@ -7,10 +7,10 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
-#include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
+#include "Synaptor/LinkText.h"
 #include "Text/VXRec.h"
 
 namespace {
@@ -97,7 +97,7 @@ std::u16string CellHeaderLineText(cellRecord const& cell)
     std::u16string_view separator = text.empty() ? u"" : u"   ";
     for (std::string const& tag : cell.tags) {
         text += separator;
-        text += FromUTF8(tag);
+        text += DecodeLinkText(tag);
         separator = u", ";
     }
     return text;

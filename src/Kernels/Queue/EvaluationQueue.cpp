@@ -199,7 +199,7 @@ void RemoveSelectedCellsFromQueues(Notebook& notebook)
         RemoveFromQueues(*cell);
 }
 
-void RemoveFromQueues(cellRecord& cell)
+void RemoveFromQueues(cellRecord& cell, bool tellsWhatRuns)
 {
     if (cell.queuedEvaluations == 0)
         return;
@@ -216,7 +216,7 @@ void RemoveFromQueues(cellRecord& cell)
         });
     for (TaskRef const task : waiting)
         TakeTask(*task);
-    if (isRunning)
+    if (isRunning && tellsWhatRuns)
         ReportError(TextResource::taskIsRunning);
     InvalidateMenus(MenuRefresh::Enabling);
 }

@@ -18,8 +18,8 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
 // The cell, or what is selected in it, into another form. False when there is no kernel for it.
 bool QueueConversion(cellRecord& cell, std::string_view form);
 void RemoveSelectedCellsFromQueues(Notebook& notebook);
-// But for what runs already.
-void RemoveFromQueues(cellRecord& cell);
+// But for what runs already, which a message may tell.
+void RemoveFromQueues(cellRecord& cell, bool tellsWhatRuns = true);
 
 // At the end of the level that is open. It starts with the next idle pass.
 KernelTask& QueueTask(Kernel& kernel, std::unique_ptr<KernelTask> task, bool isFirst = false);

@@ -2,7 +2,6 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
-#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
@@ -122,7 +121,7 @@ void MacNoteToolbar::listStyles(Notebook& notebook)
         if (!items.empty() && style.position / groupSize != group)
             items.emplace_back();
         group = style.position / groupSize;
-        items.push_back({NString(FromUTF8(style.title)), NString(FromUTF8(style.name))});
+        items.push_back({NString(style.title), NString(style.name)});
     }
     popUp->setItems(items);
     stylesListed = notebook.stylesStamp();
@@ -136,7 +135,7 @@ void MacNoteToolbar::update(Notebook& notebook)
     if (auto* const popUp = dynamic_cast<MacControl*>(viewOfItem(Style))) {
         char const* const name = selectedStyleName(notebook);
         if (name != shownStyle || !name) {
-            if (!name || !popUp->chooseValue(FromUTF8(name)))
+            if (!name || !popUp->chooseValue(NString(name).view()))
                 popUp->setValue(0);
             shownStyle = name;
         }
@@ -158,7 +157,7 @@ bool MacNoteToolbar::takeChoice(MacView const& control)
         return false;
     auto const& popUp = dynamic_cast<MacControl const&>(control);
     MenuCommandRecord record{NMenuCommand::Style};
-    record.argument = MakeStringExpr(ToUTF8(popUp.item(popUp.value()).value.view()));
+    record.argument = MakeStringExprFromUnicode(popUp.item(popUp.value()).value);
     record.isFromUser = true;
     shownStyle = nullptr; // the choice shows, whatever comes of it
     DispatchMenuCommand(record);

@@ -145,10 +145,11 @@ void MacRulerView::beginPress(MacEvent const& event)
     const auto isNear = [&](FixCoord mark) { return std::abs(point.x - mark) <= MarkReach; };
     if (!shown.marks.areShown)
         return;
+    const bool isForStyle = event.modifiers & OptionKey;
     if (isNear(shown.marks.left))
-        BeginMarginPress(*this, cells, notebook, {MarginDrag::Left, shown.marks, point.x});
+        BeginMarginPress(*this, cells, notebook, {MarginDrag::Left, shown.marks, point.x, isForStyle});
     else if (isNear(shown.marks.right))
-        BeginMarginPress(*this, cells, notebook, {MarginDrag::Right, shown.marks, point.x});
+        BeginMarginPress(*this, cells, notebook, {MarginDrag::Right, shown.marks, point.x, isForStyle});
 }
 
 bool MacRulerView::handleEvent(MacEvent& event)
