@@ -20,10 +20,12 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
+#include "Notebook/Dialogs/CellTagsDialog.h"
 #include "Notebook/Dialogs/FindDialog.h"
 #include "Notebook/Dialogs/SpellChecker.h"
 #include "Notebook/Dialogs/StyleNameDialog.h"
 #include "Notebook/FindInNotebook.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Notebook.h"
@@ -335,6 +337,7 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::SelectionConvert, convert),
     one(NMenuCommand::SelectionConvertB, convert),
     one(NMenuCommand::ToggleCellFormat, simply<ToggleCellFormat>),
+    one(NMenuCommand::GraphicsNormalSize, simply<ShowPicturesInNormalSize>),
     one(NMenuCommand::CompleteSelection, completeName),
     one(NMenuCommand::TemplateSelection, simply<InsertCallTemplate>),
     one(NMenuCommand::CellSplit, simply<SplitCellAtSelection>),
@@ -343,6 +346,7 @@ constexpr NoteCommandHandler Handlers[] = {
     {NMenuCommand::CellParenthesize, NMenuCommand::CellUnbracket, editContent},
     {NMenuCommand::CellBalance, NMenuCommand::CellDeleteIndent, editContent},
     one(NMenuCommand::SelectCellsWithTag, selectTagged),
+    one(NMenuCommand::CellTagsEditDialog, simply<OpenCellTagsDialog>),
     one(NMenuCommand::FindDialog, simply<OpenFindDialog>),
     one(NMenuCommand::CheckSpelling, simply<OpenSpellChecker>),
     one(NMenuCommand::StyleDialog, simply<AskForStyle>),
@@ -387,9 +391,10 @@ bool isSomethingSelected(Notebook& notebook)
 
 bool isGraphicsSelected(Notebook& notebook)
 {
-    return std::ranges::any_of(SelectedCells(notebook), [](cellRecord const* cell) {
-        return IsGraphicsType(cell->type) || cell->type == CellType::Typeset;
-    });
+    Selection* const selection = SelectionInBoxes(notebook.selection);
+    return (selection && selection->isGraphicsSelection(true)) ||
+           std::ranges::any_of(SelectedCells(notebook),
+                               [](cellRecord const* cell) { return IsGraphicsType(cell->type); });
 }
 
 // Text makes a formula of what is selected when a command needs one.
@@ -452,6 +457,10 @@ class DocumentRules final : public CommandRules
             return false;
         if (call.record.command == NMenuCommand::DeleteInvisible &&
             !(call.notebook() && selectedWrapper(*call.notebook())))
+            return false;
+        const bool isForHelp = call.record.command == NMenuCommand::SelectionHelpDialog ||
+                               call.record.command == NMenuCommand::OpenHelpLink;
+        if (isForHelp && !MayHaveDocumentation())
             return false;
         const std::uint32_t flags = CommandFlags(call.record.command);
         if (call.notebook() && IsFormulaCommand(call.record.command) && canHoldFormula(*call.notebook()))
@@ -559,12 +568,24 @@ static bool selectWindow(CommandCall& call)
     return true;
 }
 
+static bool lookUpSelection(CommandCall& call)
+{
+    return LookUpSelection(call.notebook(), keyword(call.record) != "False");
+}
+
+static bool openHelpLink(CommandCall& call)
+{
+    return keyword(call.record) != "Null" && OpenHelpLink(call.record.argument.get());
+}
+
 void InitNotebookCommands()
 {
     std::vector<CommandHandler> rows;
     for (NoteCommandHandler const& row : Handlers)
         rows.push_back({row.first, row.last, runOnNotebook});
     rows.push_back({NMenuCommand::SelectNotebookWindow, NMenuCommand::SelectNotebookWindow, selectWindow});
+    rows.push_back({NMenuCommand::SelectionHelpDialog, NMenuCommand::SelectionHelpDialog, lookUpSelection});
+    rows.push_back({NMenuCommand::OpenHelpLink, NMenuCommand::OpenHelpLink, openHelpLink});
     AddCommandHandlers(rows);
     SetCommandRules(&Everlasting<DocumentRules>());
     InitNotebookMenus();

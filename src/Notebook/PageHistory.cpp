@@ -85,7 +85,8 @@ void GoBackHistory::advance(std::string const& link)
 {
     if (notebook.filePath == pages[std::size_t(current)].file)
         return;
-    pages.resize(std::size_t(++current));
+    const bool isFirst = isFresh() && pages.front().file.empty(); // in a window that showed nothing yet
+    pages.resize(std::size_t(isFirst ? current : ++current));
     pages.push_back(describe(link));
     givenLink = nullptr;
 }

@@ -2,6 +2,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/CallForms.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -171,6 +172,16 @@ ExprRef checkSpelling(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
+// [notebook, number of the request, name]
+ExprRef sendCallForm(ExprObject const* call, Data&)
+{
+    if (call->length() != 3 || !call->part(3)->isString())
+        return nullptr;
+    if (const std::string_view form = CallFormOf(call->text(3)); !form.empty())
+        Kernel::running().send("TemplateTooltipPacket", {call->part(1), call->part(2), MakeStringExpr(form)});
+    return Symbol::Null;
+}
+
 constexpr FunctionRow rows[] = {
     {"Print", print},
     {"Message", message, true},
@@ -185,6 +196,7 @@ constexpr FunctionRow rows[] = {
     {"FE`FC", completeName},
     {"FE`FlC", completeName},
     {"FE`CheckSpelling", checkSpelling},
+    {"FE`TemplateTooltip", sendCallForm, true},
     {"FE`SetResultForm", setResultForm, true},
     {"FE`WW", takeSetting, true},
     {"FE`SetLegacyGraphicsCompatibility", takeSetting, true},

@@ -248,14 +248,19 @@ MacWindow* OpenFile(std::string const& path)
     return window;
 }
 
-MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name)
+std::string FindFileByName(Notebook const* notebook, std::string const& name)
 {
     const std::string folder =
         notebook ? std::filesystem::path(notebook->filePath).parent_path().string() : std::string();
     const std::string beside = AppendPathComponent(folder, name);
-    const std::string path = !IsAbsoluteFileName(name) && FileExistsAndReadable(beside)
-                                 ? beside
-                                 : FindFileInPaths(name, CellStyleCommand::NotebookPath);
+    return !IsAbsoluteFileName(name) && FileExistsAndReadable(beside)
+               ? beside
+               : FindFileInPaths(name, CellStyleCommand::NotebookPath);
+}
+
+MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name)
+{
+    const std::string path = FindFileByName(notebook.get(), name);
     if (!path.empty())
         return openAnyFile(path);
     ReportError(TextResource::fileNotFound, name);

@@ -19,6 +19,8 @@ MacWindow* OpenNotebookFile(std::string const& path);
 MacWindow* OpenFile(std::string const& path);
 // A name in a link: seen from the notebook's folder, else along the NotebookPath.
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name);
+// The file that this opens; empty when there is none.
+std::string FindFileByName(Notebook const* notebook, std::string const& name);
 // The window closes together with the owner, unless it was open before.
 MacWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name);
 

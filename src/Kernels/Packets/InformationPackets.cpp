@@ -9,6 +9,7 @@
 #include "Files/ReadNotebook.h"
 #include "Foundation/NString.h"
 #include "Foundation/Time1900.h"
+#include "Graphics/GraphicsTools.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -208,7 +209,30 @@ void addCompletions(PacketCall& call)
     AddCompletions(names);
 }
 
+// How the function is called whose arguments are being typed.
+void showCallForm(PacketCall& call)
+{
+    auto* const window = dynamic_cast<NotebookWindow*>(call.notebook().window());
+    const int request = call.integer();
+    const NString form{std::string_view(call.text())};
+    if (window)
+        window->view().functionTemplate().receive(request, form);
+}
+
+template <GraphicsToolSet const& tools>
+void selectTool(PacketCall& call)
+{
+    const GraphicsTool tool = GraphicsToolFromName(call.text());
+    Notebook* const notebook = WindowNotebook(GetFrontDocumentWindow());
+    if (notebook && tool != GraphicsTool::Select)
+        NoteHideTooltip(*notebook);
+    SetGraphicsTool(tools, tool, call.option("Persistent", false));
+}
+
 constexpr PacketHandler Handlers[] = {
+    {PacketCommand::TemplateTooltipPacket, showCallForm, 3},
+    {PacketCommand::Select2DTool, selectTool<Tools2D>, 1},
+    {PacketCommand::Select3DTool, selectTool<Tools3D>, 1},
     {PacketCommand::CompletionsListPacket, addCompletions, 1},
     {PacketCommand::NotebookInformation, notebookInformation, 1, true},
     {PacketCommand::CellInformation, cellInformation, 0, true},

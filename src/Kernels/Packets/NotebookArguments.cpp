@@ -14,6 +14,7 @@
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Packets/PacketOrigin.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
@@ -136,6 +137,7 @@ constexpr struct
          const FoundNotebook button = ofButton(origin);
          return button.notebook ? button : ofEvaluation(origin);
      }},
+    {"DefaultHelpViewerNotebook", [](auto&, auto&, auto&) { return document(FindHelpViewer()); }},
     {"MessagesNotebook", [](auto&, auto&, auto&) { return document(&MessagesNotebook()); }},
     {"ClipboardNotebook", [](auto&, auto&, auto&) { return document(&ApplicationClipboard().notebook()); }},
     {"NotebookCreate",

@@ -1,5 +1,6 @@
 #include "Kernels/Packets/NotebookPackets.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -7,7 +8,9 @@
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Packets/Answers.h"
@@ -15,11 +18,15 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/PageHistory.h"
+#include "Options/EvaluationContext.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/MacWindow.h"
+#include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
 
@@ -68,6 +75,11 @@ void messagesNotebook(PacketCall& call)
 void noNotebook(PacketCall& call)
 {
     call.replyFailed();
+}
+
+void helpViewer(PacketCall& call)
+{
+    call.reply(NotebookReference(FindHelpViewer()));
 }
 
 void evaluationCell(PacketCall& call)
@@ -200,6 +212,30 @@ void save(PacketCall& call)
         SaveNotebookToPath(notebook, path);
 }
 
+// A page of the documentation takes the place of the one that the window shows: HistoryData names that, and
+// what led to the page.
+LiveRef<Notebook> showPage(ExprObject const* target, ExprObject const* history, PacketCall& call)
+{
+    ExprObject const* const window = history->isList() ? history->part(1) : history;
+    char const* const given = history->isListOf(2) ? history->text(2) : nullptr;
+    const std::string link = given ? given : "";
+    LiveRef<Notebook> notebook = window ? FindNotebookOf(window, call).notebook : nullptr;
+    if (!notebook)
+        notebook = MakeHelpViewer();
+    const std::string name =
+        target->isString() ? NString(target->text()).toUTF8() : FileNameExprToPath(target);
+    const std::string file = name.empty() ? name : FindFileByName(notebook.get(), name);
+    if (file.empty()) {
+        ReportError(TextResource::fileNotFound, name);
+        return nullptr;
+    }
+    if (!notebook->history().visit(file, link) || !notebook)
+        return nullptr;
+    notebook->fileKind = Notebook::FileKind::Help;
+    notebook->history().recordPlace(&link);
+    return notebook;
+}
+
 // NotebookLocate[{notebook, "tag"}] or NotebookLocate["tag"] in the notebook at hand.
 void locate(PacketCall& call)
 {
@@ -209,7 +245,10 @@ void locate(PacketCall& call)
     if (call.task && call.task->target.notebook)
         notebook = call.task->target.notebook.get();
     if (target->isListOf(2)) {
-        notebook = FindNotebookOf(target->part(1), call, {.opensFiles = true}).notebook.get();
+        ExprObject const* const history = call.option("HistoryData");
+        notebook = (history ? showPage(target->part(1), history, call)
+                            : FindNotebookOf(target->part(1), call, {.opensFiles = true}).notebook)
+                       .get();
         tag = target->part(2);
         if (notebook)
             NoteSetVisible(*notebook, true, true);
@@ -219,6 +258,13 @@ void locate(PacketCall& call)
         isFound = SelectCellsWithTag(*notebook, tag->text());
         if (isFound && notebook->display)
             notebook->display->scrollToSelection();
+    }
+    ExprObject const* const completion = call.option("CompletionFunction");
+    if (completion && !completion->isSymbol() && notebook) {
+        const EvaluationContext context(notebook->window(), notebook, nullptr);
+        GetEvaluationServices().runAction(context,
+                                          MakeFunctionExpr(completion, NotebookReference(notebook)).get(),
+                                          true, {.evaluator = "Automatic"});
     }
     call.reply(call.option("ReturnNotebookObject", false) ? NotebookReference(notebook) : TruthExpr(isFound));
 }
@@ -250,7 +296,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::ClipboardNotebook, clipboardNotebook, 0, true},
     {PacketCommand::MessagesNotebook, messagesNotebook, 0, true},
     {PacketCommand::HelpBrowserNotebook, noNotebook, 0, true},
-    {PacketCommand::DefaultHelpViewerNotebook, noNotebook, 0, true},
+    {PacketCommand::DefaultHelpViewerNotebook, helpViewer, 0, true},
     {PacketCommand::EvaluationCell, evaluationCell, 0, true},
     {PacketCommand::ButtonCell, buttonCell, 0, true},
     {PacketCommand::NotebookCreate, silently<create>},

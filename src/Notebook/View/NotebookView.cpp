@@ -13,6 +13,7 @@
 #include "Drawing/Port.h"
 #include "Drawing/WindowArea.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/Ticks.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteClick.h"
@@ -41,7 +42,8 @@ NRect moved(NRect rect, NPoint by)
 
 NotebookView::NotebookView(MacWindow* window, NRect const& frame, Notebook& notebook)
     : MacCustomView(window, frame), notebook(notebook), caret([this](bool isShown) { showCaret(isShown); }),
-      pointer(notebook, [this](std::u16string_view text) { showStatus(text); }), shownTooltip(notebook)
+      pointer(notebook, [this](std::u16string_view text) { showStatus(text); }), shownTooltip(notebook),
+      shownTemplate(notebook)
 {
     notebook.display = this;
     setAcceptsDrags(true);
@@ -160,6 +162,8 @@ void NotebookView::focusChanged(bool hasFocus)
 {
     takesKeys = hasFocus;
     hasFocus ? caret.restart() : caret.stop();
+    if (!hasFocus)
+        shownTemplate.hide();
     markSelection();
     if (cellRecord* const cell = notebook.selection.content ? notebook.selection.theCell : nullptr)
         notebook.invalidate(*cell, CellBounds(*cell));
@@ -191,8 +195,26 @@ void NotebookView::showCaret(bool isShown)
     notebook.invalidate(*selection.theCell, rect);
 }
 
+// For titles that tell it.
+void NotebookView::countFrame()
+{
+    if (!isOn(CellStyleCommand::ShowFrameRateCounter)) {
+        latestFrameRate = 0;
+        return;
+    }
+    ++frames;
+    const double now = TickCount() / double(TicksPerSecond), passed = now - frameRateTime;
+    if (passed < 1)
+        return;
+    latestFrameRate = frameRateTime > 0 ? frames / passed : 0;
+    frames = 0;
+    frameRateTime = now;
+    layoutChanged();
+}
+
 void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
 {
+    countFrame();
     if (isUpdateDue)
         layOutWhatShows(Patience::None);
     drawnFrames.count();
@@ -238,10 +260,12 @@ bool NotebookView::handleEvent(MacEvent& event)
         return true;
     case EventKind::MouseWheel:
         pointer.end();
+        shownTemplate.hide();
         handleWheel(event);
         return true;
     case EventKind::MouseDown:
         pointer.end();
+        shownTemplate.hide();
         if (event.button == MouseButton::Secondary) {
             OpenContextMenu(*this, notebook, event);
             return true;
@@ -301,5 +325,6 @@ bool NotebookView::handleKey(MacEvent const& event)
         return false;
     scrollToSelection();
     caret.restart();
+    shownTemplate.follow(event.text.isEmpty() ? u'\0' : event.text.view().back());
     return true;
 }

@@ -3,6 +3,7 @@
 // moves nothing that shows.
 #pragma once
 
+#include "Notebook/Input/FunctionTemplate.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CaretBlink.h"
 #include "Notebook/View/FrameCounter.h"
@@ -45,6 +46,11 @@ public:
     // On which the view ends, where page breaks show; else 0.
     int lastPage() const { return page; }
 
+    // Where one page shows at a time, its first and its last cell; null where all do.
+    std::pair<cellRecord*, cellRecord*> pageOnDisplay() const;
+    // How often a second the view was drawn lately; 0 unless the title tells that.
+    double frameRate() const { return latestFrameRate; }
+
     // At which nothing wraps and all cells show.
     NPoint sizeOfContent();
 
@@ -57,6 +63,8 @@ public:
     void showDropMark(NRect const& mark);
     // For others; what lies under the mouse has one of its own.
     Tooltip& tooltip() { return shownTooltip; }
+    // How the function is called that is being typed.
+    FunctionTemplate& functionTemplate() { return shownTemplate; }
     // What goes on at the moment; the listener shows it.
     void showStatus(std::u16string_view text);
     void setStatusListener(PointerWatch::StatusListener listener) { tellStatus = std::move(listener); }
@@ -89,6 +97,7 @@ private:
     void handleMouseMove(MacEvent const& event);
 
     void invalidateArea(NRect const& rect);
+    void countFrame();
 
     bool isOn(CellStyleCommand option) const { return GetCellStyleBool(notebook.resolvedStyle(), option); }
     // Then what belongs to other pages does not show.
@@ -112,6 +121,7 @@ private:
     bool layOutWhatShows(Patience patience);
     void noteWhatShows();
     void findPages();
+    void layOutBefore(cellRecord& last);
     void showMoved(FixCoord distance);
     FixCoord sidewaysOf(cellRecord const& cell) const;
     void scrollSidewaysToSelection();
@@ -146,11 +156,14 @@ private:
     bool takesKeys = true;
     PointerWatch pointer;
     Tooltip shownTooltip;
+    FunctionTemplate shownTemplate;
     NRect dropMark = EmptyRect;
     std::function<void()> tellScrolled;
     PointerWatch::StatusListener tellStatus;
     MacView* dockedView = nullptr;
     int page = 0;
+    int frames = 0; // since the frame rate was last known
+    double frameRateTime = 0, latestFrameRate = 0;
     FixCoord widthToMeasure = 0; // in place of the view's own
     bool isUpdateDue = false;
 };

@@ -364,8 +364,10 @@ void UpdateVisibleDialogs(bool anythingChanged)
 bool HasDialogHelp(DialogID id)
 {
     DialogRow const* const row = FindDialogRow(id);
+    constexpr NMenuCommand command = NMenuCommand::OpenHelpLink;
     return row && *row->helpTopic &&
-           (IsWebAddress(row->helpTopic) || HasCommandHandler(NMenuCommand::OpenHelpLink));
+           (IsWebAddress(row->helpTopic) ||
+            (HasCommandHandler(command) && GetCommandRules().canRun({{.command = command}, {}})));
 }
 
 void OpenDialogHelp(DialogID id)

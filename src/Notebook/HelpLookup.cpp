@@ -1,0 +1,210 @@
+#include "Notebook/HelpLookup.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/Opening/Documents.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+constexpr char Completion[] = "Documentation`CompletionFunction";
+
+bool isDocumentationMissing = false;
+
+struct HelpRequest
+{
+    ExprRef text;   // null for the first page
+    ExprRef viewer; // null for a new one
+    ExprRef options = {};
+};
+
+// What a help viewer is, to a kernel that opens one.
+std::vector<ExprRef> viewerOptions()
+{
+    const ExprRef options = ParseStringToExpr(
+        "{WindowSize -> {725, 775}, WindowMargins -> Automatic, Saveable -> False, "
+        "DockedCells -> FEPrivate`FrontEndResource[\"FEExpressions\", \"HelpViewerToolbar\"]}");
+    std::vector<ExprRef> rules;
+    for (int i = 1; i <= options->length(); ++i)
+        rules.emplace_back(options->part(i));
+    return rules;
+}
+
+Notebook* viewerNamedBy(ExprObject const* viewer)
+{
+    if (!viewer)
+        return nullptr;
+    ExprObject const* const number =
+        viewer->hasHead("NotebookObject") && viewer->length() == 2 ? viewer->part(2) : nullptr;
+    Notebook* const named = number ? NotebookFromNumber(number->integerValue()) : nullptr;
+    return named && named->fileKind == Notebook::FileKind::Help ? named : FindHelpViewer();
+}
+
+ExprRef viewerExpression(ExprObject const* viewer)
+{
+    if (Notebook const* const notebook = viewerNamedBy(viewer))
+        return MakeFunctionExpr("NotebookObject", MakeSymbolExpr("$FrontEnd"),
+                                MakeIntegerExpr(notebook->number));
+    std::vector<ExprRef> options = viewerOptions();
+    return MakeFunctionExpr(MakeSymbolExpr("FrontEnd`NotebookCreate"), std::span(options));
+}
+
+// What the options ask for when the page shows; None for nothing.
+ExprRef completionIn(ExprObject const* options)
+{
+    const auto isCompletion = [](ExprObject const* rule) {
+        return rule->isCallOf("Rule", 2) && rule->part(1)->text() &&
+               std::string_view(rule->part(1)->text()) == Completion;
+    };
+    if (options && isCompletion(options))
+        return options->part(2);
+    for (int i = 1; options && options->isList() && i <= options->length(); ++i)
+        if (isCompletion(options->part(i)))
+            return options->part(i)->part(2);
+    return MakeSymbolExpr("None");
+}
+
+// The selection goes to the toolbar first, where the field for searches is.
+ExprRef completionRule(ExprObject const* options)
+{
+    const ExprRef viewer = MakeFunctionExpr("Slot", MakeIntegerExpr(1));
+    const ExprRef select = MakeFunctionExpr("SelectionMove", viewer, MakeSymbolExpr("All"),
+                                            MakeSymbolExpr("FrontEnd`DockedCell"));
+    const ExprRef asked = MakeFunctionExpr(completionIn(options), viewer);
+    return MakeRuleExpr(MakeSymbolExpr(Completion),
+                        MakeFunctionExpr("Function", MakeFunctionExpr("CompoundExpression", select, asked)));
+}
+
+// The viewer's field for searches shows the text.
+ExprRef showingSearch(ExprRef const& text)
+{
+    const ExprRef path = MakeListExpr(MakeSymbolExpr("TaggingRules"), MakeStringExpr("SearchFieldText"));
+    const ExprRef field =
+        MakeFunctionExpr("CurrentValue", MakeFunctionExpr("Slot", MakeIntegerExpr(1)), path);
+    return MakeRuleExpr(MakeSymbolExpr(Completion),
+                        MakeFunctionExpr("Function", MakeFunctionExpr("Set", field, text)));
+}
+
+bool refuse(TextResource message)
+{
+    ReportError(message);
+    return false;
+}
+
+bool lookUp(HelpRequest const& request)
+{
+    sCellStyle const* const settings = GetGlobalCellStyle();
+    const auto setting = [&](CellStyleCommand option) {
+        char const* const value = GetCellStyleString(settings, option);
+        return MakeStringExpr(value ? value : "");
+    };
+    const ExprRef text = request.text ? request.text : setting(CellStyleCommand::HomePage);
+    const EvaluationContext context(nullptr, nullptr, nullptr);
+    EvaluationServices const& kernels = GetEvaluationServices();
+    const ExprRef isNew =
+        kernels.evaluateAndWait(context, MakeFunctionExpr("Documentation`InitializeSearch", text).get());
+    if (!isNew)
+        return refuse(TextResource::noKernelForRequest);
+    isDocumentationMissing = isNew->hasHead("Documentation`InitializeSearch");
+    if (isDocumentationMissing)
+        return refuse(TextResource::tokenNotFoundInHelpBrowser);
+    kernels.runAction(
+        context,
+        MakeFunctionExpr("Documentation`HelpLookup", text, viewerExpression(request.viewer.get()),
+                         setting(CellStyleCommand::Language), completionRule(request.options.get()))
+            .get(),
+        true, {.evaluator = "Automatic"});
+    return true;
+}
+
+bool isInName(char16_t character)
+{
+    constexpr std::u16string_view others = u" \t\n()[]{}<>,;:=+-*/^\"'";
+    return others.find(character) == others.npos;
+}
+
+// What is selected, else what the caret stands in.
+std::u16string nameAtSelection(Notebook& notebook)
+{
+    std::u16string name = SelectedPlainText(notebook);
+    if (!name.empty())
+        return name;
+    NoteSelection const& selection = notebook.selection;
+    const std::unique_ptr<ContentSelection> word = selection.content->clone();
+    {
+        const CellScope scope(*selection.theCell);
+        scope.shown().moveSelection(*word, NMenuCommand::ExpandSelection, 1);
+    }
+    if (const CellHandle piece = CopySelectedContent(*selection.theCell, *word, notebook))
+        name = PlainTextOfCell(*piece);
+    return std::ranges::all_of(name, isInName) ? name : std::u16string();
+}
+
+}
+
+Notebook* FindHelpViewer()
+{
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+        if (WindowNotebook(window)->fileKind == Notebook::FileKind::Help)
+            return WindowNotebook(window);
+    return nullptr;
+}
+
+Notebook* MakeHelpViewer()
+{
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    notebook->fileKind = Notebook::FileKind::Help;
+    std::vector<ExprObject const*> rules;
+    const std::vector<ExprRef> options = viewerOptions();
+    for (ExprRef const& option : options)
+        rules.push_back(option.get());
+    StyleReading reading;
+    reading.notebook = notebook.get();
+    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->style(), reading))
+        notebook->setStyle(style);
+    notebook->setModified(false);
+    return WindowNotebook(ShowNotebook(std::move(notebook), false));
+}
+
+bool MayHaveDocumentation()
+{
+    return !isDocumentationMissing;
+}
+
+bool LookUpSelection(Notebook* notebook, bool usesViewer)
+{
+    HelpRequest request;
+    if (usesViewer)
+        request.viewer = MakeSymbolExpr("FrontEnd`DefaultHelpViewerNotebook");
+    if (notebook && notebook->selection.content)
+        if (const std::u16string name = nameAtSelection(*notebook); !name.empty()) {
+            request.text = MakeStringExprFromUnicode(name);
+            request.options = showingSearch(request.text);
+        }
+    return lookUp(request);
+}
+
+bool OpenHelpLink(ExprObject const* link)
+{
+    if (!link || link->isString())
+        return lookUp({link, nullptr});
+    if (link->isAtom() || link->length() < 1 || !link->part(1)->isString())
+        return false;
+    const auto part = [&](int place) {
+        return link->length() >= place ? ExprRef(link->part(place)) : ExprRef();
+    };
+    return lookUp({part(1), part(2), part(3)});
+}

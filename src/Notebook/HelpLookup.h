@@ -1,0 +1,21 @@
+// The documentation. Kernels hold it: they find what a text is about, and show it in the help viewer, a
+// notebook with a toolbar of its own.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+class Notebook;
+
+// The one that is nearest to the front; null when there is none.
+Notebook* FindHelpViewer();
+// A new one, without a page. It does not show yet.
+Notebook* MakeHelpViewer();
+
+// False once a kernel has answered that it knows of none.
+bool MayHaveDocumentation();
+
+// The name or the word at the caret; without one the page that the user has chosen to begin with. False,
+// after a message, when no kernel can look it up.
+bool LookUpSelection(Notebook* notebook, bool usesViewer);
+// What a link names: a text, or {text, viewer, options}; null for the first page.
+bool OpenHelpLink(ExprObject const* link);

@@ -1,0 +1,23 @@
+#include "Notebook/Input/SpeakCell.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellStyles.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
+#include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
+
+void NoteSpeakCell(cellRecord& cell)
+{
+    CellFullFormQuery(cell);
+    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
+    if (!isOn(CellStyleCommand::SpeechNavigation) || !isOn(CellStyleCommand::SpeechNavigationOptionsMotion))
+        return;
+    const ExprRef written = ParseStringToExpr(WriteCellText(cell));
+    if (written->length() < 1)
+        return;
+    const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
+    GetEvaluationServices().runAction(context, MakeFunctionExpr("Speak", ExprRef(written->part(1))).get(),
+                                      true, {.evaluator = "Automatic"});
+}

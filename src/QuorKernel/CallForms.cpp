@@ -1,0 +1,51 @@
+#include "QuorKernel/CallForms.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+constexpr std::string_view Forms[] = {
+    "Abs[x]",
+    "Animator[x, {min, max}]",
+    "Block[{x, y}, expression]",
+    "Button[label, action]",
+    "Checkbox[x]",
+    "Dialog[]",
+    "Do[expression, {i, min, max}]",
+    "Dynamic[expression]",
+    "Floor[x]",
+    "Framed[expression]",
+    "FreeQ[expression, form]",
+    "Grid[rows]",
+    "If[condition, then, else]",
+    "Input[prompt]",
+    "InputField[x]",
+    "InputString[prompt]",
+    "Map[f, list]",
+    "Message[symbol::tag]",
+    "Mod[m, n]",
+    "N[expression]",
+    "Pause[seconds]",
+    "Print[expression]",
+    "ProgressIndicator[x, {min, max}]",
+    "Refresh[expression, options]",
+    "Round[x]",
+    "Slider[x, {min, max}]",
+    "StringLength[text]",
+    "Style[expression, options]",
+    "Table[expression, {i, min, max}]",
+    "TimeConstrained[expression, seconds]",
+    "ToExpression[text]",
+    "ToString[expression]",
+};
+
+}
+
+std::string_view CallFormOf(std::string_view name)
+{
+    auto const found = std::ranges::find_if(Forms, [=](std::string_view form) {
+        return form.starts_with(name) && form.substr(name.size()).starts_with('[');
+    });
+    return found == std::end(Forms) ? std::string_view() : *found;
+}
