@@ -206,6 +206,7 @@ public:
         const CellScope scope(*cell);
         ReleaseContentPress(*press, PointFromOutermostCell(*cell, point));
     }
+    bool selects() const override { return SelectsContent(*press); }
 
 private:
     LiveRef<cellRecord> cell;

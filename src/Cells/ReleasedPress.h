@@ -7,6 +7,8 @@ class ReleasedPress : public ContentPress
 {
 public:
     virtual void release(NPoint point) = 0;
+    // False for a control, which takes the mouse wherever it goes.
+    virtual bool selects() const { return false; }
 };
 
 // The end of any press that was not given up.
@@ -16,4 +18,10 @@ inline void ReleaseContentPress(ContentPress& press, NPoint point)
         released->release(point);
     else
         press.dragTo(point);
+}
+
+inline bool SelectsContent(ContentPress const& press)
+{
+    auto const* const released = dynamic_cast<ReleasedPress const*>(&press);
+    return !released || released->selects();
 }

@@ -15,6 +15,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Input/SpeakCell.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
@@ -122,9 +123,10 @@ bool moveFromCells(Notebook& notebook, NMenuCommand command)
         return true;
     }
     cellRecord* const next = isRange ? nullptr : neighboursOf(notebook).on(isForward);
-    if (next)
+    if (next) {
         NoteSelectGap(notebook, *next, NoteSelection::OnCell);
-    else
+        NoteSpeakCell(*next);
+    } else
         NoteSelectGap(notebook, end, isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
     return true;
 }
@@ -169,8 +171,10 @@ bool extendByCell(Notebook& notebook, bool isForward)
     CellList const& cells = notebook.cells;
     if (!SelectionIsCellRange(notebook)) {
         cellRecord* const cell = neighboursOf(notebook).on(isForward);
-        if (cell)
+        if (cell) {
             selectFrom(notebook, *cell, *cell);
+            NoteSpeakCell(*cell);
+        }
         return cell != nullptr;
     }
     cellRecord& end = freeEnd(notebook, isForward);

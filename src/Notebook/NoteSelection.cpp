@@ -20,6 +20,12 @@ namespace {
 void showAgain(cellRecord& first, cellRecord& last)
 {
     Notebook& notebook = first.notebook();
+    // What a closed group hides shows in the icon of its head.
+    cellRecord* head = &first;
+    while (head->isHidden && head->parentCell)
+        head = head->parentCell;
+    if (head != &first)
+        notebook.invalidate(*head, CellBounds(*head));
     NRect area = CellBounds(first);
     if (&first != &last)
         area.bottom = BoundedFixCoord(notebook.cells.topOf(last) - notebook.cells.topOf(first) +

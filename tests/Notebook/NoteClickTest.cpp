@@ -8,6 +8,7 @@
 #include "Notebook/Input/AutoScroll.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/CellBrackets.h"
+#include "Notebook/View/GroupOpeners.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/MacEvent.h"
@@ -125,6 +126,26 @@ TEST_F(NoteClickTest, OpensAndClosesGroupsByTwoClicks)
         << "behind what is hidden";
     pressBracket(1, 1, 0, 2);
     EXPECT_TRUE(CellIsShown(*notebook->cells.at(2)));
+}
+
+TEST_F(NoteClickTest, OpensGroupsWhenTheOpenerIsReleased)
+{
+    cellRecord& head = *notebook->cells.at(1);
+    NoteSelectBracket(*notebook, head);
+    SetOptionInScope(*notebook, OptionScope::SelectionCell, NMenuCommand::ShowGroupOpener,
+                     ParseStringToExpr("True").get());
+    window->view().update();
+    const NRect opener = NoteGroupOpenerRect(head);
+    const NPoint inside = {opener.left + OnePoint, opener.top + OnePoint};
+    const auto releaseAt = [&](NPoint point) {
+        press(1, inside);
+        const NPoint place = window->view().placeOf(head);
+        drag->release(window->view(), {place.x + point.x, place.y + point.y});
+        return CellGroupState(head) == GroupState::Open;
+    };
+    EXPECT_TRUE(releaseAt({opener.right + 10 * OnePoint, opener.top})) << "beside it nothing happens";
+    EXPECT_FALSE(releaseAt(inside));
+    EXPECT_TRUE(releaseAt(inside));
 }
 
 TEST_F(NoteClickTest, KeepsToContentsInFinishedNotebooks)

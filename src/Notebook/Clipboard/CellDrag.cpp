@@ -1,10 +1,15 @@
 #include "Notebook/Clipboard/CellDrag.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -114,12 +119,35 @@ bool moveCells(Notebook& notebook, DropPlace const& place)
                         PostSelectionType::All);
 }
 
+// Some cells say themselves what happens when a part of them is dragged.
+bool callDropFunction(Notebook& notebook, DropPlace const& place)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content || place.position < 0)
+        return false;
+    cellRecord& cell = *selection.theCell;
+    ExprObject const* const function =
+        GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::DragAndDropFunction);
+    if (function == BuiltinSymbol(Symbol::None))
+        return false;
+    const ContentSelection::Range source = selection.content->range();
+    const ExprRef ranges = MakeListExpr(MakeListExpr({source.start, source.end}),
+                                        MakeListExpr({place.position, place.position}));
+    const EvaluationContext context(notebook.window(), &notebook, &cell);
+    GetEvaluationServices().runAction(
+        context, MakeFunctionExpr(function, ParseStringToExpr(WriteCellText(cell)), ranges).get(), true,
+        {.evaluator = GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::DragAndDropEvaluator)->text()});
+    return true;
+}
+
 bool moveSelection(Notebook& notebook, DropPlace const& place)
 {
     NoteSelection const& selection = notebook.selection;
     const bool isInside = selection.type == NoteSelection::Content;
     if (NoteSelectionIsProtected(notebook, isInside ? SelectionChange::Edit : SelectionChange::Delete))
         return false;
+    if (callDropFunction(notebook, place))
+        return true;
     if (isInside && place.position >= 0 && selection.theCell == place.cell.get())
         return moveWithinCell(notebook, place.position);
     return isInside || place.position >= 0 ? moveIntoOther(notebook, place) : moveCells(notebook, place);

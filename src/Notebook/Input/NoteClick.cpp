@@ -20,6 +20,7 @@
 #include "Notebook/Input/NoteDrag.h"
 #include "Notebook/Input/PictureResize.h"
 #include "Notebook/View/ErrorIcons.h"
+#include "Notebook/View/GroupOpeners.h"
 #include "Notebook/View/NotebookView.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -61,13 +62,16 @@ public:
         last = span.last;
     }
 
+    // A mouse above or below the window stands for its first and its last line.
     void dragTo(NotebookView& view, NPoint point) override
     {
+        point.y = std::clamp(point.y, 0, std::max(view.area().bottom - FixCoordsPerPoint, 0));
         cellRecord* const cell = view.cellAt(point);
         if (!cell || !anchor || !anchor->isLinked())
             return;
         extendTo(placeOf(*cell, CellHitPart(*cell, view.inCell(*cell, point))));
     }
+    bool scrollsSideways() const override { return false; }
 
     void extendTo(CellPlace const& target)
     {
@@ -123,14 +127,37 @@ public:
 
     void dragTo(NotebookView& view, NPoint point) override
     {
-        inSelectedCell(view, point, [&](NPoint place) { press->dragTo(place); });
+        takeInTextAround(view, point);
+        if (press)
+            inSelectedCell(view, point, [&](NPoint place) { press->dragTo(place); });
     }
     void release(NotebookView& view, NPoint point) override
     {
-        inSelectedCell(view, point, [&](NPoint place) { ReleaseContentPress(*press, place); });
+        if (press)
+            inSelectedCell(view, point, [&](NPoint place) { ReleaseContentPress(*press, place); });
     }
 
 private:
+    // A mouse that leaves an inline cell goes on selecting around it, with the cell as a whole.
+    void takeInTextAround(NotebookView& view, NPoint point)
+    {
+        constexpr FixCoord reach = 6 * FixCoordsPerPoint; // above and below
+        cellRecord* const cell = notebook.selection.theCell;
+        const bool isInside =
+            notebook.selection.type == NoteSelection::Content && cell && cell->isInline() && cell->parentCell;
+        if (!isInside || !press || !SelectsContent(*press))
+            return;
+        cellRecord &around = *cell->parentCell, &outermost = OutermostCell(*cell);
+        const NPoint place = view.inCell(outermost, point);
+        NRect area = RectInOutermostCell(*cell, {0, 0, cell->measures.width, cell->measures.height});
+        InsetNRect(area, 0, -reach);
+        if (area.contains(place))
+            return;
+        const ContentSelection::Range range = CellScope(around).shown().rangeOfInlineCell(*cell);
+        NoteSelectContent(notebook, around, range.start, range.end);
+        press = PressInContent(notebook, outermost, place, 1, true);
+    }
+
     template <class Action>
     void inSelectedCell(NotebookView& view, NPoint point, Action action) const
     {
@@ -146,7 +173,7 @@ private:
     }
 
     Notebook& notebook;
-    std::unique_ptr<ContentPress> const press;
+    std::unique_ptr<ContentPress> press; // null when nothing can be selected around an inline cell
 };
 
 // The selection stays where it is.
@@ -170,6 +197,37 @@ public:
 private:
     LiveRef<cellRecord> const cell;
     std::unique_ptr<ContentPress> const press;
+};
+
+// The group opens or closes when the button is released on the opener.
+class OpenerPress final : public NotePress
+{
+public:
+    OpenerPress(Notebook& notebook, cellRecord& head) : notebook(notebook), head(head)
+    {
+        SetPressedGroupOpener(&head);
+    }
+    ~OpenerPress() override { SetPressedGroupOpener(nullptr); }
+
+    void dragTo(NotebookView& view, NPoint point) override
+    {
+        SetPressedGroupOpener(isOnOpener(view, point) ? head.get() : nullptr);
+    }
+    void release(NotebookView& view, NPoint point) override
+    {
+        if (isOnOpener(view, point))
+            SetGroupOpen(notebook, *head, CellGroupState(*head) != GroupState::Open);
+    }
+    bool scrollsSideways() const override { return false; }
+
+private:
+    bool isOnOpener(NotebookView const& view, NPoint point) const
+    {
+        return head && head->isLinked() && NoteGroupOpenerRect(*head).contains(view.inCell(*head, point));
+    }
+
+    Notebook& notebook;
+    LiveRef<cellRecord> const head;
 };
 
 std::unique_ptr<NotePress> pressControl(NoteMouseDown const& click)
@@ -196,10 +254,9 @@ std::unique_ptr<NotePress> clickPart(Notebook& notebook, NoteMouseDown const& cl
     case HitPart::Content:
         return pressInContent(notebook, click);
     case HitPart::GroupOpener:
-        SetGroupOpen(notebook, cell, CellGroupState(cell) != GroupState::Open);
-        return nullptr;
+        return std::make_unique<OpenerPress>(notebook, cell);
     case HitPart::Bracket:
-        if (click.clickCount % 2 == 0) {
+        if (click.clickCount > 1) {
             if (cellRecord* const head = hit.level > 0 ? CellNthParent(cell, hit.level) : nullptr)
                 SetGroupOpen(notebook, *head, CellGroupState(*head) != GroupState::Open);
             else
@@ -300,7 +357,7 @@ public:
             return;
         const NPoint point = view.pointOf(event);
         const NPoint step = scrolling.stepFor(point, view.area(), TickCount() / double(TicksPerSecond));
-        if (step.x != 0)
+        if (step.x != 0 && press->scrollsSideways())
             view.scrollSidewaysTo(view.scrollLeft() + step.x);
         if (step.y != 0)
             view.scrollBy(step.y);
@@ -326,7 +383,7 @@ std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& cl
 {
     SettleComposition();
     EndUndoRun();
-    if (!PictureGripAt(*click.cell, click.point).isNone())
+    if (PictureGripAt(*click.cell, click.point))
         return NoteTrackGraphicResize(notebook, *click.cell, click.point, click.modifiers);
     CellHit hit = CellHitPart(*click.cell, click.point);
     if (!isClickAllowed(notebook, *click.cell, hit.part))
@@ -361,7 +418,7 @@ void BeginNotebookPress(NotebookView& view, Notebook& notebook, MacEvent const& 
         return;
     if (!cell) {
         FinishFieldEdit();
-        if (notebook.cells.isEmpty())
+        if (notebook.cells.isEmpty() && isOn(notebook, CellStyleCommand::Selectable))
             NoteSelectStart(notebook);
         return;
     }

@@ -14,6 +14,8 @@ public:
     virtual ~NotePress() = default;
     virtual void dragTo(NotebookView& view, NPoint point) = 0;
     virtual void release(NotebookView& view, NPoint point) { dragTo(view, point); }
+    // Whether the notebook also follows a mouse that is held beside it.
+    virtual bool scrollsSideways() const { return true; }
 };
 
 struct NoteMouseDown

@@ -89,11 +89,44 @@ void drawTriangle(FixCoord left, FixCoord right, FixCoord y, bool isDown)
 
 }
 
+// Behind the cell's own bracket, or that of a group around it.
+static void drawHighlight(cellRecord const& cell, int level)
+{
+    NGraphics* const graphics = GetCurrentGraphics();
+    const NRect own = CellBracketRect(cell), bounds = CellBounds(cell);
+    const FixCoord left = own.left + level * levelWidth(cell) - Pixel;
+    if (level == 0)
+        return GFXHighlightRectRoundAll(
+            graphics, {left, own.top - 2 * Pixel, own.right + 2 * Pixel, own.bottom + 2 * Pixel});
+    const GroupPart part = partOf(cell, level);
+    const NRect strip = {left, part.starts ? own.top - 2 * Pixel : 0, left + levelWidth(cell),
+                         part.ends ? own.bottom + 2 * Pixel : bounds.bottom};
+    if (part.starts && part.ends)
+        GFXHighlightRectRoundAll(graphics, strip);
+    else if (part.starts)
+        GFXHighlightRectRoundTop(graphics, strip);
+    else if (part.ends)
+        GFXHighlightRectRoundBottom(graphics, strip);
+    else
+        GFXHighlightRect(graphics, strip);
+}
+
+// The bracket that the cell wants to stand out: True is its own, 2 that of the innermost group. -1 for none.
+static int emphasizedLevel(cellRecord const& cell)
+{
+    constexpr int isTrue = -999;
+    const int value = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::DrawHighlighted);
+    const int level = value > 0 ? value - 1 : value == isTrue ? 0 : -1;
+    return level <= CellGroupDepth(cell) ? level : -1;
+}
+
 void NoteDrawCellBracket(cellRecord const& cell)
 {
     const NRect bracket = CellBracketRect(cell);
     if (bracket.isEmpty())
         return;
+    if (const int level = emphasizedLevel(cell); level >= 0)
+        drawHighlight(cell, level);
     setPen(cell, true);
     const NPoint corners[] = {{bracket.left, bracket.top},
                               {bracket.right, bracket.top},
@@ -161,10 +194,27 @@ int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
     return std::min((x - left) / width, CellGroupDepth(cell));
 }
 
+// The icon of a closed group has a line for each cell that it hides; those of selected cells are marked.
+static void drawHiddenSelection(cellRecord const& head)
+{
+    const NRect icon = CellGroupIconRect(head);
+    if (icon.isEmpty() || CellIsClosed(head))
+        return;
+    FixCoord x = icon.left + Pixel;
+    for (cellRecord const* cell = head.node.next; cell && x < icon.right - Pixel; cell = cell->node.next) {
+        if (!CellIsInGroupOf(head, *cell))
+            return;
+        if (cell->isHidden && cell->selectionLevel >= 0)
+            GFXInvertRect(GetCurrentGraphics(), {x, icon.top + Pixel, x + Pixel, icon.bottom - Pixel});
+        x += Pixel;
+    }
+}
+
 void NoteDrawCellSelection(cellRecord const& cell)
 {
     NGraphics* const graphics = GetCurrentGraphics();
     NoteSelection const& selection = cell.notebook().selection;
+    drawHiddenSelection(cell);
     const NRect bounds = CellBounds(cell);
     const auto shows = [](sCellStyle const* style) {
         return GetCellStyleBool(style, CellStyleCommand::ShowSelection);
@@ -184,21 +234,5 @@ void NoteDrawCellSelection(cellRecord const& cell)
         InsetNRect(part, -Pixel, isLabel ? -Pixel : 0);
         return GFXInvertRect(graphics, part);
     }
-    const NRect own = CellBracketRect(cell);
-    const int level = cell.selectionLevel;
-    const FixCoord left = own.left + level * levelWidth(cell) - Pixel;
-    if (level == 0)
-        return GFXHighlightRectRoundAll(
-            graphics, {left, own.top - 2 * Pixel, own.right + 2 * Pixel, own.bottom + 2 * Pixel});
-    const GroupPart part = partOf(cell, level);
-    const NRect strip = {left, part.starts ? own.top - 2 * Pixel : 0, left + levelWidth(cell),
-                         part.ends ? own.bottom + 2 * Pixel : bounds.bottom};
-    if (part.starts && part.ends)
-        GFXHighlightRectRoundAll(graphics, strip);
-    else if (part.starts)
-        GFXHighlightRectRoundTop(graphics, strip);
-    else if (part.ends)
-        GFXHighlightRectRoundBottom(graphics, strip);
-    else
-        GFXHighlightRect(graphics, strip);
+    drawHighlight(cell, cell.selectionLevel);
 }

@@ -24,9 +24,15 @@
 #include "Synaptor/Handles.h"
 #include "Synaptor/Synaptor.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
+
+bool isStyleDefinition(cellRecord const& cell)
+{
+    return cell.type == CellType::StyleData;
+}
 
 // Other windows have them only when they ask for them.
 bool wantsDockedCells(Notebook& notebook)
@@ -35,7 +41,8 @@ bool wantsDockedCells(Notebook& notebook)
     sCellStyle const* const style = notebook.resolvedStyle();
     return CellStyleSetsOption(notebook.style(), CellStyleCommand::DockedCells) ||
            (GetCellStyleInt(style, CellStyleCommand::WindowFrame) == normalFrame &&
-            GetCellStyleBool(style, CellStyleCommand::WindowClickSelect));
+            GetCellStyleBool(style, CellStyleCommand::WindowClickSelect) &&
+            std::ranges::none_of(notebook.cells, isStyleDefinition));
 }
 
 CellHandle dockedCell(Notebook& notebook, ExprObject const* expression)

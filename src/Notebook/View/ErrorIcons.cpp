@@ -11,7 +11,9 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Text/UTF8.h"
-#include "Options/StyleOptionNumbers.h"
+#include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
+#include "Platform/Commands.h"
 
 namespace {
 
@@ -62,8 +64,18 @@ void NoteDrawErrorIcon(cellRecord const& cell)
     GFXPenNormal(graphics);
 }
 
+// What a kernel found wrong it tells again.
+static void evaluateAgain(cellRecord& cell)
+{
+    Notebook& notebook = cell.notebook();
+    NoteSelectBracket(notebook, cell);
+    DoMenuCommand(notebook.window(), {.command = NMenuCommand::EvaluateCells});
+}
+
 void ReportCellErrors(cellRecord& cell)
 {
+    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors))
+        return evaluateAgain(cell);
     ErrorList errors;
     {
         const CellScope scope(cell);

@@ -6,8 +6,22 @@
 #include "Drawing/ControlInfo.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
+#include "Foundation/Everlasting.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
+
+#include <utility>
+
+// There is one mouse.
+static LiveRef<cellRecord>& pressed()
+{
+    struct Pressed
+    {
+        LiveRef<cellRecord> cell;
+    };
+    return Everlasting<Pressed>().cell;
+}
 
 // Left of the label, on the line of the cell's first text.
 NRect NoteGroupOpenerRect(cellRecord const& cell)
@@ -30,5 +44,19 @@ void NoteDrawGroupOpener(cellRecord const& cell)
     if (info.bounds.isEmpty())
         return;
     info.open = CellGroupState(cell) == GroupState::Open;
+    info.pressed = pressed().get() == &cell;
+    constexpr int generic = 2;
+    info.genericRendering =
+        GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::ControlsRendering) == generic;
     GFXDrawOpener(GetCurrentGraphics(), info);
+}
+
+void SetPressedGroupOpener(cellRecord* cell)
+{
+    const LiveRef<cellRecord> before = std::exchange(pressed(), cell);
+    if (before.get() == cell)
+        return;
+    for (cellRecord* const changed : {before.get(), cell})
+        if (changed && changed->isLinked())
+            changed->notebook().invalidate(*changed, NoteGroupOpenerRect(*changed));
 }

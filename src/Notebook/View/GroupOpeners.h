@@ -8,3 +8,5 @@ struct cellRecord;
 // Empty without one.
 NRect NoteGroupOpenerRect(cellRecord const& cell);
 void NoteDrawGroupOpener(cellRecord const& cell);
+// While the mouse is held down on it; null when it is on none.
+void SetPressedGroupOpener(cellRecord* cell);

@@ -4,6 +4,7 @@
 #include "Cells/Layout/CellLengths.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/SelectionProtection.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/NotebookView.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
@@ -12,6 +13,8 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
+#include <vector>
 
 namespace {
 
@@ -48,10 +51,12 @@ public:
         if (!notebook || moved == 0)
             return;
         takeBack();
+        if (drag.isForStyle)
+            return changeStyles();
         CellListEdit edit(*notebook);
         for (auto const& [cell, before, slot] : cells)
             if (cell)
-                edit.setStyle(*cell, cell->styleName, changed(*cell));
+                edit.setStyle(*cell, cell->styleName, changed(*cell, cell->cellStyle));
     }
     void cancel() override
     {
@@ -90,10 +95,23 @@ private:
                GetCellStyleInt(cells.front().cell->effectiveStyle, CellStyleCommand::PageWidth) >= 0;
     }
 
-    sCellStyle* changed(cellRecord const& cell) const
+    // Each as its first cell has it now.
+    void changeStyles() const
+    {
+        std::map<char const*, cellRecord const*> models;
+        std::vector<char const*> names;
+        for (auto const& [cell, before, slot] : cells)
+            if (cell && cell->styleName && models.emplace(cell->styleName, cell.get()).second)
+                names.push_back(cell->styleName);
+        ChangeNotebookStyles(*notebook, names, [&](char const* name, sCellStyle* defined) {
+            return changed(*models[name], defined);
+        });
+    }
+
+    // The style with the new margin, or the new width, of the cell.
+    sCellStyle* changed(cellRecord const& cell, sCellStyle* style) const
     {
         const FixCoord way = FixCoord(moved / GetNoteFontMagnificationRatio(cell.effectiveStyle->font));
-        sCellStyle* const style = cell.cellStyle;
         if (drag.side == MarginDrag::Right && hasPageWidth()) {
             const FixCoord width = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PageWidth);
             return SetCellStyleInt(style, CellStyleCommand::PageWidth, std::max(width + way, leastText));
@@ -108,7 +126,7 @@ private:
         takeBack();
         for (auto const& [cell, before, slot] : cells)
             if (cell)
-                SetOwnCellStyle(*cell, changed(*cell));
+                SetOwnCellStyle(*cell, changed(*cell, cell->cellStyle));
     }
     void takeBack()
     {

@@ -14,5 +14,6 @@ struct MarginDrag
     Side side;
     RulerMarks marks; // as they were when the button went down
     FixCoord start;   // of the mouse
+    bool isForStyle;  // what the notebook says about the cells' styles changes, not the cells
 };
 void BeginMarginPress(MacRulerView& ruler, NotebookView& cells, Notebook& notebook, MarginDrag const& drag);

@@ -8,10 +8,14 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Drawing/Screens.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/Progress.h"
 #include "Platform/MacEvent.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <utility>
@@ -183,6 +187,29 @@ void NotebookView::noteWhatShows()
     shown = std::move(now);
 }
 
+// With the cell itself. It can take a while.
+void NotebookView::layOutBefore(cellRecord& last)
+{
+    constexpr std::size_t cellsBetweenSigns = 50;
+    std::vector<LiveRef<cellRecord>> unknown;
+    for (cellRecord* cell = &last; cell; cell = notebook.cells.previousShown(*cell))
+        if (!IsCellValid(*cell))
+            unknown.emplace_back(*cell);
+    if (unknown.empty())
+        return;
+    ProgressScope progress(u"");
+    for (std::size_t i = 0; i < unknown.size(); ++i) {
+        if (unknown[i])
+            LayoutCell(*unknown[i]);
+        if (i % cellsBetweenSigns != 0)
+            continue;
+        const std::array percent = {MessageArgument(int(100 * i / unknown.size()))};
+        progress.show(
+            long(i), long(unknown.size()),
+            NString(FormatMessageText(GetTextResourceString(TextResource::layoutProgress), percent)).view());
+    }
+}
+
 // Pages follow from all heights above.
 void NotebookView::findPages()
 {
@@ -193,8 +220,7 @@ void NotebookView::findPages()
         pages = {};
         return;
     }
-    for (cellRecord* cell = last; cell; cell = notebook.cells.previousShown(*cell))
-        LayoutCell(*cell);
+    layOutBefore(*last);
     pages = PageBreaks(notebook, *last);
     if (std::exchange(page, pages.pageOf(*last)) != page)
         invalidateArea(area());

@@ -13,7 +13,6 @@
 #include "Drawing/Port.h"
 #include "Drawing/WindowArea.h"
 #include "Foundation/System/MainLoop.h"
-#include "Foundation/Ticks.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteClick.h"
@@ -195,26 +194,8 @@ void NotebookView::showCaret(bool isShown)
     notebook.invalidate(*selection.theCell, rect);
 }
 
-// For titles that tell it.
-void NotebookView::countFrame()
-{
-    if (!isOn(CellStyleCommand::ShowFrameRateCounter)) {
-        latestFrameRate = 0;
-        return;
-    }
-    ++frames;
-    const double now = TickCount() / double(TicksPerSecond), passed = now - frameRateTime;
-    if (passed < 1)
-        return;
-    latestFrameRate = frameRateTime > 0 ? frames / passed : 0;
-    frames = 0;
-    frameRateTime = now;
-    layoutChanged();
-}
-
 void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
 {
-    countFrame();
     if (isUpdateDue)
         layOutWhatShows(Patience::None);
     drawnFrames.count();

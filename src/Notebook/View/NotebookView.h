@@ -46,11 +46,6 @@ public:
     // On which the view ends, where page breaks show; else 0.
     int lastPage() const { return page; }
 
-    // Where one page shows at a time, its first and its last cell; null where all do.
-    std::pair<cellRecord*, cellRecord*> pageOnDisplay() const;
-    // How often a second the view was drawn lately; 0 unless the title tells that.
-    double frameRate() const { return latestFrameRate; }
-
     // At which nothing wraps and all cells show.
     NPoint sizeOfContent();
 
@@ -97,7 +92,6 @@ private:
     void handleMouseMove(MacEvent const& event);
 
     void invalidateArea(NRect const& rect);
-    void countFrame();
 
     bool isOn(CellStyleCommand option) const { return GetCellStyleBool(notebook.resolvedStyle(), option); }
     // Then what belongs to other pages does not show.
@@ -162,8 +156,6 @@ private:
     PointerWatch::StatusListener tellStatus;
     MacView* dockedView = nullptr;
     int page = 0;
-    int frames = 0; // since the frame rate was last known
-    double frameRateTime = 0, latestFrameRate = 0;
     FixCoord widthToMeasure = 0; // in place of the view's own
     bool isUpdateDue = false;
 };

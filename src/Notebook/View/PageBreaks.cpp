@@ -32,11 +32,20 @@ bool isForbidden(cellRecord const* before, cellRecord const& cell)
            says(before, CellStyleCommand::PageBreakBelow, OptionCode::False);
 }
 
-// An input stays with its output.
-bool isKeptTogether(cellRecord const* before, cellRecord const& cell)
+FixCoord heightOfGroup(cellRecord& head)
+{
+    CellList const& cells = head.notebook().cells;
+    cellRecord const& last = LastCellOfGroup(head);
+    return BoundedFixCoord(cells.topOf(last) + (last.isHidden ? 0 : last.measures.height) -
+                           cells.topOf(head));
+}
+
+// An input stays with its output, as long as a page has room for both.
+bool isKeptTogether(cellRecord const* before, cellRecord const& cell, FixCoord pageHeight)
 {
     return before && cell.parentCell && CellIsInGroupOf(*cell.parentCell, *before) &&
-           says(cell.parentCell, CellStyleCommand::GroupPageBreakWithin, OptionCode::False);
+           says(cell.parentCell, CellStyleCommand::GroupPageBreakWithin, OptionCode::False) &&
+           heightOfGroup(*cell.parentCell) <= pageHeight;
 }
 
 FixCoord pageHeight(Notebook& notebook)
@@ -61,7 +70,7 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last)
     const auto placeToBreak = [&](cellRecord& cell) {
         cellRecord const* below = &cell;
         for (std::size_t i = onPage.size(); i-- > 0; below = onPage[i])
-            if (!isForbidden(onPage[i], *below) && !isKeptTogether(onPage[i], *below))
+            if (!isForbidden(onPage[i], *below) && !isKeptTogether(onPage[i], *below, height))
                 return i + 1;
         return onPage.size();
     };
