@@ -168,7 +168,7 @@ private:
 
     static Factor factorOf(Box const* box)
     {
-        while (box && (box->is(BoxFlag::Spreadable) || box->is(BoxTypeNumber::RowBox)))
+        while (box && (box->is(BoxFlag::Admin) || box->is(BoxTypeNumber::RowBox)))
             box = box->child(0);
         if (!box)
             return Factor::Other;

@@ -251,9 +251,7 @@ public:
                 --end;
         std::ranges::move(all.subspan(std::size_t(end), std::size_t(window.last - end)),
                           std::back_inserter(lastOperand));
-        part = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxMetaclassRef());
-        part->takeChildren(all.subspan(std::size_t(window.first), std::size_t(end - window.first)));
-        part->recomputeFlags();
+        part = MakeUnparsedRow(all.subspan(std::size_t(window.first), std::size_t(end - window.first)));
     }
 
     BoxSlot part;

@@ -6,6 +6,7 @@
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/LexicalClasses.h"
+#include "Editing/Syntax/Parse.h"
 #include "Foundation/Assertions.h"
 #include "Layout/Formulas/ScriptsBox.h"
 
@@ -32,6 +33,14 @@ bool isClosedString(RowBox const& text)
 bool isSpreadable(Box const& box)
 {
     return box.is(BoxTypeNumber::StyleBox) || box.is(BoxTypeNumber::AdjustmentBox);
+}
+
+// An edit never takes an item apart.
+Box* itemIn(Box* box)
+{
+    while (box->is(BoxFlag::Admin) && !box->is(BoxTypeNumber::ItemBox) && box->child(0))
+        box = box->child(0);
+    return box->is(BoxTypeNumber::ItemBox) ? box : nullptr;
 }
 
 // Both pieces get the wrappers of the box.
@@ -99,6 +108,11 @@ private:
     // Goes on with the part that holds the end; false when the box is to be kept or cut as it is.
     bool open(BoxSlot& box, int& kept)
     {
+        if (Box* const item = itemIn(box.get())) {
+            cutContent(*item, kept);
+            kept = box->nChars;
+            return false;
+        }
         if (kept < box->nChars)
             openNumber(box);
         if (StripAdminBoxes(box.get())->is(BoxFlag::Scripts))
@@ -114,6 +128,25 @@ private:
             return true;
         }
         return box->is(BoxFlag::Row) && openRow(box, kept);
+    }
+
+    // What is not kept goes.
+    void cutContent(Box& item, int kept) const
+    {
+        const int length = item.nChars;
+        if (kept == length)
+            return;
+        LineDEQueue content;
+        BoxSlot& slot = item.children()[0];
+        if (isLeft)
+            BoxSplitLeft(std::move(slot), kept, content, nullptr, SplitInfo());
+        else
+            BoxSplitRight(std::move(slot), length - kept, content, nullptr, true, true, SplitInfo());
+        OpenAllRows(content);
+        ParseSettings settings(item.cstyle);
+        settings.linearSyntax = LinearSyntax::Inert;
+        slot = Parse(content, settings);
+        BoxChildrenChanged(&item);
     }
 
     // Of a number that is cut what it shows is left.

@@ -76,7 +76,7 @@ INSTANTIATE_TEST_SUITE_P(
                     R"(StyleBox[RowBox[{"a", "+", SuperscriptBox["b", "2"]}], FontSize -> 20])",
                     R"(RowBox[{FrameBox["ab"], "+", RotationBox["c", BoxRotation -> 1]}])",
                     R"(RowBox[{FrameBox[""], "+", GridBox[{{ItemBox["b"], "c"}}]}])",
-                    R"(RowBox[{FrameBox[""], "+", ButtonBox["b"]}])",
+                    R"(RowBox[{FrameBox[""], "+", ItemBox["b"], "+", ButtonBox["b"]}])",
                     R"(RowBox[{PaneBox["ab", ImageSize -> {50, 20}], "-",
                                              PaneBox["abc", ImageSize -> {20, 20}, ImageSizeAction -> "ShrinkToFit"]}])",
                     R"(RowBox[{TagBox[RowBox[{"a", "b"}], t, AutoDelete -> True], "+", TagBox["c", u]}])",

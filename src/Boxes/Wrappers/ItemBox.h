@@ -11,8 +11,10 @@ public:
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool isPlaceholder() const override { return child() && child()->isPlaceholder(); }
-    // An edit never takes the item apart.
+    // An edit never takes the item apart: what changes is its content.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
     bool isStrippedOnInput() const override;
 };

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Boxes/Wrappers/StyleBox.h"
@@ -26,6 +27,13 @@ bool hasSameValue(sCellStyle const* a, sCellStyle const* b, NMenuCommand option)
     FullFormPlusCache const* const first = CellStyleOptionValue(a, option);
     FullFormPlusCache const* const second = CellStyleOptionValue(b, option);
     return first->written() == second->written() && first->isDelayed() == second->isDelayed();
+}
+
+// It stands for a formula, which has the style as a whole.
+bool isLinearForm(Box const& content)
+{
+    return content.is(BoxTypeNumber::RowBox) &&
+           static_cast<RowBox const&>(content).rowKind() == RowKind::LinearForm;
 }
 
 // What the style boxes in a row have in common, and the row with one style box around it that carries this.
@@ -239,7 +247,7 @@ void RewrapLike(BoxSlot& content, Box const& model)
 void ExpandStyleBox(BoxSlot& slot)
 {
     Box const* const content = slot && slot->is(BoxFlag::Admin) ? slot->child(0) : nullptr;
-    if (!content || content->is(BoxFlag::Leaf))
+    if (!content || content->is(BoxFlag::Leaf) || isLinearForm(*ThroughSpreadableWrappers(content)))
         return;
     const BoxSlot wrapper = SwitchOutBox(slot, std::move(slot->children()[0]));
     if (slot->is(BoxFlag::Spreadable))
@@ -295,11 +303,11 @@ BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue
 {
     const int length = wrapper->nChars;
     const bool isCut = left < length && right > 0 && (left > 0 || right < length);
-    Box const& innermost = *StripAdminBoxes(wrapper.get());
-    const bool isToken = innermost.is(BoxFlag::Leaf) && !innermost.is(BoxFlag::Value);
-    if (isCut && innermost.is(BoxFlag::Row) && ThroughSpreadableWrappers(wrapper.get())->is(BoxFlag::Row))
+    Box const& content = *ThroughSpreadableWrappers(wrapper.get());
+    const bool isToken = content.is(BoxFlag::Leaf) && !content.is(BoxFlag::Value);
+    if (isCut && content.is(BoxFlag::Row) && !isLinearForm(content))
         return splitRow(std::move(wrapper), left, right, line, std::move(replacement), shift, info);
-    if (isCut && !isToken && !innermost.is(BoxFlag::Row))
+    if (isCut && !isToken)
         return splitStructure(*wrapper, left, right, line, std::move(replacement), shift, info);
     SplitInfo whole = info;
     if (isCut && isToken)

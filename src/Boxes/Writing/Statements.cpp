@@ -75,7 +75,7 @@ private:
             return false;
         Box const* box = only->box;
         std::vector<Box const*> kept;
-        for (; isInput && box->is(BoxFlag::Spreadable) && box->child(0); box = box->child(0))
+        for (; isInput && box->is(BoxFlag::Admin) && box->child(0); box = box->child(0))
             if (!static_cast<ChildedBox const*>(box)->isStrippedOnInput())
                 kept.push_back(box);
         const bool isOpened = IsParsedRow(*box) && (isInput || CountOptionsToWrite(*box) == 0);
