@@ -5,6 +5,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxWriters.h"
+#include "Boxes/Writing/Fragments.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Assertions.h"
@@ -45,25 +46,12 @@ void QuorEditBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info
 void QuorEditBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
                                                   BoxToSynaptorInfo const& info) const
 {
-    struct Piece
-    {
-        Box const* box;
-        int start, end;
-    };
-    std::vector<Piece> pieces;
-    int place = type().charactersBefore;
-    for (BoxSlot const& child : writtenChildren()) {
-        if (!child)
-            continue;
-        const int childEnd = place + child->nChars;
-        if (childEnd > start && (place < end || pieces.empty()))
-            pieces.push_back({child.get(), std::max(start - place, 0), std::min(end, childEnd) - place});
-        place = childEnd + type().charactersBetween;
-    }
+    const std::vector<ChildFragment> fragments = FragmentsOfChildren(*this, start, end);
     const std::vector<ExprRef> arguments = writtenArguments();
-    SYPutFunction(link, type().name, int(pieces.size()) + int(arguments.size()) + CountOptionsToWrite(*this));
-    for (Piece const& piece : pieces)
-        piece.box->writeMarkedUpFragmentToSynaptor(link, piece.start, piece.end, info);
+    SYPutFunction(link, type().name,
+                  int(fragments.size()) + int(arguments.size()) + CountOptionsToWrite(*this));
+    for (ChildFragment const& fragment : fragments)
+        fragment.box->writeMarkedUpFragmentToSynaptor(link, fragment.start, fragment.end, info);
     for (ExprRef const& argument : arguments)
         argument->putToLink(link);
     PutBoxOptions(*this, link);

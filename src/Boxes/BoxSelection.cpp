@@ -1,8 +1,8 @@
 // How a selection respects the structure of boxes.
 #include "Boxes/BoxKinds.h"
 #include "Boxes/BoxQueries.h"
+#include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
-#include "Editing/SelectionPainting.h"
 #include "Options/CellStyle.h"
 
 namespace {
@@ -98,8 +98,7 @@ void Box::computeSelectionParameters(Selection& selection, int position, FixCoor
         return;
     }
     if (ends.isCaretBeside()) {
-        const FixCoord beside = ends.first == ends.start ? -CaretDistance : width + CaretDistance;
-        selection.setSelectionParametersForCursor(*this, x + beside, y, ascent, descent);
+        PlaceCaretBeside(selection, *this, position, x, y);
         return;
     }
     selection.segments.set(ends.start, ends.end);

@@ -9,6 +9,7 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
+#include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"
@@ -205,13 +206,11 @@ bool CellBox::adjustSelection(Selection& selection, int position) const
 
 void CellBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
-    constexpr FixCoord distance = FixCoordsPerPoint / 2;
     const int place = selection.left();
     if (selection.addBoxToVirRectIfSelected(*this, position, x, y) || selection.last() != place)
         return;
     if (place == position || place == position + nChars) {
-        selection.setSelectionParametersForCursor(
-            *this, place == position ? x - distance : x + width + distance, y, ascent, descent);
+        PlaceCaretBeside(selection, *this, position, x, y);
         return;
     }
     selection.setSelectionParametersForCursor(*this, x, y, ascent, descent);

@@ -10,6 +10,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
+#include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"
@@ -77,11 +78,9 @@ bool ErrorBox::fastFlattenTreeFunc(int position, FastFlattenTreeData& data)
 
 void ErrorBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
-    constexpr FixCoord distance = FixCoordsPerPoint / 2;
     const int place = selection.left();
     if (selection.right() == place && (place == position || place == position + nChars))
-        selection.setSelectionParametersForCursor(
-            *this, place == position ? x - distance : x + width + distance, y, ascent, descent);
+        PlaceCaretBeside(selection, *this, position, x, y);
     else
         selection.addBoxToVirRectIfSelected(*this, position, x, y);
 }

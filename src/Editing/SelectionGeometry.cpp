@@ -6,6 +6,7 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
+#include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Assertions.h"
@@ -59,6 +60,19 @@ void Selection::setSelectionParametersForCursor(Box const& beside, FixCoord x, F
         type = context == BoxContext::Typeset ? CursorRight : GraphicsCursor;
     }
     setTransformFor(beside);
+}
+
+void PlaceCaretBeside(Selection& selection, Box const& box, int position, FixCoord x, FixCoord y)
+{
+    PlaceCaretBeside(selection, box, position, x, y, box.ascent, box.descent);
+}
+
+void PlaceCaretBeside(Selection& selection, Box const& box, int position, FixCoord x, FixCoord y,
+                      FixCoord ascent, FixCoord descent)
+{
+    const FixCoord beside =
+        selection.segments.first() == position ? -CaretDistance : box.width + CaretDistance;
+    selection.setSelectionParametersForCursor(box, x + beside, y, ascent, descent);
 }
 
 void Selection::addBoundingBoxToVirRect(Box const& added, FixCoord x, FixCoord y)

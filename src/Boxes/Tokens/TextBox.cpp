@@ -5,8 +5,10 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
+#include "Boxes/Writing/Fragments.h"
 #include "Containers/NCachedMap.h"
 #include "Editing/Selection.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/StringTokens.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/UpdateInfo.h"
@@ -15,6 +17,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -23,6 +26,7 @@
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -50,6 +54,16 @@ std::u16string withRawMarks(std::u16string_view source)
             text += source[++at];
     }
     return text;
+}
+
+// A styled piece of the source, with the characters that its escapes stand for.
+BoxSlot withMeaning(Box const& piece)
+{
+    BoxSlot copy = piece.clone();
+    Box* const token = StripAdminBoxes(copy.get());
+    if (token->is(BoxTypeNumber::BasicBox))
+        static_cast<BasicBox*>(token)->setCharacters(WithResolvedCharacterEscapes(token->characters()));
+    return copy;
 }
 
 // A box in a string, as it is typed there.
@@ -118,7 +132,7 @@ std::u16string TextBox::writtenText() const
     std::u16string text;
     for (BoxSlot const& child : children()) {
         const std::u16string_view characters = child->characters();
-        text += !IsStringText(*child) ? linearText(*child)
+        text += !IsStringText(*child) ? linearText(isSource ? *withMeaning(*child) : *child)
                 : isSource            ? std::u16string(characters)
                                       : StringSourceOf(characters, !text.empty());
     }
@@ -253,29 +267,26 @@ void TextBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
     struct Piece
     {
         std::u16string text;
-        Box const* box = nullptr;
-        int start = 0, end = 0;
+        std::optional<ChildFragment> formula; // in the place of text
     };
     std::vector<Piece> pieces;
-    int place = 0;
-    for (BoxSlot const& child : children()) {
-        const int childStart = std::max(start - place, 0), childEnd = std::min(end - place, child->nChars);
-        place += child->nChars;
-        const std::u16string_view text = child->characters();
-        if (childStart >= childEnd || text == std::u16string_view(&InvisibleQuoteCharacter, 1))
+    for (ChildFragment const& fragment : FragmentsOfChildren(*this, start, end)) {
+        const std::u16string_view text = fragment.box->characters();
+        if (text == std::u16string_view(&InvisibleQuoteCharacter, 1))
             continue;
-        if (!IsStringText(*child)) {
-            pieces.push_back({{}, child.get(), childStart, childEnd});
+        if (!IsStringText(*fragment.box)) {
+            pieces.push_back({{}, fragment});
             continue;
         }
-        if (pieces.empty() || pieces.back().box)
+        if (pieces.empty() || pieces.back().formula)
             pieces.push_back({});
-        pieces.back().text += text.substr(std::size_t(childStart), std::size_t(childEnd - childStart));
+        pieces.back().text +=
+            text.substr(std::size_t(fragment.start), std::size_t(fragment.end - fragment.start));
     }
     const auto putText = [link](std::u16string_view text) {
         SYPutUnicodeString(link, text.data(), int(text.size()));
     };
-    if (pieces.empty() || (pieces.size() == 1 && !pieces.front().box)) {
+    if (pieces.empty() || (pieces.size() == 1 && !pieces.front().formula)) {
         putText(pieces.empty() ? std::u16string_view() : pieces.front().text);
         return;
     }
@@ -283,13 +294,14 @@ void TextBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
     SYPutFunction(link, "TextData", 1);
     SYPutFunction(link, "List", int(pieces.size()));
     for (Piece const& piece : pieces) {
-        if (!piece.box) {
+        if (!piece.formula) {
             putText(piece.text);
             continue;
         }
         SYPutFunction(link, "Cell", 1);
         SYPutFunction(link, "BoxData", 1);
-        piece.box->writeMarkedUpFragmentToSynaptor(link, piece.start, piece.end, info);
+        piece.formula->box->writeMarkedUpFragmentToSynaptor(link, piece.formula->start, piece.formula->end,
+                                                            info);
     }
 }
 
@@ -306,7 +318,7 @@ bool TextBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
         return false;
     }
     const std::u16string text = writtenText();
-    const bool isQuoted = text.size() > 1 && text.ends_with(u'"');
+    const bool isQuoted = text.size() > 1 && text.ends_with(u'"') && IsUnescaped(text, text.size() - 1);
     if (!info.isLinearSyntax()) {
         WriteUnicodeToNoteStream(stream, text);
         return false;

@@ -4,6 +4,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Writing/BoxText.h"
+#include "Boxes/Writing/Fragments.h"
 #include "Editing/Syntax/Parse.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -111,6 +112,13 @@ void writeExpression(RowBox const& row, sNoteStream* stream, BoxToNoteStreamInfo
     AdvanceNoteStreamPosition(stream, -1);
 }
 
+// 1`+2 is a number, with its precision.
+bool joinsNumber(Box const& number, Box const* next)
+{
+    const std::u16string_view sign = next ? next->characters() : std::u16string_view();
+    return number.characters().ends_with(u'`') && (sign.starts_with(u'+') || sign.starts_with(u'-'));
+}
+
 // One row in a text that is no expression.
 class RowTextWriter
 {
@@ -176,7 +184,10 @@ bool RowTextWriter::writeChildren()
             continue;
         }
         endsInOperand = child.writeToNoteStream(stream, childInfo(i));
-        if (info.mode == BoxTextMode::SpacedText && isSpacedApart(child, row.child(i + 1))) {
+        const bool isApart = info.isLinearSyntax() ? joinsNumber(child, row.child(i + 1))
+                                                   : info.mode == BoxTextMode::SpacedText &&
+                                                         isSpacedApart(child, row.child(i + 1));
+        if (isApart) {
             WriteMarkToNoteStream(stream, " ");
             endsInOperand = false;
         }
@@ -266,28 +277,16 @@ void RowBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) con
 void RowBox::writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
                                              BoxToSynaptorInfo const& info) const
 {
-    struct Piece
-    {
-        Box const* box;
-        int start, end;
-    };
-    std::vector<Piece> pieces;
-    int place = 0;
-    for (BoxSlot const& each : children()) {
-        const int childEnd = place + each->nChars;
-        const bool isInside = childEnd > start && place < end;
-        if (isInside && place <= start && end <= childEnd) {
-            each->writeMarkedUpFragmentToSynaptor(link, start - place, end - place, info);
-            return;
-        }
-        if (isInside && !BoxIsInsertedToken(each.get()))
-            pieces.push_back({each.get(), std::max(start - place, 0), std::min(end, childEnd) - place});
-        place = childEnd;
+    std::vector<ChildFragment> fragments = FragmentsOfChildren(*this, start, end);
+    if (fragments.size() > 1)
+        std::erase_if(fragments,
+                      [](ChildFragment const& fragment) { return BoxIsInsertedToken(fragment.box); });
+    if (fragments.size() != 1) {
+        SYPutFunction(link, type().name, 1);
+        SYPutFunction(link, "List", int(fragments.size()));
     }
-    SYPutFunction(link, type().name, 1);
-    SYPutFunction(link, "List", int(pieces.size()));
-    for (Piece const& piece : pieces)
-        piece.box->writeMarkedUpFragmentToSynaptor(link, piece.start, piece.end, info);
+    for (ChildFragment const& fragment : fragments)
+        fragment.box->writeMarkedUpFragmentToSynaptor(link, fragment.start, fragment.end, info);
 }
 
 bool RowBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const

@@ -7,6 +7,7 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/BoxSplit.h"
+#include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -212,10 +213,8 @@ void ScriptsBox::computeSelectionParameters(Selection& selection, int position, 
     const bool isBefore = first == last && first == position && isLimits();
     if (isBehind || isBefore) {
         NoteFontMetrics const& font = FontMetricsOf(*this);
-        const FixCoord distance = FixCoordsPerPoint / 2;
-        selection.setSelectionParametersForCursor(*this, x + (isBehind ? width + distance : -distance), y,
-                                                  std::max(ascent, font.digitHeight),
-                                                  std::max(descent, font.descenderDepth / 2));
+        PlaceCaretBeside(selection, *this, position, x, y, std::max(ascent, font.digitHeight),
+                         std::max(descent, font.descenderDepth / 2));
         return;
     }
     // A range that ends in the base selects there, as if the scripts were not.

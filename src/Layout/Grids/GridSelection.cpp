@@ -1,8 +1,8 @@
 // A selection in a grid lies within one item, or takes in a rectangular block of whole items. The segment of
 // a block goes from its first item to its last, so items beside the block may lie in the segment too.
 #include "Boxes/BoxQueries.h"
+#include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
-#include "Editing/SelectionPainting.h"
 #include "Layout/Grids/GridBox.h"
 
 #include <algorithm>
@@ -209,8 +209,7 @@ void GridBox::computeSelectionParameters(Selection& selection, int position, Fix
     if (last < position || first > end || selection.addBoxToVirRectIfSelected(*this, position, x, y))
         return;
     if (first == last && (first == position || first == end)) {
-        const FixCoord beside = first == position ? -CaretDistance : width + CaretDistance;
-        selection.setSelectionParametersForCursor(*this, x + beside, y, ascent, descent);
+        PlaceCaretBeside(selection, *this, position, x, y);
         return;
     }
     const SpanningChildren in = childrenSpanningRange(first, last, position);
