@@ -5,6 +5,7 @@
 // Whoever runs actions records undo around them.
 #pragma once
 
+#include "Boxes/BoxSlot.h"
 #include "Options/CommandTypes.h"
 
 #include <string_view>
@@ -19,7 +20,8 @@ ActionProc FindEditingAction(NMenuCommand command);
 bool IsMovementCommand(NMenuCommand command);
 bool IsSelectionCommand(NMenuCommand command);
 
-// Typed characters take the place of the selection.
+// What typed characters become, and these in the place of the selection.
+BoxSlot TypedBoxes(std::u16string_view text);
 int InsertText(Selection& selection, std::u16string_view text);
 
 // Rows and columns of grids.

@@ -2,7 +2,9 @@
 
 #include "Boxes/BoxSearch.h"
 #include "Boxes/Inspection/FormulaSheet.h"
+#include "Boxes/Traversal.h"
 #include "Editing/FormulaEditor.h"
+#include "RandomScript.h"
 #include "Support/Boxes.h"
 #include "TreeText.h"
 
@@ -87,6 +89,21 @@ TEST_F(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
                 EXPECT_EQ(test::treeText(*editor.root().content()), each.expected)
                     << each.content << (isForward ? " forward from " : " backward from ") << caret;
             }
+}
+
+TEST_F(FindReplace, AllAtOnceIsOneAfterTheOther)
+{
+    for (unsigned seed = 0; seed < 100; ++seed) {
+        const std::string formula = test::RandomFormula(seed).make(3);
+        FindDataRepresentations find(boxes("x"), boxes(seed % 2 ? "yz" : "FractionBox[\"y\", \"2\"]"));
+        FormulaEditor atOnce(boxes(formula)), oneByOne(boxes(formula));
+        const int count = ReplaceMatches(atOnce.selection(), find, true);
+        int steps = 0;
+        while (ReplaceMatches(oneByOne.selection(), find, false))
+            ++steps;
+        EXPECT_EQ(count, steps) << formula;
+        EXPECT_EQ(FlattenTree(atOnce.root().content()), FlattenTree(oneByOne.root().content())) << formula;
+    }
 }
 
 }

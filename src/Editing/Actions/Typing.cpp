@@ -50,14 +50,19 @@ BoxSlot indentationOfLine(Selection const& selection)
 
 }
 
+BoxSlot TypedBoxes(std::u16string_view text)
+{
+    std::u16string characters(text);
+    std::ranges::replace(characters, u' ', TypedSpaceCharacter);
+    return TokenizeAndCreate(characters);
+}
+
 int InsertText(Selection& selection, std::u16string_view text)
 {
     const int count = int(text.size());
     if (!IsUsable(selection) || text.empty())
         return count;
-    std::u16string characters(text);
-    std::ranges::replace(characters, u' ', TypedSpaceCharacter);
-    BoxSlot boxes = TokenizeAndCreate(characters);
+    BoxSlot boxes = TypedBoxes(text);
     // Styles that were chosen at the caret are for all that is typed before it moves.
     std::optional<AdminBoxStack> wrappers;
     if (selection.hasStyleWrappers())

@@ -2,9 +2,9 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Traversal.h"
 #include "Editing/Actions/ActionSteps.h"
+#include "Editing/Selecting/ReplaceRanges.h"
 #include "Editing/SelectionQueries.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -75,83 +75,64 @@ int replaceMatch(Selection& selection, CharacterRange const& match, FindDataRepr
 }
 
 // Up to the end of the content, or to its beginning, but none that begins among so many characters there.
-bool replaceFrom(Selection& selection, int start, int charactersLeft, FindDataRepresentations const& find)
+int replaceFrom(Selection& selection, int start, int charactersLeft, FindDataRepresentations const& find)
 {
-    bool isFound = false;
+    int count = 0;
     while (const Match match = nextMatch(textOf(*selection.root), start, find)) {
         const int characters = selection.root->nChars;
         if (find.isForward ? match->start >= characters - charactersLeft : match->start < charactersLeft)
             break;
         start = replaceMatch(selection, *match, find);
-        isFound = true;
+        ++count;
     }
-    return isFound;
+    return count;
 }
 
-// Finds the names that are matched, each as a whole. A string has its text from elsewhere.
-class MatchedNames final : public BasicTraverseData
+bool isLocked(Box const& box)
 {
-public:
-    explicit MatchedNames(std::span<CharacterRange const> matches) : matches(matches) {}
-
-    bool visit(Box& box, int position) override
-    {
-        if (isComplete() || matches[names.size()].start >= position + box.nChars)
-            return isComplete();
-        if (!box.is(BoxTypeNumber::BasicBox))
-            return box.is(BoxTypeNumber::TextBox) || box.traverseChildPositions(position, *this);
-        const CharacterRange match = matches[names.size()];
-        const bool isName = match == CharacterRange{position, box.nChars} &&
-                            box.getLexInfo() == SymbolLexInfo && box.cstyle &&
-                            GetCellStyleBool(box.cstyle, CellStyleCommand::Editable);
-        if (isName)
-            names.push_back(static_cast<BasicBox*>(&box));
-        return !isName;
-    }
-    bool isComplete() const { return names.size() == matches.size(); }
-
-    std::vector<BasicBox*> names;
-
-private:
-    std::span<CharacterRange const> matches;
-};
-
-void recomputeAllFlags(Box& box)
-{
-    for (BoxSlot const& child : box.children())
-        if (child)
-            recomputeAllFlags(*child);
-    box.recomputeFlags();
+    return (box.cstyle && !GetCellStyleBool(box.cstyle, CellStyleCommand::Editable)) ||
+           std::ranges::any_of(box.children(),
+                               [](BoxSlot const& child) { return child && isLocked(*child); });
 }
 
-// One name for another changes nothing around it: all of them are replaced in one edit. False when there is
-// more to it than that.
-bool renameAll(Selection& selection, std::span<CharacterRange const> matches,
-               FindDataRepresentations const& find)
+int writtenIn(std::u16string_view text)
 {
-    Box const* const name = find.replacement.get();
-    if (matches.size() < 2 || !name->is(BoxTypeNumber::BasicBox) || name->getLexInfo() != SymbolLexInfo)
+    return int(text.size() - std::size_t(std::ranges::count(text, EmptyOperandCharacter)));
+}
+
+// Where so many characters that somebody wrote stand behind.
+int placeBefore(int written, std::u16string_view text)
+{
+    std::size_t place = text.size();
+    while (place > 0 && (written > 0 || text[place - 1] == EmptyOperandCharacter))
+        written -= int(text[--place] != EmptyOperandCharacter);
+    return int(place);
+}
+
+// In one edit; the last one is selected. False where a part is locked, so that only the others can be
+// replaced, and where cells stand in the text, which are to stay the same ones.
+bool replaceAtOnce(Selection& selection, std::u16string_view text, std::span<CharacterRange const> matches,
+                   FindDataRepresentations const& find)
+{
+    Box const& root = *selection.root;
+    if (matches.size() < 2 || root.has(BoxMark::HoldsInlineCell) || isLocked(root))
         return false;
-    const int length = selection.root->nChars;
+    const int length = root.nChars;
     Selection all = selection;
     all.setRange(0, length);
     BoxSlot content = SelectionToBoxCopy(all);
     if (!content || content->nChars != length)
         return false;
-    MatchedNames found(matches);
-    found.visit(*content, 0);
-    if (!found.isComplete())
-        return false;
-    for (BasicBox* const each : found.names)
-        each->setCharacters(name->characters());
-    recomputeAllFlags(*content);
+    Box const* const replacement =
+        BoxIsEmptyPlaceholderToken(find.replacement.get()) ? nullptr : find.replacement.get();
+    ReplaceRanges(content, matches, replacement);
     content->setNeedsFormatRecursive();
-    BoxSetNeedsReparseRecursive(*content);
-    const int behind = find.isForward ? length - matches.back().end()
-                                      : content->nChars - matches.front().start - name->nChars;
+    const int behind =
+        content->nChars -
+        placeBefore(writtenIn(text.substr(std::size_t(matches.back().end()))), textOf(*content));
     selectMatch(selection, {0, length});
-    // Where a part is locked the others are replaced one by one.
-    return CommitEdit(selection, std::move(content), -behind - name->nChars, -behind, true, SplitInfo(1));
+    return CommitEdit(selection, std::move(content), -behind - (replacement ? replacement->nChars : 0),
+                      -behind, true, SplitInfo(1));
 }
 
 // All that begin there, in the order of the text.
@@ -219,7 +200,7 @@ bool FindNextMatch(Selection& selection, FindDataRepresentations const& find)
     return match.has_value();
 }
 
-bool ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bool replacesAll)
+int ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bool replacesAll)
 {
     if (!selection.root || !find.replacement)
         return FindNextMatch(selection, find);
@@ -234,18 +215,16 @@ bool ReplaceMatches(Selection& selection, FindDataRepresentations const& find, b
     const std::u16string text = textOf(*selection.root);
     const int end = int(text.size());
     const bool goesForward = find.isForward || find.wraps, goesBack = !find.isForward || find.wraps;
-    if (renameAll(selection,
-                  matchesBetween(text, goesBack ? 0 : start, goesForward ? end : std::min(start, end), find),
-                  find))
-        return true;
+    const std::vector<CharacterRange> matches =
+        matchesBetween(text, goesBack ? 0 : start, goesForward ? end : std::min(start, end), find);
+    if (replaceAtOnce(selection, text, matches, find))
+        return int(matches.size());
     const int charactersBehind = selection.root->nChars - start;
-    const bool isFound = replaceFrom(selection, start, 0, find);
+    const int count = replaceFrom(selection, start, 0, find);
     if (!find.wraps)
-        return isFound;
+        return count;
     // What was replaced may hold the pattern again.
     const int characters = selection.root->nChars;
-    const bool isFoundBefore = find.isForward
-                                   ? replaceFrom(selection, 0, characters - start, find)
-                                   : replaceFrom(selection, characters, characters - charactersBehind, find);
-    return isFound || isFoundBefore;
+    return count + (find.isForward ? replaceFrom(selection, 0, characters - start, find)
+                                   : replaceFrom(selection, characters, characters - charactersBehind, find));
 }

@@ -35,5 +35,5 @@ std::optional<CharacterRange> FindBoxPattern(Box const& box, Box const& pattern)
 
 // Selects the next occurrence; without one the selection stays.
 bool FindNextMatch(Selection& selection, FindDataRepresentations const& find);
-// Replaces the next occurrence, or all that follow. False when there is none.
-bool ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bool replacesAll);
+// Replaces the next occurrence, or all that follow. Answers how many there were.
+int ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bool replacesAll);

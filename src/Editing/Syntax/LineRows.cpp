@@ -102,6 +102,16 @@ void OpenRowAt(LineDEQueue& line, int distance)
     line.pushRight(before);
 }
 
+BoxSlot MakeUnparsedRow(std::span<BoxSlot> boxes)
+{
+    if (boxes.size() == 1)
+        return std::move(boxes.front());
+    auto row = std::make_unique<RowBox>(BoxTypeNumber::RowBox, BoxMetaclassRef());
+    row->takeChildren(boxes);
+    row->recomputeFlags();
+    return row;
+}
+
 void RemoveImplicitTokens(LineDEQueue& line)
 {
     const auto isImplicit = [](BoxSlot const& box) {

@@ -21,6 +21,9 @@ void OpenFirstRow(LineDEQueue& line);
 // The same for the box at that distance from the gap.
 void OpenRowAt(LineDEQueue& line, int distance);
 
+// The boxes side by side, as one that nobody has parsed yet.
+BoxSlot MakeUnparsedRow(std::span<BoxSlot> boxes);
+
 // The box, or the parts of it where the test says that it is to be opened, in their order.
 template <class Test>
 void AppendOpened(BoxSlot box, std::vector<BoxSlot>& parts, Test isToBeOpened)

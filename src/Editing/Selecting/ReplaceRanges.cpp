@@ -1,0 +1,220 @@
+#include "Editing/Selecting/ReplaceRanges.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/BoxSplit.h"
+#include "Editing/Syntax/LineRows.h"
+#include "Editing/Syntax/Parse.h"
+#include "Layout/Lines/LineWrapBox.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+#include <ranges>
+
+namespace {
+
+using Boxes = std::vector<BoxSlot>;
+using Ranges = std::span<CharacterRange const>;
+
+int charactersIn(std::span<BoxSlot const> boxes)
+{
+    int count = 0;
+    for (BoxSlot const& box : boxes)
+        count += box->nChars;
+    return count;
+}
+
+// Tokens and structures side by side. What the parser has put in goes, and the ranges are counted without it.
+Boxes lineOf(BoxSlot formula, std::vector<CharacterRange>& ranges)
+{
+    Boxes boxes;
+    AppendOpened(std::move(formula), boxes, IsParsedRow);
+    for (BoxSlot const& box : boxes)
+        box->parent = nullptr; // its row is gone
+    std::vector<int> inserted; // the places of such characters
+    int place = 0;
+    for (BoxSlot const& box : boxes)
+        for (const int end = place + box->nChars; place < end; ++place)
+            if (BoxIsInsertedToken(box.get()))
+                inserted.push_back(place);
+    std::erase_if(boxes, [](BoxSlot const& box) { return BoxIsInsertedToken(box.get()); });
+    const auto moved = [&inserted](int character) {
+        return character - int(std::ranges::lower_bound(inserted, character) - inserted.begin());
+    };
+    for (CharacterRange& range : ranges)
+        range = {moved(range.start), moved(range.end()) - moved(range.start)};
+    return boxes;
+}
+
+Boxes boxesOn(LineDEQueue& line)
+{
+    while (line.rightCount() > 0)
+        line.moveToLeft();
+    const std::span<BoxSlot> all = line.leftBoxes();
+    for (BoxSlot const& box : all)
+        box->parent = nullptr; // its row is gone
+    return {std::move_iterator(all.begin()), std::move_iterator(all.end())};
+}
+
+// A place between two boxes.
+struct Division
+{
+    std::size_t boxes = 0, ranges = 0; // before it
+    int place = 0;
+};
+
+// As many of the ranges as can be lie on either side. None before it says that there is no such place.
+Division middleOf(std::span<BoxSlot const> boxes, int start, Ranges ranges)
+{
+    const auto unevenness = [&ranges](std::size_t before) {
+        return std::max(before, ranges.size() - before) - std::min(before, ranges.size() - before);
+    };
+    Division best;
+    std::size_t before = 0;
+    int place = start;
+    for (std::size_t i = 0; i < boxes.size(); ++i) {
+        while (before < ranges.size() && ranges[before].start < place)
+            ++before;
+        const bool isBetween = before > 0 && before < ranges.size() && ranges[before - 1].end() <= place;
+        if (isBetween && (best.ranges == 0 || unevenness(before) < unevenness(best.ranges)))
+            best = {i, before, place};
+        place += boxes[i]->nChars;
+    }
+    return best;
+}
+
+// Its parts are formulas of their own, and no edit in one of them concerns anything but that part.
+bool holdsFormulas(Box const& box)
+{
+    if (box.is(BoxFlag::Admin))
+        return box.child(0) &&
+               !(box.cstyle && GetCellStyleBool(box.cstyle, CellStyleCommand::StyleBoxAutoDelete));
+    return box.is(BoxFlag::StructureUnit) && box.is(BoxFlag::TypesetStructure) && !box.is(BoxFlag::Leaf) &&
+           !box.is(BoxFlag::Wrapper);
+}
+
+class Replacing
+{
+public:
+    Replacing(Box const* replacement, sCellStyle* style) : replacement(replacement), style(style) {}
+
+    void inFormula(BoxSlot& slot, std::vector<CharacterRange> ranges) const
+    {
+        Box* const parent = slot->parent;
+        UnwrapLines(slot);
+        Boxes boxes = lineOf(std::move(slot), ranges);
+        boxes = inLine(boxes, 0, ranges);
+        LineDEQueue line;
+        line.pushRight(boxes);
+        OpenAllRows(line);
+        ParseSettings settings(style);
+        settings.linearSyntax = LinearSyntax::Inert;
+        slot = Parse(line, settings);
+        slot->parent = parent;
+    }
+
+private:
+    Boxes inLine(std::span<BoxSlot> boxes, int start, Ranges ranges) const
+    {
+        const Division middle = middleOf(boxes, start, ranges);
+        if (middle.ranges == 0)
+            return inShortLine({std::move_iterator(boxes.begin()), std::move_iterator(boxes.end())}, start,
+                               ranges);
+        Boxes before = inLine(boxes.first(middle.boxes), start, ranges.first(middle.ranges));
+        Boxes behind = inLine(boxes.subspan(middle.boxes), middle.place, ranges.subspan(middle.ranges));
+        SplicedRegion seam = {.start = charactersIn(before)};
+        LineDEQueue line;
+        line.pushLeft(before);
+        line.pushRight(behind);
+        SplitEdges(line, nullptr, style, false, seam);
+        return boxesOn(line);
+    }
+
+    // One range, or some in the same box. From the last one on, so that those before keep their places.
+    Boxes inShortLine(Boxes boxes, int start, Ranges ranges) const
+    {
+        if (ranges.size() > 1 && inPartsOfOne(boxes, start, ranges))
+            return boxes;
+        for (CharacterRange const& range : ranges | std::views::reverse)
+            boxes = withReplaced(std::move(boxes), range.start - start, range.end() - start);
+        return boxes;
+    }
+
+    bool inPartsOfOne(std::span<BoxSlot> boxes, int start, Ranges ranges) const
+    {
+        for (BoxSlot const& box : boxes) {
+            if (ranges.back().end() <= start + box->nChars)
+                return ranges.front().start >= start && inParts(*box, start, ranges);
+            start += box->nChars;
+        }
+        return false;
+    }
+
+    // False when one of them lies in no part alone.
+    bool inParts(Box& box, int start, Ranges ranges) const
+    {
+        if (!holdsFormulas(box))
+            return false;
+        std::vector<std::vector<CharacterRange>> inside(box.children().size());
+        std::size_t next = 0;
+        start += box.type().charactersBefore;
+        for (std::size_t i = 0; i < inside.size(); ++i) {
+            const int end = start + box.child(int(i))->nChars;
+            for (; next < ranges.size() && start <= ranges[next].start && ranges[next].end() <= end; ++next)
+                inside[i].push_back({ranges[next].start - start, ranges[next].length});
+            start = end + box.type().charactersBetween;
+        }
+        // The base of scripts belongs to the line.
+        if (next < ranges.size() || (box.is(BoxFlag::SubSuperscript) && !inside.front().empty()))
+            return false;
+        for (std::size_t i = 0; i < inside.size(); ++i)
+            if (!inside[i].empty())
+                inPart(box.children()[i], std::move(inside[i]));
+        box.recomputeFlags();
+        return true;
+    }
+
+    void inPart(BoxSlot& part, std::vector<CharacterRange> ranges) const
+    {
+        Replacing(replacement, part->inheritedStyle ? part->inheritedStyle : style)
+            .inFormula(part, std::move(ranges));
+        if (BoxIsInsertedToken(part.get()))
+            part = MakePlaceholderToken();
+    }
+
+    Boxes withReplaced(Boxes boxes, int left, int right) const
+    {
+        BoxSlot content = replacement ? replacement->clone() : nullptr;
+        int start = 0;
+        for (BoxSlot& box : boxes) {
+            const int end = start + box->nChars;
+            CharacterRange selected;
+            if (start <= left && right <= end &&
+                box->replace(box, left - start, right - start, content, selected, nullptr))
+                return boxes;
+            start = end;
+        }
+        BoxSlot row = MakeUnparsedRow(boxes);
+        Box& whole = *row;
+        LineDEQueue line;
+        int shift = 0;
+        content = whole.boxSplitLeftAndRight(std::move(row), left, right, line, std::move(content), shift,
+                                             SplitInfo());
+        SplicedRegion seam = {.start = left + shift};
+        SplitEdges(line, std::move(content), style, true, seam);
+        return boxesOn(line);
+    }
+
+    Box const* const replacement;
+    sCellStyle* const style;
+};
+
+}
+
+void ReplaceRanges(BoxSlot& formula, std::span<CharacterRange const> ranges, Box const* replacement)
+{
+    if (!ranges.empty())
+        Replacing(replacement, formula->inheritedStyle).inFormula(formula, {ranges.begin(), ranges.end()});
+}
