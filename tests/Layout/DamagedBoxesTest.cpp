@@ -5,7 +5,9 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/BackEnds/RectangleGraphics.h"
 #include "Drawing/Port.h"
+#include "Editing/Selection.h"
 #include "Support/BoxText.h"
+#include "Support/FailedAssertions.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
 
@@ -29,19 +31,25 @@ std::vector<std::string> samples()
 void checkEdit(BoxSlot& box, std::mt19937& random)
 {
     const std::string before = test::expressionText(*box);
-    const int left = int(random() % unsigned(box->nChars + 1));
-    const int right = std::min(left + int(random() % 4), box->nChars);
+    // A selection takes in whole structures.
+    const int start = int(random() % unsigned(box->nChars + 1));
+    Selection selection(box.get(), nullptr);
+    selection.setRange(start, std::min(start + int(random() % 4), box->nChars));
+    selection.restructureAndCompute(eRetryNearest);
+    const int left = selection.left(), right = selection.right();
     BoxSlot replacement = random() % 2 ? ParseBoxText(u"\"x\"") : nullptr;
     CharacterRange selected;
     if (!box->replace(box, left, right, replacement, selected, nullptr))
         return;
     FormatBox(box, DefaultSheetStyle());
-    ASSERT_EQ(CheckBoxTree(*box), "") << left << '-' << right << " in " << before;
+    ASSERT_EQ(test::takeFailedAssertions() + CheckBoxTree(*box), "")
+        << left << '-' << right << " in " << before;
 }
 
 TEST(DamagedBoxesTest, AreSoundWhateverIsDone)
 {
     test::loadBoxes();
+    test::gatherFailedAssertions();
     NullGraphics graphics;
     const PortScope port(graphics);
     std::mt19937 random(5);
@@ -52,11 +60,12 @@ TEST(DamagedBoxesTest, AreSoundWhateverIsDone)
             return;
         ++laidOut;
         FormatBox(box, DefaultSheetStyle());
-        ASSERT_EQ(CheckBoxTree(*box), "") << text;
+        ASSERT_EQ(test::takeFailedAssertions() + CheckBoxTree(*box), "") << text;
         DrawBox(*box, 0, 0, {}, LargeNRect);
         test::boxText(*box);
         checkEdit(box, random);
     });
+    FESetAssertionReporter(nullptr);
     EXPECT_GT(laidOut, 500);
 }
 

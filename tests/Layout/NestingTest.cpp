@@ -43,6 +43,11 @@ TEST(Nesting, CostsNoMoreThanItsBoxes)
         R"(FractionBox[@, "x"])",
         R"-(SqrtBox[RowBox[{"(", @, ")"}]])-",
         R"(FrameBox[@])",
+        // Lines that are broken on every level.
+        R"(FrameBox[RowBox[{"averylongname", "+", @, "+", "anotherlongname"}]])",
+        R"-(RowBox[{"f", "[", RowBox[{"averylongname", ",", @, ",", "anotherlongname"}], "]"}])-",
+        R"(GridBox[{{RowBox[{"averylongname", "+", @, "+", "anotherlongname"}], "x"}}])",
+        R"(StyleBox[RowBox[{"averylongname", "+", @, "+", "anotherlongname"}], FontSize -> 9])",
     };
     for (char const* const box : boxes)
         EXPECT_LT(secondsToLayOut(nested(box, 40)), 5) << box;

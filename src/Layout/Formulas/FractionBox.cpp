@@ -148,10 +148,15 @@ void FractionBox::layOutBeveled(NoteFontMetrics const& font)
     const FixCoord newDescent = denominator()->descent + rule + font.xHeight / 4;
     const FixCoord aboveNumerator = numerator()->ascent + numerator()->descent + rule + font.xHeight / 2;
     const FixCoord aboveDenominator = denominator()->ascent + denominator()->descent - newDescent;
-    // The stroke may lean over a digit; what is higher makes way for it.
-    const FixCoord lean = std::max(aboveDenominator - FontMetricsOf(*denominator()).digitHeight, 0);
-    setMetrics(numerator()->width + denominator()->width + rule + font.emWidth / 4 + lean,
+    setMetrics(numerator()->width + denominator()->width + rule + font.emWidth / 4 +
+                   heightOverStroke(aboveDenominator),
                std::max(aboveNumerator, aboveDenominator), newDescent);
+}
+
+// The stroke may lean over a digit. What of the denominator is higher makes way for it.
+FixCoord FractionBox::heightOverStroke(FixCoord aboveDenominator) const
+{
+    return std::max(aboveDenominator - FontMetricsOf(*denominator()).digitHeight, 0);
 }
 
 NPoint FractionBox::xyOffsetToChild(int index) const
@@ -189,9 +194,11 @@ void FractionBox::drawSigns(int x, int y, DrawData&) const
     // A slope of 45 degrees, where there is room for it.
     const FixCoord inset = font.emWidth / 10;
     const FixCoord middle = x + numerator()->width - inset;
+    const bool isHigh = heightOverStroke(denominator()->ascent + denominator()->descent - descent) > 0;
+    const FixCoord right = x + width - (isHigh ? denominator()->width + rule / 2 : 2 * inset);
     GFXSetLineWidth(graphics, rule);
     GFXMoveTo(graphics, std::max(middle - descent, x + 2 * inset), y + descent, false);
-    GFXLineTo(graphics, std::min(middle + ascent, x + width - 2 * inset), y - ascent, false);
+    GFXLineTo(graphics, std::min(middle + ascent, right), y - ascent, false);
     GFXStrokeGraphics(graphics);
 }
 

@@ -62,6 +62,7 @@ private:
     FixCoord ruleWidth() const;
     void layOutStacked(NoteFontMetrics const& font);
     void layOutBeveled(NoteFontMetrics const& font);
+    FixCoord heightOverStroke(FixCoord aboveDenominator) const;
     FixCoord roomBelowNumerator(NoteFontMetrics const& font, int level) const;
     FixCoord roomAboveDenominator(int level) const;
 };

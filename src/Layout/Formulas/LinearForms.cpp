@@ -5,6 +5,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Selection.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FractionBox.h"
@@ -116,6 +117,7 @@ BoxSlot FractionBox::toLinearForm(FixCoord lineWidth, int position, FormatInfo* 
                             copyOfPart(denominator())};
         row.notePart(1, 1 + factor[0]->nChars + 1);
         row.add(CreateBox(BoxTypeNumber::FractionBox, factor, BoxMetaclassRef(metaclass())));
+        row.add(MakeImplicitTimes());
         row.addPart(0, ImplicitTimesLexInfo->precedence);
     } else {
         row.addPart(0, DivideLexInfo->precedence);
@@ -141,12 +143,12 @@ BoxSlot RadicalBox::toLinearForm(FixCoord, int position, FormatInfo* info)
     row.add(u'^', PowerLexInfo);
     sCellStyle* const style = exponent()->cstyle;
     const bool isRow = StripWrapperBoxes(exponent())->is(BoxTypeNumber::RowBox);
-    row.add(u'(', OpenParenLexInfo);
-    row.notePart(1, row.size() + (isRow ? 3 : 2));
+    row.notePart(1, row.size() + 1 + (isRow ? 3 : 2));
     BoxSlot one = BasicBox::create(u'1', NumberLexInfo, style), index = copyOfPart(exponent());
-    row.add(isRow ? CreateBoxAround(BoxTypeNumber::FractionBox, std::move(one), std::move(index))
-                  : CreateBoxAround(BoxTypeNumber::RowBox, std::move(one),
-                                    BasicBox::create(u'/', DivideLexInfo, style), std::move(index)));
-    row.add(u')', CloseParenLexInfo);
+    BoxSlot power = isRow ? CreateBoxAround(BoxTypeNumber::FractionBox, std::move(one), std::move(index))
+                          : CreateBoxAround(BoxTypeNumber::RowBox, std::move(one),
+                                            BasicBox::create(u'/', DivideLexInfo, style), std::move(index));
+    row.add(CreateBoxAround(BoxTypeNumber::RowBox, BasicBox::create(u'(', OpenParenLexInfo, style),
+                            std::move(power), BasicBox::create(u')', CloseParenLexInfo, style)));
     return row.finish(position, info);
 }

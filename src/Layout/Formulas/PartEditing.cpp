@@ -61,10 +61,7 @@ void replacePart(BoxSlot& slot, BoxSlot& replacement, CharacterRange& selected, 
         }
         return;
     }
-    sCellStyle* style = slot->cstyle;
-    if (style)
-        style = SetCellStyleUChar(style, CellStyleCommand::Placeholder, false);
-    BoxSplit(slot, 0, slot->nChars, std::move(replacement), selected, update, style);
+    BoxSplit(slot, 0, slot->nChars, std::move(replacement), selected, update, slot->inheritedStyle);
 }
 
 }

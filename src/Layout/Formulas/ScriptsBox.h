@@ -9,6 +9,8 @@
 
 #include "Boxes/BoxKinds.h"
 
+class FormatFrame;
+
 // What the parts that stretch are to cover.
 struct StretchRequest
 {
@@ -84,6 +86,7 @@ private:
     // Nothing but placeholders.
     bool isEmpty() const;
     void removeScripts(int left, int right, bool isDeletion);
+    void formatScript(int part, FormatFrame& frame);
     void stretchParts(StretchRequest const& request, FormatInfo& info);
     void placeParts();
     void placeAboveAndBelow();

@@ -73,17 +73,26 @@ sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) co
     return isAccent(script) ? style : StyleAtScriptLevel(style, ScriptLevelWithin(ScriptLevelOf(style)));
 }
 
+void ScriptsBox::formatScript(int part, FormatFrame& frame)
+{
+    if (part > 0)
+        SetScriptSpanForm(*signOf(child(part), typeNumber())->slot(), isAccent(child(part)));
+    if (child(part)->containsStretchableSpan())
+        child(part)->setNeedsFormatRecursive(); // it may be as wide as the others were
+    FormatPart(frame, *this, part, childStyle(frame.style(), part, &frame.info()));
+}
+
 void ScriptsBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
     for (int part = 0; part < childCount(); ++part) {
-        if (part > 0)
-            SetScriptSpanForm(*signOf(child(part), typeNumber())->slot(), isAccent(child(part)));
-        if (child(part)->containsStretchableSpan())
-            child(part)->setNeedsFormatRecursive(); // it may be as wide as the others were
-        FormatPart(frame, *this, part, childStyle(frame.style(), part, info));
+        auto const* const style = childStyle(frame.style(), part, &frame.info());
+        formatScript(part, frame);
+        // What comes as linear syntax shows only now what it is.
+        if (childStyle(frame.style(), part, &frame.info()) != style)
+            formatScript(part, frame);
         naturalWidths()[std::size_t(part)] = child(part)->width;
     }
     recomputeFlags();

@@ -164,8 +164,10 @@ void RunFinder::divideRun()
                                           : nullptr;
         const FixCoord end = next ? next->x + next->width : token.x + token.width;
         const bool isHeld = next || (i > 0 && isGlue(tokens[i - 1]));
+        // A matrix that fits nowhere keeps its closing bracket.
+        const bool closesWide = token.info->type() == eCloseQE && filledUpTo(current.right) > settings.width;
         const bool staysOnLine = isGlue(token) || token.isTail || filledUpTo(end) <= settings.width ||
-                                 (isHeld && !isDivisible(token));
+                                 (isHeld && !isDivisible(token)) || closesWide;
         if (staysOnLine) {
             append(token);
             continue;

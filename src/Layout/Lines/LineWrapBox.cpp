@@ -100,14 +100,16 @@ sCellStyle* LineWrapBox::lineStyle() const
 // False when formulas have taken another form, so that the content must be laid out again.
 bool LineWrapBox::findLines(FixCoord limit, FormatFrame const& frame)
 {
-    const bool isKnown = limit == breakWidth && !breaks.empty();
+    sCellStyle* const style = lineStyle();
+    const bool isKnown = limit == breakWidth && style == breakStyle && !breaks.empty();
     if (isKnown && !child()->has(BoxMark::IsNew) && knownBefore == AllCharacters)
         return true;
-    const LineSettings settings = LineSettingsOf(*child(), lineStyle(), limit);
+    const LineSettings settings = LineSettingsOf(*child(), style, limit);
     const KnownLines known = isKnown ? KnownLines{breaks, knownBefore, knownBehind} : KnownLines();
     FoundLines found = FindLines(*child(), settings, known);
     breaks = std::move(found.lines);
     breakWidth = limit;
+    breakStyle = style;
     knownBefore = knownBehind = AllCharacters;
     const bool isFinal = !useLinearForms(found.wideFormulas, frame);
     if (isFinal)

@@ -77,6 +77,7 @@ private:
 
     std::vector<LineBreak> breaks;
     FixCoord breakWidth = -1; // that they were found for; -1 when they must be found anew
+    sCellStyle const* breakStyle = nullptr;
     // How many characters at either end no edit has touched since.
     int knownBefore = 0, knownBehind = 0;
     bool alignsToContent = false;
