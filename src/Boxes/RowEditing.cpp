@@ -126,7 +126,7 @@ bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement
     if (right > place.start + slot->nChars)
         return !mayEdit(*this, left, right, selected, update);
     LexicalInfo const* const classBefore = slot->getLexInfo();
-    const bool heldRow = holdsParsedRow(*slot);
+    const bool heldRow = holdsParsedRow(*slot), wasWrapped = slot->is(BoxFlag::Spreadable);
     if (!slot->replace(slot, left - place.start, right - place.start, replacement, selected, update)) {
         if (left < right || left > place.start)
             return false;
@@ -144,10 +144,12 @@ bool RowBox::replace(BoxSlot& ownSlot, int left, int right, BoxSlot& replacement
     const bool isUnwrapped = !heldRow && holdsParsedRow(*slot);
     if (isUnwrapped && !IsParsedRow(*slot))
         ExpandStyleBox(slot);
-    // A sign that gets into the base of limits makes an operator of them.
+    // A sign that gets into the base of limits makes an operator of them. A wrapper that has come or gone may
+    // be one that all have.
     const bool isRegrouped =
-        IsParsedRow(*this) && (slot->has(BoxMark::NeedsReparse) || isUnwrapped ||
-                               (!IsParsedRow(*slot) && slot->getLexInfo() != classBefore));
+        IsParsedRow(*this) &&
+        (slot->has(BoxMark::NeedsReparse) || isUnwrapped || wasWrapped != slot->is(BoxFlag::Spreadable) ||
+         (!IsParsedRow(*slot) && slot->getLexInfo() != classBefore));
     if (isRegrouped)
         set(BoxMark::NeedsReparse);
     // A child that says what has changed of it saves laying out the whole row, but in a scope it

@@ -1,6 +1,7 @@
 #include "Editing/BoxUndo.h"
 
 #include "Boxes/BoxTree.h"
+#include "Expressions/LexicalInfo.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
@@ -20,7 +21,7 @@ bool areSame(Box const& a, Box const& b)
         return false;
     // Numbers with other digits may show the same.
     if (ours.empty() || a.is(BoxTypeNumber::NumberBox))
-        return a.equal(b, false, false);
+        return a.equal(b, false, false) && a.getLexInfo()->implicit == b.getLexInfo()->implicit;
     return std::ranges::equal(
         ours, others, [](BoxSlot const& x, BoxSlot const& y) { return x && y ? areSame(*x, *y) : x == y; });
 }

@@ -138,8 +138,9 @@ bool isWellFormed(Box& content)
 {
     for (Box* box = &content; box; box = BoxNextInTree(box)) {
         const LexicalType type = box->getLexInfo()->type();
-        if (box->is(BoxFlag::Scripts) && (type != eOperand || BoxIsLexicalOperand(box->child(0)) ||
-                                          box->child(0)->has(BoxMark::HoldsLineBreak)))
+        const bool isScripted = box->is(BoxFlag::Scripts);
+        if (isScripted && (type != eOperand || box->child(0)->getLexInfo()->type() != eOperand ||
+                           BoxIsLexicalOperand(box->child(0)) || box->child(0)->has(BoxMark::HoldsLineBreak)))
             return false;
         if (!box->is(BoxTypeNumber::RowBox))
             continue;
@@ -242,7 +243,8 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
             faults += "the boxes have changed\n";
         // Digits behind a backslash may become the character that they name.
         const bool isTyped = script[i].front() == '"' || script[i] == "Shift-\"";
-        const bool hasEscapes = lastContent.find(R"(\\)") != lastContent.npos && isTyped;
+        const bool hasEscapes =
+            (lastContent.find(R"(\\)") != lastContent.npos || script[i] == R"("\")") && isTyped;
         // Nor is linear syntax in a string what somebody wrote there.
         const bool hasForms = lastContent.find(R"(\!\\()") != lastContent.npos;
         if (effect == Effect::KeepsLetters && !hasEscapes && !hasForms &&

@@ -5,6 +5,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Boxes/Traversal.h"
+#include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/LineRows.h"
@@ -65,14 +66,18 @@ std::vector<BoxSlot> tokensOf(BoxSlot replacement)
 
 // The part of a wrapper, or the base of scripts, that holds the whole range; null when another box has to do
 // with it.
-Box* ownerOfRange(Box& child, int left, int right)
+Box* ownerOfRange(Box& child, int left, int right, bool isDeleted)
 {
     Box* owner = &child;
     while (owner->is(BoxFlag::Admin) && owner->child(0)->is(BoxFlag::Admin))
         owner = owner->child(0);
     const bool holdsPart = owner->is(BoxFlag::Admin) || owner->is(BoxFlag::SubSuperscript);
-    const bool isInside = left < right ? right <= owner->child(0)->nChars : left > 0;
-    return holdsPart && isInside && right <= owner->child(0)->nChars ? owner : nullptr;
+    if (!holdsPart || right > owner->child(0)->nChars || right == 0)
+        return nullptr;
+    // A wrapper goes with all that it holds.
+    const bool isGone =
+        isDeleted && owner->is(BoxFlag::Admin) && left == 0 && right == owner->child(0)->nChars;
+    return isGone ? nullptr : owner;
 }
 
 // What is typed comes in the styles of its place. Those around the string are there already.
@@ -118,7 +123,7 @@ bool TextBox::replaceInBox(int left, int right, BoxSlot& replacement, CharacterR
     for (BoxSlot& child : children()) {
         const int end = start + child->nChars;
         Box* const owner = left >= start && right <= end && !IsStringText(*child)
-                               ? ownerOfRange(*child, left - start, right - start)
+                               ? ownerOfRange(*child, left - start, right - start, !replacement)
                                : nullptr;
         if (!owner) {
             start = end;
@@ -132,6 +137,9 @@ bool TextBox::replaceInBox(int left, int right, BoxSlot& replacement, CharacterR
         }
         BoxChildrenChanged(owner);
         JoinAdjustments(child);
+        for (Box* box = child.get(); box->is(BoxFlag::Admin); box = box->child(0))
+            if (box->is(BoxTypeNumber::StyleBox))
+                static_cast<StyleBox&>(*box).joinContent();
         return true;
     }
     return false;
@@ -179,7 +187,7 @@ void TextBox::editText(BoxSlot& slot, int left, int right, BoxSlot replacement, 
     std::vector<BoxSlot> tokens = tokensOf(std::move(replacement));
     LineDEQueue line;
     if (BoxSlot remaining = cutOut(left, right, line, SplitInfo(update)))
-        tokens.insert(tokens.begin(), std::move(remaining));
+        std::ranges::move(tokensOf(std::move(remaining)), std::inserter(tokens, tokens.begin()));
     Retokenizing work = {.style = cstyle, .autoReplaces = !update || update->autoReplace, .isText = true};
     for (Box const* const box : line.leftBoxes() | std::views::transform(&BoxSlot::get))
         work.leftCount += box->nChars;

@@ -312,15 +312,16 @@ bool StyleBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
         slot->invalidateFormat();
         if (update)
             update->valid = eRectInvalid;
-    } else if (child()->is(BoxTypeNumber::StyleBox)) {
+    } else {
         joinContent();
     }
     return true;
 }
 
-// The content has become a style box: this one takes over what that carries.
 void StyleBox::joinContent()
 {
+    if (!child()->is(BoxTypeNumber::StyleBox))
+        return;
     auto const& inner = static_cast<StyleBox const&>(*child());
     const auto joined = joinedStyles(*this, inner);
     if (!joined)

@@ -47,9 +47,11 @@ public:
     bool isStrippedOnInput() const override;
     void markStylesInUse() const override;
 
+    // When the content is a style box, this one takes over what that carries.
+    void joinContent();
+
 private:
     void changed();
-    void joinContent();
     // Those that the options are in a graphic; none elsewhere.
     std::vector<ExprRef> directives() const;
     sCellStyle* optionsBesideDirectives() const; // null without any

@@ -52,9 +52,10 @@ std::u16string inLinearSyntax(std::u16string_view characters)
 }
 
 // What a scanner takes for something else when it meets the characters again.
-bool needsQuotes(LexicalInfo const* lexInfo)
+bool needsQuotes(std::u16string_view characters, LexicalInfo const* lexInfo)
 {
-    return lexInfo == DefaultLexInfo || lexInfo == FileNameLexInfo || lexInfo == RestOfLineLexInfo;
+    return lexInfo == DefaultLexInfo || lexInfo == FileNameLexInfo || lexInfo == RestOfLineLexInfo ||
+           characters.find(u'"') != characters.npos;
 }
 
 // Linear syntax that becomes boxes when it is laid out.
@@ -113,14 +114,15 @@ bool writeInLinearSyntax(std::u16string_view characters, LexicalInfo const* lexI
         writeUnreadGroup(characters, stream);
         return false;
     }
-    if (needsQuotes(lexInfo)) {
+    if (needsQuotes(characters, lexInfo)) {
         const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
         WriteEscapedChar(stream, RawBox);
         WriteQuotedUnicodeToNoteStream(stream, characters);
         return false;
     }
     const std::u16string text = inLinearSyntax(characters);
-    if (info.precedence >= NeedsGroup) {
+    const bool isSpaceInRow = lexInfo->type() == eWhitespace && !info.isArgument;
+    if (info.precedence >= NeedsGroup && !isSpaceInRow) {
         const LinearGroup group(stream, info, true);
         writeUnit(text, lexInfo, stream, info);
         return false;

@@ -120,7 +120,7 @@ BoxSlot CopyForOtherPlace(Box const& box)
     while (token->parent && (token->parent->is(BoxFlag::Admin) || token->getLexInfo() == TokenPieceLexInfo))
         token = token->parent;
     token = StripAdminBoxes(token);
-    if (!IsSpecialToken(token->getLexInfo()))
+    if (!IsSpecialToken(token->getLexInfo()) && token->getLexInfo() != NumberLexInfo)
         return copy;
     const auto scanAgain = [&copy](Box& piece) {
         Box& text = *StripAdminBoxes(&piece);

@@ -48,8 +48,8 @@ bool EndsOperand(Box const& token);
 // The token's text holds a space.
 bool ContainsSpace(Box const& box);
 
-// A file name or the rest of a line that begins the box is none without the operator before it: the copy has
-// ordinary tokens there.
+// A file name or the rest of a line that begins the box is none without the operator before it, and digits in
+// a string are no number: the copy has ordinary tokens there.
 BoxSlot CopyForOtherPlace(Box const& box);
 
 // What the parser puts beside a styled box is styled like it.

@@ -215,7 +215,7 @@ BoxSlot ParseBoxExpressionText(std::u16string_view text, int& consumed)
         groups += int(c == RawOpen) - int(c == RawClose);
         isInString ^= c == '"' && !isEscaped;
         isEscaped = isInString && c == '\\' && !isEscaped;
-        if (c == '\n' && groups > 0)
+        if (c == '\n' && groups > 0 && !isInString)
             expression += u"\\n";
         else if (c == '\\' && groups > 0 && !isInString)
             expression += u"\\\\";

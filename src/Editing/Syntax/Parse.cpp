@@ -75,6 +75,14 @@ constexpr bool isClosing(LexicalInfo const* info)
     return info->type() == eCloseQE || info->type() == eInfixClose;
 }
 
+// It may end in anything. A group of linear syntax is one operand, whatever is in it.
+bool isUndividedText(Box const& box)
+{
+    const std::u16string_view text = box.characters();
+    const bool isGroup = text.starts_with(RawOpen) && text.ends_with(RawClose);
+    return !text.empty() && !isGroup && !EndsOperand(box);
+}
+
 constexpr bool isNewline(LexicalInfo const* info)
 {
     return info == NewlineLexInfo || info == InvisibleStatementLexInfo || info == InvisibleNewlineLexInfo;
@@ -659,7 +667,8 @@ void Parser::juxtapose(BoxSlot&& box, LexicalInfo const* info)
         }
     }
     enterForm(info);
-    const bool isUnknown = topInfo == DefaultLexInfo && !EndsOperand(*line.leftBoxes()[std::size_t(top) - 1]);
+    const bool isUnknown =
+        topInfo == DefaultLexInfo && isUndividedText(*line.leftBoxes()[std::size_t(top) - 1]);
     if (info != CommentOpenLexInfo && !isUnknown)
         connectOperands();
     push(std::move(box), info);

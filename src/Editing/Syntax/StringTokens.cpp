@@ -107,7 +107,8 @@ private:
                 groups += int(character == RawOpen) - int(character == RawClose);
         }
         at += std::size_t(length);
-        if (isInString && groups > 0 && length == 2 && character != 0) {
+        const bool isMark = next == '<' || next == '>';
+        if (isInString && groups > 0 && length == 2 && (character != 0 || isMark)) {
             text += escape.substr(0, 2); // the strings in it have escapes of their own
             return true;
         }
@@ -129,9 +130,9 @@ private:
         case 'f':
         case 'n':
         case 'r':
-            return isInString ? u'\n' : u'\0';
+            return isInString || groups > 0 ? u'\n' : u'\0';
         case 't':
-            return isInString ? u'\t' : u'\0';
+            return isInString || groups > 0 ? u'\t' : u'\0';
         default:
             return LinearSyntaxCharacterOf(c);
         }

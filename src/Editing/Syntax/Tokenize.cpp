@@ -479,6 +479,15 @@ void SeamScanner::joinScripts(int& end)
     }
 }
 
+// A quote is written where the string stands, wherever it was moved to, and alone it is nothing but itself.
+void dropWrappers(BoxSlot& quote, bool isAlone)
+{
+    if (StripAdminBoxes(quote.get())->getLexInfo() != LexInfoDoubleQuote)
+        return;
+    while (isAlone ? quote->is(BoxFlag::Admin) : quote->is(BoxTypeNumber::AdjustmentBox))
+        quote = TakeOnlyChild(std::move(quote));
+}
+
 // The boxes from the opening quote on become one.
 void SeamScanner::closeString(int end)
 {
@@ -486,6 +495,12 @@ void SeamScanner::closeString(int end)
     const auto start = std::size_t(string.start);
     BoxSlot box = TextBox::create(left.leftBoxes().subspan(start, std::size_t(end) - start), {});
     ExpandedStyleBoxUnthread(box); // the style around the string, which was taken apart with it
+    if (box->is(BoxTypeNumber::TextBox)) {
+        const bool isAlone = box->childCount() == 1;
+        dropWrappers(box->children().front(), isAlone);
+        dropWrappers(box->children().back(), isAlone);
+        box->recomputeFlags();
+    }
     previous = LexInfoOf(*box);
     left.foldLeft(string.start, end, std::move(box));
     unchanged = std::min(unchanged, string.start);
