@@ -11,6 +11,7 @@
 #include <map>
 #include <QFontDatabase>
 #include <QFontInfo>
+#include <set>
 
 namespace {
 
@@ -103,11 +104,11 @@ void ForgetPlatformFamilies()
 
 std::vector<std::string> GetInstalledFontFamilies()
 {
-    std::vector<std::string> families;
+    // The toolkit tells makers apart, as in "Courier [Adobe]".
+    std::set<std::string> families;
     for (QString const& family : QFontDatabase::families())
-        families.push_back(family.toStdString());
-    std::ranges::sort(families);
-    return families;
+        families.insert(family.section(QLatin1String(" ["), 0, 0).toStdString());
+    return {families.begin(), families.end()};
 }
 
 int GetTextRenderingMode()
