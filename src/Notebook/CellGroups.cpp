@@ -3,6 +3,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/GroupingWalk.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NoteSelection.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -163,6 +164,7 @@ void ComputeAutomaticCellGroups(Notebook& notebook)
         return;
     GroupCells(notebook, *notebook.cells.first(), nullptr);
     updateHidden(*notebook.cells.first(), *notebook.cells.last());
+    NoteNormalizeSelection(notebook); // groups that were selected may be none any more
     if (notebook.display)
         notebook.display->layoutChanged();
 }
@@ -183,6 +185,7 @@ void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behin
     for (cellRecord* const cell : grouped.moved)
         keepShown(*cell);
     updateHidden(previous ? *previous : first, *grouped.last);
+    NoteNormalizeSelection(notebook);
     if (notebook.display)
         notebook.display->layoutChanged();
 }

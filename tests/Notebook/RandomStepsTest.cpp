@@ -246,6 +246,8 @@ void expectConsistentSelection(Notebook const& notebook)
 {
     NoteSelection const& selection = notebook.selection;
     const int selected = notebook.cells.totals().selected;
+    for (cellRecord& cell : notebook.cells)
+        ASSERT_TRUE(cell.selectionLevel <= 0 || CellNthParent(cell, cell.selectionLevel)) << "no such group";
     switch (selection.type) {
     case NoteSelection::Range:
         ASSERT_GT(selected, 0);
