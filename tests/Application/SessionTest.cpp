@@ -1,5 +1,5 @@
 // Scripts of what people do in the whole program.
-#include "Support/Session.h"
+#include "Support/RandomUser.h"
 
 #include <cstdio>
 #include <gtest/gtest.h>
@@ -7,11 +7,11 @@
 namespace {
 
 // The real program needs a process of its own.
-std::string play(std::filesystem::path const& script)
+std::string play(std::string const& arguments)
 {
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");
     const std::string command =
-        test::sourcePath("tools/run-test") + " " + program + " --session " + script.string() + " 2>&1";
+        test::sourcePath("tools/run-test") + " " + program + " " + arguments + " 2>&1";
     std::string shown;
     FILE* const output = popen(command.c_str(), "r");
     for (int c = output ? std::getc(output) : EOF; c != EOF; c = std::getc(output))
@@ -27,16 +27,42 @@ class SessionFixture : public testing::TestWithParam<std::filesystem::path>
 
 TEST_P(SessionFixture, GoesAsBefore)
 {
-    test::expectDump(GetParam(), play(GetParam()));
+    test::expectDump(GetParam(), play("--session " + GetParam().string()));
 }
 
 INSTANTIATE_TEST_SUITE_P(Scripts, SessionFixture, testing::ValuesIn(test::fixtures("", ".session")),
                          test::fixtureName);
 
+// SEED=7 ROUNDS=100 tries others.
+TEST(RandomUser, FindsTheProgramRunningAfterAnything)
+{
+    const auto numberOr = [](char const* name, int otherwise) {
+        char const* const given = std::getenv(name);
+        return given ? std::atoi(given) : otherwise;
+    };
+    const int first = numberOr("SEED", 1), end = first + numberOr("ROUNDS", 2);
+    for (int seed = first; seed < end; ++seed) {
+        const std::string shown = play("--random " + std::to_string(seed));
+        ASSERT_NE(shown.find("the program ends with status 0"), shown.npos) << "seed " << seed << '\n'
+                                                                            << shown;
+    }
+}
+
 int main(int argumentCount, char** arguments)
 {
-    if (argumentCount == 3 && std::string_view(arguments[1]) == "--session")
-        return test::playSession(arguments[2]);
+    const std::string_view mode = argumentCount == 3 ? arguments[1] : "";
+    if (mode == "--session") {
+        test::Session session(test::readFile(arguments[2]));
+        return test::playSession(session);
+    }
+    if (mode == "--random") {
+        constexpr int steps = 150;
+        test::Session session(R"(: Cell["One", "Section"], Cell["Words of a text.", "Text"], )"
+                              R"(Cell[BoxData[RowBox[{"a", "+", FractionBox["b", "2"]}]], "Input"], )"
+                              R"(Cell[BoxData[RowBox[{SliderBox[Dynamic[x]], DynamicBox[x]}]], "Output"])");
+        session.continueWith(test::RandomUser(unsigned(std::atoi(arguments[2])), steps));
+        return test::playSession(session);
+    }
     testing::InitGoogleTest(&argumentCount, arguments);
     return RUN_ALL_TESTS();
 }

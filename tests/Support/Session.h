@@ -23,6 +23,7 @@
 
 #include "Application/Startup.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -57,8 +58,12 @@ public:
         }
     }
 
+    // Goes on with the lines that it gives, until an empty one.
+    void continueWith(std::function<std::string()> source) { more = std::move(source); }
+
     void start()
     {
+        GetStartupDirectories().executable = programPath("QuorKernel"); // kernels stand beside the program
         timer = GetMainLoop()->makeTimer([this] { playNext(); });
         timer->start(Moment, false);
     }
@@ -115,6 +120,8 @@ private:
 
     void playNext()
     {
+        if (const std::string line = steps.empty() && more ? more() : std::string(); !line.empty())
+            readLine(line);
         if (steps.empty()) {
             say("the program still runs\n");
             return MacQuorvelline::shared().quit();
@@ -313,20 +320,21 @@ private:
     }
 
     std::deque<Step> steps;
+    std::function<std::string()> more;
     std::unique_ptr<MainLoop::Timer> timer;
 };
 
-// In a process of its own: runs the program, and shows what the script makes of it.
-inline int playSession(char* scriptPath)
+// In a process of its own: runs the program, and shows what the session makes of it.
+inline int playSession(Session& played)
 {
     qInstallMessageHandler([](QtMsgType, QMessageLogContext const&, QString const& message) {
         if (!message.startsWith("This plugin does not support"))
             std::fprintf(stderr, "%s\n", message.toStdString().c_str());
     });
-    static Session session(readFile(scriptPath));
+    static Session* const session = &played;
     qAddPreRoutine([] {
         QMetaObject::invokeMethod(
-            qApp, [] { session.start(); }, Qt::QueuedConnection);
+            qApp, [] { session->start(); }, Qt::QueuedConnection);
     });
     std::string top = programPath(), option = "-topDirectory", name = "quorvelline";
     char* arguments[] = {name.data(), option.data(), top.data(), nullptr};

@@ -69,7 +69,7 @@ SymbolTable& symbolsOf(PacketCall const& call)
 void restyle(SymbolTable const& symbols)
 {
     GetOptionTriggers().fire(&symbols.trigger);
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | OtherWindows))
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows))
         for (cellRecord& cell : window->notebook()->cells) {
             if (!cell.content || !cell.laidOutGeneration)
                 continue;
