@@ -12,13 +12,16 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/NoteCommands.h"
+#include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
 
+#include <algorithm>
 #include <string_view>
 #include <vector>
 
@@ -126,9 +129,13 @@ bool ask(CommandCall& call)
     return true;
 }
 
+// Also brings back what the user has given up while he waited for a kernel.
 bool toggleUpdating(CommandCall&)
 {
-    SuspendDynamicUpdating(!DynamicUpdatingSuspended());
+    const bool isOff = DynamicUpdatingSuspended() || !DynamicUpdatingOn(nullptr);
+    SuspendDynamicUpdating(!isOff);
+    if (isOff)
+        SetGlobalDynamicUpdating(true);
     PostTickleEvent();
     return true;
 }
@@ -163,14 +170,26 @@ constexpr EvaluatorList EvaluatorLists[] = {
      true},
 };
 
+bool isChosen(Notebook& notebook, OptionScope scope, std::string_view evaluator)
+{
+    const std::vector<sCellStyle*> styles = StylesInScope(notebook, scope);
+    return !styles.empty() && std::ranges::all_of(styles, [&](sCellStyle const* style) {
+        char const* const present = GetCellStyleString(style, CellStyleCommand::Evaluator);
+        return present && present == evaluator;
+    });
+}
+
 std::vector<MenuListItem> itemsOf(EvaluatorList const& list, MacWindow* window)
 {
+    Notebook* const notebook = window ? window->notebook() : nullptr;
     std::vector<MenuListItem> items;
     const auto add = [&](std::string_view title, ExprRef value) {
         MenuCommandRecord record{list.command};
         record.scope = list.scope;
         record.argument = std::move(value);
-        items.push_back({NString(title), std::move(record)});
+        items.push_back({NString(title), record});
+        items.back().isMarked = notebook && list.command == NMenuCommand::Evaluator &&
+                                isChosen(*notebook, list.scope, record.argument->text());
     };
     if (list.withDefault)
         add("Default", MakeSymbolExpr("Inherited"));
@@ -180,7 +199,7 @@ std::vector<MenuListItem> itemsOf(EvaluatorList const& list, MacWindow* window)
     }
     if (!items.empty())
         items.push_back({});
-    const TaskPlace place = {window ? window->notebook() : nullptr, nullptr};
+    const TaskPlace place = {notebook, notebook ? notebook->selection.theCell : nullptr};
     for (EvaluatorConfig const& config : EvaluatorsFor(place)) {
         const bool isLeftOut = list.withoutPlainPrograms && !config.usesPackets;
         if (!isLeftOut && config.menuListing != "None")

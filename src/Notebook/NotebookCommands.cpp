@@ -534,7 +534,7 @@ ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& chosen)
     if (record.command == NMenuCommand::Style)
         return markOfStyle(notebook, keyword(record));
     if (record.command == NMenuCommand::ToggleDynamicUpdating)
-        return DynamicUpdatingSuspended() ? ItemMark::None : ItemMark::On;
+        return DynamicUpdatingOn(nullptr) && !DynamicUpdatingSuspended() ? ItemMark::On : ItemMark::None;
     if (record.command < firstPublicCellStyleCom || record.command > lastPublicCellStyleCom)
         return ItemMark::None;
     const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);

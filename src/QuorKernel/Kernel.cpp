@@ -446,6 +446,7 @@ void Kernel::runDialog()
     const Temporarily unlimited(limits, {});
     const Temporarily isOver(isDialogOver, false);
     const Temporarily deeper(dialogDepth, dialogDepth + 1);
+    const Temporarily ownLines(outputs, outputs);
     send("BeginDialogPacket", {MakeIntegerExpr(dialogDepth)});
     sendPrompt();
     while (!isDialogOver)

@@ -8,7 +8,9 @@
 #include "Platform/MacWindow.h"
 
 #include <gtest/gtest.h>
+#include <QTest>
 #include <QWidget>
+#include <QWindow>
 
 namespace {
 
@@ -30,6 +32,56 @@ public:
     void closeRequested() override { isCloseRequested = true; }
 };
 
+class ClickedView final : public MacCustomView
+{
+public:
+    using MacCustomView::MacCustomView;
+    std::vector<int> clicks;
+    int releases = 0;
+
+    bool handleEvent(MacEvent& event) override
+    {
+        if (event.kind == EventKind::MouseDown)
+            clicks.push_back(event.clickCount);
+        releases += event.kind == EventKind::MouseUp;
+        return true;
+    }
+};
+
+}
+
+TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
+{
+    test::desktop();
+    const auto window =
+        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    const auto view = FERef<ClickedView>::make(window.get(), window->contentBounds());
+    window->setVisible(true);
+    window->select();
+    ASSERT_TRUE(runUntil([&] { return window->isActive(); }));
+    runFor(20);
+
+    const auto click = [&](QPoint place) {
+        QTest::mouseClick(window->toolkitWidget()->windowHandle(), Qt::LeftButton, {}, place);
+    };
+    std::size_t presses = 0;
+    const auto clickMeanwhile = [&](std::vector<QPoint> const& places) {
+        view->clicks.clear();
+        view->releases = 0;
+        QTimer::singleShot(0, [&] { std::ranges::for_each(places, click); });
+        FindQueuedEvent([](MacEvent const&) { return false; });
+        presses = view->clicks.size();
+        runFor(100);
+    };
+    clickMeanwhile({{50, 50}});
+    EXPECT_EQ(0u, presses);
+    EXPECT_EQ((std::vector<int>{1}), view->clicks);
+    EXPECT_EQ(1, view->releases);
+    clickMeanwhile({{90, 60}, {90, 60}});
+    EXPECT_EQ((std::vector<int>{1, 2}), view->clicks);
+    EXPECT_EQ(2, view->releases);
+    click({90, 60});
+    EXPECT_EQ((std::vector<int>{1, 2, 3}), view->clicks);
 }
 
 TEST(PollTest, OnlyInputIsSeen)

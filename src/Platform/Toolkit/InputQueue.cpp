@@ -70,6 +70,9 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
     QWindow* const window = isInput(event->type()) ? windowOf(receiver, event->type()) : nullptr;
     if (!window)
         return false;
+    // The toolkit adds it to the second press, and does so again when that one is handed on.
+    if (event->type() == QEvent::MouseButtonDblClick)
+        return static_cast<QMouseEvent*>(event)->timestamp() != passedPress_;
     if (event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress) {
         mousePosition_ = static_cast<QMouseEvent*>(event)->globalPosition();
         hasSeenMouse_ = true;
@@ -82,6 +85,7 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         auto const& press = *static_cast<QMouseEvent*>(event);
         CountClick(press);
         pressed_ = press.button();
+        passedPress_ = press.timestamp();
     }
     return false;
 }
@@ -107,6 +111,11 @@ bool InputQueue::mustWait(QEvent const& event)
 void InputQueue::keep(QWindow* window, QEvent const& event)
 {
     kept_.push_back({window, std::unique_ptr<QEvent>(event.clone())});
+    if (event.type() == QEvent::MouseButtonPress) {
+        // The toolkit has seen this press: at the same time again, it would take it for a double click.
+        auto& press = static_cast<QMouseEvent&>(*kept_.back().event);
+        press.setTimestamp(press.timestamp() - 1);
+    }
     releaseLater();
 }
 
@@ -135,8 +144,7 @@ void InputQueue::release()
         kept_.erase(first);
         if (!next.window)
             continue;
-        passing_ =
-            next.event->type() == QEvent::MouseButtonDblClick ? QEvent::MouseButtonPress : next.event->type();
+        passing_ = next.event->type();
         SendToWindow(next.window, *next.event);
         passing_ = QEvent::None;
     }

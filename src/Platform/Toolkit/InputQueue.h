@@ -64,6 +64,7 @@ private:
     QPointF mousePosition_;
     bool hasSeenMouse_ = false;
     Qt::MouseButton pressed_ = Qt::NoButton; // the last one that the program was told of
+    quint64 passedPress_ = 0;                // when that was
 };
 
 // Sends an event the way that the desktop's own come.
