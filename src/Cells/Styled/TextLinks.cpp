@@ -91,18 +91,6 @@ private:
     sCellStyle const* const style;
 };
 
-// The place that a counter or value names; null when it names none.
-ExprRef placeNamedBy(BoxMetaclass const& options)
-{
-    constexpr int referenceFile = 1, referenceTag = 2;
-    char const* const file = options.indexedOption(referenceFile)->textValue();
-    char const* const tag = options.indexedOption(referenceTag)->textValue();
-    if (!tag)
-        return nullptr;
-    const bool isElsewhere = file && std::string_view(file) != "~~none";
-    return isElsewhere ? MakeListExpr(MakeStringExpr(file), MakeStringExpr(tag)) : MakeStringExpr(tag);
-}
-
 // Of the counter or value that stands there; null for other text.
 BoxMetaclass const* optionsOfValue(sCellStyle const* style)
 {
@@ -118,20 +106,33 @@ BoxMetaclass const* optionsOfValue(sCellStyle const* style)
 ExprRef callOf(cellRecord& cell, VXRec const& text, HotText const& link)
 {
     BoxMetaclass const* const options = optionsOfValue(link.style);
-    if (!options)
-        return LinkCall(cell, link.style).make(text.text(link.span.start, link.span.end));
-    ExprRef place = placeNamedBy(*options);
-    return place
-               ? MakeFunctionExpr("FrontEndExecute",
-                                  MakeListExpr(MakeFunctionExpr("FrontEnd`NotebookLocate", std::move(place))))
-               : nullptr;
+    return options ? CallOfReference(*options)
+                   : LinkCall(cell, link.style).make(text.text(link.span.start, link.span.end));
 }
 
+}
+
+ExprRef CallOfReference(BoxMetaclass const& options)
+{
+    constexpr int referenceFile = 1, referenceTag = 2;
+    char const* const file = options.indexedOption(referenceFile)->textValue();
+    char const* const tag = options.indexedOption(referenceTag)->textValue();
+    if (!tag)
+        return nullptr;
+    const bool isElsewhere = file && std::string_view(file) != "~~none";
+    const ExprRef place =
+        isElsewhere ? MakeListExpr(MakeStringExpr(file), MakeStringExpr(tag)) : MakeStringExpr(tag);
+    return MakeFunctionExpr("FrontEndExecute",
+                            MakeListExpr(MakeFunctionExpr("FrontEnd`NotebookLocate", place)));
 }
 
 void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link)
 {
-    ExprRef call = callOf(cell, text, link);
+    FollowLink(cell, callOf(cell, text, link));
+}
+
+void FollowLink(cellRecord& cell, ExprRef call)
+{
     if (!call)
         return;
     NoLoopScope::afterwards([place = LiveRef<cellRecord>(cell), call = std::move(call)] {

@@ -2,14 +2,20 @@
 // leads there.
 #pragma once
 
+#include "Expressions/ExprObject.h"
+
 #include <string>
 
+class BoxMetaclass;
 struct HotText;
 class VXRec;
 struct cellRecord;
 
 // It takes place when the walk is over.
 void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link);
+void FollowLink(cellRecord& cell, ExprRef call);
+// By the options of a counter or value; null when it names no place.
+ExprRef CallOfReference(BoxMetaclass const& options);
 
 // What the status line says of it; empty for nothing.
 std::u16string NoteOfLink(HotText const& link);

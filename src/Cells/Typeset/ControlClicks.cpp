@@ -3,10 +3,12 @@
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
 #include "Cells/ReleasedPress.h"
+#include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
+#include "Controls/ValueBox.h"
 #include "Notebook/Notebook.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
@@ -100,6 +102,44 @@ void click(cellRecord& cell, ControlBox& control)
     carryOut(cell, control.handle(), press->takeTask());
 }
 
+// Null for one that shows no boxes. The cell is open meanwhile.
+BoxDataBox* shownBoxes(CellScope const& scope, cellRecord const& cell)
+{
+    CellContent& shown = scope.shown();
+    const bool showsBoxes = shown.type() == CellType::Typeset && !cell.textForm;
+    return showsBoxes ? &static_cast<TypesetContent&>(shown).root() : nullptr;
+}
+
+// What a click on the counter or value there does; null when none names another place.
+ExprRef referenceAt(cellRecord& cell, NPoint point)
+{
+    cellRecord& inside = InnermostCellAt(cell, point);
+    const CellScope scope(inside);
+    BoxDataBox* const root = shownBoxes(scope, inside);
+    for (Box const* box = root ? root->boxAtPoint(PointFromOutermostCell(inside, point)) : nullptr; box;
+         box = box->parent)
+        if (dynamic_cast<ValueBox const*>(box))
+            return CallOfReference(*box->metaclass());
+    return nullptr;
+}
+
+class ReferencePress final : public ReleasedPress
+{
+public:
+    ReferencePress(cellRecord& cell, ExprRef call) : cell(cell), call(std::move(call)) {}
+
+    void dragTo(NPoint) override {}
+    void release(NPoint point) override
+    {
+        if (cell && referenceAt(*cell, point) == call)
+            FollowLink(*cell, call);
+    }
+
+private:
+    LiveRef<cellRecord> const cell;
+    ExprRef const call;
+};
+
 // The one under the pointer looks different.
 void markHot(PointedControl const& pointed, NPoint point)
 {
@@ -122,18 +162,18 @@ PointedControl FindControlAt(cellRecord& cell, NPoint point)
 {
     cellRecord& inside = PointedCellAt(cell, point);
     const CellScope scope(inside);
-    CellContent& shown = scope.shown();
-    if (shown.type() != CellType::Typeset || inside.textForm)
-        return {};
-    BoxDataBox& root = static_cast<TypesetContent&>(shown).root();
-    return {&inside, ControlAt(root, PointFromOutermostCell(inside, point))};
+    BoxDataBox* const root = shownBoxes(scope, inside);
+    return root ? PointedControl{&inside, ControlAt(*root, PointFromOutermostCell(inside, point))}
+                : PointedControl();
 }
 
 std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int clickCount)
 {
     const PointedControl pointed = FindControlAt(cell, point);
-    if (!pointed)
-        return nullptr;
+    if (!pointed) {
+        ExprRef reference = referenceAt(cell, point);
+        return reference ? std::make_unique<ReferencePress>(cell, std::move(reference)) : nullptr;
+    }
     const CellScope scope(*pointed.cell);
     // One that is disabled takes the click too, and does nothing.
     std::unique_ptr<ControlPress> press =
