@@ -29,14 +29,14 @@ std::string codeOf(Notebook& notebook)
 }
 
 // One that somebody has written by hand is replaced only when the user says so.
-bool mayReplace(Notebook const& notebook, std::string const& path, std::string const& beginning)
+bool mayReplace(LiveRef<Notebook> notebook, std::string const& path, std::string const& beginning)
 {
     const std::optional<FileText> old =
         CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
     if (!old || old->error == ENOENT || old->text.starts_with(beginning))
         return bool(old);
     const MessageArgument arguments[] = {path};
-    return AskWarning({.parent = notebook.window()},
+    return AskWarning({.parent = notebook ? notebook->window() : nullptr},
                       FormatAlertText(TextResource::fileChangedOnDiskText, arguments),
                       {}) == NoteDialogButton::YesByDefault;
 }

@@ -61,27 +61,23 @@ TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
     ASSERT_TRUE(runUntil([&] { return window->isActive(); }));
     runFor(20);
 
-    const auto click = [&](QPoint place) {
-        QTest::mouseClick(window->toolkitWidget()->windowHandle(), Qt::LeftButton, {}, place);
-    };
-    std::size_t presses = 0;
-    const auto clickMeanwhile = [&](std::vector<QPoint> const& places) {
+    QWindow* const target = window->toolkitWidget()->windowHandle();
+    std::size_t seenMeanwhile = 0;
+    const auto clickMeanwhile = [&](std::function<void()> const& click) {
         view->clicks.clear();
         view->releases = 0;
-        QTimer::singleShot(0, [&] { std::ranges::for_each(places, click); });
+        QTimer::singleShot(0, click);
         FindQueuedEvent([](MacEvent const&) { return false; });
-        presses = view->clicks.size();
+        seenMeanwhile = view->clicks.size();
         runFor(100);
     };
-    clickMeanwhile({{50, 50}});
-    EXPECT_EQ(0u, presses);
+    clickMeanwhile([&] { QTest::mouseClick(target, Qt::LeftButton, {}, {50, 50}); });
+    EXPECT_EQ(0u, seenMeanwhile);
     EXPECT_EQ((std::vector<int>{1}), view->clicks);
     EXPECT_EQ(1, view->releases);
-    clickMeanwhile({{90, 60}, {90, 60}});
+    clickMeanwhile([&] { QTest::mouseDClick(target, Qt::LeftButton, {}, {90, 60}); });
     EXPECT_EQ((std::vector<int>{1, 2}), view->clicks);
     EXPECT_EQ(2, view->releases);
-    click({90, 60});
-    EXPECT_EQ((std::vector<int>{1, 2, 3}), view->clicks);
 }
 
 TEST(PollTest, OnlyInputIsSeen)

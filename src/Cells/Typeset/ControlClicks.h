@@ -21,6 +21,6 @@ PointedControl FindControlAt(cellRecord& cell, NPoint point);
 void PointAtControl(cellRecord* cell, NPoint point);
 // A key for the control that alone is selected. False when there is none, or when it has no use for the key.
 bool OperateSelectedControl(Notebook& notebook, KeyAction key);
-// The button went down there, on a control or on a counter or value that leads to another place. Null when that
-// selects, as everywhere else.
+// The button went down there, on a control or on a counter or value that leads to another place. Null when
+// that selects, as everywhere else.
 std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int clickCount);

@@ -36,17 +36,19 @@ DynamicModuleBox* moduleWith(int number)
     return found == modules.end() ? nullptr : *found;
 }
 
-void keepValues(int number, KernelRef kernel, TaskPlace const& place)
+// False when the kernel was asked and did not answer.
+bool keepValues(int number, KernelRef kernel, TaskPlace const& place)
 {
     DynamicModuleBox const* const asked = moduleWith(number);
     const ExprRef question = asked ? asked->questionForSaving(kernel->number) : nullptr;
     const ExprRef answer = question ? EvaluateAtOnce(kernel, place, question) : nullptr;
     DynamicModuleBox* const module = answer ? moduleWith(number) : nullptr;
     if (!module || !module->keepValues(answer))
-        return;
+        return !question || answer;
     FEObj const* const object = FEObjFromNumber(FEObjNumberOf(*module));
     if (cellRecord* const cell = object ? object->cell() : nullptr)
         CellChanged(*cell, CellChange::Values);
+    return true;
 }
 
 }
@@ -60,7 +62,7 @@ void KeepModuleValues(Notebook& notebook)
     for (auto const& kernel : Kernels())
         running.emplace_back(kernel.get());
     for (const int module : modulesOf(notebook))
-        for (KernelRef const& kernel : running)
-            if (kernel && open)
-                keepValues(module, kernel, {open, nullptr});
+        std::erase_if(running, [&](KernelRef const& kernel) {
+            return kernel && open && !keepValues(module, kernel, {open, nullptr});
+        });
 }

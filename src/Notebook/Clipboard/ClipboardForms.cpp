@@ -240,6 +240,17 @@ std::vector<SavedForm> SavedForms()
     return forms;
 }
 
+std::optional<SavedForm> SavedFormOf(ClipboardFormat format)
+{
+    auto const form = std::ranges::find(Forms, format, &FormRow::format);
+    if (form == std::end(Forms))
+        return std::nullopt;
+    const std::string_view suffix = form->suffix;
+    auto const offered = std::ranges::find_if(
+        Forms, [&](FormRow const& other) { return other.name && suffix == other.suffix; });
+    return SavedForm{format, offered == std::end(Forms) ? suffix : offered->name, form->suffix};
+}
+
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)
 {
     const std::optional<RenderedForm> form = RenderForm(clipboard, format);

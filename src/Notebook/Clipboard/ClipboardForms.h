@@ -24,6 +24,8 @@ struct SavedForm
     std::string suffix;
 };
 std::vector<SavedForm> SavedForms();
+// Any form, under the name of the one that is offered for such files. None for what has no file.
+std::optional<SavedForm> SavedFormOf(ClipboardFormat format);
 
 // What a paste in that form puts in: a text, as a piece. False, after a message, when there is none.
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format);

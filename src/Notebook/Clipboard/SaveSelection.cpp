@@ -35,7 +35,7 @@ std::optional<ClipboardFormat> formatNamed(char const* name)
 
 SaveRequest requestOf(ExprObject const* argument)
 {
-    if (!argument)
+    if (!argument || (argument->isList() && argument->length() == 0))
         return {};
     if (!argument->isList())
         return {{}, formatNamed(argument->text())};
@@ -58,9 +58,12 @@ bool save(Notebook& notebook, Clipboard const& copied, MenuCommandRecord const& 
     const SaveRequest request = requestOf(record.argument.get());
     if (!request.path.empty())
         return save(copied, request.path, request.format.value_or(ClipboardFormat::Text));
-    std::vector<SavedForm> forms = SavedForms();
-    if (request.format)
-        std::erase_if(forms, [&](SavedForm const& form) { return form.format != request.format; });
+    const std::optional<SavedForm> named = request.format ? SavedFormOf(*request.format) : std::nullopt;
+    if (request.format && !named) {
+        ReportError(TextResource::nothingToSaveAs);
+        return false;
+    }
+    const std::vector<SavedForm> forms = named ? std::vector{*named} : SavedForms();
     const LiveRef<Notebook> asked = notebook;
     const SaveChoice choice = AskWhereToSave(notebook, forms, FileDialog::SaveSelection);
     if (choice.path.empty() || !asked)
