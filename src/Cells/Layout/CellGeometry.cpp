@@ -47,11 +47,6 @@ bool keepsBracketRoom(cellRecord const& cell)
     return false;
 }
 
-FixCoord bracketRoom(cellRecord const& cell)
-{
-    return keepsBracketRoom(cell) ? CellBracketAreaWidth(cell) : 0;
-}
-
 // An empty section, or a closed group: what follows comes closer.
 bool endsInClosedStrip(cellRecord const& cell)
 {
@@ -187,6 +182,8 @@ FixCoord CellLeftIndent(cellRecord const& cell)
 
 FixCoord CellBracketAreaWidth(cellRecord const& cell)
 {
+    if (!keepsBracketRoom(cell))
+        return 0;
     const FixCoord margin =
         GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsMargins).y;
     const FixCoord width =
@@ -231,7 +228,7 @@ NRect CellInnerRect(cellRecord const& cell)
     NRect rect = CellBounds(cell);
     if (cell.isInline())
         return rect;
-    rect.right -= bracketRoom(cell);
+    rect.right -= CellBracketAreaWidth(cell);
     rect.left += CellLeftIndent(cell);
     rect.top += CellTopInset(cell) + cell.measures.headerHeight;
     rect.bottom -= CellBottomInset(cell);
@@ -255,7 +252,7 @@ FixCoord ComputeCellFormatWidth(cellRecord const& cell)
                                   int(PageWidthKeyword::WindowWidth);
     if (isAsWideAsWindow ||
         GetCellStyleBool(cell.notebook().resolvedStyle(), CellStyleCommand::PrintingOptionsPrintCellBrackets))
-        width -= bracketRoom(cell);
+        width -= CellBracketAreaWidth(cell);
     return std::max(width, OnePoint);
 }
 
@@ -273,7 +270,7 @@ NRect CellContentBounds(cellRecord const& cell)
     const FixCoord top = CellTopInset(cell) + measures.headerHeight + labels.top + frame.top;
     FixCoord width = ComputeCellFormatWidth(cell);
     if (width == UnboundedWidth)
-        width = std::max(measures.contentWidth, CellBounds(cell).right - bracketRoom(cell) - left);
+        width = std::max(measures.contentWidth, CellBounds(cell).right - CellBracketAreaWidth(cell) - left);
     NRect content = onWholePoints(cell, {left, top, left + width, top + measures.contentHeight});
     centerOnFrameLabels(cell, content, CellTopInset(cell));
     return content;

@@ -45,33 +45,16 @@ bool isToBeShown(CellStyleCommand option)
     return IsDebuggerEnabled() && GetCellStyleBool(GetGlobalCellStyle(), option);
 }
 
-// The user has put one there.
-bool hasPlace(Window const& window)
-{
-    const auto isSet = [](CellStyleCommand option) {
-        return option != None && CellStyleSetsOption(GetGlobalCellStyle(), option);
-    };
-    return isSet(window.margins) || isSet(window.size);
-}
-
-sCellStyle* copyPlace(Window const& window, sCellStyle* style)
-{
-    sCellStyle const* const global = GetGlobalCellStyle();
-    style = SetCellStyleRect(style, WindowMargins, GetCellStyleRect(global, window.margins));
-    return window.size == None ? style
-                               : SetCellStylePoint(style, WindowSize, GetCellStylePoint(global, window.size));
-}
-
 // Beside the controls: the breakpoints above the stack.
 NRect usualArea(Debugger const& debugger, DebuggerWindow which)
 {
     constexpr FixCoord gap = 4 * FixCoordsPerPoint, width = 400 * FixCoordsPerPoint,
-                       leastHeight = 100 * FixCoordsPerPoint;
+                       leastHeight = 100 * FixCoordsPerPoint, titleBar = 24 * FixCoordsPerPoint;
     const NRect screen = GetMainScreenBounds(true);
     const auto beside = [&](NRect const& controls) {
         const FixCoord left = controls.left - gap - width, height = controls.height();
         return which == DebuggerWindow::Stack
-                   ? NRect{left, screen.top + height + 2 * gap, screen.right - gap, screen.bottom - gap}
+                   ? NRect{left, controls.bottom + titleBar + gap, screen.right - gap, screen.bottom - gap}
                    : NRect{left, screen.top + gap, controls.left - gap, screen.top + gap + height};
     };
     const auto fits = [&](NRect const& area) {
@@ -91,10 +74,35 @@ void rememberPlace(Window const& window, Notebook const& notebook)
                                                           {window.margins, window.size}, {true, true}));
 }
 
-// The user's work stays in front.
-ExprRef hidden(ExprRef const& notebook)
+ExprRef lengthExpr(FixCoord length)
 {
-    return ExprAppend(notebook, MakeRuleExpr(MakeSymbolExpr("Visible"), Symbol::False));
+    return length == OptionCode::AutomaticMargin ? ExprRef(Symbol::Automatic)
+                                                 : MakeRealExpr(double(length) / FixCoordsPerPoint);
+}
+
+// Where the user has put it, else where it usually stands. The controls find their own place.
+void addPlace(Window const& window, Debugger const& debugger, std::vector<ExprRef>& options)
+{
+    sCellStyle* style = GetGlobalCellStyle();
+    const auto isSet = [&](CellStyleCommand option) {
+        return option != None && CellStyleSetsOption(style, option);
+    };
+    const bool isMoved = isSet(window.margins) || isSet(window.size);
+    if (!isMoved && window.size == None)
+        return;
+    if (!isMoved)
+        style = SetWindowGeometryOptions(usualArea(debugger, DebuggerWindow(&window - Windows)), style,
+                                         {window.margins, window.size}, {true, true});
+    const NRect margins = GetCellStyleRect(style, window.margins);
+    options.push_back(
+        MakeRuleExpr(MakeSymbolExpr("WindowMargins"),
+                     MakeListExpr(MakeListExpr(lengthExpr(margins.left), lengthExpr(margins.right)),
+                                  MakeListExpr(lengthExpr(margins.bottom), lengthExpr(margins.top)))));
+    if (window.size == None)
+        return;
+    const NPoint size = GetCellStylePoint(style, window.size);
+    options.push_back(
+        MakeRuleExpr(MakeSymbolExpr("WindowSize"), MakeListExpr(lengthExpr(size.x), lengthExpr(size.y))));
 }
 
 }
@@ -106,22 +114,21 @@ Notebook* OpenDebuggerWindow(Kernel& kernel, DebuggerWindow which)
     if (shown)
         return shown.get();
     const ExprRef content = ParseStringToExpr(GetTextResourceString(window.content));
-    Notebook* const notebook = content ? OpenNotebookExpression(hidden(content).get()) : nullptr;
+    if (!content || !content->hasHead("Notebook"))
+        return nullptr;
+    std::vector<ExprRef> parts = ArgumentsOf(content.get());
+    addPlace(window, kernel.debugger, parts);
+    const auto add = [&](char const* name, ExprRef value) {
+        parts.push_back(MakeRuleExpr(MakeSymbolExpr(name), std::move(value)));
+    };
+    add("WindowTitle", MakeStringExpr(GetTextResourceString(window.title)));
+    add("Evaluator", MakeStringExpr(kernel.name));
+    add("Visible", Symbol::False); // the user's work stays in front
+    Notebook* const notebook =
+        OpenNotebookExpression(MakeFunctionExpr(content->head(), std::span(parts)).get());
     if (!notebook)
         return nullptr;
     shown = *notebook;
-    std::vector<ExprRef> options = {
-        MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr(GetTextResourceString(window.title))),
-        MakeRuleExpr(MakeSymbolExpr("Evaluator"), MakeStringExpr(kernel.name))};
-    std::vector<ExprObject const*> rules;
-    for (ExprRef const& option : options)
-        rules.push_back(option.get());
-    sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->style(), {.notebook = notebook});
-    notebook->setStyle(hasPlace(window) ? copyPlace(window, style)
-                       : which == DebuggerWindow::Tools
-                           ? style
-                           : SetWindowGeometryOptions(usualArea(kernel.debugger, which), style,
-                                                      {WindowMargins, WindowSize}, {true, true}));
     NoteSetVisible(*notebook, isToBeShown(window.isShown));
     return notebook;
 }

@@ -153,7 +153,8 @@ void createPalette(PacketCall& call)
 {
     static const ExprRef options = ParseStringToExpr(
         "{WindowFrame -> \"Palette\", WindowSize -> {Fit, Fit}, WindowElements -> {}, "
-        "WindowClickSelect -> False, ShowCellBracket -> False, Active -> True, Editable -> False}");
+        "WindowClickSelect -> False, ShowCellBracket -> False, CellMargins -> {{0, 0}, {0, 0}}, "
+        "Active -> True, Editable -> False}");
     const ExprRef expression = call.argument();
     FlushPendingOutput(*call.kernel);
     if (expression->hasHead("Notebook")) {

@@ -265,8 +265,9 @@ void NotebookWindow::followContent()
     const auto fits = [](FixCoord length) {
         return length == OptionCode::FitSize || length == OptionCode::AllSize;
     };
-    if ((!fits(size.x) && !fits(size.y)) || shown.cells.totals().height == contentHeight ||
-        std::exchange(isFitting, true))
+    const CellNode::Totals totals = shown.cells.totals();
+    const bool isFitted = totals.height == contentHeight && totals.width == contentBeyond;
+    if ((!fits(size.x) && !fits(size.y)) || isFitted || std::exchange(isFitting, true))
         return;
     const NRect window = contentBounds(), area = cells->bounds();
     const NPoint content = cells->sizeOfContent();
@@ -276,9 +277,16 @@ void NotebookWindow::followContent()
                                                 return NPoint{content.x + around.x, content.y + around.y};
                                             }});
     sizeTo(place.width(), place.height());
+    const NRect margins = GetCellStyleRect(shown.resolvedStyle(), CellStyleCommand::WindowMargins);
+    const bool keepsRight = margins.left == OptionCode::AutomaticMargin && margins.right != margins.left;
+    const bool keepsBottom = margins.top == OptionCode::AutomaticMargin && margins.bottom != margins.top;
+    const NRect present = globalContentBounds();
+    if (keepsRight || keepsBottom)
+        moveTo({keepsRight ? place.left : present.left, keepsBottom ? place.top : present.top});
     placeParts(); // a hidden window does not hear of it
     cells->update();
     contentHeight = shown.cells.totals().height;
+    contentBeyond = shown.cells.totals().width;
     isFitting = false;
 }
 
