@@ -123,6 +123,7 @@ void InitEvaluation()
 {
     SetEvaluationServices(&Everlasting<KernelServices>());
     ConnectMessagesWindow();
+    InitUnservedPackets(); // before those that serve some of them after all
     InitOutputPackets();
     InitSymbolPackets();
     InitKernelSpelling();
@@ -148,7 +149,6 @@ void InitEvaluation()
     InitInstallPackets();
     InitSettingPackets();
     InitDiagnosticPackets();
-    InitUnservedPackets();
     InitDynamicPackets();
     SetFrontEndServices(&Everlasting<KernelValues>());
     SetInitExpressionEvaluator([](ExprObject const* request) { ServeOwnPacket({}, {}, request); });
