@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <filesystem>
 #include <vector>
 
@@ -212,13 +213,35 @@ std::optional<Notebook::FileKind> chooseKind(std::string const& path, std::strin
     return agreesToOpenAsText(path, text) ? std::optional(Notebook::FileKind::Text) : std::nullopt;
 }
 
+// Whoever wants to be told of notebooks of older versions sees it at the top of their windows.
+void tellOfOldVersion(Notebook& notebook, std::string_view text)
+{
+    constexpr double firstAlike = 6;
+    constexpr std::string_view version = "FrontEndVersion->\"";
+    constexpr int normalFrame = 1;
+    if (!GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::MessageOptionsCompatibilityToolWarning))
+        return;
+    sCellStyle const* const style = notebook.resolvedStyle();
+    const std::size_t place = text.rfind(version);
+    const bool isOld = place != text.npos && std::atof(text.data() + place + version.size()) < firstAlike;
+    if (!isOld || CellStyleSetsOption(notebook.style(), CellStyleCommand::DockedCells) ||
+        GetCellStyleInt(style, CellStyleCommand::WindowFrame) != normalFrame)
+        return;
+    const NoteCommandData note = {
+        NMenuCommand::DockedCells, false,
+        ParseStringToExpr("FEPrivate`FrontEndResource[\"FEExpressions\", \"CompatibilityToolbar\"]")};
+    notebook.setStyle(AddToCellStyle(notebook.style(), {&note, 1}));
+}
+
 void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)
 {
     if (isText(kind)) {
         ReadTextIntoNotebook(notebook, text, kind, facts);
         notebook.stored = {FERef<NotebookFile>::make(std::move(text), facts)};
     } else {
-        ReadNotebookText(notebook, FERef<NotebookFile>::make(std::move(text), facts));
+        const auto file = FERef<NotebookFile>::make(std::move(text), facts);
+        ReadNotebookText(notebook, file);
+        tellOfOldVersion(notebook, file->text());
     }
     notebook.fileKind = kind;
 }

@@ -10,6 +10,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/View/DockedCells.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
@@ -241,6 +242,34 @@ TEST_F(Opening, MakesDocumentsOfEachKind)
         EXPECT_TRUE(test::readFile(folder / name).starts_with(written)) << test::readFile(folder / name);
     }
     EXPECT_TRUE(CloseAllNotebooks());
+}
+
+TEST_F(Opening, TellsOfOldVersionsWhereThatIsWanted)
+{
+    sCellStyle* const before = GetGlobalCellStyle();
+    for (const bool isWanted : {true, false})
+        for (char const* const version : {"5.2 for Linux", "6.0 for Linux"}) {
+            ApplyGlobalOptionChanges(
+                SetCellStyleBool(before, CellStyleCommand::MessageOptionsCompatibilityToolWarning, isWanted));
+            const LiveOwner<Notebook> notebook = open(folder.write(
+                "a.nb", "Notebook[{Cell[\"a\"]}, FrontEndVersion->\"" + std::string(version) + "\"]"));
+            NoteSetDockedCells(*notebook);
+            EXPECT_EQ(notebook->dockedCells.size(), isWanted && *version == '5') << version;
+        }
+    ApplyGlobalOptionChanges(before);
+}
+
+TEST_F(Opening, KeepsInOneWindowWhatTheUserWantsToKeep)
+{
+    const LiveOwner<Notebook> notebook = open(folder.write(
+        "a.nb", R"(Notebook[{Cell["a"]}, Magnification->2., Saveable->False, StyleDefinitions->"Notepad.nb",
+WindowPersistentStyles->{Magnification, "no option"}])"));
+    EXPECT_TRUE(ReadNextFile(*notebook, folder.write("b.nb", R"(Notebook[{Cell["b"]}, Magnification->1.])")));
+    EXPECT_NE(WriteNotebookText(*notebook).find("Magnification->2."), std::string::npos);
+    EXPECT_FALSE(CellStyleSetsOption(notebook->style(), CellStyleCommand::Saveable));
+    EXPECT_STREQ(notebook->getStyleDefinitions()->text(), "Notepad.nb");
+    EXPECT_FALSE(notebook->isModified());
+    EXPECT_EQ(notebook->filePath, folder / "b.nb");
 }
 
 TEST_F(Opening, RemembersTheLastFiles)
