@@ -25,7 +25,6 @@
 #include "Kernels/Packets/Subsessions.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
-#include "Kernels/Symbols/KernelSpelling.h"
 #include "Kernels/Symbols/SymbolPackets.h"
 #include "Resources/InitFiles.h"
 
@@ -126,7 +125,6 @@ void InitEvaluation()
     InitUnservedPackets(); // before those that serve some of them after all
     InitOutputPackets();
     InitSymbolPackets();
-    InitKernelSpelling();
     InitSubsessionPackets();
     InitParallelLinks();
     InitEvaluatorPackets();

@@ -6,10 +6,12 @@
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/UserInterrupt.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Platform/MenuRefresh.h"
 #include "Resources/FileNameTokens.h"
 
@@ -80,31 +82,23 @@ void updatePrimitiveStyle(PacketCall& call)
         SetNewPrimitiveStyle(withRules(GetNewPrimitiveStyle(), *call.argument()).get());
 }
 
-// Whoever changes settings for a conversion puts them back behind it.
-class KeptSettings : private StyleHolder
+// Whoever changes settings for a conversion puts them back behind it. All others may have changed since.
+struct KeptSettings
 {
-public:
-    void keep() { style = GetGlobalCellStyle(); }
-    // Where the user has looked for files since stays.
-    void restore()
-    {
-        if (!style)
-            return;
-        constexpr CellStyleCommand folder = CellStyleCommand::NotebookBrowseDirectory;
-        const NMenuCommand option = PlaceOfStyleOption(folder).command;
-        ApplyGlobalOptionChanges(
-            SetCellStyleOptionValue(style, folder, CellStyleOptionValue(GetGlobalCellStyle(), option)));
-    }
-
-private:
-    void markStylesInUse() override
-    {
-        if (style)
-            MarkCellStyleInUse(style);
-    }
-
-    sCellStyle* style = nullptr;
+    NoteCommandDataArray rules;
 };
+
+void keepConversionSettings(PacketCall&)
+{
+    KeptSettings now;
+    GetCellStyleOptionFullForm(GetGlobalCellStyle(), NMenuCommand::ConversionOptions, now.rules);
+    Everlasting<KeptSettings>() = std::move(now);
+}
+
+void restoreConversionSettings(PacketCall&)
+{
+    ApplyGlobalOptionChanges(AddToCellStyle(GetGlobalCellStyle(), Everlasting<KeptSettings>().rules));
+}
 
 // The directory of the file that the kernel reads; without a string there is none.
 void setLoadingContext(PacketCall& call)
@@ -117,8 +111,8 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::AddDefaultFontProperties, addFontProperties, 1},
     {PacketCommand::AddEvaluatorNames, addEvaluators, 1},
     {PacketCommand::UpdateNewPrimitiveStyle, updatePrimitiveStyle, 1},
-    {PacketCommand::SaveConversionOptions, [](PacketCall&) { Everlasting<KeptSettings>().keep(); }},
-    {PacketCommand::RestoreConversionOptions, [](PacketCall&) { Everlasting<KeptSettings>().restore(); }},
+    {PacketCommand::SaveConversionOptions, keepConversionSettings},
+    {PacketCommand::RestoreConversionOptions, restoreConversionSettings},
     {PacketCommand::SetFileLoadingContext, setLoadingContext},
     {PacketCommand::OpenFunctionInspectorPacket, [](PacketCall&) { QuitForKernel(); }},
 };

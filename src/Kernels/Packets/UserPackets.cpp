@@ -3,18 +3,15 @@
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/FileFilters.h"
 #include "Files/Opening/FindFile.h"
-#include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
-#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Options/Styles/StyleRules.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/DirectoryTokens.h"
 #include "Resources/Paths.h"
@@ -131,24 +128,6 @@ void addFileFilters(PacketCall& call)
     AddFileFilters(dialog, call.argument().get());
 }
 
-// The settings for other formats, as they were before a kernel changed them for one conversion.
-struct KeptSettings
-{
-    NoteCommandDataArray rules;
-};
-
-void keepConversionSettings(PacketCall&)
-{
-    KeptSettings now;
-    GetCellStyleOptionFullForm(GetGlobalCellStyle(), NMenuCommand::ConversionOptions, now.rules);
-    Everlasting<KeptSettings>() = std::move(now);
-}
-
-void restoreConversionSettings(PacketCall&)
-{
-    ApplyGlobalOptionChanges(AddToCellStyle(GetGlobalCellStyle(), Everlasting<KeptSettings>().rules));
-}
-
 constexpr PacketHandler Handlers[] = {
     {PacketCommand::FileBrowse, chooseFile, 0, true},
     {PacketCommand::DirectoryBrowse, chooseFolder, 0, true},
@@ -157,8 +136,6 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::ToFileName, toFileName, 1, true},
     {PacketCommand::FindFileOnPath, findFile, 2, true},
     {PacketCommand::AddFileBrowserFilterPacket, addFileFilters, 2},
-    {PacketCommand::SaveConversionOptions, keepConversionSettings},
-    {PacketCommand::RestoreConversionOptions, restoreConversionSettings},
 };
 
 }
