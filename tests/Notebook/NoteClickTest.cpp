@@ -204,3 +204,30 @@ TEST(AutoScroll, GoesFasterFurtherOutAndLater)
     wild.stepFor(below, inner, 0);
     EXPECT_LE(wild.stepFor(below, inner, 1e9).y, inner.height());
 }
+
+TEST_F(NoteClickTest, SelectsFormulasInTextsFromInsideOut)
+{
+    notebook = test::makeNotebook(
+        R"(Cell[TextData[{"Text ", Cell[BoxData[FractionBox["x", "y"]]], " and more"}], "Text"])");
+    window = FERef<NotebookWindow>::make(*notebook);
+    window->view().update();
+    cellRecord& text = *notebook->cells.at(0);
+    NPoint point = {0, CellBounds(text).bottom / 2};
+    while (&InnermostCellAt(text, point) == &text && point.x < CellBounds(text).right)
+        point.x += OnePoint;
+    press(0, point);
+    ASSERT_TRUE(notebook->selection.theCell->isInline());
+
+    const FixCoord height = text.measures.height;
+    test::runNotebookSteps(*notebook, "!ExpandSelection*2 \"z\"");
+    window->view().update();
+    EXPECT_LT(text.measures.height, height);
+    test::runNotebookSteps(*notebook, "!Undo");
+    window->view().update();
+    EXPECT_EQ(text.measures.height, height);
+
+    press(0, point);
+    const NPoint place = window->view().placeOf(text);
+    drag->dragTo(window->view(), {place.x + point.x + 60 * OnePoint, place.y + point.y});
+    EXPECT_EQ(notebook->selection.theCell, &text) << "with the formula as a whole";
+}

@@ -12,13 +12,14 @@
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Styled/TextStyles.h"
-#include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
 #include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
 #include "Text/FormatRuns.h"
+#include "Text/TextFont.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
@@ -112,15 +113,15 @@ class ShownText : public WrittenObject
 public:
     TextObjectMetrics metrics(TextObjectPlace const& place) const override
     {
-        sNoteFont* const font = GetCompositeNoteFont(place.run.style->font);
-        TextObjectMetrics metrics{GetWidthOfString(font, characters), 0, 0};
+        TextObjectMetrics metrics{GetWidthOfString(TextFont(place.run.style), characters), 0, 0};
         GetNoteFontAscentDescent(place.run.style->font, metrics.ascent, metrics.descent);
         return metrics;
     }
     void draw(TextObjectPlace const& place, NPoint baseline, bool fillsBackground, FixCoord above,
               FixCoord below) const override
     {
-        DrawTextRun(baseline.x, baseline.y, GetCompositeNoteFont(place.run.style->font), above, below,
+        const FixCoord shift = GetNoteFontVerticalShift(place.run.style->font);
+        DrawTextRun(baseline.x, baseline.y + shift, TextFont(place.run.style), above + shift, below - shift,
                     characters, 0, fillsBackground);
     }
     Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
