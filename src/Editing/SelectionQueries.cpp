@@ -96,12 +96,11 @@ int EnclosingStructureEnd(Selection const& selection)
         return -1;
     Box const& root = *selection.root;
     const int left = selection.left(), right = selection.right();
-    if (right >= root.nChars)
+    if (left == 0 || right >= root.nChars)
         return -1;
-    FoundBox found = structureAround(root, left, right);
-    if (!found || found.left == left || found.right == right)
-        found = structureAround(root, right, right + 1);
-    return found && found.left < left ? found.right : -1;
+    // One that only begins or ends there is not around it.
+    const FoundBox found = structureAround(root, left - 1, right + 1);
+    return found ? found.right : -1;
 }
 
 FoundBox EnclosingCellOrGraphics(Box const& root, int left, int right)

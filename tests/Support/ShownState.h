@@ -75,16 +75,16 @@ inline std::string dialogText(QWidget& dialog)
     return text;
 }
 
-// The titles of all notebooks, from front to back, and the cells of the first.
+// The titles of all notebooks, from front to back, and the cells of the first that is no palette.
 inline std::string documentsText()
 {
     std::string text;
+    bool hasCells = false;
     for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows)) {
         Notebook& notebook = *WindowNotebook(window);
         const std::string title = window->getTitle().toUTF8() + (notebook.isModified() ? " *" : "");
-        const bool isFirst = text.empty();
         text += "  [" + title + "]\n";
-        if (isFirst)
+        if (!std::exchange(hasCells, hasCells || !IsPaletteWindow(*window)) && hasCells)
             text += cellsText(notebook);
     }
     return text.empty() ? "  no window\n" : text;
