@@ -9,6 +9,7 @@
 #include "Kernels/Output/OutputCells.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/NoteSelection.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -31,7 +32,8 @@ ConvertedCells::ConvertedCells(PacketCall& call)
     const std::string_view head = WithoutFrontEndContext(thing->head()->text());
     if (head == "NotebookObject" || head == "NotebookSelection") {
         const FoundNotebook found = FindNotebookOf(thing.get(), call);
-        if (!found.notebook || !CopySelection(*found.notebook, content))
+        if (!found.notebook || SelectedCells(*found.notebook).empty() ||
+            !CopySelection(*found.notebook, content))
             throw NothingThere();
         return;
     }
