@@ -2,6 +2,9 @@
 
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Editing/EditingActions.h"
+#include "Editing/Selecting/FindReplace.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/FindInNotebook.h"
@@ -10,43 +13,8 @@
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
-#include <map>
 
 namespace {
-
-// Goes from match to match until the search comes round to one that it has passed.
-class Matches
-{
-public:
-    Matches(Notebook& notebook, ContentQuery const& query) : notebook(notebook), query(query)
-    {
-        NoteSelectStart(notebook);
-    }
-
-    bool next()
-    {
-        if (!FindInNotebook(notebook, query))
-            return false;
-        NoteSelection const& selection = notebook.selection;
-        const int start = selection.content->range().start;
-        const int cell = notebook.cells.indexOf(OutermostCell(*selection.theCell));
-        auto const [place, isNew] = passed.try_emplace(selection.theCell, -1);
-        if (cell < lastCell || start <= place->second)
-            return false;
-        lastCell = cell;
-        place->second = start;
-        return true;
-    }
-    // The match is another text now, in which nothing more is to be found.
-    void pass(int end) { passed[notebook.selection.theCell] = end - 1; }
-    std::size_t cellCount() const { return passed.size(); }
-
-private:
-    Notebook& notebook;
-    ContentQuery const& query;
-    std::map<LiveRef<cellRecord>, int> passed; // the last match in each
-    int lastCell = 0;
-};
 
 bool equalsQuery(std::u16string_view text, ContentQuery const& query)
 {
@@ -66,18 +34,23 @@ bool hasElement(cellRecord const& cell, ContentQuery const& query, unsigned elem
            ((elements & InID) && cell.cellID != 0 && equals(std::to_string(cell.cellID)));
 }
 
+bool replaceSelection(CellContent& content, ContentSelection& selection, std::u16string_view replacement)
+{
+    if (!content.isEditable(selection))
+        return false;
+    if (replacement.empty())
+        return content.doCommand(selection, NMenuCommand::DeletePrevious, 1) == 0;
+    content.typeText(selection, replacement);
+    return true;
+}
+
 }
 
 bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement)
 {
     return EditCell(*notebook.selection.theCell, UndoType::Typing,
                     [&](CellContent& content, ContentSelection& selection) {
-                        if (!content.isEditable(selection))
-                            return false;
-                        if (replacement.empty())
-                            return content.doCommand(selection, NMenuCommand::DeletePrevious, 1) == 0;
-                        content.typeText(selection, replacement);
-                        return true;
+                        return replaceSelection(content, selection, replacement);
                     });
 }
 
@@ -121,23 +94,67 @@ bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_
            ReplaceSelectedText(notebook, replacement);
 }
 
+namespace {
+
+// In boxes all at once, in other content one after the other.
+int replaceAllIn(CellContent& content, ContentSelection& selection, ContentQuery const& query,
+                 std::u16string_view replacement)
+{
+    content.select(selection, 0, 0);
+    if (auto* const selected = dynamic_cast<BoxSelection*>(&selection)) {
+        FindDataRepresentations find(nullptr, TypedBoxes(replacement));
+        find.text = query.text;
+        find.ignoresCase = query.ignoresCase;
+        return ReplaceMatches(selected->boxes, find, true);
+    }
+    int count = 0;
+    while (content.findNext(selection, query))
+        count += int(replaceSelection(content, selection, replacement));
+    return count;
+}
+
+struct Replaced
+{
+    int matches = 0, cells = 0;
+};
+
+void replaceAllIn(cellRecord& cell, ContentQuery const& query, std::u16string_view replacement,
+                  Replaced& done)
+{
+    if (!IsInCell(cell, query))
+        return;
+    OpenGroupsHidingCell(cell);
+    NoteSelectContent(cell.notebook(), cell, 0, 0);
+    int count = 0;
+    EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& selection) {
+        count = replaceAllIn(content, selection, query, replacement);
+        return count > 0;
+    });
+    done.matches += count;
+    done.cells += int(count > 0);
+    const std::vector<cellRecord*> insideCells = CellScope(cell).shown().inlineCells();
+    for (cellRecord* const inside : insideCells) {
+        inside->parentCell = &cell;
+        replaceAllIn(*inside, query, replacement, done);
+    }
+}
+
+}
+
 int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_view replacement)
 {
+    if (query.text.empty())
+        return 0;
     query.isForward = true;
     EndUndoRun();
-    int count = 0;
     const SavedSelection before = NoteSaveSelection(notebook);
-    Matches matches(notebook, query);
-    while (matches.next()) {
-        if (!ReplaceSelectedText(notebook, replacement))
-            continue;
-        ++count;
-        matches.pass(notebook.selection.content->range().end);
-    }
-    if (matches.cellCount() > 1)
+    Replaced done;
+    for (cellRecord* cell = notebook.cells.first(); cell; cell = cell->node.next)
+        replaceAllIn(*cell, query, replacement, done);
+    if (done.cells > 1)
         ClearUndo();
-    if (count == 0)
+    if (done.matches == 0)
         NoteRestoreSelection(notebook, before);
     EndUndoRun();
-    return count;
+    return done.matches;
 }
