@@ -74,7 +74,7 @@ TEST_F(RunningKernel, ShowsAMenuWhenInterrupted)
     sendMessage(SYMessageInterrupt);
     EXPECT_EQ(kernel.receiveText(), "MenuPacket[1, \"Interrupt> \"]");
     sendText("a");
-    EXPECT_EQ(kernel.receiveText(), "OutputNamePacket[\"Out[2]= \"]");
+    EXPECT_EQ(kernel.receiveText(), "OutputNamePacket[\"Out[1]= \"]");
 }
 
 TEST_F(RunningKernel, AsksTheFrontEnd)
