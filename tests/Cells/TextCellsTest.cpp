@@ -29,7 +29,6 @@ public:
     void runAction(EvaluationContext const&, ExprObject const* action, bool,
                    ActionMethod const&) const override
     {
-        EXPECT_FALSE(NoLoopScope::isOpen());
         carriedOut = action->debugPrint();
     }
 
@@ -65,6 +64,17 @@ TEST(TextCells, ActWhenTheirLinksAreClicked)
     EXPECT_EQ(clickAtStart(R"({CounterBox["Section", "a tag"], " and"})"),
               "FrontEndExecute[List[FrontEnd`NotebookLocate[\"a tag\"]]]");
     EXPECT_EQ(clickAtStart(R"({"plain ", ButtonBox["there", ButtonFunction->f]})"), "");
+}
+
+TEST(TextCells, SpeakWhatTheCaretPasses)
+{
+    const Actions actions;
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["one two", "Text", SpeechNavigation->True,
+                                  SpeechNavigationOptions->{"Motion"->True}])");
+    LayoutCell(*notebook->cells.first());
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    NoteEditingCommand(*notebook, NMenuCommand::MoveNextWord);
+    EXPECT_EQ(actions.carriedOut, "Speak[\"one\"]");
 }
 
 TEST(TextCells, AreShownAsTheirTextAndMadeOfItAgain)

@@ -8,7 +8,6 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
-#include "Foundation/NoLoopScope.h"
 #include "Foundation/NString.h"
 #include "Notebook/Notebook.h"
 #include "Options/BoxMetaclass.h"
@@ -131,16 +130,11 @@ void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link)
     FollowLink(cell, callOf(cell, text, link));
 }
 
-void FollowLink(cellRecord& cell, ExprRef call)
+void FollowLink(cellRecord& cell, ExprRef const& call)
 {
-    if (!call)
-        return;
-    NoLoopScope::afterwards([place = LiveRef<cellRecord>(cell), call = std::move(call)] {
-        if (!place)
-            return;
-        const EvaluationContext context(place->notebook().window(), &place->notebook(), place.get());
+    const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
+    if (call)
         GetEvaluationServices().runAction(context, call.get(), true);
-    });
 }
 
 std::u16string NoteOfLink(HotText const& link)

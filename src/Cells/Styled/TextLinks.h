@@ -13,7 +13,7 @@ struct cellRecord;
 
 // It takes place when the walk is over.
 void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link);
-void FollowLink(cellRecord& cell, ExprRef call);
+void FollowLink(cellRecord& cell, ExprRef const& call);
 // By the options of a counter or value; null when it names no place.
 ExprRef CallOfReference(BoxMetaclass const& options);
 
