@@ -66,10 +66,13 @@ void forgetUndoIn(CellContent& content)
         forgetUndoIn(CellScope(*inside).shown());
 }
 
+// Nor can anything be selected there, in cells inside of it either.
 void selectWhole(cellRecord& cell)
 {
     NoteSelection const& selection = cell.notebook().selection;
-    if (selection.content && selection.theCell == &cell)
+    cellRecord* const selected = selection.theCell;
+    const bool isInside = selected && &OutermostCell(*selected) == &cell;
+    if (isInside && (selection.content || selected != &cell))
         NoteSelectGap(cell.notebook(), cell, NoteSelection::OnCell);
 }
 
