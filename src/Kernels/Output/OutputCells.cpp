@@ -9,6 +9,7 @@
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Kernel.h"
+#include "Kernels/Output/AutomaticSaving.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/OldOutput.h"
@@ -230,6 +231,8 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
         notebook.setModified(false); // nobody is asked to save it
         if (notebook.window() && !notebook.window()->isVisible())
             NoteSetVisible(notebook, true);
+    } else {
+        SaveWithNewOutput(notebook);
     }
     return cell;
 }

@@ -1,0 +1,44 @@
+#include "Kernels/Output/AutomaticSaving.h"
+
+#include "Files/SaveNotebook.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/System/Threads.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <set>
+
+namespace {
+
+struct Savings
+{
+    std::set<int> due, refused; // numbers of notebooks
+};
+
+Savings& savings()
+{
+    return Everlasting<Savings>();
+}
+
+void save(LiveRef<Notebook> const& notebook)
+{
+    if (!notebook)
+        return;
+    savings().due.erase(notebook->number);
+    if (!notebook->filePath.empty())
+        SaveNotebookToPath(notebook, notebook->filePath);
+    else if (savings().refused.insert(notebook->number).second)
+        ReportError(TextResource::autoSaveNeedsFile);
+}
+
+}
+
+void SaveWithNewOutput(Notebook& notebook)
+{
+    if (GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::NotebookAutoSave) &&
+        savings().due.insert(notebook.number).second)
+        CallOnMainThread([saved = LiveRef<Notebook>(notebook)] { save(saved); });
+}
