@@ -25,6 +25,22 @@ namespace {
 
 constexpr QLatin1String ModifiedMark("[*]");
 
+// The desktop can't put one window right behind another, so those in front are raised once more, the rearmost
+// first.
+void raiseInFrontOf(MacWindow const& window)
+{
+    for (MacWindow* const front : WindowOrder::inFrontOf(window))
+        if (front->isVisible())
+            front->toolkitWidget()->raise();
+}
+
+// Window managers raise what is clicked above everything.
+void keepPalettesAbove(MacWindow const& window)
+{
+    if (window.windowClass() == WindowClass::Document)
+        raiseInFrontOf(window);
+}
+
 Qt::WindowFlags kindOf(WindowClass windowClass)
 {
     switch (windowClass) {
@@ -111,8 +127,10 @@ protected:
     {
         if (event->type() != QEvent::ActivationChange || !window_)
             return;
-        if (isActiveWindow())
+        if (isActiveWindow()) {
             WindowOrder::bringToFront(*window_);
+            keepPalettesAbove(*window_);
+        }
         MacEvent change(isActiveWindow() ? EventKind::WindowActivated : EventKind::WindowDeactivated);
         pass(change);
     }
@@ -357,6 +375,7 @@ void MacWindow::bringForward()
 {
     WindowOrder::bringToFront(*this);
     toolkit_->widget->raise();
+    keepPalettesAbove(*this);
 }
 
 void MacWindow::sendBehind(MacWindow* other)
@@ -366,10 +385,7 @@ void MacWindow::sendBehind(MacWindow* other)
         toolkit_->widget->lower();
         return;
     }
-    // The desktop has no such move, so the windows in front are raised once more, the rearmost first.
-    for (MacWindow* const window : WindowOrder::inFrontOf(*this))
-        if (window->isVisible())
-            window->toolkit_->widget->raise();
+    raiseInFrontOf(*this);
 }
 
 bool MacWindow::isActive() const
