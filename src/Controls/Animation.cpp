@@ -75,6 +75,9 @@ Animation::Frame Animation::unboundedAt(double time) const
     const double origin =
         minimum == OptionCode::Infinity || minimum == OptionCode::MinusInfinity ? 0 : minimum;
     const double way = (direction == AnimationDirection::Backward ? -speed() : speed()) * time;
+    // It begins at its bound, and never comes to the other side of that.
+    if (origin == minimum && way * speed() < 0)
+        return {origin, 1 / refreshRate};
     if (step == 0)
         return {origin + way, 1 / refreshRate};
     const double steps = way / std::abs(step);

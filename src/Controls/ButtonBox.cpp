@@ -38,6 +38,8 @@ public:
         EvaluationContext context(&control);
         FullFormEvaluationData data(&context);
         data.trusted = true;
+        constexpr int synchronous = 1, queued = 3;
+        data.updateMode = method.isPreemptive ? synchronous : queued;
         // The variables of modules are known here, and go to the kernel from here.
         const bool hasVariables = method.evaluator && IsInsideDynamicModule(&control);
         if (isUsersAct && (hasVariables || IsAnsweredInFrontEnd(call.get(), data)))

@@ -22,6 +22,7 @@ public:
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool isButton() const override { return true; }
+    void takeAnswer(EvaluationSubID, ExprObject const*, bool) override {} // what its function gives
     sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;

@@ -13,6 +13,8 @@
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluator.h"
+#include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Time1900.h"
@@ -42,11 +44,6 @@ ExprRef placeholderFor(EvaluationContext& context, BoxContext place, char const*
         MakeFunctionExpr(resource, MakeStringExpr("UnevaluatedDynamicDisplayString"), MakeStringExpr(reason))
             .get(),
         settings);
-}
-
-bool isUnset(ExprObject const* expression)
-{
-    return !expression || expression == BuiltinSymbol(Symbol::None);
 }
 
 }
@@ -102,19 +99,29 @@ void DynamicBox::refresh(FormatInfo const& info)
     if (!DynamicUpdatingOn(cstyle))
         return;
     EvaluationContext context(this, &info.env);
-    if (!std::exchange(isStarted, true) && !isUnset(option(Initialization).value()))
-        EvaluateFullFormForOption(context, option(Initialization).value());
+    noteKernel(context);
+    initialization.run(context, option(Initialization).value());
     refreshValues(context);
     planLastAction(context);
 }
 
+// Another one may give another value.
+void DynamicBox::noteKernel(EvaluationContext const& context)
+{
+    const int kernel = GetEvaluationServices().kernelNumberAt(context);
+    if (kernel != 0 && evaluatedIn != 0 && kernel != evaluatedIn)
+        markStale(OwnValue);
+    if (kernel != 0)
+        evaluatedIn = kernel;
+}
+
 // The kernel that knows the box's values is told when it goes.
-void DynamicBox::planLastAction(EvaluationContext const& context)
+void DynamicBox::planLastAction(EvaluationContext& context)
 {
     ExprObject const* const code = option(Deinitialization).value();
-    if (isUnset(code))
+    FullFormEvaluationData data(&context);
+    if (!IsGivenCode(code) || atEnd || !GetFrontEndServices().mayRun(data, code))
         return;
-    evaluatedIn = GetEvaluationServices().kernelNumberAt(context);
     DynamicModuleBox* const module = IsInsideDynamicModule(this);
     atEnd = MakeFunctionExpr("CompoundExpression", module ? module->toKernelSymbols(code) : ExprRef(code),
                              Symbol::Null);
@@ -168,13 +175,20 @@ void DynamicBox::refreshValues(EvaluationContext& context)
     const bool isOnItsWay = answer == own.written() && !isConstant;
     if (isOnItsWay || answer == Symbol::Aborted)
         return;
-    storeAnswer(OwnValue, answer.get(), isConstant || option(SingleEvaluation).boolValue());
+    storeAnswer(OwnValue, answer.get(), isConstant || isEvaluatedOnce());
     isEvaluated = true;
+}
+
+// Inside of another one it comes anew with that one's value.
+bool DynamicBox::isEvaluatedOnce() const
+{
+    return option(SingleEvaluation).boolValue() && parent &&
+           !parent->findAncestorOfType(BoxTypeNumber::DynamicBox, CrossCells::Yes);
 }
 
 void DynamicBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
 {
-    ControlBox::takeAnswer(subID, answer, isSettled || option(SingleEvaluation).boolValue());
+    ControlBox::takeAnswer(subID, answer, isSettled || isEvaluatedOnce());
     isEvaluated = true;
 }
 
@@ -331,13 +345,15 @@ void DynamicBox::setOption(DynamicOption which, ExprObject const* newValue)
 // Who opens the document sees what was there, before anything is evaluated.
 void DynamicBox::keepShownValue()
 {
-    if (!cstyle || isPlaceholderShown || isNestedTooDeep() || !shown || shown == Symbol::Null)
+    if (!cstyle)
         return;
     if (!GetCellStyleBool(cstyle, CellStyleCommand::MaintainDynamicCaches)) {
         if (isGiven(CachedValue))
             setOption(CachedValue, nullptr);
         return;
     }
+    if (isPlaceholderShown || isNestedTooDeep() || !shown || shown == Symbol::Null)
+        return;
     if (shown != option(CachedValue).written())
         setOption(CachedValue, shown.get());
     const ExprRef size = MakeListExpr(MakeRealExpr(FixCoordToPoints(width)),

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Controls/ChildedControlBox.h"
+#include "Controls/CodePerKernel.h"
 #include "Controls/ExtentHistory.h"
 
 #include <memory>
@@ -84,12 +85,14 @@ private:
     bool isAwaited() const;
     void takeExtent();
     void keepExtent(FormatInfo const& info);
-    void planLastAction(EvaluationContext const& context);
+    void planLastAction(EvaluationContext& context);
+    void noteKernel(EvaluationContext const& context);
+    bool isEvaluatedOnce() const;
 
     ExprRef shown;
-    ExprRef atEnd;       // what a kernel is to do when the box goes
-    int evaluatedIn = 0; // that kernel
+    int evaluatedIn = 0; // the kernel that knows the box
+    ExprRef atEnd;       // what it is to do when the box goes
+    CodePerKernel initialization;
     std::unique_ptr<ExtentHistory> history;
-    bool isStarted = false;   // Initialization has run
     bool isEvaluated = false; // there was an answer once
 };

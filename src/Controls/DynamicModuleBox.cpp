@@ -27,12 +27,6 @@ namespace {
 
 using enum NMenuCommand;
 
-bool isGiven(ExprObject const* value)
-{
-    return value && value != BuiltinSymbol(Symbol::None) && value != BuiltinSymbol(Symbol::Null) &&
-           !(value->isList() && value->length() == 0);
-}
-
 int lastModule = 0;
 
 std::vector<DynamicModuleBox*>& modulesInKernels()
@@ -93,7 +87,7 @@ std::unique_ptr<DynamicModuleBox> DynamicModuleBox::forNotebook(ExprObject const
     }
     module->nameVariables();
     module->setChild(0, MakePlaceholder());
-    if (isGiven(values))
+    if (IsGivenCode(values))
         module->setOption(DynamicModuleBoxOptionsDynamicModuleValues, values);
     return module;
 }
@@ -103,7 +97,7 @@ DynamicModuleBox::~DynamicModuleBox()
 {
     std::erase(modulesInKernels(), this);
     if (atEnd)
-        GetEvaluationServices().evaluateLater(introducedTo, atEnd.get());
+        GetEvaluationServices().evaluateLater(introducedTo, withNewestValues(atEnd).get());
     for (Variable& variable : own)
         GetOptionTriggers().forget(&variable.trigger);
 }
@@ -142,7 +136,7 @@ DynamicModuleBox* DynamicModuleBox::namedAround() const
 {
     ExprObject const* const reference =
         metaclass()->option(DynamicModuleBoxOptionsDynamicModuleParent)->value();
-    Box* const named = isGiven(reference) ? GetCellServices().referredBox(reference) : nullptr;
+    Box* const named = IsGivenCode(reference) ? GetCellServices().referredBox(reference) : nullptr;
     return named ? IsInsideDynamicModule(named) : nullptr;
 }
 
@@ -272,10 +266,29 @@ ExprRef DynamicModuleBox::questionFor(ExprRef expression, int kernel)
 ExprRef DynamicModuleBox::lastAction() const
 {
     ExprObject const* const code = metaclass()->option(DynamicModuleBoxOptionsDeinitialization)->value();
-    const bool doesNothing =
-        !isGiven(code) || (code->text() && code->isSymbol() && std::string_view(code->text()) == "Identity");
+    const bool doesNothing = !IsGivenCode(code) || (code->text() && code->isSymbol() &&
+                                                    std::string_view(code->text()) == "Identity");
     return doesNothing ? nullptr
                        : MakeFunctionExpr("CompoundExpression", toKernelSymbols(code), Symbol::Null);
+}
+
+// What is around the box may have gone before it.
+ExprRef DynamicModuleBox::withNewestValues(ExprRef const& action) const
+{
+    std::vector<ExprRef> steps;
+    for (Variable const& variable : own)
+        if (variable.isUnsent && variable.value)
+            steps.push_back(
+                MakeFunctionExpr(Symbol::Set, variable.kernelSymbol,
+                                 renamed(variable.value, own, &Variable::symbol, &Variable::kernelSymbol)));
+    steps.push_back(action);
+    return MakeFunctionExpr("CompoundExpression", std::span(steps));
+}
+
+// A kernel may hold what is not to be evaluated again.
+static ExprObject const* released(ExprObject const* expression)
+{
+    return expression->isCallOf(Symbol::Hold, 1) ? expression->part(1) : expression;
 }
 
 // {{k, new value}, …}, counted from 1
@@ -298,35 +311,23 @@ ExprRef DynamicModuleBox::valueIn(ExprRef answer, ReadVariable const& tellRead)
 {
     if (DynamicModuleBox* const around = moduleAround())
         answer = around->valueIn(std::move(answer), tellRead);
-    if (!answer->isListOf(3) || !answer->part(2)->isList() || !answer->part(3)->isList())
+    if (!answer->isListOf(3) || !released(answer->part(2))->isList() || !answer->part(3)->isList())
         return fromKernelSymbols(std::move(answer)); // it was not evaluated
-    takeChanged(answer->part(2));
+    takeChanged(released(answer->part(2)));
     ExprObject const* const read = answer->part(3);
     for (int i = 1; i <= read->length(); ++i)
         if (const int index = read->partInteger(i); index >= 1 && index <= int(own.size()))
             tellRead(&own[std::size_t(index) - 1].trigger);
-    return fromKernelSymbols(answer->part(1));
+    return fromKernelSymbols(released(answer->part(1)));
 }
 
-// Once in each kernel. What it has to do of it is on its way until the next layout.
 void DynamicModuleBox::initialize(FormatInfo const& info)
 {
-    if (!DynamicUpdatingOn(cstyle) || startedIn == 0)
+    if (!DynamicUpdatingOn(cstyle))
         return;
     EvaluationContext context(this, &info.env);
-    const auto kernelNow = [&] { return GetEvaluationServices().kernelNumberAt(context); };
-    if (startedIn && (*startedIn == kernelNow() || kernelNow() == 0))
-        return;
-    ExprObject const* const code = metaclass()->option(DynamicModuleBoxOptionsInitialization)->value();
-    constexpr int synchronous = 1, inBackground = 2;
-    const OptionEvaluation settings{
-        .updateMode = metaclass()->option(DynamicModuleBoxOptionsSynchronousInitialization)->boolValue()
-                          ? synchronous
-                          : inBackground};
-    bool isConstant = true;
-    if (!isGiven(code) || EvaluateFullFormForOption(context, code, settings, &isConstant) != code ||
-        isConstant)
-        startedIn = kernelNow();
+    initialization.run(context, metaclass()->option(DynamicModuleBoxOptionsInitialization)->value(),
+                       metaclass()->option(DynamicModuleBoxOptionsSynchronousInitialization)->boolValue());
 }
 
 void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
@@ -410,7 +411,7 @@ bool DynamicModuleBox::keepValues(ExprRef const& answer)
     const ExprRef values = fromKernelSymbols(renamed(
         isNone ? MakeListExpr() : ExprRef(answer->part(1)), own,
         [](Variable const& variable) { return plainSymbolFor(variable.symbol.get()); }, &Variable::symbol));
-    if (values == keptValues() || (!isGiven(values.get()) && !isGiven(keptValues())))
+    if (values == keptValues() || (!IsGivenCode(values.get()) && !IsGivenCode(keptValues())))
         return false;
     setOption(DynamicModuleBoxOptionsDynamicModuleValues, values.get());
     return true;

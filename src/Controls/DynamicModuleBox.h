@@ -3,10 +3,10 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Controls/CodePerKernel.h"
 #include "Foundation/Everlasting.h"
 
 #include <functional>
-#include <optional>
 
 class BoxArguments;
 
@@ -80,12 +80,13 @@ private:
     DynamicModuleBox* namedAround() const;
     DynamicModuleBox* moduleInTree() const;
     ExprRef lastAction() const;
+    ExprRef withNewestValues(ExprRef const& action) const;
 
     int const moduleNumber;
-    int introducedTo = 0;         // the kernel that knows the module
-    std::optional<int> startedIn; // that in which Initialization has run; 0 when it took none
-    bool hasNewValues = false;    // in the kernel, since they were kept
-    ExprRef atEnd;                // what the kernel is to do when the box goes
+    int introducedTo = 0; // the kernel that knows the module
+    CodePerKernel initialization;
+    bool hasNewValues = false; // in the kernel, since they were kept
+    ExprRef atEnd;             // what the kernel is to do when the box goes
     std::vector<Variable> own;
 };
 

@@ -213,7 +213,7 @@ void MultiValuedControlBox::measureContent(ControlFrame& frame)
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();
     const bool isWide = !hasDisplay() && sizes[1] == OptionCode::ImageAll;
     const bool isHigh = !hasDisplay() && sizes[3] == OptionCode::ImageAll;
-    if (isWide || isHigh) {
+    if (isWide || isHigh || listsEntries()) {
         const NRect all = boundsOfAll(frame);
         if (isWide)
             bounds.right = std::max(bounds.right, all.right);

@@ -70,6 +70,8 @@ protected:
     bool standsOnBaseline() const override { return true; }
     // Whether the label stands for a value without a box too, and not only for one outside of the list.
     virtual bool labelsPlainValues() const { return false; }
+    // Whether all of them are shown at times, whatever the control's size depends on.
+    virtual bool listsEntries() const { return false; }
     // Plain values may have a look of their own.
     virtual BoxSlot boxOfPlainValue(ExprObject const*) const { return nullptr; }
 

@@ -21,5 +21,6 @@ protected:
     void drawControl(NRect const& frame) const override;
     FixCoord automaticFrameMargin() const override { return 0; }
     FloatPoint automaticAlignment() const override { return {-1, 0}; }
+    bool listsEntries() const override { return true; }
     BoxSlot boxOfPlainValue(ExprObject const* value) const override;
 };

@@ -1,5 +1,6 @@
 // Which values a control gives for a place of the pointer.
 #include "Controls/ControlValues.h"
+#include "Controls/Animation.h"
 #include "Controls/TickSpacing.h"
 #include "Expressions/ParseExpr.h"
 
@@ -63,4 +64,15 @@ TEST(ControlValues, TicksStandAtTidyPlaces)
         EXPECT_EQ(ticks.firstMajor, each.firstMajor);
         EXPECT_EQ(ticks.minorTicks, each.minorTicks);
     }
+}
+
+TEST(ControlValues, OfEndlessRunsStayOnTheirSideOfTheBound)
+{
+    Animation run;
+    run.minimum = 2;
+    run.maximum = OptionCode::Infinity;
+    EXPECT_EQ(run.at(3).value, 5);
+    run.direction = AnimationDirection::Backward;
+    EXPECT_EQ(run.at(3).value, 2);
+    EXPECT_EQ(run.at(-3).value, 5);
 }

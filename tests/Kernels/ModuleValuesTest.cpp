@@ -4,6 +4,7 @@
 #include "Cells/EvaluationInput.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Controls/DynamicModuleBox.h"
+#include "Expressions/ParseExpr.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WriteCell.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
@@ -63,4 +64,13 @@ TEST(ModuleValues, OfNotebooksServeAllCells)
     EXPECT_TRUE(showsInTheEnd(*notebook, u"8"));
     const std::string text = WriteNotebookText(*notebook);
     EXPECT_NE(text.find("NotebookVariables->{n = 7}"), std::string::npos) << text;
+}
+
+TEST(ModuleValues, AreTakenOutOfWhatAKernelHolds)
+{
+    test::connectKernels();
+    const auto module = DynamicModuleBox::forNotebook(ParseStringToExpr("{x = 1, y = 2}").get(), nullptr);
+    const ExprRef value = module->valueIn(ParseStringToExpr("{Hold[5], Hold[{{2, 7}}], {}}"), [](int*) {});
+    EXPECT_EQ(value, ParseStringToExpr("5"));
+    EXPECT_EQ(module->variablesAsNamed(), ParseStringToExpr("{x = 1, y = 7}"));
 }

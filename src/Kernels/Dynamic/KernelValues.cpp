@@ -166,9 +166,17 @@ bool canAnswer(KernelRef kernel)
     return kernel && kernel->isReadyForDynamics;
 }
 
+// A kernel that waits for our answer listens on the link on which it has asked. Null while none does.
+SYLink* linkForQuestions(Kernel const& kernel)
+{
+    const bool isBusy = kernel.links.waitedFor && kernel.links.waitedFor != kernel.calledOn;
+    return isBusy ? nullptr : kernel.calledOn ? kernel.calledOn : kernel.links.preemptive.get();
+}
+
+// The question tells the kernel of variables, which then count as known.
 ExprRef ask(Question const& question, KernelRef kernel, TaskPlace const& place)
 {
-    return kernel
+    return kernel && linkForQuestions(*kernel)
                ? EvaluateAtOnce(kernel, place, wrapped(question, timeLimit(place), *kernel), question.object)
                : nullptr;
 }
@@ -214,14 +222,14 @@ KernelTask* findQueued(Kernel& kernel, int object)
     return found;
 }
 
-// Comes back as a packet of its own.
-void queueOnKernel(Question const& question)
+// Comes back as a packet of its own. Of values only the last one counts, while each act of the user does.
+void queueOnKernel(Question const& question, bool isUsersAct = false)
 {
     FEObj const* const object = FEObjFromNumber(question.object);
     const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded) : KernelRef();
     if (!kernel)
         return;
-    if (KernelTask* const queued = findQueued(*kernel, question.object)) {
+    if (KernelTask* const queued = isUsersAct ? nullptr : findQueued(*kernel, question.object)) {
         queued->content = contentFor(question);
         return;
     }
@@ -285,6 +293,10 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         if (!isAsked && object)
             questions().asked.push_back(question);
         PostTickleEvent();
+        return expression;
+    }
+    if (object && data.trusted && question.mayWait) {
+        queueOnKernel(question, true);
         return expression;
     }
     const TaskPlace place = {context.notebook(), context.cell()};
@@ -510,10 +522,8 @@ ExprRef EvaluateAtOnce(KernelRef kernel, TaskPlace const& place, ExprRef const& 
 {
     if (!kernel)
         return nullptr;
-    // A kernel that waits for our answer listens on the link on which it has asked.
-    SYLink* const link = kernel->calledOn ? kernel->calledOn : kernel->links.preemptive.get();
-    const bool isBusy = kernel->links.waitedFor && kernel->links.waitedFor != kernel->calledOn;
-    if (!link || isBusy)
+    SYLink* const link = linkForQuestions(*kernel);
+    if (!link)
         return nullptr;
     const double limit = timeLimit(place);
     const Clock::time_point start = Clock::now();
