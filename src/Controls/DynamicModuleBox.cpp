@@ -10,6 +10,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Foundation/NoLoopScope.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -175,7 +176,12 @@ void DynamicModuleBox::setVariable(Variable& variable, ExprObject const* value)
 {
     const ExprRef newValue = value ? fromKernelSymbols(value) : ExprRef();
     variable.isUnsent = true;
-    if (std::exchange(variable.value, newValue) == newValue || !variable.isTracked)
+    if (std::exchange(variable.value, newValue) == newValue)
+        return;
+    // It is saved with the cell. A walk lays that out anyhow.
+    if (CurrentNotebookEnv && !NoLoopScope::isOpen())
+        GetCellServices().valueShown(*CurrentNotebookEnv);
+    if (!variable.isTracked)
         return;
     NoteChangedSymbol(withoutSuffix(variable.symbol.get()).get());
     GetOptionTriggers().fire(&variable.trigger);

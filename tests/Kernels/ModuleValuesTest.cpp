@@ -74,3 +74,18 @@ TEST(ModuleValues, AreTakenOutOfWhatAKernelHolds)
     EXPECT_EQ(value, ParseStringToExpr("5"));
     EXPECT_EQ(module->variablesAsNamed(), ParseStringToExpr("{x = 1, y = 7}"));
 }
+
+TEST(ModuleValues, AreInitializedOnce)
+{
+    for (char const* const option : {"", ", SynchronousInitialization -> False"}) {
+        const LiveOwner<Notebook> notebook = openNotebook(
+            R"(Notebook[{Cell[BoxData[DynamicModuleBox[{x$$ = 1}, DynamicBox[ToBoxes[Mod[x$$, 1000], StandardForm]],
+            Initialization :> (x$$ = Mod[x$$ + 40, 1000]))" +
+            std::string(option) + R"(]], "Output"]}])");
+        EXPECT_TRUE(showsInTheEnd(*notebook, u"41"));
+        EXPECT_TRUE(showsInTheEnd(*notebook, u"41"));
+        KeepModuleValues(*notebook);
+        const std::string text = WriteNotebookText(*notebook);
+        EXPECT_NE(text.find("DynamicModuleValues->{x$$ = 41}"), std::string::npos) << text;
+    }
+}

@@ -36,8 +36,7 @@ void returnValue(PacketCall& call)
     const ExprRef reference = call.argument(), reply = call.argument();
     const int number = reference->isMachineInteger() ? reference->integerValue() : reference->partInteger(1);
     FEObj const* const object = FEObjFromNumber(number);
-    ControlBox* const control = object ? AsControl(object->box) : nullptr;
-    if (!control)
+    if (!object || !object->box || !object->cell())
         return;
     ExprRef value = reply;
     bool isSettled = false;
@@ -47,7 +46,8 @@ void returnValue(PacketCall& call)
         AddUpdatesFromKernel(*reply->part(3));
     }
     value = ValueForObject(*object, ControlBox::OwnValue, std::move(value));
-    control->takeAnswer(ControlBox::OwnValue, value.get(), isSettled);
+    if (ControlBox* const control = AsControl(object->box))
+        control->takeAnswer(ControlBox::OwnValue, value.get(), isSettled);
     CellChanged(*object->cell(), CellChange::Layout);
 }
 

@@ -41,7 +41,8 @@ struct Question
     EvaluationSubID subID;
     ExprRef expression;
     bool isNumeric, stripsDynamic;
-    bool mayWait; // the answer may come whenever the kernel has time
+    bool mayWait;        // the answer may come whenever the kernel has time
+    bool isOnce = false; // for its effects, whatever changes later
 
     bool isSame(Question const& other) const
     {
@@ -277,8 +278,8 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
     FEObj const* const object = GetFEObj(context);
     constexpr int synchronous = 1;
     const Question question{
-        object ? object->number : 0,   context.subID, expression, data.numeric, data.stripDynamic,
-        data.updateMode != synchronous};
+        object ? object->number : 0,    context.subID,           expression, data.numeric, data.stripDynamic,
+        data.updateMode != synchronous, !data.dependencyCallback};
     auto const known = std::ranges::find_if(
         questions().answered, [&](Answer const& answer) { return answer.question.isSame(question); });
     if (known != questions().answered.end()) {
@@ -340,7 +341,7 @@ bool AnswerQuestionsOf(cellRecord& cell)
 void ForgetAnswer(UpdatedValue const& value)
 {
     std::erase_if(questions().answered, [&](Answer const& answer) {
-        return answer.question.object == value.object &&
+        return !answer.question.isOnce && answer.question.object == value.object &&
                (value.subID == WholeObjectSubID || answer.question.subID == value.subID);
     });
 }
@@ -357,9 +358,11 @@ void AnswerQuestions()
         // To start one may take a while, and others ask meanwhile.
         if (!canAnswer(kernelFor(*object, Launch::IfNeeded)))
             questions().asked.push_back(question);
-        else if (question.mayWait)
+        else if (question.mayWait) {
             queueOnKernel(question);
-        else
+            if (question.isOnce)
+                questions().answered.push_back({question, Symbol::Null, false});
+        } else
             answerAtOnce(question);
     }
 }
