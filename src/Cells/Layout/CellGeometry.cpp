@@ -237,6 +237,12 @@ NRect CellInnerRect(cellRecord const& cell)
     return rect;
 }
 
+FixCoord CellRightInset(cellRecord const& cell)
+{
+    return CellFrameInsets(cell).right + CellFrameLabelInsets(cell).right + cellMargins(cell).right +
+           CellBracketAreaWidth(cell);
+}
+
 FixCoord ComputeCellFormatWidth(cellRecord const& cell)
 {
     const FixCoord page = CellPageWidth(cell);

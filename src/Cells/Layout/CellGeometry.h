@@ -27,6 +27,8 @@ FixCoord CellTopInset(cellRecord const& cell);
 FixCoord CellBottomInset(cellRecord const& cell);
 FixCoord CellLeftIndent(cellRecord const& cell);
 FixCoord CellBracketAreaWidth(cellRecord const& cell);
+// All that stands to the right of the content.
+FixCoord CellRightInset(cellRecord const& cell);
 // Frame and margins of the frame on each side. Only a side with a line has any, unless the cell has a
 // background of its own.
 NRect CellFrameInsets(cellRecord const& cell);

@@ -256,9 +256,8 @@ NPoint NotebookView::sizeOfContent()
         if (cell.isHidden)
             continue;
         LayoutCell(cell);
-        const NRect content = CellContentBounds(cell);
-        const FixCoord beside = widthToMeasure - (content.right - content.left);
-        size.x = std::max(size.x, cell.measures.contentWidth + beside);
+        const FixCoord right = CellContentBounds(cell).left + cell.measures.contentWidth;
+        size.x = std::max(size.x, right + CellRightInset(cell));
         size.y += cell.measures.height;
     }
     widthToMeasure = 0;
