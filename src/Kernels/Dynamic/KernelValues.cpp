@@ -1,5 +1,6 @@
 #include "Kernels/Dynamic/KernelValues.h"
 
+#include "Controls/ButtonBox.h"
 #include "Controls/DynamicBox.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -153,12 +154,21 @@ Answer read(Question const& question, ExprRef const& reply)
     return answer;
 }
 
+// Null for the kernel of the cell.
+char const* evaluatorOf(Box const* box)
+{
+    if (auto const* const shown = dynamic_cast<DynamicBox const*>(box))
+        return shown->evaluator();
+    auto const* const button = dynamic_cast<ButtonBox const*>(box);
+    char const* const name = button ? button->method().evaluator : nullptr;
+    return name && std::string_view(name) != "Automatic" ? name : nullptr;
+}
+
 // A box may name another kernel than its cell.
 KernelRef kernelFor(FEObj const& object, Launch launch)
 {
     const TaskPlace place = placeOf(object);
-    auto const* const shown = dynamic_cast<DynamicBox const*>(object.box);
-    char const* const own = shown ? shown->evaluator() : nullptr;
+    char const* const own = evaluatorOf(object.box);
     return own ? FindKernel(own, launch, place) : KernelForPlace(place, launch);
 }
 
