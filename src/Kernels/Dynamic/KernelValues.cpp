@@ -306,13 +306,15 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         PostTickleEvent();
         return expression;
     }
-    if (object && data.trusted && question.mayWait) {
-        queueOnKernel(question, true);
-        return expression;
-    }
     const TaskPlace place = {context.notebook(), context.cell()};
     const KernelRef kernel =
         object ? kernelFor(*object, Launch::IfNeeded) : KernelRef(KernelForPlace(place, Launch::IfNeeded));
+    // What the user has asked for is done in the end, also by a kernel that still starts.
+    const bool isLater = question.mayWait || (kernel && !linkForQuestions(*kernel));
+    if (object && data.trusted && isLater) {
+        queueOnKernel(question, true);
+        return expression;
+    }
     const ExprRef reply = ask(question, kernel, place);
     return reply ? read(question, reply).value : ExprRef(expression);
 }
