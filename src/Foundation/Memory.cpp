@@ -9,12 +9,6 @@ namespace {
 
 constexpr std::size_t hugePage = 2 << 20;
 
-// The C library would hand each freed buffer back to the system, which clears it anew for the next one.
-const bool keepsFreedMemory = [] {
-    constexpr int mostKept = 16 * hugePage;
-    return ::mallopt(M_MMAP_THRESHOLD, 2 * hugePage) && ::mallopt(M_TRIM_THRESHOLD, mostKept);
-}();
-
 // What FEAlloc keeps in front of a block.
 struct BlockHeader
 {
