@@ -324,6 +324,24 @@ void WriteQuotedNDataToNoteStream(sNoteStream* stream, const NData* data, bool b
                                     wrap, linkEncoded);
 }
 
+// Most texts have no names at all. A fixed number of characters is compared in one go.
+static bool mayHoldName(std::u16string_view text)
+{
+    constexpr std::size_t atOnce = 16;
+    const auto isStart = [text](std::size_t at) { return (text[at] == '\\') & (text[at + 1] == '['); };
+    std::size_t at = 0;
+    for (; at + atOnce < text.size(); at += atOnce) {
+        std::uint16_t found = 0;
+        for (std::size_t i = 0; i < atOnce; ++i)
+            found |= std::uint16_t(isStart(at + i));
+        if (found)
+            return true;
+    }
+    while (at + 1 < text.size() && !isStart(at))
+        ++at;
+    return at + 1 < text.size();
+}
+
 // The first name of a character that is none here; empty without one. Another version of the program may know
 // it, so it has to stay a name. After another backslash it never was one.
 static std::u16string_view findUnknownName(std::u16string_view text)
@@ -357,11 +375,7 @@ void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view tex
 {
     if (writeToken(stream, text))
         return;
-    // Most texts have no names at all. This loop takes many characters at a time.
-    bool hasBackslash = false;
-    for (const Unicode c : text)
-        hasBackslash |= c == '\\';
-    if ((hasBackslash && !findUnknownName(text).empty()) || !writeSimpleLiteral(stream, text, true))
+    if ((mayHoldName(text) && !findUnknownName(text).empty()) || !writeSimpleLiteral(stream, text, true))
         writeQuoted(stream, false, false, [=] { writeKeepingNames(stream, text); });
 }
 
