@@ -29,6 +29,15 @@ public:
         --count;
     }
     int getSize() const { return count; }
+    template <class Visit>
+    void forEach(Visit visit) const
+    {
+        std::uint32_t bucket = 0;
+        do {
+            for (MapLink const* entry = buckets.newest(bucket); entry; entry = entry->older)
+                visit(static_cast<T const&>(*entry));
+        } while (&buckets.newest(++bucket) != &buckets.newest(0)); // behind the last comes the first again
+    }
 
 private:
     MapBuckets buckets{64, 2.1f, 0.66f};

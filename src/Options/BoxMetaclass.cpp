@@ -180,6 +180,13 @@ BoxMetaclassShared::BoxMetaclassShared(char const* name, int typeNumber, NMenuCo
 
 BoxMetaclassShared::~BoxMetaclassShared() = default;
 
+int BoxMetaclassShared::useCount() const
+{
+    int uses = 0;
+    interned.forEach([&](BoxMetaclass const& holder) { uses += holder.refCount; });
+    return uses;
+}
+
 BoxMetaclassRef BoxMetaclassShared::metaclassFromOptions(EvaluationContext& context, BoxMetaclass const* base,
                                                          std::span<NoteCommandData const> rules,
                                                          NoteCommandDataArray* refused) const

@@ -181,6 +181,10 @@ public:
     void metaGet(BoxMetaclass const* holder, NMenuCommand option, NoteCommandDataArray& rules,
                  NArray<bool>* presentFlags, ValueForm form = ValueForm::Written) const;
 
+    // How many holders there are, and how often they are used.
+    int holderCount() const { return interned.getSize(); }
+    int useCount() const;
+
 private:
     friend class BoxMetaclass;
     std::array<NMenuCommand, 4> styleCommands = {};

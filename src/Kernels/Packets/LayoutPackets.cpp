@@ -409,12 +409,31 @@ void reparseBoxes(PacketCall& call)
     call.reply(ReadExprThroughLoopback(*box));
 }
 
+void boxStatistics(PacketCall& call)
+{
+    std::vector<ExprRef> types;
+    for (BoxMetaclassRef const& holder : BoxNumberToMetaclassTable()) {
+        if (!holder) {
+            types.push_back(MakeStringExpr("NullTable"));
+            continue;
+        }
+        BoxMetaclassShared const& type = *holder->shared();
+        const ExprRef counts =
+            MakeListExpr(NamedValueExpr("BoxesInstantiated", MakeStringExpr("BoxCountingNotEnabled")),
+                         NamedValueExpr("MetaclassesInstantiated", MakeIntegerExpr(type.holderCount())),
+                         NamedValueExpr("MetaclassesReferenced", MakeIntegerExpr(type.useCount())));
+        types.push_back(NamedValueExpr(type.name, counts));
+    }
+    call.reply(MakeListExpr(std::span(types)));
+}
+
 constexpr PacketHandler Handlers[] = {
     {PacketCommand::GetSelectionBoundingBoxes, selectionBoundingBoxes, 1, true},
     {PacketCommand::UndocumentedGetSelectionPacket, selectionRecord, 1, true},
     {PacketCommand::GetErrorsInSelectionPacket, errorsInSelection, 1, true},
     {PacketCommand::ErrorIconIsDisplayedPacket, isErrorIconShown, 1, true},
     {PacketCommand::UndocumentedBoxInformationPacket, boxInformation, 1, true},
+    {PacketCommand::UndocumentedBoxStatisticsPacket, boxStatistics, 0, true},
     {PacketCommand::NotebookSetupLayoutInformationPacket, setUpLayoutInformation},
     {PacketCommand::NotebookGetLayoutInformationPacket, layoutInformation, 1, true},
     {PacketCommand::NotebookGetFontParametersPacket, fontParameters, 1, true},

@@ -42,8 +42,6 @@ constexpr PacketHandler Handlers[] = {
     // Programs beside this one.
     {PacketCommand::RegisterConverter, ignore},
     {PacketCommand::SetJavaParameter, ignore},
-    // Boxes are not counted.
-    {PacketCommand::UndocumentedBoxStatisticsPacket, fail, 0, true},
     // Nobody asks for the values that it would show.
     {PacketCommand::DebugTooltipPacket, ignore},
     // What older kernels send.
