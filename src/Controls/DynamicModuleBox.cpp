@@ -18,6 +18,7 @@
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
@@ -172,15 +173,34 @@ DynamicModuleBox::Variable* DynamicModuleBox::find(ExprObject const* symbol)
     return nullptr;
 }
 
+// Where closing saves by itself, what the user has set shall not be lost.
+static bool countsAsEdit(sCellStyle const* style)
+{
+    const int setting =
+        style ? GetCellStyleInt(style, CellStyleCommand::VariableChangesAreEdits) : OptionCode::False;
+    return setting == OptionCode::AutomaticState ? GetCellStyleBool(style, CellStyleCommand::ClosingAutoSave)
+                                                 : setting == OptionCode::True;
+}
+
+// The variables are saved with the cell.
+static void noteChangeInCell(sCellStyle const* style)
+{
+    if (!CurrentNotebookEnv)
+        return;
+    CellServices const& services = GetCellServices();
+    if (countsAsEdit(style) && !services.isBeingFormatted(CurrentNotebookEnv->cell))
+        services.contentEdited(*CurrentNotebookEnv);
+    else if (!NoLoopScope::isOpen()) // a walk lays the cell out anyhow
+        services.valueShown(*CurrentNotebookEnv);
+}
+
 void DynamicModuleBox::setVariable(Variable& variable, ExprObject const* value)
 {
     const ExprRef newValue = value ? fromKernelSymbols(value) : ExprRef();
     variable.isUnsent = true;
     if (std::exchange(variable.value, newValue) == newValue)
         return;
-    // It is saved with the cell. A walk lays that out anyhow.
-    if (CurrentNotebookEnv && !NoLoopScope::isOpen())
-        GetCellServices().valueShown(*CurrentNotebookEnv);
+    noteChangeInCell(cstyle);
     if (!variable.isTracked)
         return;
     NoteChangedSymbol(withoutSuffix(variable.symbol.get()).get());
