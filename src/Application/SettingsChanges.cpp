@@ -3,6 +3,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
+#include "Kernels/Dynamic/KeptExpressions.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
@@ -22,6 +23,7 @@ std::vector<MacWindow*> documentWindows()
 class SettingsChanges final : public GlobalStyleListener
 {
     void menusChanged() override { SetUpMenus(); }
+    void dynamicExpressionChanged() override { KeepProgramEvaluated(); }
     void debuggerChanged() override
     {
         UpdateDebuggerWindows();

@@ -15,6 +15,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Evaluation.h"
@@ -128,6 +129,7 @@ void showDocuments(std::span<std::string const> commandLine)
     FlushErrorDialog(false); // a file that could not be opened
     if (!HasParentKernel())
         AutoStartKernels();
+    KeepProgramEvaluated();
 }
 
 // Each later step may use what the earlier ones have set up.

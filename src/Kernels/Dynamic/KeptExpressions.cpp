@@ -6,7 +6,9 @@
 #include "Foundation/NoLoopScope.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Notebook/Notebook.h"
+#include "Options/CellStyle.h"
 #include "Options/EvaluationContext.h"
+#include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
@@ -46,6 +48,20 @@ void KeepNotebookEvaluated(Notebook& notebook)
     const EvaluationContext context(notebook.window(), &notebook, nullptr);
     KeepEvaluated(context,
                   value->hasHead("Dynamic") ? value : MakeFunctionExpr("Dynamic", ExprRef(value)).get());
+}
+
+// A notebook that nobody sees keeps it.
+void KeepProgramEvaluated()
+{
+    ExprObject const* const value =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::FrontEndDynamicExpression);
+    LiveOwner<Notebook>& place = Everlasting<LiveOwner<Notebook>>();
+    place = {};
+    if (!value || value == BuiltinSymbol(Symbol::Null))
+        return;
+    place = LiveOwner<Notebook>::make();
+    place->setStyle(SetCellStyleExpr(place->style(), CellStyleCommand::NotebookDynamicExpression, value));
+    KeepNotebookEvaluated(*place);
 }
 
 void NoteKeptValueChanged(int object)

@@ -10,5 +10,7 @@ class Notebook;
 // Evaluates it when it is another one than before, or what it reads has changed since.
 void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression);
 void KeepNotebookEvaluated(Notebook& notebook);
+// The option FrontEndDynamicExpression, as long as the program runs.
+void KeepProgramEvaluated();
 // The value of the object with that number is out of date.
 void NoteKeptValueChanged(int object);
