@@ -158,15 +158,20 @@ bool IsGroupedByHand(Notebook& notebook)
     return GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::CellGrouping) == manual;
 }
 
+static void groupsChanged(Notebook& notebook, cellRecord& first, cellRecord& last)
+{
+    updateHidden(first, last);
+    NoteNormalizeSelection(notebook); // groups that were selected may be none any more
+    if (notebook.display)
+        notebook.display->layoutChanged();
+}
+
 void ComputeAutomaticCellGroups(Notebook& notebook)
 {
     if (notebook.cells.isEmpty())
         return;
     GroupCells(notebook, *notebook.cells.first(), nullptr);
-    updateHidden(*notebook.cells.first(), *notebook.cells.last());
-    NoteNormalizeSelection(notebook); // groups that were selected may be none any more
-    if (notebook.display)
-        notebook.display->layoutChanged();
+    groupsChanged(notebook, *notebook.cells.first(), *notebook.cells.last());
 }
 
 void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behind,
@@ -184,8 +189,5 @@ void RegroupCells(Notebook& notebook, cellRecord& first, cellRecord const* behin
         keepShown(*previous);
     for (cellRecord* const cell : grouped.moved)
         keepShown(*cell);
-    updateHidden(previous ? *previous : first, *grouped.last);
-    NoteNormalizeSelection(notebook);
-    if (notebook.display)
-        notebook.display->layoutChanged();
+    groupsChanged(notebook, previous ? *previous : first, *grouped.last);
 }
