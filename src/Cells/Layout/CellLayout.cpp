@@ -10,7 +10,6 @@
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Expressions/BuiltinSymbols.h"
-#include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -156,12 +155,8 @@ void requestOwnValue(cellRecord& cell)
 {
     ExprObject const* const value =
         GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::CellDynamicExpression);
-    if (value == ExprRef(Symbol::Null).get())
-        return;
-    const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
-    const ExprRef dynamic =
-        value->hasHead("Dynamic") ? ExprRef(value) : MakeFunctionExpr("Dynamic", ExprRef(value));
-    GetEvaluationServices().requestValue(context, dynamic.get());
+    if (value != BuiltinSymbol(Symbol::Null))
+        GetEvaluationServices().requestValue({cell.notebook().window(), &cell.notebook(), &cell}, value);
 }
 
 }

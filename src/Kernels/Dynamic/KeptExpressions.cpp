@@ -34,7 +34,9 @@ void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
     const NoLoopScope walk;
     const NotebookEnvStruct environment{place.window(), place.notebook(), place.cell()};
     EvaluationContext context(place.box(), &environment);
-    EvaluateFullFormForOption(context, expression);
+    const ExprRef dynamic =
+        kept->hasHead("Dynamic") ? kept : MakeFunctionExpr("Dynamic", ExprRef(expression));
+    EvaluateFullFormForOption(context, dynamic.get());
 }
 
 void KeepNotebookEvaluated(Notebook& notebook)
@@ -45,9 +47,7 @@ void KeepNotebookEvaluated(Notebook& notebook)
         !value || value == BuiltinSymbol(Symbol::None) || value == BuiltinSymbol(Symbol::Null);
     if (isNone)
         return;
-    const EvaluationContext context(notebook.window(), &notebook, nullptr);
-    KeepEvaluated(context,
-                  value->hasHead("Dynamic") ? value : MakeFunctionExpr("Dynamic", ExprRef(value)).get());
+    KeepEvaluated({notebook.window(), &notebook, nullptr}, value);
 }
 
 // A notebook that nobody sees keeps it.
