@@ -28,5 +28,6 @@ class DeskMessages final : public ResourceMessageServices
 
 void ConnectMessages()
 {
-    SetMessageServices(&Everlasting<DeskMessages>());
+    static Everlasting<DeskMessages> deskMessages;
+    SetMessageServices(&*deskMessages);
 }

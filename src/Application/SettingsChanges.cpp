@@ -51,6 +51,7 @@ void askToReplacePreferences(std::string const& path, std::function<void(bool re
 
 void ConnectSettings()
 {
-    SetGlobalStyleListener(&Everlasting<SettingsChanges>());
+    static Everlasting<SettingsChanges> settingsChanges;
+    SetGlobalStyleListener(&*settingsChanges);
     SetPreferencesQuestion(askToReplacePreferences);
 }

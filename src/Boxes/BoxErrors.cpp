@@ -17,7 +17,8 @@ struct ErrorTables
 
 NMap<Box const*, ErrorList>& errorsOf(BoxErrorKind kind)
 {
-    return Everlasting<ErrorTables>().byKind[int(kind)];
+    static Everlasting<ErrorTables> only;
+    return only->byKind[int(kind)];
 }
 
 constexpr BoxMark markOf(BoxErrorKind kind)

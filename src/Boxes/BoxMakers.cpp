@@ -25,7 +25,8 @@ struct BoxRegistry
 
 BoxRegistry& registry()
 {
-    return Everlasting<BoxRegistry>();
+    static Everlasting<BoxRegistry> only;
+    return *only;
 }
 
 // Whether an expression of this name is read as the type there. The others are made by other means.

@@ -222,7 +222,8 @@ class CellAnswers final : public CellServices
 Notebook& notebookToReadFor()
 {
     Notebook* const current = CurrentNotebookEnv ? CurrentNotebookEnv->notebook : nullptr;
-    static LiveOwner<Notebook>& waiting = Everlasting<LiveOwner<Notebook>>();
+    static Everlasting<LiveOwner<Notebook>> only;
+    LiveOwner<Notebook>& waiting = *only;
     if (!current && !waiting)
         waiting = LiveOwner<Notebook>::make();
     return current ? *current : *waiting;
@@ -238,7 +239,8 @@ std::unique_ptr<EmbeddedCell> readInlineCell(SYLink* link)
 
 void ConnectBoxesToCells()
 {
-    SetCellServices(&Everlasting<CellAnswers>());
+    static Everlasting<CellAnswers> cellAnswers;
+    SetCellServices(&*cellAnswers);
     SetEmbeddedCellReader(readInlineCell);
     ConnectTextsToCells();
 }

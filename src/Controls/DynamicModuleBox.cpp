@@ -33,7 +33,8 @@ int lastModule = 0;
 
 std::vector<DynamicModuleBox*>& modulesInKernels()
 {
-    return Everlasting<std::vector<DynamicModuleBox*>>();
+    static Everlasting<std::vector<DynamicModuleBox*>> only;
+    return *only;
 }
 
 // FE`x$$ for x$$; the cell's own context is left out.

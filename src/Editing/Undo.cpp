@@ -16,10 +16,12 @@ struct UndoRecord
 };
 
 // It may hold the last of a notebook, which must not go when the program ends.
-UndoRecord& Record = Everlasting<UndoRecord>();
+Everlasting<UndoRecord> keptRecord;
+UndoRecord& Record = *keptRecord;
 struct TrialRecord : UndoRecord
 {};
-TrialRecord& Trial = Everlasting<TrialRecord>();
+Everlasting<TrialRecord> keptTrial;
+TrialRecord& Trial = *keptTrial;
 
 }
 

@@ -3,13 +3,26 @@
 
 #include <cstddef>
 #include <memory>
+#include <utility>
 
-// The one object of its type that is there from its first use until the process has ended: what goes last may
-// still need it.
+// Holds an object that is there from here until the process has ended: what goes last may still need it.
+//     static Everlasting<NameTable> only;
+//     return *only;
 template <class T>
-T& Everlasting()
+class Everlasting
 {
-    alignas(T) static std::byte room[sizeof(T)];
-    static T* const object = std::construct_at(reinterpret_cast<T*>(room));
-    return *object;
-}
+public:
+    template <class... Arguments>
+    explicit Everlasting(Arguments&&... arguments)
+        : object(std::construct_at(reinterpret_cast<T*>(room), std::forward<Arguments>(arguments)...))
+    {}
+    Everlasting(Everlasting const&) = delete;
+    Everlasting& operator=(Everlasting const&) = delete;
+
+    T& operator*() { return *object; }
+    T* operator->() { return object; }
+
+private:
+    alignas(T) std::byte room[sizeof(T)];
+    T* const object;
+};

@@ -9,7 +9,8 @@ using NameTable = NMap<std::string_view, char const*>;
 
 NameTable& nameTable()
 {
-    return Everlasting<NameTable>();
+    static Everlasting<NameTable> only;
+    return *only;
 }
 
 char const* copyOf(std::string_view text)

@@ -13,7 +13,8 @@ using Functions = std::vector<std::function<void()>>;
 
 Functions& putOff()
 {
-    return Everlasting<Functions>();
+    static Everlasting<Functions> only;
+    return *only;
 }
 
 void runPutOff(std::function<void()> const& function)

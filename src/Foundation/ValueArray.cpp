@@ -8,7 +8,8 @@ namespace {
 
 InternTable<ValueArray>& sharedArrays()
 {
-    return Everlasting<InternTable<ValueArray>>();
+    static Everlasting<InternTable<ValueArray>> only;
+    return *only;
 }
 
 }

@@ -120,7 +120,8 @@ class KernelServices final : public EvaluationServices
 
 void InitEvaluation()
 {
-    SetEvaluationServices(&Everlasting<KernelServices>());
+    static Everlasting<KernelServices> kernelServices;
+    SetEvaluationServices(&*kernelServices);
     ConnectMessagesWindow();
     InitUnservedPackets(); // before those that serve some of them after all
     InitOutputPackets();
@@ -148,7 +149,8 @@ void InitEvaluation()
     InitSettingPackets();
     InitDiagnosticPackets();
     InitDynamicPackets();
-    SetFrontEndServices(&Everlasting<KernelValues>());
+    static Everlasting<KernelValues> kernelValues;
+    SetFrontEndServices(&*kernelValues);
     SetInitExpressionEvaluator([](ExprObject const* request) { ServeOwnPacket({}, {}, request); });
     InitEvaluationCommands();
     InitDebuggerPackets();

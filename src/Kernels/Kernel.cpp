@@ -23,7 +23,8 @@ int lastNumber = 0, ownNumber = -1;
 
 KernelList& kernels()
 {
-    return Everlasting<KernelList>();
+    static Everlasting<KernelList> only;
+    return *only;
 }
 
 }
@@ -69,7 +70,8 @@ Kernel& GlobalLoopbackKernel()
     {
         Kernel kernel{InternCString("$LocalLink")};
     };
-    Kernel& own = Everlasting<OwnKernel>().kernel;
+    static Everlasting<OwnKernel> only;
+    Kernel& own = only->kernel;
     ownNumber = own.number;
     return own;
 }

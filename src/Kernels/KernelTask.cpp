@@ -15,6 +15,12 @@ namespace {
 
 using LivingTasks = std::unordered_map<int, KernelTask*>;
 
+LivingTasks& livingTasks()
+{
+    static Everlasting<LivingTasks> only;
+    return *only;
+}
+
 int lastSerial = 0;
 
 }
@@ -28,17 +34,17 @@ cellRecord* TaskPlace::listedCell() const
 
 KernelTask::KernelTask() : serial(++lastSerial)
 {
-    Everlasting<LivingTasks>().emplace(serial, this);
+    livingTasks().emplace(serial, this);
 }
 
 KernelTask::~KernelTask()
 {
-    Everlasting<LivingTasks>().erase(serial);
+    livingTasks().erase(serial);
 }
 
 KernelTask* TaskRef::get() const
 {
-    LivingTasks const& tasks = Everlasting<LivingTasks>();
+    LivingTasks const& tasks = livingTasks();
     auto const found = tasks.find(serial);
     return found == tasks.end() ? nullptr : found->second;
 }

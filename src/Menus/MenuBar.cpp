@@ -40,7 +40,8 @@ struct MenuBar
 
 MenuBar& menuBar()
 {
-    return Everlasting<MenuBar>();
+    static Everlasting<MenuBar> only;
+    return *only;
 }
 
 bool canRun(MenuCommandRecord const& record, MacWindow* window)

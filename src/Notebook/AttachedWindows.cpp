@@ -14,7 +14,8 @@ namespace {
 
 std::vector<AttachedWindow>& windows()
 {
-    return Everlasting<std::vector<AttachedWindow>>();
+    static Everlasting<std::vector<AttachedWindow>> only;
+    return *only;
 }
 
 AttachedWindow::Kind kindOf(std::string_view name)

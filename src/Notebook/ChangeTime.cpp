@@ -7,7 +7,8 @@
 
 static std::unordered_map<Notebook const*, double>& times()
 {
-    return Everlasting<std::unordered_map<Notebook const*, double>>();
+    static Everlasting<std::unordered_map<Notebook const*, double>> only;
+    return *only;
 }
 
 double NotebookChangeTime(Notebook const& notebook)

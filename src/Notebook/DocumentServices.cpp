@@ -119,12 +119,16 @@ bool DocumentProperties::setCellProperty(MacWindow*, Notebook*, cellRecord* cell
 void InitDocuments()
 {
     ConnectBoxesToCells();
-    SetFrontEndServices(&Everlasting<DynamicServices>());
+    static Everlasting<DynamicServices> dynamicServices;
+    SetFrontEndServices(&*dynamicServices);
     InitAutoUpdates();
-    SetContextOwner(&Everlasting<DocumentContexts>());
-    SetNamedStyles(&Everlasting<DocumentStyles>().named);
+    static Everlasting<DocumentContexts> documentContexts;
+    SetContextOwner(&*documentContexts);
+    static Everlasting<DocumentStyles> documentStyles;
+    SetNamedStyles(&documentStyles->named);
     InitStyleSheetFiles();
-    SetPropertyReceiver(&Everlasting<DocumentProperties>());
+    static Everlasting<DocumentProperties> documentProperties;
+    SetPropertyReceiver(&*documentProperties);
     InitNotebookCommands();
     InitDocumentCommands();
 }

@@ -161,7 +161,8 @@ bool findInDirection(Notebook& notebook, bool isForward)
 
 FindTexts& CurrentFind()
 {
-    return Everlasting<FindTexts>();
+    static Everlasting<FindTexts> only;
+    return *only;
 }
 
 ContentQuery CurrentQuery()

@@ -30,7 +30,8 @@ constexpr FixCoord WidthWithoutWindow = 540 * FixCoordsPerPoint;
 
 std::map<int, Notebook*>& livingNotebooks()
 {
-    return Everlasting<std::map<int, Notebook*>>();
+    static Everlasting<std::map<int, Notebook*>> only;
+    return *only;
 }
 
 }

@@ -587,6 +587,7 @@ void InitNotebookCommands()
     rows.push_back({NMenuCommand::SelectionHelpDialog, NMenuCommand::SelectionHelpDialog, lookUpSelection});
     rows.push_back({NMenuCommand::OpenHelpLink, NMenuCommand::OpenHelpLink, openHelpLink});
     AddCommandHandlers(rows);
-    SetCommandRules(&Everlasting<DocumentRules>());
+    static Everlasting<DocumentRules> documentRules;
+    SetCommandRules(&*documentRules);
     InitNotebookMenus();
 }

@@ -21,7 +21,8 @@ using Replacements = std::map<std::u16string, std::u16string>;
 
 Replacements& replacements()
 {
-    return Everlasting<Replacements>();
+    static Everlasting<Replacements> only;
+    return *only;
 }
 
 void offerReplacements()

@@ -52,7 +52,8 @@ private:
 
 SheetFiles& sheetFiles()
 {
-    return Everlasting<SheetFiles>();
+    static Everlasting<SheetFiles> only;
+    return *only;
 }
 
 // For that name in every environment.

@@ -24,7 +24,8 @@ using FrontEndValueTable = NMap<void const*, FrontEndValueHandler>;
 
 FrontEndValueTable& table()
 {
-    return Everlasting<FrontEndValueTable>();
+    static Everlasting<FrontEndValueTable> only;
+    return *only;
 }
 
 FrontEndValueHandler const* handlerNamed(char const* internedName)

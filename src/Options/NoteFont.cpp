@@ -26,7 +26,8 @@ struct FontTable
 
 FontTable& fontTable()
 {
-    return Everlasting<FontTable>();
+    static Everlasting<FontTable> only;
+    return *only;
 }
 
 std::uint32_t hashOf(NoteFontDescription const& description)

@@ -22,7 +22,8 @@ std::size_t sizeOfData(NoteCommandDataRHSType type)
 
 InternTable<FullFormPlusCache>& values()
 {
-    return Everlasting<InternTable<FullFormPlusCache>>();
+    static Everlasting<InternTable<FullFormPlusCache>> only;
+    return *only;
 }
 
 std::size_t bytesInUse = 0;

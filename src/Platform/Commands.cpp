@@ -24,12 +24,14 @@ struct HandlerTable
 
 HandlerTable& handlerTable()
 {
-    return Everlasting<HandlerTable>();
+    static Everlasting<HandlerTable> only;
+    return *only;
 }
 
 std::vector<MenuListHandler>& listHandlers()
 {
-    return Everlasting<std::vector<MenuListHandler>>();
+    static Everlasting<std::vector<MenuListHandler>> only;
+    return *only;
 }
 
 CommandHandler const* handlerOf(NMenuCommand command)

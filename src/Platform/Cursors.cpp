@@ -58,7 +58,8 @@ private:
 
 HiddenCursor& hiddenCursor()
 {
-    return Everlasting<HiddenCursor>();
+    static Everlasting<HiddenCursor> only;
+    return *only;
 }
 
 }

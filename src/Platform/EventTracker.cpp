@@ -18,7 +18,8 @@ bool EventTracker::trackCommand(MacWindow*, MenuCommandRecord const&)
 
 EventTrackerList& EventTrackerList::shared()
 {
-    return Everlasting<EventTrackerList>();
+    static Everlasting<EventTrackerList> only;
+    return *only;
 }
 
 void EventTrackerList::add(LiveOwner<EventTracker> tracker)

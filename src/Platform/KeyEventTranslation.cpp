@@ -202,7 +202,8 @@ private:
 
 KeyTable& keyTable()
 {
-    return Everlasting<KeyTable>();
+    static Everlasting<KeyTable> only;
+    return *only;
 }
 
 Key pressedKey(MacEvent const& event)

@@ -120,7 +120,8 @@ MacQuorvelline::~MacQuorvelline() = default;
 MacQuorvelline& MacQuorvelline::shared()
 {
     // The toolkit's own statics end before ours would.
-    return Everlasting<MacQuorvelline>();
+    static Everlasting<MacQuorvelline> only;
+    return *only;
 }
 
 void MacQuorvelline::initialize(int& argumentCount, char** arguments)

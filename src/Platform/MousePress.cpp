@@ -137,7 +137,8 @@ private:
 
 PressFeeder& feeder()
 {
-    return Everlasting<PressFeeder>();
+    static Everlasting<PressFeeder> only;
+    return *only;
 }
 
 }

@@ -38,7 +38,8 @@ struct TaskList
 
 TaskList& taskList()
 {
-    return Everlasting<TaskList>();
+    static Everlasting<TaskList> only;
+    return *only;
 }
 
 bool runStep(NumberedTask& task)

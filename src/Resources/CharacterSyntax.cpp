@@ -22,7 +22,8 @@ struct SyntaxTable
 
 SyntaxTable& theTable()
 {
-    return Everlasting<SyntaxTable>();
+    static Everlasting<SyntaxTable> only;
+    return *only;
 }
 
 LexicalInfo classOf(SyntaxRow const& row)

@@ -34,7 +34,8 @@ struct MappedGlyphs
 
 MappedGlyphs& theMapping()
 {
-    return Everlasting<MappedGlyphs>();
+    static Everlasting<MappedGlyphs> only;
+    return *only;
 }
 
 // The tables made from a file: those of the last run where they still fit, else made anew and kept.

@@ -60,7 +60,8 @@ struct ObjectTable
 
 ObjectTable& objectTable()
 {
-    return Everlasting<ObjectTable>();
+    static Everlasting<ObjectTable> only;
+    return *only;
 }
 
 // Program

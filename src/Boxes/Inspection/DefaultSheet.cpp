@@ -30,7 +30,8 @@ public:
 
 DefaultSheet& defaultSheet()
 {
-    return Everlasting<DefaultSheet>();
+    static Everlasting<DefaultSheet> only;
+    return *only;
 }
 
 sCellStyle* laidOver(sCellStyle* style, char const* name)

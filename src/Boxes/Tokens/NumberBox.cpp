@@ -31,7 +31,8 @@ BoxSlot makeMultiplier(ExprObject const* value)
         ExprRef value;
         BoxSlot box;
     };
-    Made& last = Everlasting<Made>();
+    static Everlasting<Made> only;
+    Made& last = *only;
     if (last.value != value || !last.box) {
         const std::u16string text = value && value->isString() ? DecodeLinkText(value->text()) : u"\u00D7";
         last = {value, TokenizeAndCreate(WithResolvedCharacterEscapes(text), nullptr, {}, DefaultLexInfo)};

@@ -184,7 +184,8 @@ struct WordLists
 
 void styleWords(std::u16string_view text, AutoStyle& style)
 {
-    WordLists& lists = Everlasting<WordLists>();
+    static Everlasting<WordLists> only;
+    WordLists& lists = *only;
     if (lists.italic.find(GetCellStyleExpr(style.style(), CellStyleCommand::AutoItalicWords), text) > 0)
         style.makeItalic(TextResource::autoStyleReasonAutoItalicWords);
     ExprObject const* const list = GetCellStyleExpr(style.style(), CellStyleCommand::AutoStyleWords);
@@ -247,7 +248,8 @@ sCellStyle* ResolveTokenStyle(BasicBox& token, sCellStyle* style, FormatInfo& in
         const int kind = token.characters().front() == SelectedPlaceholderCharacter ? 2 : 1;
         style = SetCellStyleUChar(style, CellStyleCommand::Placeholder, kind);
     }
-    PlainTokenStyles::Entry const& plain = Everlasting<PlainTokenStyles>().of(style);
+    static Everlasting<PlainTokenStyles> only;
+    PlainTokenStyles::Entry const& plain = only->of(style);
     sCellStyle* const resolved =
         isLargeOperator(token) ? plain.largeOperator : plain.byLetters[std::size_t(lettersOf(token))];
     const bool isItalic = resolved != plain.byLetters.front() && resolved != plain.largeOperator;

@@ -316,5 +316,6 @@ void WriteLinearText(VXRec const& text, sNoteStream* stream)
 
 void ConnectTextsToCells()
 {
-    SetTextReader(&Everlasting<ReplacementReader>());
+    static Everlasting<ReplacementReader> replacementReader;
+    SetTextReader(&*replacementReader);
 }

@@ -20,5 +20,6 @@ struct Measures
 
 NGraphics* ControlMeasures()
 {
-    return Everlasting<Measures>().graphics.get();
+    static Everlasting<Measures> only;
+    return only->graphics.get();
 }

@@ -52,7 +52,8 @@ bool isInvisible(char32_t character)
 
 std::set<NoteFontCache*>& caches()
 {
-    return Everlasting<std::set<NoteFontCache*>>();
+    static Everlasting<std::set<NoteFontCache*>> only;
+    return *only;
 }
 
 }
@@ -91,14 +92,16 @@ namespace {
 using MeasuredFonts = SharedValues<MeasuredFontKey, MeasuredFont>;
 MeasuredFonts& measuredFonts()
 {
-    return Everlasting<MeasuredFonts>();
+    static Everlasting<MeasuredFonts> only;
+    return *only;
 }
 
 // The platform's fonts, each once for all the records that need it.
 using PlatformFonts = SharedValues<std::tuple<const GlyphSet*, FixCoord, bool>, MacBaseFont>;
 PlatformFonts& platformFonts()
 {
-    return Everlasting<PlatformFonts>();
+    static Everlasting<PlatformFonts> only;
+    return *only;
 }
 
 std::shared_ptr<MacBaseFont> platformFont(GlyphSet& glyphs, FixCoord size, bool wholePoints)

@@ -177,6 +177,12 @@ bool acceptsTarget(ExprObject const* call, Data& data)
 
 using PrivateVariables = NMap<ExprObject const*, ExprObject const*, ExprCallbacks, ExprCallbacks>;
 
+PrivateVariables& privateVariables()
+{
+    static Everlasting<PrivateVariables> only;
+    return *only;
+}
+
 bool isPrivateVariable(ExprObject const* symbol)
 {
     constexpr std::string_view context = "FEPrivate`";
@@ -188,7 +194,7 @@ ExprRef evaluatePrivateSet(ExprObject const* call, Data& data)
 {
     if (call->length() != 2 || !isPrivateVariable(call->part(1)) || !GetFrontEndServices().mayRun(data, call))
         return nullptr;
-    Everlasting<PrivateVariables>().putOrReplace(call->part(1), call->part(2));
+    privateVariables().putOrReplace(call->part(1), call->part(2));
     return call->part(2);
 }
 
@@ -224,22 +230,27 @@ private:
     NMap<ExprObject const*, EvaluatorRow, ExprCallbacks> rows;
 };
 
+FunctionTable& functionTable()
+{
+    static Everlasting<FunctionTable> only;
+    return *only;
+}
+
 }
 
 EvaluatorRow const* FindEvaluatorFunction(ExprObject const* head)
 {
-    return Everlasting<FunctionTable>().find(head);
+    return functionTable().find(head);
 }
 
 void RegisterEvaluatorFunction(char const* name, EvaluatorFunction function, bool hold)
 {
-    Everlasting<FunctionTable>().put(MakeSymbolExpr(name),
-                                     {function, hold ? HeldArguments::All : HeldArguments::None});
+    functionTable().put(MakeSymbolExpr(name), {function, hold ? HeldArguments::All : HeldArguments::None});
 }
 
 ExprRef VariableValue(ExprObject const* symbol, Data& data)
 {
     if (ExprRef value = GetFrontEndServices().moduleVariable(data, symbol))
         return value;
-    return Everlasting<PrivateVariables>().get(symbol);
+    return privateVariables().get(symbol);
 }

@@ -60,8 +60,10 @@ public:
     LiveRef<Notebook> owner;
 };
 
-std::vector<FERef<DocumentWindow>>& documents = Everlasting<std::vector<FERef<DocumentWindow>>>();
-LiveRef<Notebook>& startNotebook = Everlasting<LiveRef<Notebook>>();
+Everlasting<std::vector<FERef<DocumentWindow>>> keptDocuments;
+std::vector<FERef<DocumentWindow>>& documents = *keptDocuments;
+Everlasting<LiveRef<Notebook>> keptStartNotebook;
+LiveRef<Notebook>& startNotebook = *keptStartNotebook;
 
 // A window that would cover another one stands a step beside it.
 void standApart(MacWindow& window)

@@ -23,7 +23,8 @@ using Filters = std::array<std::vector<FileFilter>, DialogNames.size()>;
 
 std::vector<FileFilter>& filtersOf(FileDialog dialog)
 {
-    return Everlasting<Filters>()[std::size_t(dialog)];
+    static Everlasting<Filters> only;
+    return (*only)[std::size_t(dialog)];
 }
 
 std::vector<std::string> patternsOf(ExprObject const* patterns)

@@ -7,7 +7,8 @@ namespace {
 
 NList<NTimer*>& allTimers()
 {
-    return Everlasting<NList<NTimer*>>();
+    static Everlasting<NList<NTimer*>> only;
+    return *only;
 }
 
 }

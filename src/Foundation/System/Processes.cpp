@@ -45,7 +45,8 @@ using RunningCommands = NArray<RunningCommand*, DeletingCB<RunningCommand*>>;
 // Those that still run when the program ends are left to themselves: the loop that watched them has gone.
 RunningCommands& runningCommands()
 {
-    return Everlasting<RunningCommands>();
+    static Everlasting<RunningCommands> only;
+    return *only;
 }
 
 // The process, or -1. The descriptors become its standard input, output and error; -1 leaves one as it is.

@@ -143,7 +143,8 @@ bool FEResetSignalHandler(int signal, SignalHandler* previous)
 
 void DispatchSignalsOn(MainLoop* loop)
 {
-    std::unique_ptr<MainLoop::Watcher>& watcher = Everlasting<SignalWatch>().watcher;
+    static Everlasting<SignalWatch> only;
+    std::unique_ptr<MainLoop::Watcher>& watcher = only->watcher;
     watcher.reset();
     if (loop && pipeFromCatcher >= 0)
         watcher = loop->watch(pipeFromCatcher, [] { dispatchSignals(pipeFromCatcher); });

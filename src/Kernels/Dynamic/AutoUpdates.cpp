@@ -142,7 +142,8 @@ private:
 
 Updates& updates()
 {
-    return Everlasting<Updates>();
+    static Everlasting<Updates> only;
+    return *only;
 }
 
 void update(FEObj const& object, EvaluationSubID subID)
@@ -284,5 +285,6 @@ void ProcessAutoUpdates()
 
 void InitAutoUpdates()
 {
-    SetOptionTriggers(&Everlasting<Triggers>());
+    static Everlasting<Triggers> triggers;
+    SetOptionTriggers(&*triggers);
 }

@@ -98,7 +98,8 @@ private:
 
 Objects& objects()
 {
-    return Everlasting<Objects>();
+    static Everlasting<Objects> only;
+    return *only;
 }
 
 }

@@ -19,6 +19,12 @@ namespace {
 // By the numbers of their objects. What stands here is up to date, or on its way.
 using KeptExpressions = std::unordered_map<int, ExprRef>;
 
+KeptExpressions& keptExpressions()
+{
+    static Everlasting<KeptExpressions> only;
+    return *only;
+}
+
 }
 
 void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
@@ -26,7 +32,7 @@ void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
     FEObj const* const object = GetFEObj(place);
     if (!object)
         return;
-    ExprRef& kept = Everlasting<KeptExpressions>()[object->number];
+    ExprRef& kept = keptExpressions()[object->number];
     if (kept == ExprRef(expression))
         return;
     kept = expression;
@@ -55,7 +61,8 @@ void KeepProgramEvaluated()
 {
     ExprObject const* const value =
         GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::FrontEndDynamicExpression);
-    LiveOwner<Notebook>& place = Everlasting<LiveOwner<Notebook>>();
+    static Everlasting<LiveOwner<Notebook>> only;
+    LiveOwner<Notebook>& place = *only;
     place = {};
     if (!value || value == BuiltinSymbol(Symbol::Null))
         return;
@@ -66,5 +73,5 @@ void KeepProgramEvaluated()
 
 void NoteKeptValueChanged(int object)
 {
-    Everlasting<KeptExpressions>().erase(object);
+    keptExpressions().erase(object);
 }

@@ -64,7 +64,8 @@ struct OpenQuestions
 
 OpenQuestions& questions()
 {
-    return Everlasting<OpenQuestions>();
+    static Everlasting<OpenQuestions> only;
+    return *only;
 }
 
 TaskPlace placeOf(FEObj const& object)

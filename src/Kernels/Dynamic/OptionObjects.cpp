@@ -161,5 +161,6 @@ OptionObject FindOptionObject(ExprObject const* reference, PacketOrigin const& o
 
 void ConnectOptionObjects()
 {
-    SetOptionObjects(&Everlasting<ObjectsOfDocuments>());
+    static Everlasting<ObjectsOfDocuments> objectsOfDocuments;
+    SetOptionObjects(&*objectsOfDocuments);
 }

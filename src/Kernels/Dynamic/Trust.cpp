@@ -39,6 +39,12 @@ using TrustOfNotebooks = std::map<int, TrustOfNotebook>; // by their numbers
 
 constexpr std::size_t MostShown = 20;
 
+TrustOfNotebooks& trustOfNotebooks()
+{
+    static Everlasting<TrustOfNotebooks> only;
+    return *only;
+}
+
 bool isAmong(std::vector<std::string> const& places, std::filesystem::path const& folder)
 {
     return std::ranges::any_of(places, [&](std::string const& place) {
@@ -58,7 +64,7 @@ Trust trustElsewhere()
 // What was saved elsewhere since keeps the user's answer.
 TrustOfNotebook& trustOf(Notebook const& notebook)
 {
-    auto const [found, isNew] = Everlasting<TrustOfNotebooks>().try_emplace(notebook.number);
+    auto const [found, isNew] = trustOfNotebooks().try_emplace(notebook.number);
     if (isNew) {
         found->second.path = notebook.filePath;
         found->second.trust = notebook.filePath.empty() ? Trust::Given : TrustOfPath(notebook.filePath);
@@ -148,7 +154,7 @@ void AskForTrust()
 {
     if (NoDialogMode || NoteDialog::isModalRunning())
         return;
-    for (auto& [number, trust] : Everlasting<TrustOfNotebooks>()) {
+    for (auto& [number, trust] : trustOfNotebooks()) {
         Notebook* const notebook = NotebookFromNumber(number);
         const bool isDue = trust.trust == Trust::Open && !trust.refused.empty() && !trust.isAsked;
         if (!isDue || !notebook || !notebook->window())

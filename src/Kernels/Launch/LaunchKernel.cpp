@@ -27,7 +27,8 @@ namespace {
 // Of commands that came with notebooks, those that the user lets run.
 std::set<std::string>& allowedCommands()
 {
-    return Everlasting<std::set<std::string>>();
+    static Everlasting<std::set<std::string>> only;
+    return *only;
 }
 
 bool mayStart(FoundEvaluator const& found)

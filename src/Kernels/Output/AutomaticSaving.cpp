@@ -20,7 +20,8 @@ struct Savings
 
 Savings& savings()
 {
-    return Everlasting<Savings>();
+    static Everlasting<Savings> only;
+    return *only;
 }
 
 void save(LiveRef<Notebook> const& notebook)

@@ -18,7 +18,8 @@ struct Messages
 
 LiveRef<Notebook>& messagesNotebook()
 {
-    return Everlasting<Messages>().notebook;
+    static Everlasting<Messages> only;
+    return only->notebook;
 }
 
 // A cell, the boxes of one, or a text.

@@ -41,9 +41,15 @@ struct KernelStreams
     int lastNumber = 0;
 };
 
+KernelStreams& kernelStreams()
+{
+    static Everlasting<KernelStreams> only;
+    return *only;
+}
+
 std::map<int, KernelStream>& streams()
 {
-    auto& open = Everlasting<KernelStreams>().open;
+    auto& open = kernelStreams().open;
     std::erase_if(open, [](auto const& entry) { return !entry.second.kernel; });
     return open;
 }
@@ -135,7 +141,7 @@ void open(PacketCall& call)
     KernelStream stream{call.kernel, std::fstream(path, mode | std::ios::binary), bool(mode & std::ios::in)};
     require(stream.file.is_open());
     char const* const head = stream.isForReading ? "FrontEnd`InputStream" : "FrontEnd`OutputStream";
-    const int number = ++Everlasting<KernelStreams>().lastNumber;
+    const int number = ++kernelStreams().lastNumber;
     streams().emplace(number, std::move(stream));
     call.reply(MakeFunctionExpr(head, MakeStringExpr("name"), MakeIntegerExpr(number)));
 }

@@ -108,7 +108,8 @@ void evaluate(PacketCall& call)
 // Kernels copy there without touching what the user has copied.
 Clipboard& selectionClipboard()
 {
-    return Everlasting<Clipboard>();
+    static Everlasting<Clipboard> only;
+    return *only;
 }
 
 // FrontEndToken[notebook, "Command", argument, scope, clipboard]; without a notebook it is for the front

@@ -30,6 +30,12 @@ struct NumberedCells
     }
 };
 
+NumberedCells& numberedCells()
+{
+    static Everlasting<NumberedCells> only;
+    return *only;
+}
+
 }
 
 ExprRef ObjectReference(FEObj const* object)
@@ -47,7 +53,7 @@ ExprRef NumberedCellReference(cellRecord* cell)
 {
     if (!cell)
         return Symbol::Failed;
-    Everlasting<NumberedCells>().add(*cell);
+    numberedCells().add(*cell);
     return MakeFunctionExpr("CellObject", NotebookReference(&cell->notebook()),
                             MakeIntegerExpr(cell->number));
 }
@@ -61,7 +67,7 @@ static FEObj const* findObject(ExprObject const* reference)
         return FEObjFromNumber(reference->partInteger(1));
     if (head != "CellObject" || reference->length() != 2)
         return nullptr;
-    auto const& cells = Everlasting<NumberedCells>().cells;
+    auto const& cells = numberedCells().cells;
     auto const found = cells.find(reference->partInteger(2));
     cellRecord* const cell = found == cells.end() ? nullptr : found->second.get();
     return cell ? GetFEObj(&cell->notebook(), cell) : nullptr;

@@ -21,9 +21,15 @@ namespace {
 
 using PacketTable = std::array<PacketHandler const*, PacketCommandCount>;
 
+PacketTable& packetTable()
+{
+    static Everlasting<PacketTable> only;
+    return *only;
+}
+
 PacketHandler const* handlerFor(PacketCommand packet)
 {
-    return Everlasting<PacketTable>()[std::size_t(packet)];
+    return packetTable()[std::size_t(packet)];
 }
 
 void run(PacketHandler const& handler, PacketCall& call)
@@ -290,7 +296,7 @@ void PacketCall::serve(ExprObject const* inner)
 void AddPacketHandlers(std::span<const PacketHandler> handlers)
 {
     for (PacketHandler const& handler : handlers)
-        Everlasting<PacketTable>()[std::size_t(handler.packet)] = &handler;
+        packetTable()[std::size_t(handler.packet)] = &handler;
 }
 
 void AnswerLater(PacketOrigin const& origin, ExprRef answer)

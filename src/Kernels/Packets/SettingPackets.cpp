@@ -88,16 +88,22 @@ struct KeptSettings
     NoteCommandDataArray rules;
 };
 
+KeptSettings& keptSettings()
+{
+    static Everlasting<KeptSettings> only;
+    return *only;
+}
+
 void keepConversionSettings(PacketCall&)
 {
     KeptSettings now;
     GetCellStyleOptionFullForm(GetGlobalCellStyle(), NMenuCommand::ConversionOptions, now.rules);
-    Everlasting<KeptSettings>() = std::move(now);
+    keptSettings() = std::move(now);
 }
 
 void restoreConversionSettings(PacketCall&)
 {
-    ApplyGlobalOptionChanges(AddToCellStyle(GetGlobalCellStyle(), Everlasting<KeptSettings>().rules));
+    ApplyGlobalOptionChanges(AddToCellStyle(GetGlobalCellStyle(), keptSettings().rules));
 }
 
 // The directory of the file that the kernel reads; without a string there is none.

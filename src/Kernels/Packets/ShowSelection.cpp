@@ -15,9 +15,15 @@ struct MovedSelections
     std::vector<LiveRef<Notebook>> notebooks;
 };
 
+MovedSelections& movedSelections()
+{
+    static Everlasting<MovedSelections> only;
+    return *only;
+}
+
 void show()
 {
-    for (LiveRef<Notebook> const& notebook : std::exchange(Everlasting<MovedSelections>().notebooks, {}))
+    for (LiveRef<Notebook> const& notebook : std::exchange(movedSelections().notebooks, {}))
         if (notebook && notebook->display)
             notebook->display->scrollToSelection();
 }
@@ -26,7 +32,7 @@ void show()
 
 void ShowSelectionSoon(Notebook& notebook)
 {
-    auto& moved = Everlasting<MovedSelections>().notebooks;
+    auto& moved = movedSelections().notebooks;
     if (!notebook.display || std::ranges::find(moved, LiveRef<Notebook>(notebook)) != moved.end())
         return;
     moved.emplace_back(notebook);

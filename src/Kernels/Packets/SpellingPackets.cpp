@@ -20,7 +20,8 @@ using Words = std::vector<std::u16string>;
 // What the kernel has suggested; there only while somebody waits for it.
 std::optional<Words>& awaitedWords()
 {
-    return Everlasting<std::optional<Words>>();
+    static Everlasting<std::optional<Words>> only;
+    return *only;
 }
 
 class CodeSpelling final : public SpellingHandler
@@ -76,6 +77,7 @@ constexpr PacketHandler Handlers[] = {
 
 void InitSpellingPackets()
 {
-    SetCodeSpelling(&Everlasting<CodeSpelling>());
+    static Everlasting<CodeSpelling> codeSpelling;
+    SetCodeSpelling(&*codeSpelling);
     AddPacketHandlers(Handlers);
 }

@@ -19,7 +19,8 @@ constexpr std::string_view ContextSymbol = "$CellContext";
 // Equal names have equal numbers for as long as the program runs.
 int numberOfStyle(char const* internedName)
 {
-    auto& numbers = Everlasting<std::unordered_map<char const*, int>>();
+    static Everlasting<std::unordered_map<char const*, int>> only;
+    auto& numbers = *only;
     return numbers.try_emplace(internedName, int(numbers.size()) + 1).first->second;
 }
 

@@ -11,6 +11,12 @@ namespace {
 // How many marks each notebook has, by its number.
 using MarkCounts = std::unordered_map<int, int>;
 
+MarkCounts& markCounts()
+{
+    static Everlasting<MarkCounts> only;
+    return *only;
+}
+
 void change(cellRecord& inner, CellEvaluationMark::Kind kind, int difference)
 {
     cellRecord& cell = OutermostCell(inner);
@@ -44,13 +50,13 @@ CellEvaluationMark::~CellEvaluationMark()
 
 NotebookEvaluationMark::NotebookEvaluationMark(Notebook& notebook) : notebook(notebook.number)
 {
-    if (++Everlasting<MarkCounts>()[notebook.number] == 1)
+    if (++markCounts()[notebook.number] == 1)
         showInTitle(notebook.number);
 }
 
 NotebookEvaluationMark::~NotebookEvaluationMark()
 {
-    MarkCounts& counts = Everlasting<MarkCounts>();
+    MarkCounts& counts = markCounts();
     auto const found = counts.find(notebook);
     if (--found->second > 0)
         return;
@@ -60,5 +66,5 @@ NotebookEvaluationMark::~NotebookEvaluationMark()
 
 bool HasEvaluation(Notebook const& notebook)
 {
-    return Everlasting<MarkCounts>().contains(notebook.number);
+    return markCounts().contains(notebook.number);
 }

@@ -30,6 +30,12 @@ enum class Initialization
 // were evaluated.
 using Initialized = std::map<std::pair<int, char const*>, bool>;
 
+Initialized& initialized()
+{
+    static Everlasting<Initialized> only;
+    return *only;
+}
+
 std::pair<int, char const*> entryOf(Notebook& notebook)
 {
     return {notebook.number, EvaluatorAt({notebook, nullptr})};
@@ -78,7 +84,7 @@ NoteDialogButton ask(Notebook& notebook)
 
 bool PrepareInitialization(Notebook& notebook)
 {
-    if (Everlasting<Initialized>().contains(entryOf(notebook)))
+    if (initialized().contains(entryOf(notebook)))
         return true;
     const LiveRef<Notebook> asked(notebook);
     if (settingOf(notebook) != Initialization::Never && hasInitializationCells(notebook)) {
@@ -88,7 +94,7 @@ bool PrepareInitialization(Notebook& notebook)
         if (answer == NoteDialogButton::YesByDefault)
             EvaluateInitializationCells(notebook);
     }
-    Everlasting<Initialized>().try_emplace(entryOf(notebook), false);
+    initialized().try_emplace(entryOf(notebook), false);
     return true;
 }
 
@@ -100,12 +106,12 @@ void InitializeOpenedNotebook(Notebook& notebook)
 
 void MarkInitialized(Notebook& notebook)
 {
-    Everlasting<Initialized>()[entryOf(notebook)] = true;
+    initialized()[entryOf(notebook)] = true;
 }
 
 bool IsInitialized(Notebook& notebook)
 {
-    auto const& settled = Everlasting<Initialized>();
+    auto const& settled = initialized();
     auto const found = settled.find(entryOf(notebook));
     return found != settled.end() && found->second;
 }
@@ -119,6 +125,5 @@ void EvaluateInitializationCells(Notebook& notebook)
 
 void ForgetInitialization(char const* evaluator)
 {
-    std::erase_if(Everlasting<Initialized>(),
-                  [&](auto const& entry) { return entry.first.second == evaluator; });
+    std::erase_if(initialized(), [&](auto const& entry) { return entry.first.second == evaluator; });
 }

@@ -27,7 +27,8 @@ std::vector<NString> const& limitsTokens(ExprObject const* list)
         ExprRef list;
         std::vector<NString> tokens;
     };
-    Known& known = Everlasting<Known>();
+    static Everlasting<Known> only;
+    Known& known = *only;
     if (known.list != list) {
         known.list = list;
         known.tokens.clear();

@@ -36,7 +36,8 @@ struct CurrentDrag
 
 CurrentDrag& currentDrag()
 {
-    return Everlasting<CurrentDrag>();
+    static Everlasting<CurrentDrag> only;
+    return *only;
 }
 
 std::vector<std::string> linesOf(std::string const& text)

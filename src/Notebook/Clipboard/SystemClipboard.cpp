@@ -18,7 +18,8 @@ ClipboardFormat ClipboardFormatOf(MenuCommandRecord const& record, ClipboardForm
 
 Clipboard& ApplicationClipboard()
 {
-    return Everlasting<Clipboard>();
+    static Everlasting<Clipboard> only;
+    return *only;
 }
 
 void OfferApplicationClipboard()

@@ -31,7 +31,8 @@ using Names = std::vector<std::u16string>;
 
 Names& namesFromKernel()
 {
-    return Everlasting<Names>();
+    static Everlasting<Names> only;
+    return *only;
 }
 
 // What was typed, and where. Menus and kernels take their time: it may be another text by the answer.

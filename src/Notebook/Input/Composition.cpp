@@ -28,7 +28,8 @@ struct Composition
     // As they were left. Where they differ somebody else has been at work, and the text stays as it is.
     int length = 0, caret = 0;
 };
-Composition& Current = Everlasting<Composition>();
+Everlasting<Composition> keptCurrent;
+Composition& Current = *keptCurrent;
 
 bool isUntouched(Composition const& composition)
 {

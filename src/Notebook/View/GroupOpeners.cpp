@@ -20,7 +20,8 @@ static LiveRef<cellRecord>& pressed()
     {
         LiveRef<cellRecord> cell;
     };
-    return Everlasting<Pressed>().cell;
+    static Everlasting<Pressed> only;
+    return only->cell;
 }
 
 // Left of the label, on the line of the cell's first text.

@@ -42,7 +42,8 @@ constexpr int Magnifications[] = {50, 75, 100, 125, 150, 200, 300};
 
 std::vector<FERef<MacMenu>>& notebookMenus()
 {
-    return Everlasting<std::vector<FERef<MacMenu>>>();
+    static Everlasting<std::vector<FERef<MacMenu>>> only;
+    return *only;
 }
 
 // By the values of WindowFrame, from 1.

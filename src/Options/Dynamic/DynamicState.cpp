@@ -38,7 +38,8 @@ struct DynamicState
 
 DynamicState& state()
 {
-    return Everlasting<DynamicState>();
+    static Everlasting<DynamicState> only;
+    return *only;
 }
 
 template <class Change>

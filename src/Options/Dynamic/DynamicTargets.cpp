@@ -93,7 +93,8 @@ bool SetThroughDynamic(EvaluationContext& context, ExprObject const* dynamic, Ex
     if (dynamic->length() < 1)
         return true;
     const UpdateFunctions functions = functionsOf(dynamic, isContinuous);
-    ExprRef& lastDragged = Everlasting<LastDrag>().value;
+    static Everlasting<LastDrag> only;
+    ExprRef& lastDragged = only->value;
     bool showsValue = true;
     const auto apply = [&](ExprRef const& function) {
         if (!function || isTemporary(function))

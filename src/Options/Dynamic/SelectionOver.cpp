@@ -11,7 +11,8 @@ using WatchedObjects = NList<SelectionOverListElement>;
 
 WatchedObjects& watchedObjects()
 {
-    return Everlasting<WatchedObjects>();
+    static Everlasting<WatchedObjects> only;
+    return *only;
 }
 
 }

@@ -9,7 +9,8 @@
 
 std::array<BoxMetaclassRef, BoxTypeCount>& BoxNumberToMetaclassTable()
 {
-    return Everlasting<std::array<BoxMetaclassRef, BoxTypeCount>>();
+    static Everlasting<std::array<BoxMetaclassRef, BoxTypeCount>> only;
+    return *only;
 }
 
 namespace {
@@ -24,7 +25,8 @@ struct BoxStyleTables
 
 BoxStyleTables& tables()
 {
-    return Everlasting<BoxStyleTables>();
+    static Everlasting<BoxStyleTables> only;
+    return *only;
 }
 
 using Holders = std::array<BoxMetaclassRef, BoxTypeCount>;

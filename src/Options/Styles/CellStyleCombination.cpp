@@ -180,7 +180,8 @@ using CombinationMemo = NMap<CombinationKey, sCellStyle*>;
 
 CombinationMemo& memo()
 {
-    return Everlasting<CombinationMemo>();
+    static Everlasting<CombinationMemo> only;
+    return *only;
 }
 
 class MemoHolder : public StyleHolder

@@ -69,5 +69,6 @@ StyleSheet& BuiltInStyleSheet()
             setDefinitions(ReadStyleDefinitions(ParseStringToExpr(text).get()));
         }
     };
-    return Everlasting<Sheet>();
+    static Everlasting<Sheet> only;
+    return *only;
 }

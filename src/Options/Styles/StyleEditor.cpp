@@ -23,7 +23,8 @@ struct StyleTables
 
 StyleTables& tables()
 {
-    return Everlasting<StyleTables>();
+    static Everlasting<StyleTables> only;
+    return *only;
 }
 
 const auto OptionsBySlot = [] {

@@ -31,7 +31,8 @@ struct Sheets
 
 Sheets& sheets()
 {
-    return Everlasting<Sheets>();
+    static Everlasting<Sheets> only;
+    return *only;
 }
 
 }

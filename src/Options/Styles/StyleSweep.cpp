@@ -29,7 +29,8 @@ struct Holders
 
 Holders& holders()
 {
-    return Everlasting<Holders>();
+    static Everlasting<Holders> only;
+    return *only;
 }
 
 }

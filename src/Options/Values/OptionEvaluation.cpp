@@ -283,7 +283,8 @@ FullFormPlusCache const* DefaultOptionValue(NMenuCommand option)
     char const* const text = CommandDefault(option);
     if (!text)
         return nullptr;
-    OptionValueRef& value = Everlasting<DefaultValues>()[std::size_t(option)];
+    static Everlasting<DefaultValues> only;
+    OptionValueRef& value = (*only)[std::size_t(option)];
     if (!value) {
         EvaluationContext context;
         const ExprRef expression = ParseOptionText(text);

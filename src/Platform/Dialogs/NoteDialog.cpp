@@ -31,7 +31,8 @@ bool modalRunning = false;
 // The newest first.
 std::vector<FERef<NoteDialog>>& dialogs()
 {
-    return Everlasting<std::vector<FERef<NoteDialog>>>();
+    static Everlasting<std::vector<FERef<NoteDialog>>> only;
+    return *only;
 }
 
 bool isOpen(const NoteDialog* dialog)
@@ -215,7 +216,8 @@ MacControl& NoteDialog::item(int number) const
     const auto found = items_.find(number);
     if (found != items_.end())
         return *found->second;
-    return Everlasting<MacControl>();
+    static Everlasting<MacControl> only;
+    return *only;
 }
 
 void NoteDialog::setItemVisible(int number, bool visible)

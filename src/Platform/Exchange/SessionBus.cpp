@@ -269,7 +269,8 @@ private:
 
 std::unique_ptr<ProgramObjects>& programObjects()
 {
-    return Everlasting<std::unique_ptr<ProgramObjects>>();
+    static Everlasting<std::unique_ptr<ProgramObjects>> only;
+    return *only;
 }
 
 }

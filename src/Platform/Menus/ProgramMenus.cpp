@@ -11,7 +11,8 @@ namespace {
 
 std::vector<FERef<MacMenu>>& programMenus()
 {
-    return Everlasting<std::vector<FERef<MacMenu>>>();
+    static Everlasting<std::vector<FERef<MacMenu>>> only;
+    return *only;
 }
 
 }

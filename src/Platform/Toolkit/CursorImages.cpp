@@ -148,7 +148,8 @@ QCursor makeCursor(MouseCursor cursor, double density)
 
 QCursor CursorImage(MouseCursor cursor, double density)
 {
-    auto& made = Everlasting<std::map<std::pair<MouseCursor, double>, QCursor>>();
+    static Everlasting<std::map<std::pair<MouseCursor, double>, QCursor>> only;
+    auto& made = *only;
     const auto [place, isNew] = made.try_emplace({cursor, density});
     if (isNew)
         place->second = makeCursor(cursor, density);

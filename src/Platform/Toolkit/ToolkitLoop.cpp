@@ -132,7 +132,8 @@ private:
 };
 
 // Calls that wait when the program ends hold objects that need others, which may have gone by then.
-std::unique_ptr<ToolkitMainLoop>& toolkitLoop = Everlasting<std::unique_ptr<ToolkitMainLoop>>();
+Everlasting<std::unique_ptr<ToolkitMainLoop>> keptToolkitLoop;
+std::unique_ptr<ToolkitMainLoop>& toolkitLoop = *keptToolkitLoop;
 
 }
 

@@ -19,7 +19,8 @@ constexpr double MeasuringSize = 1000;
 using Faces = std::map<std::tuple<std::string, bool, bool>, std::unique_ptr<FontFace>>;
 Faces& faces()
 {
-    return Everlasting<Faces>();
+    static Everlasting<Faces> only;
+    return *only;
 }
 
 QFont fontOf(std::string_view family, FontStyle style)

@@ -122,7 +122,8 @@ private:
 using GlyphSets = std::map<std::tuple<std::string, bool, bool, std::string>, std::unique_ptr<GlyphSet>>;
 GlyphSets& glyphSets()
 {
-    return Everlasting<GlyphSets>();
+    static Everlasting<GlyphSets> only;
+    return *only;
 }
 
 std::unique_ptr<GlyphSet> makeSet(FontFace& face, FontStyle style, std::string_view encoding)
@@ -151,7 +152,8 @@ GlyphSet& GlyphSet::get(std::string_view family, FontStyle style, std::string_vi
 
 GlyphSet& GlyphSet::internal()
 {
-    return Everlasting<InternalGlyphs>();
+    static Everlasting<InternalGlyphs> only;
+    return *only;
 }
 
 const GlyphShape* GlyphSet::shape(char32_t code)

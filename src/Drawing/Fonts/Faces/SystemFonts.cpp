@@ -24,7 +24,8 @@ struct SortedFonts
 using SortedByStyle = std::map<std::tuple<std::string, bool, bool>, std::unique_ptr<SortedFonts>>;
 SortedByStyle& sortedFonts()
 {
-    return Everlasting<SortedByStyle>();
+    static Everlasting<SortedByStyle> only;
+    return *only;
 }
 
 // To be destroyed by the caller.
