@@ -40,7 +40,7 @@ FixCoord pt(double points)
 // A third of the places each gets a short text, a line and a rectangle.
 void drawThroughInterface(NGraphics& graphics, sNoteFont* font)
 {
-    GFXSetFont(&graphics, font);
+    graphics.setFont(font);
     forEachPlace([&](int i, double x, double y) {
         switch (i % 3) {
         case 0:
@@ -48,11 +48,11 @@ void drawThroughInterface(NGraphics& graphics, sNoteFont* font)
             break;
         case 1: {
             const NPoint line[] = {{pt(x), pt(y)}, {pt(x + 15), pt(y + 5)}};
-            GFXPolyLine(&graphics, line, false);
+            GFXPolyLine(graphics, line, false);
             break;
         }
         case 2:
-            GFXPaintRect(&graphics, NRect{pt(x), pt(y), pt(x + 15), pt(y + 5)});
+            graphics.paintRect(NRect{pt(x), pt(y), pt(x + 15), pt(y + 5)});
         }
     });
 }

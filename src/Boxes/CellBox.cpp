@@ -126,7 +126,7 @@ bool CellBox::drawFunc(int x, int y, int position, DrawData& data)
     if (!cstyle || !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
         return false;
     drawUnderlay(x, y, position, data);
-    content->draw({x, y}, data.knownClip() ? *data.knownClip() : LargeNRect);
+    content->draw(data.graphics, {x, y}, data.knownClip() ? *data.knownClip() : LargeNRect);
     drawOverlay(x, y, position, data);
     return false;
 }

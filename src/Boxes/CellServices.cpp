@@ -3,7 +3,6 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/GlobalStyles.h"
@@ -61,18 +60,20 @@ sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, cha
                  : style;
 }
 
-void FillBackgroundRect(NotebookEnvStruct const& environment, NRect const& rect, TypedColor const& color)
+void FillBackgroundRect(NGraphics& graphics, NotebookEnvStruct const& environment, NRect const& rect,
+                        TypedColor const& color)
 {
-    GFXFillBackgroundRect(GetCurrentGraphics(), rect, color, GetCellServices().windowFrame(environment));
+    GFXFillBackgroundRect(graphics, rect, color, GetCellServices().windowFrame(environment));
 }
 
-void QuorEditBoxRedraw(BoxDataBox& box, NRect const& rect, NotebookEnvStruct& environment)
+void QuorEditBoxRedraw(NGraphics& graphics, BoxDataBox& box, NRect const& rect,
+                       NotebookEnvStruct& environment)
 {
-    const ClipScope clip(rect);
+    const ClipScope clip(graphics, rect);
     const NRect whole = {FloorToPoint(rect.left), FloorToPoint(rect.top), CeilToPoint(rect.right),
                          CeilToPoint(rect.bottom)};
     sNoteFont const* const font = box.cstyle ? box.cstyle->font : GetDefaultNoteFont();
-    FillBackgroundRect(environment, whole, font->background);
-    DrawBox(box, 0, 0, environment, whole);
+    FillBackgroundRect(graphics, environment, whole, font->background);
+    DrawBox(graphics, box, 0, 0, environment, whole);
     box.addRedrawnRect(whole);
 }

@@ -14,6 +14,7 @@
 #include <string_view>
 #include <vector>
 
+class NGraphics;
 class Box;
 class BoxDataBox;
 class MacEvent;
@@ -161,6 +162,8 @@ FixCoord ContentFormatWidth(NotebookEnvStruct const& environment, bool keepsRoom
 // The style with the sheet's style of that name laid over it; unchanged for null, None and Automatic.
 sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, char const* name);
 // Fills with the background of the window's kind.
-void FillBackgroundRect(NotebookEnvStruct const& environment, NRect const& rect, TypedColor const& color);
+void FillBackgroundRect(NGraphics& graphics, NotebookEnvStruct const& environment, NRect const& rect,
+                        TypedColor const& color);
 // Fills the rectangle, in whole points, and draws the cell's content there.
-void QuorEditBoxRedraw(BoxDataBox& box, NRect const& rect, NotebookEnvStruct& environment);
+void QuorEditBoxRedraw(NGraphics& graphics, BoxDataBox& box, NRect const& rect,
+                       NotebookEnvStruct& environment);

@@ -1,7 +1,6 @@
 #include "Boxes/DrawingWorld.h"
 
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/NPolygon.h"
 #include "Options/CellStyle.h"
@@ -170,16 +169,10 @@ void DrawingWorld::popFrame()
     applyTransformToGraphics();
 }
 
-void DrawingWorld::captureGraphicsTransform(bool newActive)
+void DrawingWorld::captureGraphicsTransform(NGraphics& drawnOn)
 {
-    isActive = newActive;
-    refreshGraphicsTransform();
-}
-
-void DrawingWorld::refreshGraphicsTransform()
-{
-    if (NGraphics* const graphics = GetCurrentGraphics())
-        baseTransform = graphics->getState()->transform();
+    graphics = &drawnOn;
+    baseTransform = drawnOn.getState()->transform();
 }
 
 void DrawingWorld::pushTransformUse(bool followsFrame)
@@ -196,11 +189,10 @@ void DrawingWorld::popFrameTransform()
 
 void DrawingWorld::applyTransformToGraphics() const
 {
-    if (!isActive)
+    if (!graphics)
         return;
     const bool followsFrame = transformUses.empty() || transformUses.back();
-    GFXSetTransform(GetCurrentGraphics(),
-                    followsFrame ? compose(baseTransform, frame().device) : baseTransform);
+    graphics->setTransform(followsFrame ? compose(baseTransform, frame().device) : baseTransform);
 }
 
 FloatPoint DrawingWorld::PointToScreen(GraphCoordinate const& coordinate) const
@@ -328,7 +320,7 @@ void DrawingWorld::applyDashing(sCellStyle const* style, CellStyleCommand option
         addDash(dashes);
     if (!isValid || sum <= 0)
         lengths.clear();
-    GFXSetDashing(GetCurrentGraphics(), lengths);
+    graphics->setDashing(lengths);
 }
 
 NRect DrawingWorld::RectToScreen(NRect const& local) const
@@ -343,14 +335,13 @@ NRect DrawingWorld::RectToScreen(NRect const& local) const
 void DrawingWorld::clipToRect(NRect const& local, bool intersect) const
 {
     Transform2D const& device = frame().device;
-    NGraphics* const graphics = GetCurrentGraphics();
     if (device.keepsAxes()) {
-        GFXClipRect(graphics, RectToScreen(local), intersect);
+        graphics->clipToRect(RectToScreen(local), intersect);
         return;
     }
     NPolygon outline;
     outline.setRect(local, device);
-    GFXClipToConvexPolygon(graphics, outline, intersect);
+    graphics->clipToConvexPolygon(outline, intersect);
 }
 
 NPoint DrawingWorld::clampPointToLocalRect(NPoint point, NRect const& local) const

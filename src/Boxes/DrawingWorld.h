@@ -13,6 +13,7 @@
 #include <array>
 #include <vector>
 
+class NGraphics;
 struct GraphCoordinate;
 struct sCellStyle;
 enum class CellStyleCommand : std::uint32_t;
@@ -69,8 +70,7 @@ public:
     void popFrame();
 
     // From here on the drawing object's transform follows the frames.
-    void captureGraphicsTransform(bool isActive = true);
-    void refreshGraphicsTransform();
+    void captureGraphicsTransform(NGraphics& drawnOn);
     Transform2D const& capturedTransform() const { return baseTransform; }
     // Boxes are drawn in local coordinates, so the drawing object takes the frame's transform. Elements of a
     // graphic give drawing coordinates, so it does not.
@@ -110,5 +110,5 @@ private:
     std::vector<DrawingWorldFrame> frames;
     std::vector<bool> transformUses; // the last one counts; none means that the frame is followed
     Transform2D baseTransform;       // of the drawing object when drawing began
-    bool isActive = false;
+    NGraphics* graphics = nullptr;   // none where nothing is drawn
 };

@@ -8,6 +8,7 @@
 #include <memory>
 
 class Box;
+class NGraphics;
 class SYLink;
 struct sCellStyle;
 struct sNoteStream;
@@ -34,7 +35,7 @@ public:
     virtual Extent format(Surroundings const& surroundings, bool isForced) = 0;
     virtual Extent extent() const = 0;
     // With the left end of its baseline there. The area that has to be drawn is counted as the place is.
-    virtual void draw(NPoint place, NRect const& area) = 0;
+    virtual void draw(NGraphics& graphics, NPoint place, NRect const& area) = 0;
 
     virtual cellRecord& cell() const = 0;
     virtual bool isDeletable() const = 0;

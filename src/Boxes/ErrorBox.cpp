@@ -9,7 +9,6 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
@@ -162,11 +161,10 @@ void TooDeepBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     slot->format(slot, style, offset, info);
 }
 
-bool TooDeepBox::drawFunc(int x, int y, int, DrawData&)
+bool TooDeepBox::drawFunc(int x, int y, int, DrawData& data)
 {
-    NGraphics* const graphics = GetCurrentGraphics();
-    GFXMoveTo(graphics, x, y, false);
-    UnicodeDrawText(SetNoteFontColor(cstyle->font, ErrorColor), TooDeepText);
+    GFXMoveTo(data.graphics, x, y, false);
+    UnicodeDrawText(data.graphics, SetNoteFontColor(cstyle->font, ErrorColor), TooDeepText);
     return false;
 }
 

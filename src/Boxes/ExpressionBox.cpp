@@ -7,7 +7,6 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Options/CellStyle.h"
@@ -62,8 +61,8 @@ void ExpressionBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatI
 bool ExpressionBox::drawFunc(int x, int y, int position, DrawData& data)
 {
     LeafBox::drawFunc(x, y, position, data);
-    GFXMoveTo(GetCurrentGraphics(), x, y, false);
-    UnicodeDrawText(cstyle->font, text);
+    GFXMoveTo(data.graphics, x, y, false);
+    UnicodeDrawText(data.graphics, cstyle->font, text);
     return false;
 }
 

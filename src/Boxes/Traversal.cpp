@@ -163,18 +163,19 @@ std::optional<NRect> TraverseData::reachIn(Box const& box) const
     return reach;
 }
 
-void DrawBox(Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment, NRect const& clip)
+void DrawBox(NGraphics& graphics, Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment,
+             NRect const& clip)
 {
     if (!FEAssert(box.cstyle != nullptr)) {
         BoxSlot* const slot = box.slot();
         if (!slot)
             return;
         FormatBox(*slot, GetBaseCellStyle());
-        return DrawBox(**slot, x, y, environment, clip);
+        return DrawBox(graphics, **slot, x, y, environment, clip);
     }
     DrawingWorld world;
-    world.captureGraphicsTransform();
-    DrawData data(&environment, &world, &clip);
+    world.captureGraphicsTransform(graphics);
+    DrawData data(graphics, environment, world, clip);
     data.visit(box, x, y, 0);
 }
 

@@ -13,6 +13,8 @@
 #include <optional>
 #include <vector>
 
+class NGraphics;
+
 // By position. `visit` answers true to end the walk.
 class BasicTraverseData
 {
@@ -57,9 +59,13 @@ public:
 
 struct DrawData : TraverseData
 {
-    using TraverseData::TraverseData;
+    DrawData(NGraphics& graphics, NotebookEnvStruct const& environment, DrawingWorld& world,
+             NRect const& clip)
+        : TraverseData(&environment, &world, &clip), graphics(graphics)
+    {}
     bool visit(Box& box, int x, int y, int position) override { return box.drawFunc(x, y, position, *this); }
 
+    NGraphics& graphics;
     Box const* outermostRoot = nullptr;
 };
 
@@ -67,7 +73,8 @@ struct DrawData : TraverseData
 void DrawBoxAnnotationFills(Box const& box, int x, int y, int position, DrawData& data);
 
 // Draws the tree with its root at that place, as far as it meets the rectangle.
-void DrawBox(Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment, NRect const& clip);
+void DrawBox(NGraphics& graphics, Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment,
+             NRect const& clip);
 
 // The characters of a tree as one text.
 struct FlattenTreeData : BasicTraverseData

@@ -97,7 +97,7 @@ public:
     // From its top: where it may be divided between pages.
     virtual std::vector<FixCoord> pageBreaks() const { return {}; }
     // What shows of it, with the selection when it lies in here.
-    virtual void draw(NRect const& area, ContentSelection const* selection) const = 0;
+    virtual void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const = 0;
 
     // Somebody works with it from now on: a picture that stood for it goes.
     virtual void showItself() {}

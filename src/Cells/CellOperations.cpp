@@ -53,16 +53,16 @@ CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
     return cell;
 }
 
-void CellDraw(cellRecord& cell, NRect const& visible)
+void CellDraw(NGraphics& graphics, cellRecord& cell, NRect const& visible)
 {
     const CellScope scope(cell);
     NRect area = visible;
     if (cell.isInline()) {
-        NoteDrawCellBackgroundAndFrame(cell);
+        NoteDrawCellBackgroundAndFrame(graphics, cell);
         SectNRect(area, CellContentBounds(cell), area); // content paints its own background
     }
     NoteSelection const& selection = cell.notebook().selection;
     const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell &&
                         (selection.isCaretShown || !selection.content->range().isCaret());
-    scope.shown().draw(area, isHere ? selection.content.get() : nullptr);
+    scope.shown().draw(graphics, area, isHere ? selection.content.get() : nullptr);
 }

@@ -4,6 +4,8 @@
 #include "Cells/CellRecord.h"
 #include "Cells/ContentSelection.h"
 
+class NGraphics;
+
 // A new cell with empty content. Without a type it gets what its style asks for.
 CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName);
 CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType type);
@@ -14,4 +16,4 @@ CellHandle DuplicateCell(cellRecord const& cell, Notebook& notebook);
 void CellShowAsText(cellRecord& cell, bool asText);
 
 // Paints the cell's content, in the cell's coordinates.
-void CellDraw(cellRecord& cell, NRect const& area);
+void CellDraw(NGraphics& graphics, cellRecord& cell, NRect const& area);

@@ -13,8 +13,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -55,7 +54,7 @@ public:
 
     Extent format(Surroundings const& around, bool isForced) override;
     Extent extent() const override;
-    void draw(NPoint place, NRect const& area) override;
+    void draw(NGraphics& graphics, NPoint place, NRect const& area) override;
 
     cellRecord& cell() const override { return *inside; }
     bool isDeletable() const override
@@ -109,7 +108,7 @@ EmbeddedCell::Extent InlineCell::extent() const
     return {measures.width, ascent, measures.height - ascent};
 }
 
-void InlineCell::draw(NPoint place, NRect const& area)
+void InlineCell::draw(NGraphics& graphics, NPoint place, NRect const& area)
 {
     const NPoint corner = {place.x, place.y - extent().ascent};
     inside->inlineHost->place = corner;
@@ -117,12 +116,10 @@ void InlineCell::draw(NPoint place, NRect const& area)
     OffsetNRect(visible, -corner.x, -corner.y);
     if (!SectNRect(visible, CellBounds(*inside), visible))
         return;
-    NGraphics* const graphics = GetCurrentGraphics();
-    GFXGSave(graphics);
-    GFXConcatTransform(graphics,
-                       Transform2D(1, 0, 0, 1, FixCoordToPoints(corner.x), FixCoordToPoints(corner.y)));
-    CellDraw(*inside, visible);
-    GFXGRestore(graphics);
+    graphics.gsave();
+    graphics.concatTransform(Transform2D(1, 0, 0, 1, FixCoordToPoints(corner.x), FixCoordToPoints(corner.y)));
+    CellDraw(graphics, *inside, visible);
+    graphics.grestore();
 }
 
 void InlineCell::writeToLink(SYLink* link) const

@@ -73,10 +73,11 @@ std::vector<FixCoord> KeptContent::pageBreaks() const
     return lines ? lines->lineTops() : std::vector<FixCoord>();
 }
 
-void KeptContent::draw(NRect const& area, ContentSelection const*) const
+void KeptContent::draw(NGraphics& graphics, NRect const& area, ContentSelection const*) const
 {
     if (lines)
-        lines->draw({place.x, place.y, place.x + std::max(width(), formatWidth), place.y + height()}, area);
+        lines->draw(graphics,
+                    {place.x, place.y, place.x + std::max(width(), formatWidth), place.y + height()}, area);
 }
 
 void KeptContent::write(sNoteStreamOrSYLink& target, PutFileOptions const&) const

@@ -7,6 +7,8 @@
 
 #include <optional>
 
+class NGraphics;
+
 class KeptContent : public CellContent
 {
 public:
@@ -24,7 +26,7 @@ public:
     FixCoord height() const override { return lines ? lines->height() : 0; }
     FixCoord baseline() const override;
     std::vector<FixCoord> pageBreaks() const override;
-    void draw(NRect const& area, ContentSelection const* selection) const override;
+    void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const override;
     void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
 
 protected:

@@ -8,7 +8,7 @@
 #include "Controls/ControlValues.h"
 #include "Controls/TickSpacing.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
+#include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -400,7 +400,7 @@ ImageSize AnimatorBox::resolveSize(FormatExtent const& available) const
         describe(info, EmptyRect);
         info.kind = SliderKind::Horizontal;
         FixCoord width, height;
-        GFXGetIdealSliderSize(ControlMeasures(), info, width, height);
+        ControlMeasures().getSliderSize(info, width, height);
         size.height = std::max(PointsFor(cstyle, FixCoordToPoints(height)), magnified(leastButton));
     }
     size.isWidthAutomatic = size.isHeightAutomatic = false;

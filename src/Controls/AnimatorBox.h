@@ -8,6 +8,7 @@
 #include "Controls/ControlBox.h"
 
 class BoxArguments;
+class NGraphics;
 
 enum class AnimatorPart : std::uint8_t
 {
@@ -52,7 +53,7 @@ public:
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
     ButtonKind frameKind() const override { return ButtonKind::None; }
     NRect frameMargins() const override { return EmptyRect; }
     ImageSize resolveSize(FormatExtent const& available) const override;
@@ -88,8 +89,8 @@ private:
     void changeSpeed(double factor);
     void changeDirection();
     void showFrame(ControlFrame& frame);
-    void drawSlider(NRect const& place) const;
-    void drawButton(AnimatorPart part, NRect const& place) const;
+    void drawSlider(NGraphics& graphics, NRect const& place) const;
+    void drawButton(NGraphics& graphics, AnimatorPart part, NRect const& place) const;
 
     bool hasGivenRange = false;
     bool held = false; // by the mouse: the run waits

@@ -1,7 +1,6 @@
 // How an animator and the signs on its buttons look.
 #include "Controls/AnimatorBox.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
@@ -15,14 +14,15 @@ namespace {
 class Sign
 {
 public:
-    Sign(NRect const& place, double scale, RGBColor const& color)
-        : middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2}, scale(scale), color(color)
+    Sign(NGraphics& graphics, NRect const& place, double scale, RGBColor const& color)
+        : graphics(graphics), middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2},
+          scale(scale), color(color)
     {
-        GFXGSave(graphics);
-        GFXSetForeground(graphics, color);
-        GFXSetLineWidth(graphics, length(1.25));
+        graphics.gsave();
+        graphics.setForeground(color);
+        graphics.setLineWidth(length(1.25));
     }
-    ~Sign() { GFXGRestore(graphics); }
+    ~Sign() { graphics.grestore(); }
 
     void line(std::initializer_list<FloatPoint> corners) const
     {
@@ -33,7 +33,7 @@ public:
                     : GFXLineTo(graphics, place.x, place.y, false);
             isFirst = false;
         }
-        GFXStrokeGraphics(graphics);
+        graphics.drawPath(true, false);
     }
     void area(std::initializer_list<FloatPoint> corners) const
     {
@@ -47,7 +47,7 @@ private:
     FixCoord length(double points) const { return RoundedLength(points * scale * FixCoordsPerPoint); }
     NPoint at(FloatPoint place) const { return {middle.x + length(place.x), middle.y + length(place.y)}; }
 
-    NGraphics* const graphics = GetCurrentGraphics();
+    NGraphics& graphics;
     NPoint const middle;
     double const scale;
     RGBColor const color;
@@ -81,16 +81,16 @@ void drawDirection(Sign const& sign, AnimationDirection direction)
 
 }
 
-void AnimatorBox::drawControl(NRect const& frame) const
+void AnimatorBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
     if (shows(AnimatorPart::ProgressSlider))
-        drawSlider(partRect(AnimatorPart::ProgressSlider, frame));
+        drawSlider(graphics, partRect(AnimatorPart::ProgressSlider, frame));
     for (int part = int(AnimatorPart::StepLeftButton); part <= int(AnimatorPart::DirectionButton); ++part)
         if (shows(AnimatorPart(part)))
-            drawButton(AnimatorPart(part), partRect(AnimatorPart(part), frame));
+            drawButton(graphics, AnimatorPart(part), partRect(AnimatorPart(part), frame));
 }
 
-void AnimatorBox::drawSlider(NRect const& place) const
+void AnimatorBox::drawSlider(NGraphics& graphics, NRect const& place) const
 {
     const Animation run = animation();
     if (run.isUnbounded()) {
@@ -99,7 +99,7 @@ void AnimatorBox::drawSlider(NRect const& place) const
         describe(info, place);
         info.value = -1;
         info.phase = (number() - run.minimum) / run.speed() * phasePerSecond;
-        GFXDrawProgressBar(GetCurrentGraphics(), info);
+        graphics.drawProgressBar(info);
         return;
     }
     SliderInfo info;
@@ -108,19 +108,19 @@ void AnimatorBox::drawSlider(NRect const& place) const
     info.pressed = pressedPart == AnimatorPart::ProgressSlider;
     const double length = run.maximum - run.minimum;
     info.value = length == 0 ? 0 : (number() - run.minimum) / length;
-    GFXDrawSlider(GetCurrentGraphics(), info);
+    graphics.drawSlider(info);
 }
 
-void AnimatorBox::drawButton(AnimatorPart part, NRect const& place) const
+void AnimatorBox::drawButton(NGraphics& graphics, AnimatorPart part, NRect const& place) const
 {
     ButtonInfo info;
     describe(info, place);
     info.kind = ButtonKind::Palette;
     info.pressed = pressedPart == part;
-    GFXDrawButtonFrame(GetCurrentGraphics(), info);
+    graphics.drawButton(info);
 
     constexpr RGBColor dimmed{0xA0A0, 0xA0A0, 0xA0A0};
-    const Sign sign(place, GetNoteFontMagnificationRatio(cstyle->font),
+    const Sign sign(graphics, place, GetNoteFontMagnificationRatio(cstyle->font),
                     isEnabled() ? GetNoteFontColor(cstyle->font) : dimmed);
     using enum AnimatorPart;
     switch (part) {

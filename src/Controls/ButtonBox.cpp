@@ -6,8 +6,7 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/Traversal.h"
 #include "Controls/DynamicModuleBox.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluator.h"
 #include "Expressions/MakeExpr.h"
@@ -255,7 +254,7 @@ FixCoord ButtonBox::automaticFrameMargin() const
 
 // Drawing.
 
-void ButtonBox::drawControl(NRect const& frame) const
+void ButtonBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
     if (!hasFrame())
         return;
@@ -265,7 +264,7 @@ void ButtonBox::drawControl(NRect const& frame) const
     constexpr int pressedState = 2;
     info.pressed =
         info.pressed || ControlBox::option(ControlOption::Appearance).appearanceValue().state == pressedState;
-    GFXDrawButtonFrame(GetCurrentGraphics(), info);
+    graphics.drawButton(info);
 }
 
 void ButtonBox::drawOverlay(int x, int y, int position, DrawData& data) const
@@ -275,5 +274,5 @@ void ButtonBox::drawOverlay(int x, int y, int position, DrawData& data) const
     OffsetNRect(frame, x, y);
     if (isPressed() && ButtonFrameInvertsWhenPressed(
                            &ControlBox::option(ControlOption::Background).colorValue(), frameKind()))
-        GFXInvertRect(GetCurrentGraphics(), frame);
+        data.graphics.invertRect(frame);
 }

@@ -4,6 +4,8 @@
 #include "Boxes/EvaluationServices.h"
 #include "Controls/ChildedControlBox.h"
 
+class NGraphics;
+
 class ButtonBoxMetaclass final
     : public ConcreteBoxMetaclass<ButtonBoxMetaclass, OptionCountOf(BoxTypeNumber::ButtonBox)>
 {
@@ -35,7 +37,7 @@ public:
     std::u16string note() const;
 
 protected:
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
     ButtonKind frameKind() const override;
     FixCoord automaticFrameMargin() const override;
     FloatPoint automaticAlignment() const override { return {0, 0}; }

@@ -2,8 +2,7 @@
 
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/Traversal.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -33,11 +32,10 @@ bool DrawWithClippedContent(Box& box, NRect place, int x, int y, int position, D
         NRect shown = EmptyRect;
         SectNRect(outerClip ? *outerClip : UnboundedNRect, data.world->RectToScreen(place), shown);
         data.clip = &shown;
-        NGraphics* const graphics = GetCurrentGraphics();
-        GFXGSave(graphics);
+        data.graphics.gsave();
         data.world->clipToRect(place);
         isStopped = box.traverseChildren(x, y, position, data);
-        GFXGRestore(graphics);
+        data.graphics.grestore();
         data.clip = outerClip;
     } else {
         isStopped = box.traverseChildren(x, y, position, data);

@@ -4,8 +4,7 @@
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
@@ -229,7 +228,7 @@ ColorSetterBox::Areas ColorSetterBox::areas(NRect const& frame) const
     ButtonInfo info;
     describe(info, frame);
     info.kind = ButtonKind::ColorSetter;
-    GFXButtonContentRectFromFrame(ControlMeasures(), info);
+    info.bounds = ControlMeasures().buttonContentRectFromFrame(info);
     const NRect inside = info.bounds;
     Areas areas;
     if (hasSwatch())
@@ -243,17 +242,16 @@ ColorSetterBox::Areas ColorSetterBox::areas(NRect const& frame) const
     return areas;
 }
 
-void ColorSetterBox::drawControl(NRect const& frame) const
+void ColorSetterBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
-    NGraphics* const graphics = GetCurrentGraphics();
     ButtonInfo info;
     describe(info, frame);
     info.kind = ButtonKind::ColorSetter;
-    GFXDrawButtonFrame(graphics, info);
+    graphics.drawButton(info);
     const Areas shown = areas(frame);
     if (!shown.swatch.isEmpty()) {
-        GFXSetForeground(graphics, TypedColorToRGBColor(color()));
-        GFXPaintRect(graphics, shown.swatch);
+        graphics.setForeground(TypedColorToRGBColor(color()));
+        graphics.paintRect(shown.swatch);
     }
     if (shown.spectrum.isEmpty())
         return;
@@ -261,7 +259,7 @@ void ColorSetterBox::drawControl(NRect const& frame) const
         picture = spectrumPicture(shown.spectrum.width() / FixCoordsPerPoint,
                                   shown.spectrum.height() / FixCoordsPerPoint);
     if (picture)
-        GFXDrawBitmap(graphics, picture.get(), shown.spectrum);
+        graphics.drawBitmap(picture.get(), shown.spectrum);
 }
 
 std::unique_ptr<ControlPress> ColorSetterBox::press(ControlPoint const& at)

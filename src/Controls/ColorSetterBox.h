@@ -5,6 +5,7 @@
 
 class BoxArguments;
 class NBitmap;
+class NGraphics;
 
 class ColorSetterBox final : public ConcreteBox<ColorSetterBox, ControlBox>
 {
@@ -31,7 +32,7 @@ public:
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
     ButtonKind frameKind() const override { return ButtonKind::None; } // it is drawn inside
     ImageSize resolveSize(FormatExtent const& available) const override;
 

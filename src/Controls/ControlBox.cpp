@@ -9,8 +9,7 @@
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
@@ -263,7 +262,7 @@ NRect ControlBox::frameBorder() const
     describe(info, {0, 0, 100 * FixCoordsPerPoint, 100 * FixCoordsPerPoint});
     info.kind = frameKind();
     const NRect frame = info.bounds;
-    GFXButtonContentRectFromFrame(ControlMeasures(), info);
+    info.bounds = ControlMeasures().buttonContentRectFromFrame(info);
     return {info.bounds.left - frame.left, info.bounds.top - frame.top, frame.right - info.bounds.right,
             frame.bottom - info.bounds.bottom};
 }
@@ -305,18 +304,17 @@ void ControlBox::drawUnderlay(int x, int y, int position, DrawData& data) const
     OffsetNRect(frame, x, y);
     if (frame == boundingRect(x, y))
         return IsolationBox::drawUnderlay(x, y, position, data);
-    NGraphics* const graphics = GetCurrentGraphics();
-    GFXGSave(graphics);
+    data.graphics.gsave();
     data.world->clipToRect(frame);
     IsolationBox::drawUnderlay(x, y, position, data);
-    GFXGRestore(graphics);
+    data.graphics.grestore();
 }
 
-void ControlBox::drawSigns(int x, int y, DrawData&) const
+void ControlBox::drawSigns(int x, int y, DrawData& data) const
 {
     NRect frame = frameRect;
     OffsetNRect(frame, x, y);
-    drawControl(frame);
+    drawControl(data.graphics, frame);
 }
 
 // Editing and writing.

@@ -4,8 +4,9 @@
 // A new control says how large its content is, draws itself, and makes a press:
 //
 //     void SliderBox::measureContent(ControlFrame& frame) { … setMetrics(width, 0, height); }
-//     void SliderBox::drawControl(NRect const& frame) const { … GFXDrawSlider(GetCurrentGraphics(), info); }
-//     std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at) { … }
+//     void SliderBox::drawControl(NGraphics& graphics, NRect const& frame) const { …
+//     graphics.drawSlider(info); } std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at) { …
+//     }
 //
 // Frame, margins, place on the line, values, options and their writing are the same for all.
 #pragma once
@@ -48,6 +49,7 @@ enum class ControlOption
 };
 
 class ControlBox;
+class NGraphics;
 // For who keeps a control over a change of its document: reads as null once the control has gone.
 struct ControlHandle final : LiveObject
 {
@@ -133,7 +135,7 @@ protected:
     // The measures of the content alone. Frame and margins come around it.
     virtual void measureContent(ControlFrame& frame) = 0;
     // The frame is that of the whole control without its outer margins.
-    virtual void drawControl(NRect const& /*frame*/) const {}
+    virtual void drawControl(NGraphics& /*graphics*/, NRect const& /*frame*/) const {}
     virtual void refreshValues(EvaluationContext& context);
     void storeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled);
     // For the layout itself, which shows the new value anyhow.

@@ -10,7 +10,7 @@
 #include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/TransparentBox.h"
 #include "Controls/DynamicModuleBox.h"
-#include "Drawing/GFX.h"
+#include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluator.h"
@@ -316,8 +316,8 @@ bool DynamicBox::drawFunc(int x, int y, int position, DrawData& data)
         return Box::drawFunc(x, y, position, data);
     drawUnderlay(x, y, position, data);
     constexpr RGBColor gray{0x7FFF, 0x7FFF, 0x7FFF};
-    GFXSetForeground(GetCurrentGraphics(), gray);
-    GFXPaintRect(GetCurrentGraphics(), boundingRect(x, y));
+    data.graphics.setForeground(gray);
+    data.graphics.paintRect(boundingRect(x, y));
     drawOverlay(x, y, position, data);
     return false;
 }

@@ -7,8 +7,7 @@
 #include "Controls/ClippedContent.h"
 #include "Controls/ControlFrame.h"
 #include "Drawing/Fonts/LineHeights.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -232,7 +231,7 @@ bool InputFieldBox::drawFunc(int x, int y, int position, DrawData& data)
     return DrawWithClippedContent(*this, contentPlace, x, y, position, data);
 }
 
-void InputFieldBox::drawControl(NRect const& frame) const
+void InputFieldBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
     if (!hasFrame())
         return;
@@ -240,7 +239,7 @@ void InputFieldBox::drawControl(NRect const& frame) const
     describe(info, frame);
     info.kind = ButtonKind::InputField;
     info.pressed = info.hover = false;
-    GFXDrawButtonFrame(GetCurrentGraphics(), info);
+    graphics.drawButton(info);
 }
 
 std::vector<ExprRef> InputFieldBox::writtenArguments() const

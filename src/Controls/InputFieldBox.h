@@ -10,6 +10,7 @@
 #include "Controls/TypedValue.h"
 
 class BoxArguments;
+class NGraphics;
 
 class InputFieldBox final : public ConcreteBox<InputFieldBox, ChildedControlBox>
 {
@@ -39,7 +40,7 @@ public:
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
     void refreshValues(EvaluationContext& context) override;
     ButtonKind frameKind() const override;
     bool standsOnBaseline() const override { return true; }

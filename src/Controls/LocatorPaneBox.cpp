@@ -7,8 +7,7 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Controls/ControlFrame.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -291,8 +290,7 @@ void LocatorPaneBox::drawOverlay(int x, int y, int position, DrawData& data) con
 {
     NRect pane = area();
     OffsetNRect(pane, x, y);
-    NGraphics* const graphics = GetCurrentGraphics();
-    GFXGSave(graphics);
+    data.graphics.gsave();
     data.world->clipToRect(pane);
     for (int point = 1; point <= pointCount(); ++point) {
         Box* const sign = signOf(point);
@@ -303,7 +301,7 @@ void LocatorPaneBox::drawOverlay(int x, int y, int position, DrawData& data) con
                        RoundToPoint(y + place.y + sign->ascent - (sign->ascent + sign->descent) / 2),
                        position, data);
     }
-    GFXGRestore(graphics);
+    data.graphics.grestore();
     ChildedControlBox::drawOverlay(x, y, position, data);
 }
 

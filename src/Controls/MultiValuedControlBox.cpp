@@ -8,8 +8,7 @@
 #include "Controls/ClippedContent.h"
 #include "Controls/ControlFrame.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -271,14 +270,14 @@ NPoint GlyphControlBox::glyphSize() const
     CheckboxInfo info;
     describe(info, EmptyRect);
     info.radio = isRadio();
-    return GFXGetIdealCheckboxSize(ControlMeasures(), info);
+    return ControlMeasures().getCheckboxSize(info);
 }
 
-void GlyphControlBox::drawControl(NRect const& frame) const
+void GlyphControlBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
     CheckboxInfo info;
     describe(info, frame);
     info.radio = isRadio();
     info.value = state();
-    GFXDrawCheckbox(GetCurrentGraphics(), info);
+    graphics.drawCheckbox(info);
 }

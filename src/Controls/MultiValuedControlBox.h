@@ -5,6 +5,7 @@
 #include "Controls/ChildedControlBox.h"
 
 class BoxArguments;
+class NGraphics;
 
 class MultiValuedControlBox : public ChildedControlBox
 {
@@ -102,5 +103,5 @@ protected:
     virtual bool isRadio() const { return false; }
     // 0 off, 1 on, anything else neither.
     virtual int state() const = 0;
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
 };

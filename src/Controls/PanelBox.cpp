@@ -2,8 +2,7 @@
 
 #include "Controls/ClippedContent.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
@@ -22,12 +21,12 @@ NRect PanelBox::frameBorder() const
     PanelInfo info;
     describe(info, EmptyRect);
     info.content = {0, 0, 100 * FixCoordsPerPoint, 100 * FixCoordsPerPoint};
-    GFXGetPanelInfo(ControlMeasures(), info);
+    ControlMeasures().getPanelInfo(info);
     return {info.content.left - info.bounds.left, info.content.top - info.bounds.top,
             info.bounds.right - info.content.right, info.bounds.bottom - info.content.bottom};
 }
 
-void PanelBox::drawControl(NRect const& frame) const
+void PanelBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
     if (!hasFrame())
         return;
@@ -35,7 +34,7 @@ void PanelBox::drawControl(NRect const& frame) const
     PanelInfo info;
     describe(info, frame);
     info.content = info.outer = frame;
-    GFXDrawPanel(GetCurrentGraphics(), info, dialogWindow);
+    graphics.drawPanel(info, dialogWindow);
 }
 
 bool PanelBox::drawFunc(int x, int y, int position, DrawData& data)

@@ -3,6 +3,8 @@
 
 #include "Controls/ChildedControlBox.h"
 
+class NGraphics;
+
 class PanelBox final : public ConcreteBox<PanelBox, ChildedControlBox>
 {
 public:
@@ -14,7 +16,7 @@ public:
     bool isStrippedOnInput() const override;
 
 protected:
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
     FixCoord automaticFrameMargin() const override { return 8 * FixCoordsPerPoint; }
     NRect frameBorder() const override;
 };

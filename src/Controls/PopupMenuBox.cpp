@@ -5,8 +5,7 @@
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Drawing/Fonts/LineHeights.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -26,11 +25,11 @@ bool isSeparator(MultiValuedControlBox::Entry const& entry)
 constexpr FixCoord ItemMargin = 4 * FixCoordsPerPoint, ItemIndent = 12 * FixCoordsPerPoint;
 
 // The control may be laid out anew while the menu is open, so each item asks for its box when it is drawn.
-void drawItem(ControlRef const& menu, int entry)
+void drawItem(NGraphics& graphics, ControlRef const& menu, int entry)
 {
     Box const* const box = menu ? static_cast<PopupMenuBox&>(menu->control).boxOfEntry(entry) : nullptr;
     if (box && box->cstyle)
-        DrawBox(const_cast<Box&>(*box), ItemIndent, ItemMargin + box->ascent, {}, LargeNRect);
+        DrawBox(graphics, const_cast<Box&>(*box), ItemIndent, ItemMargin + box->ascent, {}, LargeNRect);
 }
 
 class MenuChoice final : public ControlTask
@@ -51,8 +50,9 @@ public:
             }
             const int item = menu->appendItem(u" ");
             const NPoint size = {box->width + 2 * ItemIndent, box->ascent + box->descent + 2 * ItemMargin};
-            menu->setItemPainter(item, size,
-                                 [ref = popup.handle(), i](NGraphics*, bool) { drawItem(ref, i); });
+            menu->setItemPainter(item, size, [ref = popup.handle(), i](NGraphics& graphics, bool) {
+                drawItem(graphics, ref, i);
+            });
         }
         chosen = menu->popUpAtPoint(corner, nullptr, popup.currentIndex() + 1) - 1;
     }
@@ -139,12 +139,12 @@ ButtonKind PopupMenuBox::frameKind() const
     return hasDisplay() ? ButtonKind::None : MultiValuedControlBox::frameKind();
 }
 
-void PopupMenuBox::drawControl(NRect const& frame) const
+void PopupMenuBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
     if (!hasFrame())
         return;
     ButtonInfo info;
     describe(info, frame);
     info.kind = frameKind();
-    GFXDrawButtonFrame(GetCurrentGraphics(), info);
+    graphics.drawButton(info);
 }

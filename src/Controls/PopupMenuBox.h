@@ -3,6 +3,8 @@
 
 #include "Controls/MultiValuedControlBox.h"
 
+class NGraphics;
+
 class PopupMenuBox final : public ConcreteBox<PopupMenuBox, MultiValuedControlBox>
 {
 public:
@@ -18,7 +20,7 @@ public:
 protected:
     void measureContent(ControlFrame& frame) override;
     ButtonKind frameKind() const override;
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
     FixCoord automaticFrameMargin() const override { return 0; }
     FloatPoint automaticAlignment() const override { return {-1, 0}; }
     bool listsEntries() const override { return true; }

@@ -3,8 +3,7 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -59,7 +58,7 @@ ImageSize ProgressIndicatorBox::resolveSize(FormatExtent const& available) const
     if (option(ControlOption::ImageSize).doubleValues()[3] < 0) {
         ProgressBarInfo info;
         describe(info, EmptyRect);
-        size.height = RoundedLength(GFXGetIdealProgressBarSize(ControlMeasures(), info).y * scale);
+        size.height = RoundedLength(ControlMeasures().getProgressBarSize(info).y * scale);
     }
     size.isWidthAutomatic = size.isHeightAutomatic = false;
     return size;
@@ -70,7 +69,7 @@ void ProgressIndicatorBox::measureContent(ControlFrame& frame)
     setMetrics(frame.size().width, 0, frame.size().height);
 }
 
-void ProgressIndicatorBox::drawControl(NRect const& frame) const
+void ProgressIndicatorBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
     ProgressBarInfo info;
     describe(info, frame);
@@ -84,5 +83,5 @@ void ProgressIndicatorBox::drawControl(NRect const& frame) const
         const double length = bounds.maximum - bounds.minimum;
         info.value = length == 0 ? 0 : std::clamp((number - bounds.minimum) / length, 0.0, 1.0);
     }
-    GFXDrawProgressBar(GetCurrentGraphics(), info);
+    graphics.drawProgressBar(info);
 }

@@ -2,8 +2,7 @@
 
 #include "Boxes/BoxTree.h"
 #include "Controls/ControlPress.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Layout/Grids/GridBox.h"
 
 #include <algorithm>
@@ -72,7 +71,7 @@ ButtonKind SetterBox::frameKind() const
                                                : ButtonKind::AbuttingLeftRight;
 }
 
-void SetterBox::drawControl(NRect const& frame) const
+void SetterBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
     if (!hasFrame())
         return;
@@ -80,7 +79,7 @@ void SetterBox::drawControl(NRect const& frame) const
     describe(info, frame);
     info.kind = frameKind();
     info.on = currentIndex() >= 0;
-    GFXDrawButtonFrame(GetCurrentGraphics(), info);
+    graphics.drawButton(info);
 }
 
 BoxSlot RadioButtonBox::read(BoxArguments& arguments)

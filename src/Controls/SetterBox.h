@@ -3,6 +3,8 @@
 
 #include "Controls/MultiValuedControlBox.h"
 
+class NGraphics;
+
 // A button that stays down. Those side by side in a grid join into one bar.
 class SetterBox final : public ConcreteBox<SetterBox, MultiValuedControlBox>
 {
@@ -18,7 +20,7 @@ protected:
     bool labelsPlainValues() const override { return true; }
     ButtonKind frameKind() const override;
     FloatPoint automaticAlignment() const override { return {0, 0}; }
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
 };
 
 class RadioButtonBox final : public ConcreteBox<RadioButtonBox, GlyphControlBox>

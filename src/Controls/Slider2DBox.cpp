@@ -4,8 +4,7 @@
 #include "Controls/ControlFrame.h"
 #include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -32,7 +31,7 @@ private:
     {
         NRect const& area = control.area();
         FixCoord thumbWidth, thumbHeight;
-        GFXGetIdealSliderSize(ControlMeasures(), control.infoFor(area), thumbWidth, thumbHeight);
+        ControlMeasures().getSliderSize(control.infoFor(area), thumbWidth, thumbHeight);
         const PointRange range = control.range();
         const FloatPoint pointed =
             range.at({alongWay(at.point.x - area.left, area.width(), thumbWidth),
@@ -123,9 +122,9 @@ SliderInfo Slider2DBox::infoFor(NRect const& bounds) const
     return info;
 }
 
-void Slider2DBox::drawControl(NRect const& frame) const
+void Slider2DBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
-    GFXDrawSlider(GetCurrentGraphics(), infoFor(frame));
+    graphics.drawSlider(infoFor(frame));
 }
 
 std::unique_ptr<ControlPress> Slider2DBox::press(ControlPoint const& at)

@@ -5,6 +5,7 @@
 #include "Controls/PointRanges.h"
 
 class BoxArguments;
+class NGraphics;
 
 class Slider2DBox final : public ConcreteBox<Slider2DBox, ControlBox>
 {
@@ -28,7 +29,7 @@ public:
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
     ButtonKind frameKind() const override { return ButtonKind::None; }
     NRect frameMargins() const override { return EmptyRect; }
     ImageSize resolveSize(FormatExtent const& available) const override;

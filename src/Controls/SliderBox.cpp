@@ -6,8 +6,7 @@
 #include "Controls/FineControl.h"
 #include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -53,7 +52,7 @@ private:
         NRect const& track = control.frameRect;
         const SliderInfo info = control.infoFor(track);
         FixCoord width, height;
-        GFXGetIdealSliderSize(ControlMeasures(), info, width, height);
+        ControlMeasures().getSliderSize(info, width, height);
         return control.isVertical() ? 1 - alongWay(point.y - track.top, track.height(), height)
                                     : alongWay(point.x - track.left, track.width(), width);
     }
@@ -159,7 +158,7 @@ ImageSize SliderBox::resolveSize(FormatExtent const& available) const
         return RoundedLength(points * scale * FixCoordsPerPoint);
     };
     FixCoord width, height;
-    GFXGetIdealSliderSize(ControlMeasures(), infoFor(LargeNRect), width, height);
+    ControlMeasures().getSliderSize(infoFor(LargeNRect), width, height);
     const auto thicknessOf = [&](double thickness, FixCoord ideal) {
         return RoundedLength((thickness < 0 ? ideal : thickness * FixCoordsPerPoint) * scale);
     };
@@ -189,9 +188,9 @@ double SliderBox::fraction() const
     return length == 0 ? number - bounds.minimum : (number - bounds.minimum) / length;
 }
 
-void SliderBox::drawControl(NRect const& frame) const
+void SliderBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
-    GFXDrawSlider(GetCurrentGraphics(), infoFor(frame));
+    graphics.drawSlider(infoFor(frame));
 }
 
 std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at)

@@ -4,6 +4,7 @@
 #include "Controls/ControlBox.h"
 
 class BoxArguments;
+class NGraphics;
 
 class SliderBox final : public ConcreteBox<SliderBox, ControlBox>
 {
@@ -24,7 +25,7 @@ public:
 
 protected:
     void measureContent(ControlFrame& frame) override;
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
     ImageSize resolveSize(FormatExtent const& available) const override;
     ButtonKind frameKind() const override { return ButtonKind::None; }
     NRect frameMargins() const override { return EmptyRect; }

@@ -9,8 +9,7 @@
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
@@ -182,7 +181,7 @@ void TabViewBox::measureContent(ControlFrame& frame)
     describeTabs();
     const NRect inside = frameMargins();
     tabs.contentRect = {-inside.left, -ascent - inside.top, width + inside.right, descent + inside.bottom};
-    GFXGetTabInfo(ControlMeasures(), tabs);
+    ControlMeasures().getTabInfo(tabs);
     width = tabs.paneRect.width() - inside.left - inside.right;
     const FixCoord height = tabs.paneRect.height() - inside.top - inside.bottom;
     descent = height - ascent;
@@ -206,7 +205,7 @@ void TabViewBox::drawSigns(int x, int y, DrawData& data) const
     shown.pressedTab = pressedTab;
     shown.hoverTab = isHot() ? hoveredTab : -1;
     const NPoint place = placeOfTabs();
-    GFXDrawTabs(GetCurrentGraphics(), shown, x + place.x, y + place.y);
+    data.graphics.drawTabs(shown, x + place.x, y + place.y);
     for (int i = 0; i < shown.labelOrigins.getSize(); ++i) {
         Box& label = *labels[std::size_t(i)];
         const NPoint origin = shown.labelOrigins[i];

@@ -2,8 +2,7 @@
 
 #include "Controls/ControlPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Platform/MacEvent.h"
@@ -183,13 +182,13 @@ NPoint OpenerBox::glyphSize() const
     OpenerInfo info;
     describe(info, EmptyRect);
     info.open = true;
-    return GFXGetIdealOpenerSize(ControlMeasures(), info);
+    return ControlMeasures().getOpenerSize(info);
 }
 
-void OpenerBox::drawControl(NRect const& frame) const
+void OpenerBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
     OpenerInfo info;
     describe(info, frame);
     info.open = state() != 0;
-    GFXDrawOpener(GetCurrentGraphics(), info);
+    graphics.drawOpener(info);
 }

@@ -4,6 +4,8 @@
 
 #include "Controls/MultiValuedControlBox.h"
 
+class NGraphics;
+
 // Shows the box of its value.
 class TogglerBox final : public ConcreteBox<TogglerBox, MultiValuedControlBox>
 {
@@ -47,5 +49,5 @@ public:
 protected:
     int state() const override;
     NPoint glyphSize() const override;
-    void drawControl(NRect const& frame) const override;
+    void drawControl(NGraphics& graphics, NRect const& frame) const override;
 };

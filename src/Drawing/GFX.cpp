@@ -30,122 +30,96 @@ void drawOvalUnder(NGraphics& graphics, Transform2D const& transform, NRect cons
 
 }
 
-void ReportMissingGraphics()
+void GFXPenNormal(NGraphics& graphics)
 {
-    FEAssertionFailed("theGraphics != __null");
+    graphics.setLineWidth(FixCoordsPerPoint);
+    graphics.setDashing({});
+    graphics.setLineCap(LineCap::Square);
+    graphics.setLineJoin(LineJoin::Miter);
+    graphics.setMiterLimit(10);
+    graphics.setForeground({});
+    graphics.setOpacity(1);
 }
 
-void GFXPenNormal(NGraphics* theGraphics)
+void GFXMoveTo(NGraphics& graphics, FixCoord x, FixCoord y, bool relative)
 {
-    if (!HasGraphics(theGraphics))
-        return;
-    theGraphics->setLineWidth(FixCoordsPerPoint);
-    theGraphics->setDashing({});
-    theGraphics->setLineCap(LineCap::Square);
-    theGraphics->setLineJoin(LineJoin::Miter);
-    theGraphics->setMiterLimit(10);
-    theGraphics->setForeground({});
-    theGraphics->setOpacity(1);
+    const NPoint origin = relative ? graphics.currentPoint() : NPoint{};
+    graphics.moveTo(origin.x + x, origin.y + y);
 }
 
-void GFXMoveTo(NGraphics* theGraphics, FixCoord x, FixCoord y, bool relative)
+void GFXLineTo(NGraphics& graphics, FixCoord x, FixCoord y, bool relative)
 {
-    if (!HasGraphics(theGraphics))
-        return;
-    const NPoint origin = relative ? theGraphics->currentPoint() : NPoint{};
-    theGraphics->moveTo(origin.x + x, origin.y + y);
+    const NPoint origin = relative ? graphics.currentPoint() : NPoint{};
+    graphics.lineTo(origin.x + x, origin.y + y);
 }
 
-void GFXLineTo(NGraphics* theGraphics, FixCoord x, FixCoord y, bool relative)
+void GFXPolyLine(NGraphics& graphics, std::span<NPoint const> points, bool relative)
 {
-    if (!HasGraphics(theGraphics))
-        return;
-    const NPoint origin = relative ? theGraphics->currentPoint() : NPoint{};
-    theGraphics->lineTo(origin.x + x, origin.y + y);
-}
-
-void GFXPolyLine(NGraphics* theGraphics, std::span<NPoint const> points, bool relative)
-{
-    if (!HasGraphics(theGraphics))
-        return;
     if (relative)
-        theGraphics->polyLine(absolutePoints(*theGraphics, points));
+        graphics.polyLine(absolutePoints(graphics, points));
     else
-        theGraphics->polyLine(points);
+        graphics.polyLine(points);
 }
 
-void GFXFillPolygon(NGraphics* theGraphics, std::span<NPoint const> points, RGBColor const* color,
-                    bool relative)
+void GFXFillPolygon(NGraphics& graphics, std::span<NPoint const> points, RGBColor const* color, bool relative)
 {
-    if (!HasGraphics(theGraphics))
-        return;
     if (relative)
-        theGraphics->fillPolygon(absolutePoints(*theGraphics, points), color);
+        graphics.fillPolygon(absolutePoints(graphics, points), color);
     else
-        theGraphics->fillPolygon(points, color);
+        graphics.fillPolygon(points, color);
 }
 
-void GFXFillVertexColoredPolygon(NGraphics* theGraphics, std::span<NPoint const> points,
+void GFXFillVertexColoredPolygon(NGraphics& graphics, std::span<NPoint const> points,
                                  std::span<RGBColor const> colors, std::span<float const> opacities)
 {
-    if (!HasGraphics(theGraphics))
-        return;
     if (!FEAssert(colors.size() == points.size() && opacities.size() == points.size()))
         return;
     if (points.size() == 3) {
-        theGraphics->fillTriangleMesh(points.first<3>(), colors.first<3>(), opacities.first<3>());
+        graphics.fillTriangleMesh(points.first<3>(), colors.first<3>(), opacities.first<3>());
         return;
     }
     TessellatePolygon(points, colors, opacities, [&](std::span<ShadedVertex const, 3> triangle) {
         const NPoint corners[] = {triangle[0].point, triangle[1].point, triangle[2].point};
         const RGBColor shades[] = {triangle[0].color, triangle[1].color, triangle[2].color};
         const float alphas[] = {triangle[0].opacity, triangle[1].opacity, triangle[2].opacity};
-        theGraphics->fillTriangleMesh(corners, shades, alphas);
+        graphics.fillTriangleMesh(corners, shades, alphas);
     });
 }
 
-void GFXFrameOval(NGraphics* theGraphics, NRect const& oval, double start, double end,
+void GFXFrameOval(NGraphics& graphics, NRect const& oval, double start, double end,
                   Transform2D const* transform)
 {
-    if (!HasGraphics(theGraphics))
-        return;
     if (transform && !transform->isIdentity())
-        drawOvalUnder(*theGraphics, *transform, oval, start, end, true);
+        drawOvalUnder(graphics, *transform, oval, start, end, true);
     else
-        theGraphics->frameOval(oval, start, end);
+        graphics.frameOval(oval, start, end);
 }
 
-void GFXPaintOval(NGraphics* theGraphics, NRect const& oval, double start, double end,
+void GFXPaintOval(NGraphics& graphics, NRect const& oval, double start, double end,
                   Transform2D const* transform)
 {
-    if (!HasGraphics(theGraphics))
-        return;
     if (transform && !transform->isIdentity())
-        drawOvalUnder(*theGraphics, *transform, oval, start, end, false);
+        drawOvalUnder(graphics, *transform, oval, start, end, false);
     else
-        theGraphics->paintOval(oval, start, end);
+        graphics.paintOval(oval, start, end);
 }
 
-void GFXFillBackgroundRect(NGraphics* theGraphics, NRect const& rect, TypedColor const& color, int kind,
+void GFXFillBackgroundRect(NGraphics& graphics, NRect const& rect, TypedColor const& color, int kind,
                            Transform2D const* transform)
 {
-    if (!HasGraphics(theGraphics))
-        return;
     if (!transform) {
-        theGraphics->fillBackgroundRect(rect, color, kind);
+        graphics.fillBackgroundRect(rect, color, kind);
         return;
     }
-    theGraphics->gsave();
-    theGraphics->concatTransform(*transform);
-    theGraphics->fillBackgroundRect(rect, color, kind);
-    theGraphics->grestore();
+    graphics.gsave();
+    graphics.concatTransform(*transform);
+    graphics.fillBackgroundRect(rect, color, kind);
+    graphics.grestore();
 }
 
-void GFXDrawText(NGraphics* theGraphics, std::string_view codes, std::u16string_view characters, bool stay)
+void GFXDrawText(NGraphics& graphics, std::string_view codes, std::u16string_view characters, bool stay)
 {
-    if (!HasGraphics(theGraphics))
-        return;
-    const NPoint end = theGraphics->drawText(codes, characters);
+    const NPoint end = graphics.drawText(codes, characters);
     if (!stay)
-        theGraphics->moveTo(end);
+        graphics.moveTo(end);
 }

@@ -384,11 +384,11 @@ void NGConcretePath::addPath(NGConcretePath const& path)
     }
 }
 
-void DrawNGPath(NGConcretePath const& path, NGraphics* theGraphics, bool stroke, bool fill)
+void DrawNGPath(NGConcretePath const& path, NGraphics& graphics, bool stroke, bool fill)
 {
     if (path.isEmpty())
         return;
-    NGConcretePath placed(theGraphics);
+    NGConcretePath placed(&graphics);
     placed.addPath(path);
     if (stroke && fill)
         placed.fillAndStroke();
@@ -396,5 +396,5 @@ void DrawNGPath(NGConcretePath const& path, NGraphics* theGraphics, bool stroke,
         placed.stroke();
     else if (fill)
         placed.fill();
-    theGraphics->moveTo(placed.currentPoint());
+    graphics.moveTo(placed.currentPoint());
 }

@@ -123,4 +123,4 @@ private:
 void FlattenCurve(NArray<NPoint>& points, double const x[4], double const y[4]);
 
 // Strokes and fills the path's outline on a drawing object, under its present transform.
-void DrawNGPath(NGConcretePath const& path, NGraphics* theGraphics, bool stroke, bool fill);
+void DrawNGPath(NGConcretePath const& path, NGraphics& graphics, bool stroke, bool fill);

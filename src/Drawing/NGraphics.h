@@ -147,7 +147,8 @@ public:
     virtual void fillBackgroundRect(NRect const& rect, TypedColor const& color, int kind);
 
     // These toggle: drawn twice they leave what was there.
-    virtual void highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom);
+    virtual void highlightRect(NRect const& rect, bool frame = false, bool roundTop = false,
+                               bool roundBottom = false);
     virtual void highlightOval(NRect const& oval);
     virtual void invertRect(NRect const& rect);
     virtual void invertPolygon(std::span<NPoint const> points);
@@ -233,4 +234,22 @@ private:
     NGState* state = &bottom;
     unsigned stateChanges = StateEverything;
     FERef<NGConcretePath> path;
+};
+
+// Draws nothing outside of the rectangle for the length of a block; with `intersect` also nothing outside of
+// the clip around it.
+class ClipScope
+{
+public:
+    ClipScope(NGraphics& graphics, NRect const& rect, bool intersect = true) : graphics(graphics)
+    {
+        graphics.gsave();
+        graphics.clipToRect(rect, intersect);
+    }
+    ~ClipScope() { graphics.grestore(); }
+    ClipScope(ClipScope const&) = delete;
+    ClipScope& operator=(ClipScope const&) = delete;
+
+private:
+    NGraphics& graphics;
 };

@@ -179,18 +179,18 @@ DrawingPurpose GetDrawingPurpose()
     return purpose;
 }
 
-void SetCurrentGraphics(DrawingPurpose newPurpose)
+void SetDrawingPurpose(DrawingPurpose newPurpose)
 {
     purpose = newPurpose;
 }
 
-void PushCurrentGraphics(DrawingPurpose newPurpose)
+void PushDrawingPurpose(DrawingPurpose newPurpose)
 {
     purposes().push(purpose);
     purpose = newPurpose;
 }
 
-void PopCurrentGraphics()
+void PopDrawingPurpose()
 {
     purpose = purposes().pop();
 }

@@ -50,7 +50,7 @@ void PopPort();
 FERef<PortStackFrame> GetCurrentPortFrame();
 MacWindow* GetPortWindow();
 
-// Saves the drawing state and clips; true narrows the clip, false replaces it.
+// Saves the port's drawing state and clips; true narrows the clip, false replaces it.
 void PushClipRect(NRect const& rect, bool intersect);
 void PopClip();
 
@@ -79,15 +79,6 @@ public:
     PortScope& operator=(PortScope const&) = delete;
 };
 
-class ClipScope
-{
-public:
-    explicit ClipScope(NRect const& rect, bool intersect = true) { PushClipRect(rect, intersect); }
-    ~ClipScope() { PopClip(); }
-    ClipScope(ClipScope const&) = delete;
-    ClipScope& operator=(ClipScope const&) = delete;
-};
-
 // Shows what was drawn in the window, the current one without an argument, unless flushing is off.
 void FlushScreenGraphicsIfAllowed(MacWindow* window = nullptr);
 // Calls nest: flushing is on again after as many `true` as `false`.
@@ -106,11 +97,10 @@ enum class DrawingPurpose : uint8_t
     PrintedText
 };
 
-// These change the purpose, never the drawing object.
 DrawingPurpose GetDrawingPurpose();
-void SetCurrentGraphics(DrawingPurpose purpose);
-void PushCurrentGraphics(DrawingPurpose purpose);
-void PopCurrentGraphics();
+void SetDrawingPurpose(DrawingPurpose purpose);
+void PushDrawingPurpose(DrawingPurpose purpose);
+void PopDrawingPurpose();
 
 // Device pixels to a point of the drawing in progress.
 double GetDrawingMagnification();

@@ -209,9 +209,9 @@ void FormulaEditor::draw(NGraphics& graphics, NRect const& area)
 {
     const Operation operation(*this);
     const PortScope port(graphics);
-    QuorEditBoxRedraw(root(), area, selected.environment);
-    SelectionDrawInCell(selected);
-    flash.draw();
+    QuorEditBoxRedraw(graphics, root(), area, selected.environment);
+    SelectionDrawInCell(graphics, selected);
+    flash.draw(graphics);
 }
 
 NRect FormulaEditor::takeChangedArea()

@@ -21,6 +21,7 @@
 class AdminBoxStack;
 class Box;
 class LineWrapBox;
+class NGraphics;
 struct sCellStyle;
 
 enum SelectionType : std::int8_t
@@ -234,8 +235,7 @@ public:
     NRect screenBounds() const;
     Transform2D screenTransform() const;
     // Inverts it, so that the second time takes it away.
-    void drawCaret() const;
-    void showCaret();
+    void drawCaret(NGraphics& graphics) const;
 
     // What boxes report in computeSelectionParameters. The caret lies in the box, on a line of that height.
     void setSelectionParametersForCursor(Box const& box, FixCoord x, FixCoord y, FixCoord ascent,

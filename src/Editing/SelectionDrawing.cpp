@@ -2,8 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/CellServices.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Assertions.h"
@@ -43,10 +42,8 @@ NRect onScreen(Selection const& selection, NRect const& rect)
 
 void redrawCell(Selection& selection)
 {
-    if (!selection.root || !selection.root->is(BoxTypeNumber::BoxDataBox))
-        return;
-    QuorEditBoxRedraw(static_cast<BoxDataBox&>(*selection.root),
-                      GetCellServices().visibleContentRect(selection.environment), selection.environment);
+    if (selection.root && selection.root->is(BoxTypeNumber::BoxDataBox))
+        invalidate(selection, GetCellServices().visibleContentRect(selection.environment));
 }
 
 }
@@ -98,29 +95,28 @@ void SelectionErase(Selection& selection)
         invalidate(selection, onScreen(selection, grownToPixels(selection.screenBounds())));
 }
 
-void SelectionDrawInCell(Selection const& selection)
+void SelectionDrawInCell(NGraphics& graphics, Selection const& selection)
 {
     if (selection.type <= SelectNone || selection.highlightSuppressed || !selection.highlightShown ||
         selection.drawSuspend > 0 || !isVisible(selection))
         return;
     if (selection.isCursor()) {
         if (selection.activeHighlight && selection.caretShown)
-            selection.drawCaret();
+            selection.drawCaret(graphics);
         return;
     }
     if (selection.type < Rectangle || selection.type > Rectangle3)
         return;
 
-    NGraphics* const graphics = GetCurrentGraphics();
-    GFXGSave(graphics);
-    GFXConcatTransform(graphics, selection.baseTransform);
+    graphics.gsave();
+    graphics.concatTransform(selection.baseTransform);
     std::array<NRect, 3> lines = selection.screenRects;
     if (selection.type < Rectangle3)
         lines[1] = EmptyRect;
     if (selection.type == Rectangle)
         lines[2] = EmptyRect;
-    PaintHighlight(lines, selection.activeHighlight);
-    GFXGRestore(graphics);
+    PaintHighlight(graphics, lines, selection.activeHighlight);
+    graphics.grestore();
 }
 
 NRect RectDifference(NRect const& a, NRect const& b)

@@ -4,6 +4,7 @@
 
 #include "Foundation/Geometry.h"
 
+class NGraphics;
 class Selection;
 
 void SelectionShow(Selection& selection, bool isShown = true);
@@ -11,7 +12,7 @@ void SelectionShow(Selection& selection, bool isShown = true);
 void SelectionHide(Selection& selection);
 void SelectionErase(Selection& selection);
 // While the cell is drawn.
-void SelectionDrawInCell(Selection const& selection);
+void SelectionDrawInCell(NGraphics& graphics, Selection const& selection);
 // Makes invalid what differs between two selections in the same cell.
 void SelectionDrawDifference(Selection& before, Selection& after);
 // The strip by which one is longer than the other; both, when they differ in another way.

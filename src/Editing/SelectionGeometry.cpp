@@ -4,15 +4,13 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/Traversal.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
-#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 
@@ -233,29 +231,17 @@ void Selection::recomputeGeometry()
     restructureAndCompute(eRetryNearest);
 }
 
-void Selection::drawCaret() const
+void Selection::drawCaret(NGraphics& graphics) const
 {
     sNoteFont const* const font = root && root->cstyle ? root->cstyle->font : GetDefaultNoteFont();
-    NGraphics* const graphics = GetCurrentGraphics();
     const bool isTransformed = !baseTransform.isIdentity();
     if (isTransformed) {
-        GFXGSave(graphics);
-        GFXConcatTransform(graphics, baseTransform);
+        graphics.gsave();
+        graphics.concatTransform(baseTransform);
     }
-    PaintCaret(screenRects[0], GetNoteFontExactMagnification(font));
+    PaintCaret(graphics, screenRects[0], GetNoteFontExactMagnification(font));
     if (isTransformed)
-        GFXGRestore(graphics);
-}
-
-void Selection::showCaret()
-{
-    if (!isCursor() || std::exchange(caretShown, true))
-        return;
-    const bool isVisible =
-        !box || !box->cstyle || GetCellStyleBool(box->cstyle, CellStyleCommand::ShowSelection);
-    if (isVisible)
-        drawCaret();
-    GetCellServices().restartCaretBlink();
+        graphics.grestore();
 }
 
 // Style boxes and adjustments.

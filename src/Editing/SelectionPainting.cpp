@@ -1,19 +1,17 @@
 #include "Editing/SelectionPainting.h"
 
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 
-void PaintCaret(NRect const& caret, double magnification)
+void PaintCaret(NGraphics& graphics, NRect const& caret, double magnification)
 {
     NRect visible = caret;
     if (magnification > 0)
         visible.right = caret.left + FixCoord((caret.right - caret.left) / magnification);
-    GFXInvertRect(GetCurrentGraphics(), visible);
+    graphics.invertRect(visible);
 }
 
-void PaintHighlight(std::array<NRect, 3> const& lines, bool isActive)
+void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, bool isActive)
 {
-    NGraphics* const graphics = GetCurrentGraphics();
     // From the last one up: the frames of lines that follow each other touch.
     bool hasLineBelow = false;
     for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
@@ -21,12 +19,12 @@ void PaintHighlight(std::array<NRect, 3> const& lines, bool isActive)
             continue;
         NRect rect = *line;
         if (isActive) {
-            GFXHighlightRect(graphics, rect);
+            graphics.highlightRect(rect);
             continue;
         }
         if (hasLineBelow)
             rect.bottom += FixCoordsPerPoint;
-        GFXHighlightRectFrame(graphics, rect);
+        graphics.highlightRect(rect, true, false, false);
         hasLineBelow = true;
     }
 }

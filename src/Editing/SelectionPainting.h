@@ -5,12 +5,14 @@
 
 #include <array>
 
+class NGraphics;
+
 // How far a caret stands off the box or the characters beside it.
 constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
 
 // As wide on the screen at every magnification. It is inverted, so that the second time takes it away.
-void PaintCaret(NRect const& caret, double magnification);
+void PaintCaret(NGraphics& graphics, NRect const& caret, double magnification);
 
 // The first line, the lines between and the last one; empty ones do not count. Where the selection does not
 // take keys it is only framed.
-void PaintHighlight(std::array<NRect, 3> const& lines, bool isActive);
+void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, bool isActive);

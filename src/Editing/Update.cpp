@@ -7,8 +7,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionDrawing.h"
 #include "Foundation/Assertions.h"
@@ -212,88 +211,24 @@ struct RootExtent
     FixCoord width, height;
 };
 
-class ScreenUpdate
+// The next drawing shows all that is new or has moved.
+void invalidate(Selection const& selection, ChangedArea const& area, RootExtent const& before)
 {
-public:
-    ScreenUpdate(Selection& selection, ChangedArea const& area, RootExtent const& before)
-        : root(static_cast<BoxDataBox&>(*selection.root)), environment(selection.environment), area(area),
-          before(before), visible(GetCellServices().visibleContentRect(environment))
-    {}
-
-    void run()
-    {
-        if (!GetCurrentGraphics()) {
-            invalidate();
-            return;
-        }
-        const bool isFixed = GetCellServices().isInline(environment.cell) && !(before == RootExtent(root));
-        if (!isFixed)
-            movePixels();
-        redraw(area.rect);
-    }
-
-private:
-    // Between the window's paint events there is nothing to draw on: the next one draws all that is new or
-    // has moved.
-    void invalidate() const
-    {
-        const RootExtent now(root);
-        const FixCoord right = root.position.x + std::max(before.width, now.width);
-        NRect changed = area.rect;
-        changed.right = std::max(changed.right, right);
-        if (area.dy != 0 || before.height != now.height)
-            changed.unionWith(
-                {root.position.x, changed.top, right, root.position.y + std::max(before.height, now.height)});
-        // Glyphs may reach a pixel beyond their boxes, and the sign for nothing has no width.
-        InsetNRect(changed, -FixCoordsPerPoint, -FixCoordsPerPoint);
-        if (root.cstyle)
-            changed.right += GetNoteFontSize(root.cstyle->font);
-        if (SectNRect(changed, visible, changed))
-            GetCellServices().invalidateRect(environment, changed);
-    }
-
-    // Everything to the right of the area on its lines, and everything below it, is the same in another
-    // place.
-    void movePixels() const
-    {
-        const FixCoord right = root.position.x + std::max(before.width, RootExtent(root).width);
-        const FixCoord bottom = root.position.y + RootExtent(root).height;
-        if (area.dx != 0)
-            scroll({area.rect.right - std::max(area.dx, 0), area.rect.top, right - std::min(area.dx, 0),
-                    area.rect.bottom},
-                   area.dx, 0);
-        if (area.dy != 0)
-            scroll({root.position.x, area.rect.bottom - std::max(area.dy, 0), right,
-                    bottom - std::min(area.dy, 0)},
-                   0, area.dy);
-    }
-
-    void scroll(NRect rect, FixCoord dx, FixCoord dy) const
-    {
-        if (!SectNRect(rect, visible, rect))
-            return;
-        NRect uncovered;
-        GFXScrollRect(uncovered, GetCurrentGraphics(), rect, dx, dy);
-        if (dx < 0 || dy < 0)
-            QuorEditBoxRedraw(root, uncovered, environment);
-    }
-
-    void redraw(NRect rect) const
-    {
-        rect.right += FixCoordsPerPoint - 1;
-        rect.bottom += FixCoordsPerPoint - 1;
-        if (!SectNRect(rect, visible, rect))
-            return;
-        root.addInvalidRect(rect);
-        QuorEditBoxRedraw(root, rect, environment);
-    }
-
-    BoxDataBox& root;
-    NotebookEnvStruct& environment;
-    ChangedArea const& area;
-    RootExtent const before;
-    NRect const visible;
-};
+    auto const& root = static_cast<BoxDataBox const&>(*selection.root);
+    const RootExtent now(root);
+    const FixCoord right = root.position.x + std::max(before.width, now.width);
+    NRect changed = area.rect;
+    changed.right = std::max(changed.right, right);
+    if (area.dy != 0 || before.height != now.height)
+        changed.unionWith(
+            {root.position.x, changed.top, right, root.position.y + std::max(before.height, now.height)});
+    // Glyphs may reach a pixel beyond their boxes, and the sign for nothing has no width.
+    InsetNRect(changed, -FixCoordsPerPoint, -FixCoordsPerPoint);
+    if (root.cstyle)
+        changed.right += GetNoteFontSize(root.cstyle->font);
+    if (SectNRect(changed, GetCellServices().visibleContentRect(selection.environment), changed))
+        GetCellServices().invalidateRect(selection.environment, changed);
+}
 
 bool canChange(Selection& selection)
 {
@@ -326,7 +261,7 @@ bool SelectionUpdate(Selection& selection, BoxSlot replacement, int leftOffset, 
         ReplaceSelection(selection, std::move(replacement), leftOffset, rightOffset, split);
     const bool isChanged = area.rect != EmptyRect;
     if (redraws && isChanged)
-        ScreenUpdate(selection, area, before).run();
+        invalidate(selection, area, before);
     if (redraws)
         SelectionShow(selection);
     return isChanged;

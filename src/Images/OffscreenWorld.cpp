@@ -1,6 +1,6 @@
 #include "Images/OffscreenWorld.h"
 
-#include "Drawing/GFX.h"
+#include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Foundation/Transform2D.h"
 
@@ -68,15 +68,14 @@ OffscreenWorld* GetCurrentOffscreenWorld()
     return pushedWorlds.empty() ? nullptr : pushedWorlds.back();
 }
 
-void DrawBitmapOrBackground(NBitmap* bitmap, NRect const& rect)
+void DrawBitmapOrBackground(NGraphics& graphics, NBitmap* bitmap, NRect const& rect)
 {
-    NGraphics* const theGraphics = GetCurrentGraphics();
     if (bitmap && bitmap->pixels) {
-        GFXDrawBitmap(theGraphics, bitmap, rect);
+        graphics.drawBitmap(bitmap, rect);
         return;
     }
-    GFXGSave(theGraphics);
-    GFXSetForeground(theGraphics, MissingImageGrey);
-    GFXPaintRect(theGraphics, rect);
-    GFXGRestore(theGraphics);
+    graphics.gsave();
+    graphics.setForeground(MissingImageGrey);
+    graphics.paintRect(rect);
+    graphics.grestore();
 }

@@ -34,4 +34,4 @@ void PopGDevice();
 OffscreenWorld* GetCurrentOffscreenWorld();
 
 // Draws into the rectangle of the current drawing object: the bitmap, or grey when there is nothing to draw.
-void DrawBitmapOrBackground(NBitmap* bitmap, NRect const& rect);
+void DrawBitmapOrBackground(NGraphics& graphics, NBitmap* bitmap, NRect const& rect);

@@ -4,7 +4,6 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
@@ -33,13 +32,12 @@ std::vector<NRect> piecesOf(Box const& box, int position, FixCoord x, FixCoord y
 }
 
 // As text over several lines is selected.
-void highlight(std::vector<NRect> const& pieces, LineCursor const& line)
+void highlight(NGraphics& graphics, std::vector<NRect> const& pieces, LineCursor const& line)
 {
-    NGraphics* const graphics = GetCurrentGraphics();
     NRect first = pieces.front();
     if (pieces.size() == 1) {
         InsetNRect(first, -Margin, -Margin);
-        GFXHighlightRect(graphics, first);
+        graphics.highlightRect(first);
         return;
     }
     const FixCoord left = line.leftEdge() - Margin;
@@ -51,14 +49,13 @@ void highlight(std::vector<NRect> const& pieces, LineCursor const& line)
     if (pieces.size() == 2)
         last.top = first.bottom;
     else
-        GFXHighlightRect(graphics, {left, first.bottom, first.right, last.top});
-    GFXHighlightRect(graphics, first);
-    GFXHighlightRect(graphics, last);
+        graphics.highlightRect({left, first.bottom, first.right, last.top});
+    graphics.highlightRect(first);
+    graphics.highlightRect(last);
 }
 
-void underline(std::vector<NRect> const& pieces, Box const& box, FixCoord baseline)
+void underline(NGraphics& graphics, std::vector<NRect> const& pieces, Box const& box, FixCoord baseline)
 {
-    NGraphics* const graphics = GetCurrentGraphics();
     const FixCoord thickness = GetNoteFontUnderlineThickness(box.cstyle->font);
     const FixCoord distance = box.descent + (4 * thickness + 1) / 2;
     for (NRect const& piece : pieces) {
@@ -66,7 +63,7 @@ void underline(std::vector<NRect> const& pieces, Box const& box, FixCoord baseli
         GFXMoveTo(graphics, piece.left, y, false);
         GFXLineTo(graphics, piece.right, y, false);
     }
-    GFXStrokeGraphics(graphics);
+    graphics.drawPath(true, false);
 }
 
 // The style that frames a box.
@@ -88,7 +85,7 @@ sCellStyle* frameStyle(BoxAnnotation annotation)
 }
 
 // One outline around all pieces.
-void outline(std::vector<NRect> const& pieces)
+void outline(NGraphics& graphics, std::vector<NRect> const& pieces)
 {
     std::vector<NPoint> left, right;
     for (NRect const& piece : pieces) {
@@ -97,37 +94,36 @@ void outline(std::vector<NRect> const& pieces)
     }
     right.insert(right.end(), left.rbegin(), left.rend());
     right.push_back(right.front());
-    GFXPolyLine(GetCurrentGraphics(), right, false);
+    GFXPolyLine(graphics, right, false);
 }
 
-void drawAnnotation(std::vector<NRect> const& pieces, BoxAnnotation annotation, AnnotationPart part)
+void drawAnnotation(NGraphics& graphics, std::vector<NRect> const& pieces, BoxAnnotation annotation,
+                    AnnotationPart part)
 {
     sCellStyle const* const style = frameStyle(annotation);
     const bool isFill = part == AnnotationPart::Fill;
     if (!style || (isFill && !style->font->background.isColor()))
         return;
-    NGraphics* const graphics = GetCurrentGraphics();
-    GFXGSave(graphics);
+    graphics.gsave();
     GFXPenNormal(graphics);
-    GFXSetAntialiasing(graphics, false);
+    graphics.setAntialiasing(false);
     if (annotation == BoxAnnotation::EvaluatorPosition)
-        GFXSetLineWidth(graphics, 2 * FixCoordsPerPoint);
+        graphics.setLineWidth(2 * FixCoordsPerPoint);
     if (isFill) {
-        GFXSetColor(graphics, style->font->background);
+        graphics.setColor(style->font->background);
         for (NRect const& piece : pieces)
-            GFXPaintRect(graphics, piece);
+            graphics.paintRect(piece);
     } else {
-        GFXSetForeground(graphics, style->font->color);
-        pieces.size() == 1 ? GFXFrameRect(graphics, pieces.front()) : outline(pieces);
+        graphics.setForeground(style->font->color);
+        pieces.size() == 1 ? graphics.frameRect(pieces.front()) : outline(graphics, pieces);
     }
-    GFXGRestore(graphics);
+    graphics.grestore();
 }
 
 // Graphics are framed within their own area.
-void keepInside(NRect& rect)
+void keepInside(NGraphics& graphics, NRect& rect)
 {
-    NRect margins;
-    GFXPixelAlignmentMargins(margins, GetCurrentGraphics());
+    const NRect margins = graphics.pixelAlignQuery();
     rect = {rect.left + margins.left, rect.top + margins.top, rect.right - margins.right,
             rect.bottom - margins.bottom};
 }
@@ -137,7 +133,8 @@ void fillBackground(Box const& box, std::vector<NRect> const& pieces, DrawData c
     const TypedColor own = box.is(BoxFlag::OwnBackground) ? box.backgroundOption() : TypedColor();
     const NotebookEnvStruct environment = data.env ? *data.env : NotebookEnvStruct();
     for (NRect const& piece : pieces)
-        FillBackgroundRect(environment, piece, own.isColor() ? own : box.cstyle->font->background);
+        FillBackgroundRect(data.graphics, environment, piece,
+                           own.isColor() ? own : box.cstyle->font->background);
 }
 
 bool showsContents(Box const& box)
@@ -158,9 +155,9 @@ void DrawBoxOrnamentation(Box const& box, int position, FixCoord x, FixCoord y, 
     case BoxOrnament::LeafBackground:
         return fillBackground(box, pieces, data);
     case BoxOrnament::Highlight:
-        return highlight(pieces, data.line);
+        return highlight(data.graphics, pieces, data.line);
     case BoxOrnament::Underline:
-        return underline(pieces, box, y);
+        return underline(data.graphics, pieces, box, y);
     }
 }
 
@@ -175,6 +172,6 @@ void DrawBoxAnnotation(Box const& box, int position, FixCoord x, FixCoord y, Box
         return;
     std::vector<NRect> pieces = piecesOf(box, position, x, y, data.line);
     if (box.isGraphicsRoot())
-        keepInside(pieces.front());
-    drawAnnotation(pieces, annotation, part);
+        keepInside(data.graphics, pieces.front());
+    drawAnnotation(data.graphics, pieces, annotation, part);
 }

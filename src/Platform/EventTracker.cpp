@@ -102,10 +102,10 @@ bool EventTrackerList::trackOwnsCell(cellRecord const* cell, TrackerPhase phase)
     return offer(phase, [cell](EventTracker const& tracker) { return tracker.trackOwnsCell(cell); });
 }
 
-void EventTrackerList::trackDraw(MacWindow* window, NGraphics* theGraphics, TrackerPhase phase)
+void EventTrackerList::trackDraw(MacWindow* window, NGraphics& graphics, TrackerPhase phase)
 {
     offer(phase, [&](EventTracker& tracker) {
-        tracker.trackDraw(window, theGraphics);
+        tracker.trackDraw(window, graphics);
         return false;
     });
 }

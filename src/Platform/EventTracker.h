@@ -43,7 +43,7 @@ public:
     virtual bool trackMouseMoved(MacWindow*, NPoint const&) { return false; }
     virtual bool trackMouseUp() { return false; }
     virtual bool trackModifiersChanged() { return true; }
-    virtual void trackDraw(MacWindow*, NGraphics*) {}
+    virtual void trackDraw(MacWindow*, NGraphics&) {}
     // Whether nobody else may edit the cell now.
     virtual bool trackOwnsCell(cellRecord const* other) const { return other == cell; }
 
@@ -81,7 +81,7 @@ public:
     bool trackModifiersChanged(TrackerPhase phase);
     bool trackOwnsCell(cellRecord const* cell, TrackerPhase phase);
     // All of them draw.
-    void trackDraw(MacWindow* window, NGraphics* theGraphics, TrackerPhase phase);
+    void trackDraw(MacWindow* window, NGraphics& graphics, TrackerPhase phase);
 
 private:
     template <class Offer>

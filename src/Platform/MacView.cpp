@@ -216,5 +216,5 @@ bool MacView::handleEvent(MacEvent&)
     return false;
 }
 
-void MacView::draw(NGraphics*, NRect const&)
+void MacView::draw(NGraphics&, NRect const&)
 {}

@@ -84,7 +84,7 @@ protected:
     virtual bool drawsItself() const { return false; }
     virtual bool acceptsFocus() const { return false; }
     // Draws what of the rectangle has to be drawn anew, in the view's coordinates.
-    virtual void draw(NGraphics* theGraphics, NRect const& dirty);
+    virtual void draw(NGraphics& graphics, NRect const& dirty);
 
 private:
     // The window goes before the view does.

@@ -104,10 +104,10 @@ public:
     }
 
 private:
-    void draw(NGraphics* graphics, NRect const& dirty) override
+    void draw(NGraphics& graphics, NRect const& dirty) override
     {
-        graphics->eraseRect(dirty, 0);
-        drawAt({Margin, Margin}, editor, *graphics, dirty);
+        graphics.eraseRect(dirty, 0);
+        drawAt({Margin, Margin}, editor, graphics, dirty);
     }
 
     FixCoord lineWidth() const { return std::max(bounds().right - 2 * Margin, Margin); }
@@ -174,12 +174,12 @@ private:
     void draw(NGraphics& graphics) const
     {
         const PortScope port(graphics);
-        GFXPenNormal(&graphics);
+        GFXPenNormal(graphics);
         FixCoord top = Margin;
         for (std::size_t i = 0; i < steps.size(); ++i) {
             FormulaEditor& formula = *formulas[i];
-            GFXMoveTo(&graphics, Margin, top + formula.root().ascent, false);
-            UnicodeDrawText(DefaultSheetStyle("Text", "TextForm")->font, FromUTF8(steps[i]));
+            GFXMoveTo(graphics, Margin, top + formula.root().ascent, false);
+            UnicodeDrawText(graphics, DefaultSheetStyle("Text", "TextForm")->font, FromUTF8(steps[i]));
             const FixCoord bottom = top + formula.bounds().bottom;
             drawAt({FormulaColumn, top}, formula, graphics, {FormulaColumn, top, page.right, bottom});
             top = bottom + Margin;

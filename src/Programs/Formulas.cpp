@@ -28,10 +28,10 @@ public:
     {}
 
 private:
-    void draw(NGraphics* graphics, NRect const& dirty) override
+    void draw(NGraphics& graphics, NRect const& dirty) override
     {
-        graphics->eraseRect(dirty, 0);
-        sheet.draw(*graphics);
+        graphics.eraseRect(dirty, 0);
+        sheet.draw(graphics);
     }
 
     FormulaSheet const& sheet;

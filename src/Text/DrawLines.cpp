@@ -1,7 +1,5 @@
 // Drawing a text, line by line and piece by piece.
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 #include "Text/Hyphenation.h"
@@ -19,8 +17,9 @@ class LineDrawing
 {
 public:
     // The extra space between two lines belongs half to each.
-    LineDrawing(VXRec const& text, LineRec const& line, FixCoord extraBelow, NPoint origin)
-        : text(text), line(line), left(origin.x), baseline(origin.y + line.baseline()),
+    LineDrawing(NGraphics& graphics, VXRec const& text, LineRec const& line, FixCoord extraBelow,
+                NPoint origin)
+        : graphics(graphics), text(text), line(line), left(origin.x), baseline(origin.y + line.baseline()),
           above(line.ascent + line.extra - line.extra / 2), below(line.descent + extraBelow / 2)
     {}
 
@@ -52,7 +51,7 @@ private:
         FormatRec const& run = *piece.run;
         const bool fillsBackground = hasOwnBackground(run);
         if (piece.kind == TextPiece::Kind::Object)
-            DrawObject({text, run}, {left + piece.x, baseline}, fillsBackground, above, below);
+            DrawObject(graphics, {text, run}, {left + piece.x, baseline}, fillsBackground, above, below);
         else if (piece.kind == TextPiece::Kind::Glyphs)
             drawCharacters(run.style, left + piece.x, text.text(piece.start, piece.end), piece.extra,
                            fillsBackground);
@@ -63,8 +62,8 @@ private:
                         bool fillsBackground) const
     {
         const FixCoord shift = GetNoteFontVerticalShift(style->font);
-        DrawTextRun(x, baseline + shift, TextFont(style), above + shift, below - shift, characters, extra,
-                    fillsBackground);
+        DrawTextRun(graphics, x, baseline + shift, TextFont(style), above + shift, below - shift, characters,
+                    extra, fillsBackground);
     }
 
     // Tabs side by side have one leader.
@@ -80,7 +79,7 @@ private:
     void drawLeader()
     {
         if (leaderStyle)
-            DrawTabLeader(leaderStyle, left + leaderStart, end - leaderStart, baseline);
+            DrawTabLeader(graphics, leaderStyle, left + leaderStart, end - leaderStart, baseline);
         leaderStyle = nullptr;
     }
 
@@ -90,6 +89,7 @@ private:
         drawCharacters(style, left + end, GetHyphen(style), 0, false);
     }
 
+    NGraphics& graphics;
     VXRec const& text;
     LineRec const& line;
     FixCoord const left, baseline, above, below;
@@ -100,10 +100,11 @@ private:
 
 }
 
-void VXRec::draw(NPoint origin, NRect const& visible) const
+void VXRec::draw(NGraphics& graphics, NPoint origin, NRect const& visible) const
 {
     const std::span<LineRec const> all = lines();
     auto line = std::ranges::upper_bound(all, visible.top - origin.y, {}, &LineRec::bottom);
     for (; line != all.end() && origin.y + line->top < visible.bottom; ++line)
-        LineDrawing(*this, *line, std::next(line) == all.end() ? 0 : std::next(line)->extra, origin).draw();
+        LineDrawing(graphics, *this, *line, std::next(line) == all.end() ? 0 : std::next(line)->extra, origin)
+            .draw();
 }

@@ -37,10 +37,10 @@ TextObjectMetrics MeasureObject(TextObjectPlace const& place)
             std::clamp(metrics.descent, -largest, largest)};
 }
 
-void DrawObject(TextObjectPlace const& place, NPoint baseline, bool fillsBackground, FixCoord above,
-                FixCoord below)
+void DrawObject(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,
+                FixCoord above, FixCoord below)
 {
     const Nesting nesting;
     if (!nesting.isTooDeep())
-        place.run.object->draw(place, baseline, fillsBackground, above, below);
+        place.run.object->draw(graphics, place, baseline, fillsBackground, above, below);
 }

@@ -4,6 +4,8 @@
 
 #include "Text/TextObject.h"
 
+class NGraphics;
+
 TextObjectMetrics MeasureObject(TextObjectPlace const& place);
-void DrawObject(TextObjectPlace const& place, NPoint baseline, bool fillsBackground, FixCoord above,
-                FixCoord below);
+void DrawObject(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,
+                FixCoord above, FixCoord below);

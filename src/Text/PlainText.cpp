@@ -5,7 +5,6 @@
 #include "Drawing/Fonts/LineHeights.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
@@ -23,10 +22,10 @@ std::u16string ruleBetweenDashes(std::u16string_view line)
     return rule;
 }
 
-void drawText(sNoteFont* font, std::u16string_view text, FixCoord x, FixCoord baseline)
+void drawText(NGraphics& graphics, sNoteFont* font, std::u16string_view text, FixCoord x, FixCoord baseline)
 {
-    GFXMoveTo(GetCurrentGraphics(), x, baseline, false);
-    UnicodeDrawText(font, text);
+    GFXMoveTo(graphics, x, baseline, false);
+    UnicodeDrawText(graphics, font, text);
 }
 
 FixCoord fontHeight(sCellStyle const* style)
@@ -71,7 +70,7 @@ std::vector<FixCoord> PlainText::lineTops() const
     return tops;
 }
 
-void PlainText::draw(NRect const& layout, NRect const& visible) const
+void PlainText::draw(NGraphics& graphics, NRect const& layout, NRect const& visible) const
 {
     const FixCoord lineHeight = GetStyleLineHeight(style);
     FixCoord baseline = layout.top + GetNoteFontAscent(style->font);
@@ -79,17 +78,17 @@ void PlainText::draw(NRect const& layout, NRect const& visible) const
         if (baseline >= visible.top - lineHeight && baseline <= visible.bottom + lineHeight) {
             const FixCoord free = layout.width() - GetWidthOfString(GetCompositeNoteFont(style->font), line);
             const FixCoord shift = alignment == -1 ? 0 : FixCoord((alignment + 1) / 2 * free);
-            drawLine(line, layout.left + shift, baseline);
+            drawLine(graphics, line, layout.left + shift, baseline);
         }
         baseline += lineHeight;
     }
 }
 
-void PlainText::drawLine(std::u16string_view line, FixCoord x, FixCoord baseline) const
+void PlainText::drawLine(NGraphics& graphics, std::u16string_view line, FixCoord x, FixCoord baseline) const
 {
     sNoteFont* const font = GetCompositeNoteFont(style->font);
-    drawText(font, line, x, baseline);
+    drawText(graphics, font, line, x, baseline);
     if (line.find(u"--") != line.npos)
-        drawText(font, ruleBetweenDashes(line), x + std::max(GetWidthOfCharacter(font, '-') / 2, 1),
+        drawText(graphics, font, ruleBetweenDashes(line), x + std::max(GetWidthOfCharacter(font, '-') / 2, 1),
                  baseline);
 }

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+class NGraphics;
 struct sCellStyle;
 
 class PlainText
@@ -26,10 +27,10 @@ public:
     std::vector<FixCoord> lineTops() const;
 
     // Of the layout its top left corner and its width count.
-    void draw(NRect const& layout, NRect const& visible) const;
+    void draw(NGraphics& graphics, NRect const& layout, NRect const& visible) const;
 
 private:
-    void drawLine(std::u16string_view line, FixCoord x, FixCoord baseline) const;
+    void drawLine(NGraphics& graphics, std::u16string_view line, FixCoord x, FixCoord baseline) const;
 
     std::u16string text;
     std::vector<std::u16string_view> lines;

@@ -4,7 +4,6 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -34,23 +33,22 @@ FixCoord stopBehind(FixCoord x, std::vector<double> const& spacings, FixCoord un
     return SaturatedFixCoord(stop + ((x - stop) / last + 1) * last);
 }
 
-void drawLine(sCellStyle const* style, std::string_view filling, FixCoord x, FixCoord width,
-              FixCoord baseline)
+void drawLine(NGraphics& graphics, sCellStyle const* style, std::string_view filling, FixCoord x,
+              FixCoord width, FixCoord baseline)
 {
     constexpr RGBColor gray{0x8000, 0x8000, 0x8000};
-    NGraphics* const graphics = GetCurrentGraphics();
-    GFXGSave(graphics);
+    graphics.gsave();
     GFXPenNormal(graphics);
-    GFXSetForeground(graphics, filling == "GrayUnderline" ? gray : GetNoteFontColor(style->font));
+    graphics.setForeground(filling == "GrayUnderline" ? gray : GetNoteFontColor(style->font));
     GFXMoveTo(graphics, x, baseline + FixCoordsPerPoint, false);
     GFXLineTo(graphics, width - FixCoordsPerPoint, 0, true);
-    GFXStrokeGraphics(graphics);
-    GFXGRestore(graphics);
+    graphics.drawPath(true, false);
+    graphics.grestore();
 }
 
 // As many copies as fit, from one end to the other.
-void drawCopies(sCellStyle const* style, std::u16string_view filling, FixCoord x, FixCoord width,
-                FixCoord baseline)
+void drawCopies(NGraphics& graphics, sCellStyle const* style, std::u16string_view filling, FixCoord x,
+                FixCoord width, FixCoord baseline)
 {
     sNoteFont* const font = GetCompositeNoteFont(style->font);
     const FixCoord one = GetWidthOfString(font, filling);
@@ -59,8 +57,8 @@ void drawCopies(sCellStyle const* style, std::u16string_view filling, FixCoord x
     const int copies = width / one;
     for (int i = 0; i < copies; ++i) {
         const FixCoord place = copies > 1 ? FixCoord(std::int64_t(width - one) * i / (copies - 1)) : 0;
-        GFXMoveTo(GetCurrentGraphics(), x + place, baseline, false);
-        UnicodeDrawText(font, filling);
+        GFXMoveTo(graphics, x + place, baseline, false);
+        UnicodeDrawText(graphics, font, filling);
     }
 }
 
@@ -81,11 +79,12 @@ bool HasTabLeader(sCellStyle const* style)
     return GetCellStyleString(style, CellStyleCommand::TabFilling) != nullptr;
 }
 
-void DrawTabLeader(sCellStyle const* style, FixCoord x, FixCoord width, FixCoord baseline)
+void DrawTabLeader(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord width,
+                   FixCoord baseline)
 {
     const std::string_view filling = GetCellStyleString(style, CellStyleCommand::TabFilling);
     if (filling == "Underline" || filling == "GrayUnderline")
-        drawLine(style, filling, x, width, baseline);
+        drawLine(graphics, style, filling, x, width, baseline);
     else
-        drawCopies(style, SYStringToUnicodeCached(filling.data()), x, width, baseline);
+        drawCopies(graphics, style, SYStringToUnicodeCached(filling.data()), x, width, baseline);
 }

@@ -3,6 +3,7 @@
 
 #include "Foundation/Geometry.h"
 
+class NGraphics;
 class VXRec;
 struct FormatRec;
 struct sCellStyle;
@@ -11,4 +12,5 @@ struct sCellStyle;
 FixCoord TabWidth(VXRec const& text, FormatRec const& run, FixCoord x);
 
 bool HasTabLeader(sCellStyle const* style);
-void DrawTabLeader(sCellStyle const* style, FixCoord x, FixCoord width, FixCoord baseline);
+void DrawTabLeader(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord width,
+                   FixCoord baseline);

@@ -9,6 +9,7 @@
 #include <string>
 
 class EmbeddedCell;
+class NGraphics;
 class VXRec;
 struct FormatRec;
 struct sCellStyle;
@@ -47,8 +48,8 @@ public:
     virtual TextObjectMetrics metrics(TextObjectPlace const& place) const = 0;
     // At the left end of its baseline. With `fillsBackground` the band from `above` to `below` the baseline
     // gets the background of the run first.
-    virtual void draw(TextObjectPlace const& place, NPoint baseline, bool fillsBackground, FixCoord above,
-                      FixCoord below) const = 0;
+    virtual void draw(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline,
+                      bool fillsBackground, FixCoord above, FixCoord below) const = 0;
 
     // The cell, which takes clicks and lets the caret in; null for a value.
     virtual EmbeddedCell* cell() const { return nullptr; }

@@ -17,6 +17,8 @@
 #include <string>
 #include <string_view>
 
+class NGraphics;
+
 // What a point lies on.
 struct TextHit
 {
@@ -104,7 +106,7 @@ public:
 
     // The lines that touch the visible area, with the text's corner at the origin. The selection is painted
     // by its owner afterwards.
-    void draw(NPoint origin, NRect const& visible) const;
+    void draw(NGraphics& graphics, NPoint origin, NRect const& visible) const;
 
 private:
     void replace(int start, int end, std::u16string_view inserted, FormatRuns runs);

@@ -115,7 +115,7 @@ public:
     FixCoord width() const override { return 0; }
     FixCoord height() const override { return 0; }
     FixCoord baseline() const override { return 0; }
-    void draw(NRect const&, ContentSelection const*) const override {}
+    void draw(NGraphics&, NRect const&, ContentSelection const*) const override {}
     void write(sNoteStreamOrSYLink&, PutFileOptions const&) const override {}
 };
 

@@ -33,7 +33,7 @@ sNoteFont* fontOf(char const* family, double size)
 void drawTextAt(NGraphics& graphics, double x, double y, sNoteFont* font, std::u16string_view text)
 {
     graphics.moveTo(pt(x), pt(y));
-    UnicodeDrawText(font, text);
+    UnicodeDrawText(graphics, font, text);
 }
 
 void drawTexts(NGraphics& graphics)
@@ -290,7 +290,7 @@ void drawControls(NGraphics& graphics)
 void DrawPage(NGraphics& graphics)
 {
     const PortScope port(graphics);
-    GFXPenNormal(&graphics);
+    GFXPenNormal(graphics);
     drawTexts(graphics);
     drawStretched(graphics);
     graphics.setForeground(black);

@@ -135,7 +135,7 @@ TEST(GraphicsState, keepsThePathWhileTextIsDrawn)
              {static_cast<NGraphics*>(&dump), static_cast<NGraphics*>(&postScript)}) {
             graphics->setFont(SetNoteFontOutline(GetDefaultNoteFont(), isOutline));
             graphics->moveTo(160, 320);
-            GFXDrawText(graphics, {}, u"a\u2295b", true);
+            GFXDrawText(*graphics, {}, u"a\u2295b", true);
             EXPECT_EQ(graphics->currentPoint(), (NPoint{160, 320}));
         }
     }
@@ -174,30 +174,21 @@ TEST(GraphicsState, survivesAGrestoreTooMany)
     EXPECT_EQ(graphics.getState()->getOpacity(), 0.5);
 }
 
-TEST(DrawingCalls, reportAMissingObject)
-{
-    GFXPaintRect(nullptr, points(0, 0, 1, 1));
-    EXPECT_EQ(GFXGetIdealCheckboxSize(nullptr, {}), NPoint{});
-    NRect margins = points(1, 1, 1, 1);
-    GFXPixelAlignmentMargins(margins, nullptr);
-    EXPECT_EQ(margins, NRect{});
-}
-
 TEST(DrawingCalls, composeShapes)
 {
     DumpGraphics graphics;
-    GFXMoveTo(&graphics, 160, 160, false);
-    GFXLineTo(&graphics, 16, 0, true);
-    GFXStrokeGraphics(&graphics);
+    GFXMoveTo(graphics, 160, 160, false);
+    GFXLineTo(graphics, 16, 0, true);
+    graphics.drawPath(true, false);
     const NPoint offsets[] = {{0, 0}, {16, 16}};
-    GFXPolyLine(&graphics, offsets, true);
+    GFXPolyLine(graphics, offsets, true);
     const NPoint bezier[] = {{0, 0}, {16, 0}, {16, 16}, {0, 16}, {0, 0}};
     graphics.drawPolyBezier(bezier);
-    GFXFrameOval(&graphics, points(0, 0, 10, 10), 10, 370);
-    GFXPaintOval(&graphics, points(0, 0, 10, 10), 90, 90);
+    GFXFrameOval(graphics, points(0, 0, 10, 10), 10, 370);
+    GFXPaintOval(graphics, points(0, 0, 10, 10), 90, 90);
     graphics.framePolygon({});
     const NPoint dot[] = {{32, 32}};
-    GFXDrawPoints(&graphics, dot, 32);
+    graphics.drawPoints(dot, 32);
     EXPECT_EQ(graphics.getText(), "stroke path M 10,10 L 11,10\n"
                                   "line 11,10 12,11\n"
                                   "frame oval 0,0 10x10 from 10 to 370\n"

@@ -199,8 +199,7 @@ TEST_F(Surface, drawsTextAsDarkAsItsOutlines)
         FixCoord x = 10 * pt;
         for (const char16_t character : text) {
             if (outlined)
-                DrawNGPath(*GetGlyphOutline(font, character)->translated(x, 20 * pt), graphics.get(), false,
-                           true);
+                DrawNGPath(*GetGlyphOutline(font, character)->translated(x, 20 * pt), *graphics, false, true);
             else
                 graphics->drawUnicodeTextAtPoint({&character, 1}, {x, 20 * pt});
             x += GetWidthOfCharacter(font, character);
@@ -238,7 +237,7 @@ TEST_F(Surface, hasPortsThatNest)
         PushClipRect(points(0, 0, 20, 20), true);
         {
             const PortScope nested(inner);
-            const ClipScope clip(points(5, 5, 10, 10));
+            const ClipScope clip(inner, points(5, 5, 10, 10));
             EXPECT_EQ(GetCurrentGraphics(), &inner);
             GetCurrentGraphics()->paintRect(points(0, 0, 60, 60));
         }
@@ -255,11 +254,11 @@ TEST_F(Surface, hasPortsThatNest)
 
 TEST(DrawingPurpose, nests)
 {
-    PushCurrentGraphics(DrawingPurpose::CellPDF);
-    PushCurrentGraphics(DrawingPurpose::PrintedPage);
+    PushDrawingPurpose(DrawingPurpose::CellPDF);
+    PushDrawingPurpose(DrawingPurpose::PrintedPage);
     EXPECT_EQ(GetDrawingPurpose(), DrawingPurpose::PrintedPage);
-    PopCurrentGraphics();
+    PopDrawingPurpose();
     EXPECT_EQ(GetDrawingPurpose(), DrawingPurpose::CellPDF);
-    PopCurrentGraphics();
+    PopDrawingPurpose();
     EXPECT_EQ(GetDrawingPurpose(), DrawingPurpose::Screen);
 }

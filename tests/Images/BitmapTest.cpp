@@ -221,9 +221,10 @@ TEST(Bitmap, IsDrawnIntoAtItsOwnPlace)
     ASSERT_TRUE(BeginDrawingToBitmap(world, {160, 320, 320, 480}, false));
     PushGDevice(world);
     EXPECT_EQ(&world, GetCurrentOffscreenWorld());
-    GFXSetForeground(GetCurrentGraphics(), {65535, 0, 0});
-    GFXPaintRect(GetCurrentGraphics(), NRect{160, 320, 176, 336});
-    DrawBitmapOrBackground(NewPlaceholderBitmap().get(), {304, 464, 320, 480});
+    NGraphics& graphics = *GetCurrentGraphics();
+    graphics.setForeground({65535, 0, 0});
+    graphics.paintRect(NRect{160, 320, 176, 336});
+    DrawBitmapOrBackground(graphics, NewPlaceholderBitmap().get(), {304, 464, 320, 480});
     PopGDevice();
     EndDrawingToBitmap(world);
     PopGDevice();

@@ -61,7 +61,7 @@ TEST(DamagedBoxesTest, AreSoundWhateverIsDone)
         ++laidOut;
         FormatBox(box, DefaultSheetStyle());
         ASSERT_EQ(test::takeFailedAssertions() + CheckBoxTree(*box), "") << text;
-        DrawBox(*box, 0, 0, {}, LargeNRect);
+        DrawBox(graphics, *box, 0, 0, {}, LargeNRect);
         test::boxText(*box);
         checkEdit(box, random);
     });

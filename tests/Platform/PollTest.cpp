@@ -21,7 +21,7 @@ public:
     int drawings = 0;
 
 protected:
-    void draw(NGraphics*, NRect const&) override { ++drawings; }
+    void draw(NGraphics&, NRect const&) override { ++drawings; }
 };
 
 class ClosingWindow final : public MacWindow

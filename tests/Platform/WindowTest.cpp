@@ -51,11 +51,11 @@ public:
     }
 
 protected:
-    void draw(NGraphics* theGraphics, NRect const& dirty) override
+    void draw(NGraphics& graphics, NRect const& dirty) override
     {
         drawn.push_back(dirty);
-        GFXSetForeground(theGraphics, Red);
-        GFXPaintRect(theGraphics, dirty);
+        graphics.setForeground(Red);
+        graphics.paintRect(dirty);
     }
 };
 
@@ -108,8 +108,9 @@ TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
     // Drawing at any other time stands until the view draws there again.
     {
         const PortScope port(window.get());
-        GFXSetForeground(GetCurrentGraphics(), Blue);
-        GFXPaintRect(GetCurrentGraphics(), NRect{800, 800, 960, 960});
+        NGraphics& graphics = *GetCurrentGraphics();
+        graphics.setForeground(Blue);
+        graphics.paintRect(NRect{800, 800, 960, 960});
         FlushScreenGraphicsIfAllowed(window.get());
     }
     view->drawn.clear();

@@ -183,7 +183,7 @@ TEST(Lines, TextsWithinTextsAreSetHoweverDeepTheyLie)
     }
     DrawPageToFile(testing::TempDir() + "deep.txt", {0, 0, 100, 100}, [&](NGraphics& graphics) {
         const PortScope port(graphics);
-        text.draw({}, LargeNRect);
+        text.draw(graphics, {}, LargeNRect);
     });
     EXPECT_GT(text.height(), 0);
 }

@@ -33,7 +33,7 @@ public:
 
     std::unique_ptr<TextObject> clone() const override { return std::make_unique<Square>(*this); }
     TextObjectMetrics metrics(TextObjectPlace const&) const override { return {side, side, 0}; }
-    void draw(TextObjectPlace const&, NPoint, bool, FixCoord, FixCoord) const override {}
+    void draw(NGraphics&, TextObjectPlace const&, NPoint, bool, FixCoord, FixCoord) const override {}
     bool isDeletable() const override { return mayGo; }
     Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
     sCellStyle* plainTextStyle(FormatRec const& run) const override { return run.style; }
@@ -56,9 +56,10 @@ public:
     {
         return {content.widthNeeded(), content.height(), 0};
     }
-    void draw(TextObjectPlace const&, NPoint place, bool, FixCoord, FixCoord) const override
+    void draw(NGraphics& graphics, TextObjectPlace const&, NPoint place, bool, FixCoord,
+              FixCoord) const override
     {
-        content.draw({place.x, place.y - content.height()}, LargeNRect);
+        content.draw(graphics, {place.x, place.y - content.height()}, LargeNRect);
     }
     Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
     sCellStyle* plainTextStyle(FormatRec const& run) const override { return run.style; }

@@ -84,14 +84,14 @@ void FormulaSheet::placeItems()
 void FormulaSheet::draw(NGraphics& graphics) const
 {
     const PortScope port(graphics);
-    GFXPenNormal(&graphics);
+    GFXPenNormal(graphics);
     for (SheetFormula const& item : items) {
         if (item.box) {
-            DrawBox(*item.box, item.place.x, item.place.y, {}, page());
+            DrawBox(graphics, *item.box, item.place.x, item.place.y, {}, page());
             continue;
         }
-        GFXMoveTo(&graphics, item.place.x, item.place.y, false);
-        UnicodeDrawText(headingFont(), FromUTF8(item.source));
+        GFXMoveTo(graphics, item.place.x, item.place.y, false);
+        UnicodeDrawText(graphics, headingFont(), FromUTF8(item.source));
     }
 }
 

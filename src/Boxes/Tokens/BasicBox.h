@@ -12,6 +12,7 @@
 #include "Expressions/LexicalInfo.h"
 
 class LineCursor;
+class NGraphics;
 
 class BasicBox : public ConcreteBox<BasicBox, LeafBox>
 {
@@ -71,7 +72,7 @@ protected:
 
 private:
     bool isEmptySpace() const;
-    void drawOverLines(int position, int x, int y, LineCursor line) const;
+    void drawOverLines(NGraphics& graphics, int position, int x, int y, LineCursor line) const;
     BoxSlot tokenized(sCellStyle* style) const;
     bool giveWay(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info);
 

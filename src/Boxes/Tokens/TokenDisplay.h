@@ -17,6 +17,7 @@ struct TextExtent
     FixCoord width() const { return right - left; }
 };
 
+class NGraphics;
 struct sNoteFont;
 
 class TokenDisplay
@@ -53,7 +54,7 @@ private:
 };
 
 // Draws the characters from `start` on with the pen at that place.
-void DrawToken(BasicBox const& token, int start, int end, FixCoord x, FixCoord y);
+void DrawToken(NGraphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y);
 
 // The place of the decimal point and the end of the digits of a number in blocks; false for other tokens.
 bool TokenNumberParts(BasicBox const& token, int& point, int& mantissaEnd);

@@ -8,7 +8,6 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -43,15 +42,15 @@ bool BasicBox::drawFunc(int x, int y, int position, DrawData& data)
         return false;
     drawUnderlay(x, y, position, data);
     if (data.line.holds(position + nChars))
-        DrawToken(*this, 0, nChars, x - inkOffset, y);
+        DrawToken(data.graphics, *this, 0, nChars, x - inkOffset, y);
     else
-        drawOverLines(position, x, y, data.line);
+        drawOverLines(data.graphics, position, x, y, data.line);
     drawOverlay(x, y, position, data);
     return false;
 }
 
 // Each part but the last is followed by a mark.
-void BasicBox::drawOverLines(int position, int x, int y, LineCursor line) const
+void BasicBox::drawOverLines(NGraphics& graphics, int position, int x, int y, LineCursor line) const
 {
     sNoteFont* const font = TokenDisplay(*this).font();
     const FixCoord markWidth = GetWidthOfCharacter(font, ContinuationCharacter);
@@ -59,17 +58,17 @@ void BasicBox::drawOverLines(int position, int x, int y, LineCursor line) const
     FixCoord left = x - inkOffset;
     while (!line.holds(position + nChars)) {
         const int end = std::max(line.lineEnd() - position, start);
-        DrawToken(*this, start, end, left, y);
-        GFXMoveTo(GetCurrentGraphics(), line.right() - markWidth, y, false);
-        UnicodeDrawText(font, {&ContinuationCharacter, 1});
+        DrawToken(graphics, *this, start, end, left, y);
+        GFXMoveTo(graphics, line.right() - markWidth, y, false);
+        UnicodeDrawText(graphics, font, {&ContinuationCharacter, 1});
         line.next(x, y);
         left = line.left();
         start = end;
     }
-    DrawToken(*this, start, nChars, left, y);
+    DrawToken(graphics, *this, start, nChars, left, y);
 }
 
-void DrawToken(BasicBox const& token, int start, int end, FixCoord x, FixCoord y)
+void DrawToken(NGraphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y)
 {
     const bool isSpace = token.getLexInfo()->type() == eWhitespace || token.getLexInfo()->type() == eInfix;
     if (isSpace && std::ranges::all_of(token.characters(), isInvisible))
@@ -78,8 +77,8 @@ void DrawToken(BasicBox const& token, int start, int end, FixCoord x, FixCoord y
     if (token.getLexInfo() == LineContinuationLexInfo)
         end = std::min(end, 1);
     const TokenDisplay display(token);
-    GFXMoveTo(GetCurrentGraphics(), x, y, false);
-    UnicodeDrawText(display.font(), display.shownText(start, end));
+    GFXMoveTo(graphics, x, y, false);
+    UnicodeDrawText(graphics, display.font(), display.shownText(start, end));
 }
 
 // Searching.

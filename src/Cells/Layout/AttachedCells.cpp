@@ -6,8 +6,7 @@
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -106,17 +105,16 @@ NPoint cornerOf(cellRecord const& cell, Place place)
     }
 }
 
-void drawAttachedCell(cellRecord& attached, NRect const& place, NRect area)
+void drawAttachedCell(NGraphics& graphics, cellRecord& attached, NRect const& place, NRect area)
 {
     if (!SectNRect(area, place, area))
         return;
     OffsetNRect(area, -place.left, -place.top);
-    NGraphics* const graphics = GetCurrentGraphics();
-    GFXGSave(graphics);
-    GFXConcatTransform(graphics,
-                       Transform2D(1, 0, 0, 1, FixCoordToPoints(place.left), FixCoordToPoints(place.top)));
-    CellDraw(attached, area);
-    GFXGRestore(graphics);
+    graphics.gsave();
+    graphics.concatTransform(
+        Transform2D(1, 0, 0, 1, FixCoordToPoints(place.left), FixCoordToPoints(place.top)));
+    CellDraw(graphics, attached, area);
+    graphics.grestore();
 }
 
 }
@@ -166,11 +164,11 @@ cellRecord* CellAttachedAt(cellRecord const& cell, NPoint point)
     return nullptr;
 }
 
-void CellDrawAttached(cellRecord const& cell, NRect const& area)
+void CellDrawAttached(NGraphics& graphics, cellRecord const& cell, NRect const& area)
 {
     if (!cell.attached || CellIsClosed(cell))
         return;
     for (int index = 0; index < AttachedCells::Count; ++index)
         if (CellHandle const& attached = cell.attached->cells[index])
-            drawAttachedCell(*attached, cell.attached->rects[index], area);
+            drawAttachedCell(graphics, *attached, cell.attached->rects[index], area);
 }

@@ -5,6 +5,7 @@
 
 #include "Foundation/Geometry.h"
 
+class NGraphics;
 struct cellRecord;
 
 // Before the cell's own layout, which has to leave room for them.
@@ -13,4 +14,4 @@ void UpdateAttachedCells(cellRecord& cell);
 void PlaceAttachedCells(cellRecord& cell);
 // Null elsewhere. All in the cell's coordinates.
 cellRecord* CellAttachedAt(cellRecord const& cell, NPoint point);
-void CellDrawAttached(cellRecord const& cell, NRect const& area);
+void CellDrawAttached(NGraphics& graphics, cellRecord const& cell, NRect const& area);

@@ -6,7 +6,6 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
@@ -115,12 +114,12 @@ FixCoord CellHeaderLineHeight(cellRecord const& cell)
                : height;
 }
 
-void CellDrawHeaderLine(cellRecord const& cell, NRect const& area)
+void CellDrawHeaderLine(NGraphics& graphics, cellRecord const& cell, NRect const& area)
 {
     const NRect rect = CellLabelRect(cell);
     NRect visible;
     if (!SectNRect(rect, area, visible))
         return;
-    GFXFillBackgroundRect(GetCurrentGraphics(), rect, CellLabelStyle(cell.notebook())->font->background, 1);
-    headerLine(cell, CellHeaderLineText(cell)).draw({rect.left, rect.top}, visible);
+    GFXFillBackgroundRect(graphics, rect, CellLabelStyle(cell.notebook())->font->background, 1);
+    headerLine(cell, CellHeaderLineText(cell)).draw(graphics, {rect.left, rect.top}, visible);
 }

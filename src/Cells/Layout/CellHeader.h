@@ -6,6 +6,7 @@
 
 #include <string>
 
+class NGraphics;
 class Notebook;
 struct cellRecord;
 struct sCellStyle;
@@ -20,4 +21,4 @@ FixCoord CellMarginLabelWidth(cellRecord const& cell);
 // Empty when the cell has no such line.
 std::u16string CellHeaderLineText(cellRecord const& cell);
 FixCoord CellHeaderLineHeight(cellRecord const& cell);
-void CellDrawHeaderLine(cellRecord const& cell, NRect const& area);
+void CellDrawHeaderLine(NGraphics& graphics, cellRecord const& cell, NRect const& area);

@@ -1,8 +1,7 @@
 #include "Cells/Pictures/PictureContent.h"
 
 #include "Cells/Layout/CellLengths.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
@@ -138,12 +137,12 @@ std::vector<FixCoord> PictureContent::pageBreaks() const
     return picture ? std::vector<FixCoord>() : KeptContent::pageBreaks();
 }
 
-void PictureContent::draw(NRect const& area, ContentSelection const* selection) const
+void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const
 {
     if (!picture)
-        return KeptContent::draw(area, selection);
-    const ClipScope clip(pictureFrame());
-    GFXDrawBitmap(GetCurrentGraphics(), picture.get(), wholePicture());
+        return KeptContent::draw(graphics, area, selection);
+    const ClipScope clip(graphics, pictureFrame());
+    graphics.drawBitmap(picture.get(), wholePicture());
 }
 
 // Compressed where that can be done. Null for a picture that can't be written.

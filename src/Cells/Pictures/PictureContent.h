@@ -5,6 +5,8 @@
 #include "Cells/KeptContent.h"
 #include "Images/NBitmap.h"
 
+class NGraphics;
+
 class PictureContent final : public KeptContent
 {
 public:
@@ -20,7 +22,7 @@ public:
     FixCoord height() const override { return picture ? frame.bottom + below : KeptContent::height(); }
     FixCoord baseline() const override { return picture ? frame.bottom : KeptContent::baseline(); }
     std::vector<FixCoord> pageBreaks() const override;
-    void draw(NRect const& area, ContentSelection const* selection) const override;
+    void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const override;
 
     // Null while it shows its expression.
     FERef<NBitmap> const& bitmap() const { return picture; }

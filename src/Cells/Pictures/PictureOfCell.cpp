@@ -42,7 +42,7 @@ FERef<NBitmap> draw(cellRecord& cell, NRect const& content)
     placement.translate(-FixCoordToPoints(content.left), -FixCoordToPoints(content.top));
     graphics->concatTransform(placement);
     const CellScope scope(cell);
-    scope.shown().draw(content, nullptr);
+    scope.shown().draw(*graphics, content, nullptr);
     graphics->flush();
     return bitmap;
 }

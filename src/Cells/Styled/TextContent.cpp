@@ -268,23 +268,23 @@ NRect TextContent::inCell(NRect rect) const
     return rect;
 }
 
-void TextContent::draw(NRect const& area, ContentSelection const* selection) const
+void TextContent::draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const
 {
     if (cell.isInline())
-        drawBackground(area);
-    characters.draw(place, area);
+        drawBackground(graphics, area);
+    characters.draw(graphics, place, area);
     if (selection)
-        DrawTextSelection(characters, placeOf(*selection), place,
+        DrawTextSelection(graphics, characters, placeOf(*selection), place,
                           {static_cast<TextContentSelection const*>(selection)->isActive});
 }
 
 // What is around it has drawn its own background there.
-void TextContent::drawBackground(NRect const& area) const
+void TextContent::drawBackground(NGraphics& graphics, NRect const& area) const
 {
     TypedColor const& background = characters.settings().background;
     sCellStyle const* const around = cell.inlineHost->style;
     if (!around || around->font->background != background)
-        FillBackgroundRect(characters.owner, area, background);
+        FillBackgroundRect(graphics, characters.owner, area, background);
 }
 
 std::unique_ptr<ContentSelection> TextContent::makeSelection()

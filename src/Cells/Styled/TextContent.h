@@ -6,6 +6,8 @@
 #include "Text/Editing/TextUndo.h"
 #include "Text/VXRec.h"
 
+class NGraphics;
+
 class TextContentSelection final : public ContentSelection
 {
 public:
@@ -53,7 +55,7 @@ public:
     FixCoord height() const override { return characters.height(); }
     FixCoord baseline() const override { return characters.baseline(); }
     std::vector<FixCoord> pageBreaks() const override;
-    void draw(NRect const& area, ContentSelection const* selection) const override;
+    void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const override;
 
     std::unique_ptr<ContentSelection> makeSelection() override;
     std::unique_ptr<ContentPress> press(ContentSelection& selection, NPoint point, int clickCount,
@@ -93,7 +95,7 @@ private:
     void showCharactersAs(SpecialCharacters form);
     TextContentSelection* ownSelection() const;
     void alignInOwnWidth(TextSettings settings);
-    void drawBackground(NRect const& area) const;
+    void drawBackground(NGraphics& graphics, NRect const& area) const;
 
     VXRec const& undoableText() const override { return characters; }
     TextSelection undoableSelection() const override;

@@ -48,15 +48,15 @@ public:
         const EmbeddedCell::Extent extent = content->extent();
         return {extent.width, extent.ascent, extent.descent};
     }
-    void draw(TextObjectPlace const& place, NPoint baseline, bool fillsBackground, FixCoord above,
-              FixCoord below) const override
+    void draw(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,
+              FixCoord above, FixCoord below) const override
     {
         if (fillsBackground)
             FillBackgroundRect(
-                place.text.owner,
+                graphics, place.text.owner,
                 {baseline.x, baseline.y - above, baseline.x + content->extent().width, baseline.y + below},
                 place.run.style->font->background);
-        content->draw(baseline, LargeNRect);
+        content->draw(graphics, baseline, LargeNRect);
     }
 
     EmbeddedCell* cell() const override { return content.get(); }
@@ -117,12 +117,12 @@ public:
         GetNoteFontAscentDescent(place.run.style->font, metrics.ascent, metrics.descent);
         return metrics;
     }
-    void draw(TextObjectPlace const& place, NPoint baseline, bool fillsBackground, FixCoord above,
-              FixCoord below) const override
+    void draw(NGraphics& graphics, TextObjectPlace const& place, NPoint baseline, bool fillsBackground,
+              FixCoord above, FixCoord below) const override
     {
         const FixCoord shift = GetNoteFontVerticalShift(place.run.style->font);
-        DrawTextRun(baseline.x, baseline.y + shift, TextFont(place.run.style), above + shift, below - shift,
-                    characters, 0, fillsBackground);
+        DrawTextRun(graphics, baseline.x, baseline.y + shift, TextFont(place.run.style), above + shift,
+                    below - shift, characters, 0, fillsBackground);
     }
     Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
 

@@ -20,8 +20,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/PointedBoxes.h"
 #include "Cells/Typeset/Restyling.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/Actions/Units.h"
 #include "Editing/EditingActions.h"
@@ -300,30 +299,30 @@ std::vector<FixCoord> TypesetContent::pageBreaks() const
     return places;
 }
 
-void TypesetContent::draw(NRect const& area, ContentSelection const* selection) const
+void TypesetContent::draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const
 {
     if (picture)
-        return GFXDrawBitmap(GetCurrentGraphics(), picture.get(),
-                             NRect{place.x, place.y, place.x + pictureSize.x, place.y + pictureSize.y});
+        return graphics.drawBitmap(picture.get(),
+                                   NRect{place.x, place.y, place.x + pictureSize.x, place.y + pictureSize.y});
     if (cell.isInline())
-        drawInline(area);
+        drawInline(graphics, area);
     else
-        QuorEditBoxRedraw(root(), area, *CurrentNotebookEnv);
+        QuorEditBoxRedraw(graphics, root(), area, *CurrentNotebookEnv);
     if (selection)
-        SelectionDrawInCell(boxesOf(*selection));
-    flash.draw();
+        SelectionDrawInCell(graphics, boxesOf(*selection));
+    flash.draw(graphics);
     if (tracker)
-        tracker->draw(*GetCurrentGraphics());
+        tracker->draw(graphics);
 }
 
 // What is around it has drawn its own background there.
-void TypesetContent::drawInline(NRect const& area) const
+void TypesetContent::drawInline(NGraphics& graphics, NRect const& area) const
 {
     TypedColor const& background = cell.formattedStyle->font->background;
     sCellStyle const* const around = cell.inlineHost->style;
     if (!around || around->font->background != background)
-        FillBackgroundRect(*CurrentNotebookEnv, area, background);
-    DrawBox(root(), 0, 0, *CurrentNotebookEnv, area);
+        FillBackgroundRect(graphics, *CurrentNotebookEnv, area, background);
+    DrawBox(graphics, root(), 0, 0, *CurrentNotebookEnv, area);
 }
 
 std::unique_ptr<ContentSelection> TypesetContent::makeSelection()

@@ -11,6 +11,7 @@
 #include <optional>
 
 class BoxSelection;
+class NGraphics;
 
 class TypesetContent final : public CellContent, private UndoableBoxes
 {
@@ -40,7 +41,7 @@ public:
     FixCoord height() const override;
     FixCoord baseline() const override;
     std::vector<FixCoord> pageBreaks() const override;
-    void draw(NRect const& area, ContentSelection const* selection) const override;
+    void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const override;
 
     void showItself() override;
     std::unique_ptr<ContentSelection> makeSelection() override;
@@ -79,7 +80,7 @@ private:
     CharacterRange undoableSelection() const override;
     void exchangeBoxes(BoxSlot& others, CharacterRange const& range) override;
     void markInvalidCells();
-    void drawInline(NRect const& area) const;
+    void drawInline(NGraphics& graphics, NRect const& area) const;
     void wrapLinesAnew();
     bool entersCellBeside(ContentSelection& selection, bool isForward) const;
     // The notebook's selection, when it lies in here.

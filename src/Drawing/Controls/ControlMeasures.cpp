@@ -18,8 +18,8 @@ struct Measures
 
 }
 
-NGraphics* ControlMeasures()
+NGraphics& ControlMeasures()
 {
     static Everlasting<Measures> only;
-    return only->graphics.get();
+    return *only->graphics;
 }

@@ -3,4 +3,4 @@
 
 class NGraphics;
 
-NGraphics* ControlMeasures();
+NGraphics& ControlMeasures();

@@ -4,7 +4,6 @@
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 
 namespace {
 
@@ -164,23 +163,9 @@ int CountSpaces(std::u16string_view text)
     return int(std::ranges::count(text, Blank));
 }
 
-void SetCurrentDrawingFont(sNoteFont* font)
-{
-    GFXSetFont(GetCurrentGraphics(), font);
-}
-
-sNoteFont* GetCurrentNoteFont()
-{
-    const NGraphics* const graphics = GetCurrentGraphics();
-    return graphics ? graphics->getState()->getFont() : nullptr;
-}
-
 // Each stretch of one component is drawn with that component's font, from where the one before ends.
-void UnicodeDrawText(sNoteFont* font, std::u16string_view text)
+void UnicodeDrawText(NGraphics& graphics, sNoteFont* font, std::u16string_view text)
 {
-    NGraphics* const graphics = GetCurrentGraphics();
-    if (!FEAssert(graphics != nullptr))
-        return;
     sNoteFont* const composite = GetCompositeNoteFont(font);
     MeasuredFont& measured = MeasurementsOf(composite);
     std::size_t begin = 0, at = 0;
@@ -188,8 +173,8 @@ void UnicodeDrawText(sNoteFont* font, std::u16string_view text)
     const auto drawStretch = [&] {
         if (at == begin)
             return;
-        graphics->setFont(GetComponentNoteFont(composite, component));
-        graphics->moveTo(graphics->drawUnicodeText(text.substr(begin, at - begin)));
+        graphics.setFont(GetComponentNoteFont(composite, component));
+        graphics.moveTo(graphics.drawUnicodeText(text.substr(begin, at - begin)));
         begin = at;
     };
     ForEachCharacter(text, [&](char32_t character, int units) {
@@ -200,15 +185,12 @@ void UnicodeDrawText(sNoteFont* font, std::u16string_view text)
         at += std::size_t(units);
     });
     drawStretch();
-    graphics->setFont(font);
+    graphics.setFont(font);
 }
 
-FixCoord DrawTextRun(FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above, FixCoord below,
-                     std::u16string_view text, FixCoord extra, bool fillBackground)
+FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above,
+                     FixCoord below, std::u16string_view text, FixCoord extra, bool fillBackground)
 {
-    NGraphics* const graphics = GetCurrentGraphics();
-    if (!FEAssert(graphics != nullptr))
-        return 0;
     const FixCoord width = GetWidthOfString(font, text) + extra;
     TypedColor background;
     if (fillBackground && GetNoteFontTypedBackground(font, background))
@@ -219,9 +201,9 @@ FixCoord DrawTextRun(FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord ab
     ExtraSpace space(extra, blanks > 0 ? blanks : countCharacters(text));
     std::size_t begin = 0, at = 0;
     const auto drawPiece = [&] {
-        graphics->moveTo(x, baseline);
-        UnicodeDrawText(font, text.substr(begin, at - begin));
-        x = graphics->currentPoint().x;
+        graphics.moveTo(x, baseline);
+        UnicodeDrawText(graphics, font, text.substr(begin, at - begin));
+        x = graphics.currentPoint().x;
         begin = at;
     };
     ForEachCharacter(text, [&](char32_t character, int units) {

@@ -11,6 +11,7 @@
 #include <span>
 #include <string_view>
 
+class NGraphics;
 struct sNoteFont;
 
 // 8-bit text is in the font's encoding.
@@ -51,17 +52,12 @@ void ForEachCharacter(std::u16string_view text, Visit&& visit)
     }
 }
 
-// Makes the font current on the current drawing object, with its colour and opacity.
-void SetCurrentDrawingFont(sNoteFont* font);
-// The current drawing object's; null without one.
-sNoteFont* GetCurrentNoteFont();
-
 // Draws at the current point, which moves to the end of the text.
-void UnicodeDrawText(sNoteFont* font, std::u16string_view text);
+void UnicodeDrawText(NGraphics& graphics, sNoteFont* font, std::u16string_view text);
 // A piece of a line: `extra` is spread over the blanks, or over all characters when there is none. With
 // `fillBackground` the band from `above` to `below` the baseline is filled first. Answers the advance.
-FixCoord DrawTextRun(FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above, FixCoord below,
-                     std::u16string_view text, FixCoord extra, bool fillBackground);
+FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above,
+                     FixCoord below, std::u16string_view text, FixCoord extra, bool fillBackground);
 // Where its characters stand, as in MeasureText.
 void MeasureTextRun(sNoteFont* font, std::u16string_view text, FixCoord extra, std::span<FixCoord> positions);
 

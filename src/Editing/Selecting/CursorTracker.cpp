@@ -1,6 +1,6 @@
 #include "Editing/Selecting/CursorTracker.h"
 
-#include "Drawing/GFX.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/ExprObject.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -49,5 +49,5 @@ void FlashCursorTracker::showFirst()
 void FlashCursorTracker::draw(NGraphics& graphics) const
 {
     if (!ovals.empty())
-        GFXHighlightOval(&graphics, ovals.front().bounds);
+        graphics.highlightOval(ovals.front().bounds);
 }

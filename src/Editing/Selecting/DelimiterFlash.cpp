@@ -30,8 +30,8 @@ void DelimiterFlash::end()
     partner.reset();
 }
 
-void DelimiterFlash::draw() const
+void DelimiterFlash::draw(NGraphics& graphics) const
 {
     if (partner)
-        SelectionDrawInCell(*partner);
+        SelectionDrawInCell(graphics, *partner);
 }

@@ -7,6 +7,8 @@
 #include <functional>
 #include <optional>
 
+class NGraphics;
+
 class DelimiterFlash
 {
 public:
@@ -16,7 +18,7 @@ public:
     void end();
     bool isShown() const { return partner.has_value(); }
     // While the content is drawn.
-    void draw() const;
+    void draw(NGraphics& graphics) const;
 
 private:
     std::optional<Selection> partner;

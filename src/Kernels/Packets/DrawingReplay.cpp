@@ -161,7 +161,7 @@ constexpr struct DrawingCall
          graphics.clipToConvexPolygon(area, arguments.truth());
      }},
     {"NSetOpacity", 1, [](auto& graphics, auto& arguments) { graphics.setOpacity(arguments.real()); }},
-    {"NPenNormal", 0, [](auto& graphics, auto&) { GFXPenNormal(&graphics); }},
+    {"NPenNormal", 0, [](auto& graphics, auto&) { GFXPenNormal(graphics); }},
     {"NSetTransform", 1,
      [](auto& graphics, auto& arguments) { graphics.setTransform(arguments.transform()); }},
     {"NConcatTransform", 1,
@@ -184,7 +184,7 @@ constexpr struct DrawingCall
      [](auto& graphics, auto& arguments) {
          const std::vector<NPoint> corners = arguments.points();
          const RGBColor color = arguments.color();
-         GFXFillPolygon(&graphics, corners, &color, arguments.truth());
+         GFXFillPolygon(graphics, corners, &color, arguments.truth());
      }},
     {"NSetFont", 1, [](auto& graphics, auto& arguments) { graphics.setFont(arguments.font()); }},
     {"NDrawText", 2,

@@ -129,13 +129,13 @@ public:
         dispose();
     }
 
-    void trackDraw(MacWindow* drawn, NGraphics* graphics) override
+    void trackDraw(MacWindow* drawn, NGraphics& graphics) override
     {
         if (drawn != window.get() || !startReport || last == start)
             return;
         if (shape == Shape::Rectangle)
-            GFXFrameRect(graphics, {std::min(start.x, last.x), std::min(start.y, last.y),
-                                    std::max(start.x, last.x), std::max(start.y, last.y)});
+            graphics.frameRect({std::min(start.x, last.x), std::min(start.y, last.y),
+                                std::max(start.x, last.x), std::max(start.y, last.y)});
         const NPoint line[] = {start, last};
         if (shape == Shape::Line)
             GFXPolyLine(graphics, line, false);

@@ -3,7 +3,6 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
@@ -178,17 +177,17 @@ void FractionBox::recomputeFlags()
     set(BoxMark::HoldsLineBreak, false);
 }
 
-void FractionBox::drawSigns(int x, int y, DrawData&) const
+void FractionBox::drawSigns(int x, int y, DrawData& data) const
 {
+    NGraphics& graphics = data.graphics;
     if (!options().hasRule)
         return;
-    NGraphics* const graphics = GetCurrentGraphics();
     NoteFontMetrics const& font = FontMetricsOf(*this);
     const FixCoord rule = ruleThickness(font);
-    GFXSetForeground(graphics, GetNoteFontColor(cstyle->font));
+    graphics.setForeground(GetNoteFontColor(cstyle->font));
     if (!options().isBeveled) {
         const FixCoord left = x + (width - ruleWidth()) / 2, top = y - font.axisOffset - rule / 2;
-        GFXPaintRect(graphics, NRect{left, top, left + ruleWidth(), top + rule});
+        graphics.paintRect(NRect{left, top, left + ruleWidth(), top + rule});
         return;
     }
     // A slope of 45 degrees, where there is room for it.
@@ -196,10 +195,10 @@ void FractionBox::drawSigns(int x, int y, DrawData&) const
     const FixCoord middle = x + numerator()->width - inset;
     const bool isHigh = heightOverStroke(denominator()->ascent + denominator()->descent - descent) > 0;
     const FixCoord right = x + width - (isHigh ? denominator()->width + rule / 2 : 2 * inset);
-    GFXSetLineWidth(graphics, rule);
+    graphics.setLineWidth(rule);
     GFXMoveTo(graphics, std::max(middle - descent, x + 2 * inset), y + descent, false);
     GFXLineTo(graphics, std::min(middle + ascent, right), y - ascent, false);
-    GFXStrokeGraphics(graphics);
+    graphics.drawPath(true, false);
 }
 
 // What is above the axis belongs to the numerator.

@@ -5,6 +5,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Traversal.h"
 #include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"
@@ -110,9 +111,9 @@ NPoint RadicalBox::xyOffsetToChild(int index) const
     return index == 0 ? NPoint{signX + sign.width() + font.thickness, 0} : exponentPlace(font);
 }
 
-void RadicalBox::drawSigns(int x, int y, DrawData&) const
+void RadicalBox::drawSigns(int x, int y, DrawData& data) const
 {
-    sign.draw(cstyle, x + signX, y + signBaseline, barLength);
+    sign.draw(data.graphics, cstyle, x + signX, y + signBaseline, barLength);
 }
 
 bool RadicalBox::isBesideBody(FixCoord x) const

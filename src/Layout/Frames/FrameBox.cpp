@@ -4,7 +4,6 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Frames/BoxSizes.h"
@@ -151,17 +150,18 @@ void FrameBox::drawUnderlay(int x, int y, int position, DrawData& data) const
     const TypedColor background = backgroundOption();
     if (!has(BoxMark::DrawsBackground) || !background.isColor())
         return IsolationBox::drawUnderlay(x, y, position, data);
-    FillBackgroundRect(data.env ? *data.env : NotebookEnvStruct(), frameRect(x, y), background);
+    FillBackgroundRect(data.graphics, data.env ? *data.env : NotebookEnvStruct(), frameRect(x, y),
+                       background);
     DrawBoxAnnotationFills(*this, x, y, position, data);
 }
 
 // One shape, so that no seam shows where two sides meet.
-void FrameBox::drawSigns(int x, int y, DrawData&) const
+void FrameBox::drawSigns(int x, int y, DrawData& data) const
 {
+    NGraphics& graphics = data.graphics;
     if (!options().isDrawn)
         return;
-    NGraphics* const graphics = GetCurrentGraphics();
-    const FixCoord pixel = std::max(FixCoord(FixCoordsPerPoint / graphics->getPixelDensity()), 1);
+    const FixCoord pixel = std::max(FixCoord(FixCoordsPerPoint / graphics.getPixelDensity()), 1);
     const auto wholePixels = [pixel](FixCoord length) {
         return length > 0 ? std::max((length + pixel / 2) / pixel, 1) * pixel : 0;
     };
@@ -169,12 +169,12 @@ void FrameBox::drawSigns(int x, int y, DrawData&) const
     const FixCoord left = outer.left + wholePixels(lines.left), top = outer.top + wholePixels(lines.top);
     const NRect inner = {left, top, std::max(outer.right - wholePixels(lines.right), left),
                          std::max(outer.bottom - wholePixels(lines.bottom), top)};
-    GFXGSave(graphics);
-    if (graphics->getState()->transform().keepsAxes())
-        GFXSetAntialiasing(graphics, false);
-    GFXSetForeground(graphics, GetNoteFontColor(frameStyle->font));
+    graphics.gsave();
+    if (graphics.getState()->transform().keepsAxes())
+        graphics.setAntialiasing(false);
+    graphics.setForeground(GetNoteFontColor(frameStyle->font));
     GFXFillPolygon(graphics, ringBetween(outer, inner), nullptr, false);
-    GFXGRestore(graphics);
+    graphics.grestore();
 }
 
 void FrameBox::markStylesInUse() const

@@ -4,8 +4,7 @@
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Editing/UpdateInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Lines/LineWrapBox.h"
@@ -204,11 +203,10 @@ bool PaneBox::drawFunc(int x, int y, int position, DrawData& data)
     NRect const* const outerClip = data.clip;
     const NRect shown = intersection(outerClip ? *outerClip : UnboundedNRect, data.world->RectToScreen(pane));
     data.clip = &shown;
-    NGraphics* const graphics = GetCurrentGraphics();
-    GFXGSave(graphics);
+    data.graphics.gsave();
     data.world->clipToRect(pane);
     const bool isStopped = IsolationBox::drawFunc(x, y, position, data);
-    GFXGRestore(graphics);
+    data.graphics.grestore();
     data.clip = outerClip;
     return isStopped;
 }

@@ -152,7 +152,7 @@ private:
     GridBlock blockWithin(NRect const* clip, NPoint origin) const;
     void drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData const& data) const;
     void drawLines(GridBlock const& visible, NPoint origin, DrawData const& data) const;
-    bool drawItem(Box& item, int index, NPoint place, int position, TraverseData& data) const;
+    bool drawItem(Box& item, int index, NPoint place, int position, DrawData& data) const;
 
     GridBlock withWholeSpans(GridBlock block) const;
     void leaveMarker(Selection& selection, int position, int marker) const;

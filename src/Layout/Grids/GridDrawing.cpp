@@ -4,7 +4,6 @@
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Foundation/NPolygon.h"
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Grids/GridLines.h"
@@ -31,8 +30,8 @@ std::pair<int, int> recordsWithin(std::span<Record const> records, FixCoord from
 class LineDrawer
 {
 public:
-    LineDrawer(GridBox const& grid, NPoint origin, DrawingWorld const* world)
-        : grid(grid), origin(origin), world(world)
+    LineDrawer(GridBox const& grid, NPoint origin, DrawData const& data)
+        : graphics(data.graphics), grid(grid), origin(origin), world(data.world)
     {}
 
     void draw(sCellStyle const* style, GridPlace from, GridPlace to, bool isRow)
@@ -48,14 +47,14 @@ public:
         if (IsGridLineDashed(style))
             drawDashed(style, start, end, isRow);
         else
-            GFXFillPolygon(GetCurrentGraphics(), outline(start, end), nullptr, false);
+            GFXFillPolygon(graphics, outline(start, end), nullptr, false);
     }
 
 private:
     void setPen(sCellStyle const* style) const
     {
-        GFXSetForeground(GetCurrentGraphics(), style->font->color);
-        GFXSetOpacity(GetCurrentGraphics(), style->font->opacity);
+        graphics.setForeground(style->font->color);
+        graphics.setOpacity(style->font->opacity);
     }
 
     std::vector<NPoint> outline(GridLineEnd const& start, GridLineEnd const& end) const
@@ -75,22 +74,22 @@ private:
     void drawDashed(sCellStyle const* style, GridLineEnd const& start, GridLineEnd const& end,
                     bool isRow) const
     {
-        NGraphics* const graphics = GetCurrentGraphics();
         NPolygon clip;
         clip.setPoints(outline(start, end), Transform2D());
         const NRect bounds = clip.getBounds();
-        GFXGSave(graphics);
-        GFXClipToConvexPolygon(graphics, clip, true);
+        graphics.gsave();
+        graphics.clipToConvexPolygon(clip, true);
         if (world)
             world->applyDashing(style, CellStyleCommand::Dashing);
-        GFXSetLineWidth(graphics, (isRow ? bounds.height() : bounds.width()) + 2 * FixCoordsPerPoint);
+        graphics.setLineWidth((isRow ? bounds.height() : bounds.width()) + 2 * FixCoordsPerPoint);
         const NPoint middle = RectHandlePoint(bounds, 0);
         GFXMoveTo(graphics, isRow ? bounds.left : middle.x, isRow ? middle.y : bounds.top, false);
         GFXLineTo(graphics, isRow ? bounds.right : middle.x, isRow ? middle.y : bounds.bottom, false);
-        GFXStrokeGraphics(graphics);
-        GFXGRestore(graphics);
+        graphics.drawPath(true, false);
+        graphics.grestore();
     }
 
+    NGraphics& graphics;
     GridBox const& grid;
     NPoint const origin;
     DrawingWorld const* const world;
@@ -130,9 +129,9 @@ void GridBox::drawSigns(int x, int y, DrawData& data) const
         drawBackgrounds(visible, origin, data);
     if (!looks.hasLines())
         return;
-    GFXGSave(GetCurrentGraphics());
+    data.graphics.gsave();
     drawLines(visible, origin, data);
-    GFXGRestore(GetCurrentGraphics());
+    data.graphics.grestore();
 }
 
 // Cells reach into the gaps around their items, so those beside the visible ones may show too.
@@ -150,7 +149,7 @@ void GridBox::drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData 
             // On whole points no seam shows between two of one colour.
             for (FixCoord* const side : {&cell.left, &cell.top, &cell.right, &cell.bottom})
                 *side = RoundToPoint(*side);
-            FillBackgroundRect(data.env ? *data.env : NotebookEnvStruct(), cell, *color);
+            FillBackgroundRect(data.graphics, data.env ? *data.env : NotebookEnvStruct(), cell, *color);
         }
     }
 }
@@ -158,7 +157,7 @@ void GridBox::drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData 
 // Neighbours of one style are one run.
 void GridBox::drawLines(GridBlock const& visible, NPoint origin, DrawData const& data) const
 {
-    LineDrawer drawer(*this, origin, data.world);
+    LineDrawer drawer(*this, origin, data);
     for (int line = visible.firstRow; line <= visible.lastRow + 1; ++line) {
         for (int start = 0, end = 0; start < columnCount(); start = end) {
             sCellStyle const* const style = looks.rowLineStyle(line, start);
@@ -181,7 +180,7 @@ void GridBox::drawLines(GridBlock const& visible, NPoint origin, DrawData const&
 bool GridBox::traverseChildren(int x, int y, int position, TraverseData& data)
 {
     const std::optional<NRect> reach = data.reachIn(*this);
-    const bool draws = dynamic_cast<DrawData*>(&data) != nullptr;
+    auto* const drawing = dynamic_cast<DrawData*>(&data);
     const GridBlock visible = blockWithin(reach ? &*reach : nullptr, {x, y});
     for (int row = visible.firstRow; row <= visible.lastRow; ++row) {
         int start = position + ncharOffsetToChild(indexOf({row, visible.firstColumn}));
@@ -195,8 +194,8 @@ bool GridBox::traverseChildren(int x, int y, int position, TraverseData& data)
             if (itemSpans.isCovered(index) || !data.concerns(itemStart, end))
                 continue;
             const NPoint place = {x + positions[index].x, y + positions[index].y};
-            const bool isStopped = draws ? drawItem(*item, index, place, itemStart, data)
-                                         : data.visit(*item, place.x, place.y, itemStart);
+            const bool isStopped = drawing ? drawItem(*item, index, place, itemStart, *drawing)
+                                           : data.visit(*item, place.x, place.y, itemStart);
             if (isStopped)
                 return true;
         }
@@ -204,7 +203,7 @@ bool GridBox::traverseChildren(int x, int y, int position, TraverseData& data)
     return false;
 }
 
-bool GridBox::drawItem(Box& item, int index, NPoint place, int position, TraverseData& data) const
+bool GridBox::drawItem(Box& item, int index, NPoint place, int position, DrawData& data) const
 {
     const GridPlace cellPlace = placeOf(index);
     NRect cell = itemRect(cellPlace.row, cellPlace.column);
@@ -223,10 +222,8 @@ bool GridBox::drawItem(Box& item, int index, NPoint place, int position, Travers
             return false;
         data.clip = &visible;
     }
-    GFXGSave(GetCurrentGraphics());
-    GFXClipRect(GetCurrentGraphics(), cell, true);
+    const ClipScope clipping(data.graphics, cell);
     const bool isStopped = data.visit(item, place.x, place.y, position);
-    GFXGRestore(GetCurrentGraphics());
     data.clip = outerClip;
     return isStopped;
 }

@@ -7,7 +7,6 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
@@ -60,20 +59,19 @@ MissingArgumentsMark::MissingArgumentsMark(Box const& bracket, MissingArguments 
                              : GetWidthOfString(markFont(bracket), text);
 }
 
-void MissingArgumentsMark::draw(Box const& bracket, FixCoord x, FixCoord y) const
+void MissingArgumentsMark::draw(NGraphics& graphics, Box const& bracket, FixCoord x, FixCoord y) const
 {
-    NGraphics* const graphics = GetCurrentGraphics();
     sNoteFont* const font = markFont(bracket);
     if (!text.empty()) {
         GFXMoveTo(graphics, x, y, false);
-        UnicodeDrawText(font, text);
+        UnicodeDrawText(graphics, font, text);
         return;
     }
     const FixCoord bottom = y + bracket.descent, height = (bracket.ascent + bracket.descent) / 4;
-    GFXSetForeground(graphics, GetNoteFontColor(font));
-    GFXSetLineWidth(graphics, GetNoteFontMetrics(font).thickness);
+    graphics.setForeground(GetNoteFontColor(font));
+    graphics.setLineWidth(GetNoteFontMetrics(font).thickness);
     GFXMoveTo(graphics, x + FixCoordsPerPoint, bottom, false);
     GFXLineTo(graphics, x + markWidth / 2, bottom - height, false);
     GFXLineTo(graphics, x + markWidth - FixCoordsPerPoint, bottom, false);
-    GFXStrokeGraphics(graphics);
+    graphics.drawPath(true, false);
 }

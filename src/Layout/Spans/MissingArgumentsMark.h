@@ -6,6 +6,7 @@
 
 #include <string>
 
+class NGraphics;
 struct MissingArguments;
 
 class MissingArgumentsMark
@@ -16,7 +17,7 @@ public:
 
     FixCoord width() const { return markWidth; }
     // With the bracket's place.
-    void draw(Box const& bracket, FixCoord x, FixCoord y) const;
+    void draw(NGraphics& graphics, Box const& bracket, FixCoord x, FixCoord y) const;
 
 private:
     std::u16string text;

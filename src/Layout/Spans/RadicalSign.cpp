@@ -2,7 +2,6 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Layout/Spans/StretchedSign.h"
 #include "Options/CellStyle.h"
@@ -41,34 +40,34 @@ void RadicalSign::stretch(sNoteFont* font, FixCoord newAscent, FixCoord newDesce
     crook = metrics.xHeight;
 }
 
-void RadicalSign::draw(sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const
+void RadicalSign::draw(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
+                       FixCoord barLength) const
 {
     if (sign.character().isRule())
-        return drawLines(style, x, y, barLength);
-    NGraphics* const graphics = GetCurrentGraphics();
+        return drawLines(graphics, style, x, y, barLength);
     const FixCoord left = x + width(), top = y - ascent();
     const NRect bar{left, top, left + barLength, top + thickness};
     const FERef<NGConcretePath> shape = sign.outline(style->font, x, y);
     const FERef<NGConcretePath> whole = shape ? MergeOutlines(*shape, *rectangle(bar), true) : nullptr;
-    if (whole && HasGraphics(graphics)) {
-        GFXSetFont(graphics, style->font);
+    if (whole) {
+        graphics.setFont(style->font);
         DrawNGPath(*whole, graphics, false, true);
     } else {
-        sign.draw(style, x, y);
-        GFXPaintRect(graphics, bar);
+        sign.draw(graphics, style, x, y);
+        graphics.paintRect(bar);
     }
 }
 
-void RadicalSign::drawLines(sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const
+void RadicalSign::drawLines(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
+                            FixCoord barLength) const
 {
-    NGraphics* const graphics = GetCurrentGraphics();
     const FixCoord lowerEnd = y + descent(), top = y - ascent() + thickness / 2;
-    GFXSetFont(graphics, style->font);
-    GFXSetLineWidth(graphics, thickness);
+    graphics.setFont(style->font);
+    graphics.setLineWidth(thickness);
     GFXMoveTo(graphics, x, lowerEnd - crook, false);
     GFXLineTo(graphics, x + width() / 6, lowerEnd - crook - thickness, false);
     GFXLineTo(graphics, x + width() / 2, lowerEnd, false);
     GFXLineTo(graphics, x + width(), top, false);
     GFXLineTo(graphics, x + width() + barLength, top, false);
-    GFXStrokeGraphics(graphics);
+    graphics.drawPath(true, false);
 }

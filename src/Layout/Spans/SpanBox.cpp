@@ -192,9 +192,9 @@ void SpanBox::takeSignMetrics()
 void SpanBox::drawSigns(int x, int y, DrawData& data) const
 {
     if (missing)
-        missing->draw(*this, x, y);
+        missing->draw(data.graphics, *this, x, y);
     const bool knowsClip = data.clip && (!data.world || data.world->keepsPlaces());
-    stretched.draw(cstyle, x + width - stretched.width, y, knowsClip ? data.clip : nullptr);
+    stretched.draw(data.graphics, cstyle, x + width - stretched.width, y, knowsClip ? data.clip : nullptr);
 }
 
 bool SpanBox::equal(Box const& other, bool isStrict, bool) const

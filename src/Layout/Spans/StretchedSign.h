@@ -12,6 +12,7 @@
 #include "Options/OptionValue.h"
 
 class NGConcretePath;
+class NGraphics;
 struct sCellStyle;
 
 // How the size of a sign follows from what it shall cover.
@@ -64,7 +65,8 @@ public:
     FixCoord glyphDescent() const;
 
     // On the current drawing object. What lies outside the clip, if there is one, may be left out.
-    void draw(sCellStyle const* style, FixCoord x, FixCoord y, NRect const* clip = nullptr) const;
+    void draw(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
+              NRect const* clip = nullptr) const;
     // As one shape, so that no seam can show; null when the font has no outlines that fit together.
     FERef<NGConcretePath> outline(sNoteFont* font, FixCoord x, FixCoord y) const;
 
@@ -77,7 +79,7 @@ private:
     FixCoord join(FixCoord length, SpanOptions::Rounding rounding);
     void moveLowerEnd(FixCoord newDescent);
     void centerOn(FixCoord axis);
-    void drawPieces(FixCoord x, FixCoord y, NRect const* clip) const;
+    void drawPieces(NGraphics& graphics, FixCoord x, FixCoord y, NRect const* clip) const;
 
     FixCoord lengthOf(NRect const& rect) const { return span->isVertical() ? rect.height() : rect.width(); }
 
@@ -105,10 +107,11 @@ public:
     // Where an index stands in the crook, above the sign's lower end.
     FixCoord crookHeight() const { return crook; }
 
-    void draw(sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const;
+    void draw(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const;
 
 private:
-    void drawLines(sCellStyle const* style, FixCoord x, FixCoord y, FixCoord barLength) const;
+    void drawLines(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
+                   FixCoord barLength) const;
 
     StretchedSign sign;
     FixCoord thickness = 0, crook = 0;

@@ -4,7 +4,6 @@
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Layout/Spans/StretchedSign.h"
 #include "Options/CellStyle.h"
@@ -15,55 +14,53 @@ namespace {
 // Of so many pieces that one shape is drawn faster, whatever the style says.
 constexpr FixCoord LongSign = 4096 * FixCoordsPerPoint;
 
-void drawGlyph(std::uint16_t glyph, FixCoord x, FixCoord y)
+void drawGlyph(NGraphics& graphics, std::uint16_t glyph, FixCoord x, FixCoord y)
 {
     const Unicode code = glyph;
-    GetCurrentGraphics()->drawUnicodeTextAtPoint({&code, 1}, {x, y});
+    graphics.drawUnicodeTextAtPoint({&code, 1}, {x, y});
 }
 
 }
 
-void StretchedSign::draw(sCellStyle const* style, FixCoord x, FixCoord y, NRect const* clip) const
+void StretchedSign::draw(NGraphics& graphics, sCellStyle const* style, FixCoord x, FixCoord y,
+                         NRect const* clip) const
 {
-    NGraphics* const graphics = GetCurrentGraphics();
-    if (!HasGraphics(graphics))
-        return;
     if (span->isRule()) {
-        GFXSetFont(graphics, style->font);
-        GFXPaintRect(graphics, NRect{x, y - ascent, x + width, y + descent});
+        graphics.setFont(style->font);
+        graphics.paintRect(NRect{x, y - ascent, x + width, y + descent});
         return;
     }
     if (!glyphs)
         return;
     if (sizeIndex == 0 && glyphs->isFirstOfText) {
         GFXMoveTo(graphics, x - left, y + glyphShift, false);
-        UnicodeDrawText(GetSpanNoteFont(style->font), {&span->character, 1});
+        UnicodeDrawText(graphics, GetSpanNoteFont(style->font), {&span->character, 1});
         return;
     }
-    GFXSetFont(graphics, SpanGlyphFont(*span, style->font));
+    graphics.setFont(SpanGlyphFont(*span, style->font));
     if (sizeIndex != Joined) {
-        drawGlyph(span->sizeGlyphs[std::size_t(sizeIndex)], x - left, y + glyphShift);
+        drawGlyph(graphics, span->sizeGlyphs[std::size_t(sizeIndex)], x - left, y + glyphShift);
         return;
     }
     const bool isShape = GetCellStyleBool(style, CellStyleCommand::SpanRenderingUsesOutlines) ||
                          (span->isVertical() ? ascent + descent : width) > LongSign;
-    if (isShape && graphics->supportsPaths())
+    if (isShape && graphics.supportsPaths())
         if (const FERef<NGConcretePath> shape = outline(style->font, x, y)) {
             DrawNGPath(*shape, graphics, false, true);
             return;
         }
-    drawPieces(x, y, clip);
+    drawPieces(graphics, x, y, clip);
 }
 
 // Along the direction in which the sign grows each piece begins where the one before ended, and the extenders
 // in between end where the next piece begins.
-void StretchedSign::drawPieces(FixCoord x, FixCoord y, NRect const* clip) const
+void StretchedSign::drawPieces(NGraphics& graphics, FixCoord x, FixCoord y, NRect const* clip) const
 {
     const auto place = [&](std::uint16_t glyph, NRect const& rect, FixCoord at) {
         if (span->isVertical())
-            drawGlyph(glyph, x - left, at - rect.top);
+            drawGlyph(graphics, glyph, x - left, at - rect.top);
         else
-            drawGlyph(glyph, at - rect.left, y);
+            drawGlyph(graphics, glyph, at - rect.left, y);
         return at + lengthOf(rect);
     };
     const FixCoord step = lengthOf(glyphs->extender);

@@ -71,7 +71,7 @@ void CellSheet::draw(NGraphics& graphics, NPoint from) const
         Transform2D placement;
         placement.translate(FixCoordToPoints(corner.x - from.x), FixCoordToPoints(corner.y - from.y));
         graphics.concatTransform(placement);
-        CellDraw(*cell, CellContentBounds(*cell));
+        CellDraw(graphics, *cell, CellContentBounds(*cell));
         graphics.grestore();
     }
 }

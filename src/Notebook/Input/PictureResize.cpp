@@ -4,7 +4,6 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
@@ -160,24 +159,23 @@ std::optional<PictureGrip> PictureGripAt(cellRecord const& cell, NPoint point)
     return picture.contains(point) ? std::optional(PictureGrip()) : std::nullopt;
 }
 
-void DrawPictureGrips(cellRecord const& cell)
+void DrawPictureGrips(NGraphics& graphics, cellRecord const& cell)
 {
     constexpr RGBColor white = {0xFFFF, 0xFFFF, 0xFFFF};
     const NRect picture = SelectedPictureRect(cell);
     if (picture.isEmpty())
         return;
-    NGraphics* const graphics = GetCurrentGraphics();
     const RGBColor color = FEGetSystemColor("Highlight");
     GFXPenNormal(graphics);
-    GFXSetForeground(graphics, color);
-    GFXFrameRect(graphics, picture);
+    graphics.setForeground(color);
+    graphics.frameRect(picture);
     for (PictureGrip const& grip : PictureGrips) {
         NRect handle = PictureGripRect(picture, grip);
-        GFXSetForeground(graphics, color);
-        GFXPaintRect(graphics, handle);
+        graphics.setForeground(color);
+        graphics.paintRect(handle);
         InsetNRect(handle, FixCoordsPerPoint, FixCoordsPerPoint);
-        GFXSetForeground(graphics, white);
-        GFXPaintRect(graphics, handle);
+        graphics.setForeground(white);
+        graphics.paintRect(handle);
     }
     GFXPenNormal(graphics);
 }

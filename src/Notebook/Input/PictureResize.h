@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 
+class NGraphics;
 class Notebook;
 class NotePress;
 struct cellRecord;
@@ -28,7 +29,7 @@ constexpr std::array<PictureGrip, 8> PictureGrips = {
 NRect SelectedPictureRect(cellRecord const& cell);
 NRect PictureGripRect(NRect const& picture, PictureGrip grip);
 std::optional<PictureGrip> PictureGripAt(cellRecord const& cell, NPoint point);
-void DrawPictureGrips(cellRecord const& cell);
+void DrawPictureGrips(NGraphics& graphics, cellRecord const& cell);
 MouseCursor CursorOfGrip(PictureGrip grip);
 
 enum class PictureChange

@@ -4,7 +4,6 @@
 #include "Cells/CellRecord.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -15,20 +14,20 @@ namespace {
 
 constexpr FixCoord Pixel = FixCoordsPerPoint;
 
-void line(NPoint from, NPoint to)
+void line(NGraphics& graphics, NPoint from, NPoint to)
 {
     const NPoint ends[] = {from, to};
-    GFXPolyLine(GetCurrentGraphics(), ends, false);
+    GFXPolyLine(graphics, ends, false);
 }
 
-void drawHatching(NRect const& bracket)
+void drawHatching(NGraphics& graphics, NRect const& bracket)
 {
     constexpr FixCoord width = 2 * Pixel, distance = 4 * Pixel;
     for (FixCoord x = bracket.left; x <= bracket.right - 3 * Pixel; x += distance) {
         std::vector<NPoint> corners = {{x, bracket.top + Pixel}};
         while (corners.back().y <= bracket.bottom - 3 * Pixel)
             corners.push_back({corners.size() % 2 ? x + width : x, corners.back().y + width});
-        GFXPolyLine(GetCurrentGraphics(), corners, false);
+        GFXPolyLine(graphics, corners, false);
     }
 }
 
@@ -36,19 +35,19 @@ void drawHatching(NRect const& bracket)
 class Marks
 {
 public:
-    explicit Marks(NRect const& bracket) : bracket(bracket), y(bracket.top) {}
+    Marks(NGraphics& graphics, NRect const& bracket) : graphics(graphics), bracket(bracket), y(bracket.top) {}
 
     void skip(FixCoord height) { y += height; }
     void graphicsLine()
     {
         y += Pixel;
-        line({bracket.left, y}, {bracket.right - Pixel, y});
+        line(graphics, {bracket.left, y}, {bracket.right - Pixel, y});
     }
     void diagonal()
     {
         const FixCoord side = std::clamp(bracket.height() - 6 * Pixel, 0, bracket.width());
         if (side > 0)
-            line({bracket.right - side - Pixel, y}, {bracket.right, y + side + Pixel});
+            line(graphics, {bracket.right - side - Pixel, y}, {bracket.right, y + side + Pixel});
         y += side;
     }
     void cross()
@@ -57,20 +56,20 @@ public:
         const FixCoord right = bracket.right - Pixel;
         y += Pixel;
         if (side > 0) {
-            line({right - side, y}, {right, y + side});
-            line({right, y}, {right - side, y + side});
+            line(graphics, {right - side, y}, {right, y + side});
+            line(graphics, {right, y}, {right - side, y + side});
         }
         y += side;
     }
     void bar()
     {
         y += 2 * Pixel;
-        line({bracket.left + Pixel, y}, {bracket.right, y});
+        line(graphics, {bracket.left + Pixel, y}, {bracket.right, y});
     }
     void stroke()
     {
         const FixCoord x = bracket.right - 2 * Pixel;
-        line({x, y}, {x, y + 3 * Pixel});
+        line(graphics, {x, y}, {x, y + 3 * Pixel});
         y += 2 * Pixel;
     }
     void letterA()
@@ -79,11 +78,12 @@ public:
         const FixCoord middle = y + 2 * Pixel, bottom = y + 4 * Pixel;
         const NPoint letter[] = {
             {start, bottom}, {start, middle}, {start + Pixel, y}, {end, middle}, {end, bottom}};
-        GFXPolyLine(GetCurrentGraphics(), letter, false);
-        line({start, middle}, {end, middle});
+        GFXPolyLine(graphics, letter, false);
+        line(graphics, {start, middle}, {end, middle});
     }
 
 private:
+    NGraphics& graphics;
     NRect const& bracket;
     FixCoord y;
 };
@@ -109,13 +109,13 @@ NRect NoteSizeHandleRect(cellRecord const& cell)
                      : EmptyRect;
 }
 
-void NoteDrawBracketMarks(cellRecord const& cell, NRect const& bracket)
+void NoteDrawBracketMarks(NGraphics& graphics, cellRecord const& cell, NRect const& bracket)
 {
     const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
     const bool isEvaluatable = isOn(CellStyleCommand::Evaluatable);
     if (isForReading(cell) && (isEvaluatable || isOn(CellStyleCommand::CellAutoOverwrite)))
-        drawHatching(bracket);
-    Marks marks(bracket);
+        drawHatching(graphics, bracket);
+    Marks marks(graphics, bracket);
     for (int lines = IsGraphicsType(cell.type) + (cell.type == CellType::Bitmap); lines > 0; --lines)
         marks.graphicsLine();
     if (cell.type == CellType::Typeset)
@@ -132,5 +132,5 @@ void NoteDrawBracketMarks(cellRecord const& cell, NRect const& bracket)
     if (isOn(CellStyleCommand::Active) || isOn(CellStyleCommand::Deployed))
         marks.letterA();
     if (const NRect handle = NoteSizeHandleRect(cell); !handle.isEmpty())
-        GFXPaintRect(GetCurrentGraphics(), handle);
+        graphics.paintRect(handle);
 }

@@ -3,8 +3,9 @@
 
 #include "Foundation/Geometry.h"
 
+class NGraphics;
 struct cellRecord;
 
 // By which a cell with a size of its own is made higher or lower; empty for others.
 NRect NoteSizeHandleRect(cellRecord const& cell);
-void NoteDrawBracketMarks(cellRecord const& cell, NRect const& bracket);
+void NoteDrawBracketMarks(NGraphics& graphics, cellRecord const& cell, NRect const& bracket);

@@ -2,7 +2,6 @@
 
 #include "Cells/Layout/CellGeometry.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/BracketMarks.h"
@@ -56,59 +55,56 @@ GroupPart partOf(cellRecord const& cell, int level)
 }
 
 // Of the cell's own bracket, which an error makes red and a fifth thicker, or of a group's.
-void setPen(cellRecord const& cell, bool isOwn = false)
+void setPen(NGraphics& graphics, cellRecord const& cell, bool isOwn = false)
 {
     constexpr RGBColor errorRed = {0xFFFF, 0x4CCC, 0x051E};
     constexpr FixCoord thick = 5 * Pixel;
-    NGraphics* const graphics = GetCurrentGraphics();
     FixCoord thickness = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsThickness);
     if (isOwn && CellEmphasizesErrors(cell)) {
         if (thickness < thick)
             thickness = CeilToPoint(thickness * 6 / 5);
-        GFXSetForeground(graphics, errorRed);
+        graphics.setForeground(errorRed);
     } else {
-        GFXSetColor(graphics,
-                    GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsColor));
+        graphics.setColor(GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsColor));
     }
-    GFXSetLineWidth(graphics, thickness);
+    graphics.setLineWidth(thickness);
 }
 
-void line(NPoint from, NPoint to)
+void line(NGraphics& graphics, NPoint from, NPoint to)
 {
     const NPoint ends[] = {from, to};
-    GFXPolyLine(GetCurrentGraphics(), ends, false);
+    GFXPolyLine(graphics, ends, false);
 }
 
 // Where a closed group hides cells: a triangle that points to them.
-void drawTriangle(FixCoord left, FixCoord right, FixCoord y, bool isDown)
+void drawTriangle(NGraphics& graphics, FixCoord left, FixCoord right, FixCoord y, bool isDown)
 {
     const FixCoord tip = isDown ? Pixel : -Pixel, base = isDown ? left - right : right - left;
     const NPoint corners[] = {{right, y + tip}, {left - Pixel, y + base}, {right, y + base}};
-    GFXFillPolygon(GetCurrentGraphics(), corners, nullptr, false);
+    GFXFillPolygon(graphics, corners, nullptr, false);
 }
 
 }
 
 // Behind the cell's own bracket, or that of a group around it.
-static void drawHighlight(cellRecord const& cell, int level)
+static void drawHighlight(NGraphics& graphics, cellRecord const& cell, int level)
 {
-    NGraphics* const graphics = GetCurrentGraphics();
     const NRect own = CellBracketRect(cell), bounds = CellBounds(cell);
     const FixCoord left = own.left + level * levelWidth(cell) - Pixel;
     if (level == 0)
-        return GFXHighlightRectRoundAll(
-            graphics, {left, own.top - 2 * Pixel, own.right + 2 * Pixel, own.bottom + 2 * Pixel});
+        return graphics.highlightRect(
+            {left, own.top - 2 * Pixel, own.right + 2 * Pixel, own.bottom + 2 * Pixel}, false, true, true);
     const GroupPart part = partOf(cell, level);
     const NRect strip = {left, part.starts ? own.top - 2 * Pixel : 0, left + levelWidth(cell),
                          part.ends ? own.bottom + 2 * Pixel : bounds.bottom};
     if (part.starts && part.ends)
-        GFXHighlightRectRoundAll(graphics, strip);
+        graphics.highlightRect(strip, false, true, true);
     else if (part.starts)
-        GFXHighlightRectRoundTop(graphics, strip);
+        graphics.highlightRect(strip, false, true, false);
     else if (part.ends)
-        GFXHighlightRectRoundBottom(graphics, strip);
+        graphics.highlightRect(strip, false, false, true);
     else
-        GFXHighlightRect(graphics, strip);
+        graphics.highlightRect(strip);
 }
 
 // The bracket that the cell wants to stand out: True is its own, 2 that of the innermost group. -1 for none.
@@ -120,24 +116,24 @@ static int emphasizedLevel(cellRecord const& cell)
     return level <= CellGroupDepth(cell) ? level : -1;
 }
 
-void NoteDrawCellBracket(cellRecord const& cell)
+void NoteDrawCellBracket(NGraphics& graphics, cellRecord const& cell)
 {
     const NRect bracket = CellBracketRect(cell);
     if (bracket.isEmpty())
         return;
     if (const int level = emphasizedLevel(cell); level >= 0)
-        drawHighlight(cell, level);
-    setPen(cell, true);
+        drawHighlight(graphics, cell, level);
+    setPen(graphics, cell, true);
     const NPoint corners[] = {{bracket.left, bracket.top},
                               {bracket.right, bracket.top},
                               {bracket.right, bracket.bottom},
                               {bracket.left, bracket.bottom}};
-    GFXPolyLine(GetCurrentGraphics(), corners, false);
+    GFXPolyLine(graphics, corners, false);
     if (!CellEmphasizesErrors(cell))
-        NoteDrawBracketMarks(cell, bracket);
+        NoteDrawBracketMarks(graphics, cell, bracket);
 }
 
-void NoteDrawGroupBrackets(cellRecord const& cell)
+void NoteDrawGroupBrackets(NGraphics& graphics, cellRecord const& cell)
 {
     const NRect own = CellBracketRect(cell);
     const FixCoord bottom = CellBounds(cell).bottom;
@@ -146,44 +142,43 @@ void NoteDrawGroupBrackets(cellRecord const& cell)
         const GroupPart part = partOf(cell, level);
         if (!showsBracket(part.head))
             continue;
-        setPen(part.head);
+        setPen(graphics, part.head);
         const FixCoord left = own.left + level * levelWidth(cell),
                        right = own.right + level * levelWidth(cell);
         const FixCoord top = part.starts ? own.top : 0, end = part.ends ? own.bottom : bottom;
         if (part.hidesBefore)
-            drawTriangle(left, right, top, false);
+            drawTriangle(graphics, left, right, top, false);
         else if (part.starts)
-            line({left, top}, {right, top});
-        line({right, top}, {right, end});
+            line(graphics, {left, top}, {right, top});
+        line(graphics, {right, top}, {right, end});
         if (part.hidesAfter)
-            drawTriangle(left, right, end, true);
+            drawTriangle(graphics, left, right, end, true);
         else if (part.ends)
-            line({right, end}, {left, end});
+            line(graphics, {right, end}, {left, end});
     }
     if (const NRect hidden = CellGroupIconRect(cell); !hidden.isEmpty() && !CellIsClosed(cell)) {
-        setPen(cell);
-        GFXFrameRect(GetCurrentGraphics(), hidden);
+        setPen(graphics, cell);
+        graphics.frameRect(hidden);
     }
 }
 
 // A bold bracket while it waits, a broken one while it runs.
-void NoteDrawEvaluationMarks(cellRecord const& cell)
+void NoteDrawEvaluationMarks(NGraphics& graphics, cellRecord const& cell)
 {
     const NRect bracket = CellBracketRect(cell);
     if (bracket.isEmpty() || cell.queuedEvaluations + cell.runningEvaluations == 0)
         return;
-    NGraphics* const graphics = GetCurrentGraphics();
     const NPoint corners[] = {{bracket.left, bracket.top},
                               {bracket.right, bracket.top},
                               {bracket.right, bracket.bottom},
                               {bracket.left, bracket.bottom}};
     constexpr FixCoord dashes[] = {2 * Pixel, 2 * Pixel};
-    setPen(cell);
-    GFXSetLineWidth(graphics, 3 * Pixel);
+    setPen(graphics, cell);
+    graphics.setLineWidth(3 * Pixel);
     if (cell.runningEvaluations > 0)
-        GFXSetDashing(graphics, dashes);
+        graphics.setDashing(dashes);
     GFXPolyLine(graphics, corners, false);
-    GFXSetDashing(graphics, {});
+    graphics.setDashing({});
 }
 
 int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
@@ -195,7 +190,7 @@ int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
 }
 
 // The icon of a closed group has a line for each cell that it hides; those of selected cells are marked.
-static void drawHiddenSelection(cellRecord const& head)
+static void drawHiddenSelection(NGraphics& graphics, cellRecord const& head)
 {
     const NRect icon = CellGroupIconRect(head);
     if (icon.isEmpty() || CellIsClosed(head))
@@ -205,16 +200,15 @@ static void drawHiddenSelection(cellRecord const& head)
         if (!CellIsInGroupOf(head, *cell))
             return;
         if (cell->isHidden && cell->selectionLevel >= 0)
-            GFXInvertRect(GetCurrentGraphics(), {x, icon.top + Pixel, x + Pixel, icon.bottom - Pixel});
+            graphics.invertRect({x, icon.top + Pixel, x + Pixel, icon.bottom - Pixel});
         x += Pixel;
     }
 }
 
-void NoteDrawCellSelection(cellRecord const& cell)
+void NoteDrawCellSelection(NGraphics& graphics, cellRecord const& cell)
 {
-    NGraphics* const graphics = GetCurrentGraphics();
     NoteSelection const& selection = cell.notebook().selection;
-    drawHiddenSelection(cell);
+    drawHiddenSelection(graphics, cell);
     const NRect bounds = CellBounds(cell);
     const auto shows = [](sCellStyle const* style) {
         return GetCellStyleBool(style, CellStyleCommand::ShowSelection);
@@ -224,7 +218,7 @@ void NoteDrawCellSelection(cellRecord const& cell)
             return;
         const bool isAbove = selection.cellPart == NoteSelection::AboveCell;
         const FixCoord top = isAbove ? 0 : bounds.bottom - Pixel;
-        return GFXInvertRect(graphics, {bounds.left, top, bounds.right, top + Pixel});
+        return graphics.invertRect({bounds.left, top, bounds.right, top + Pixel});
     }
     if (cell.selectionLevel < 0 || !shows(cell.effectiveStyle))
         return;
@@ -232,7 +226,7 @@ void NoteDrawCellSelection(cellRecord const& cell)
         const bool isLabel = selection.cellPart == NoteSelection::OnCellLabel;
         NRect part = isLabel ? NoteCellLabelRect(cell) : CellLabelRect(cell);
         InsetNRect(part, -Pixel, isLabel ? -Pixel : 0);
-        return GFXInvertRect(graphics, part);
+        return graphics.invertRect(part);
     }
-    drawHighlight(cell, cell.selectionLevel);
+    drawHighlight(graphics, cell, cell.selectionLevel);
 }

@@ -4,13 +4,14 @@
 
 #include "Foundation/Geometry.h"
 
+class NGraphics;
 struct cellRecord;
 
-void NoteDrawCellBracket(cellRecord const& cell);
-void NoteDrawGroupBrackets(cellRecord const& cell);
+void NoteDrawCellBracket(NGraphics& graphics, cellRecord const& cell);
+void NoteDrawGroupBrackets(NGraphics& graphics, cellRecord const& cell);
 // That the cell waits for its evaluation, or is being evaluated.
-void NoteDrawEvaluationMarks(cellRecord const& cell);
+void NoteDrawEvaluationMarks(NGraphics& graphics, cellRecord const& cell);
 // Which one a click means: 0 for the cell's own, else that of the group so many levels out; -1 beside them.
 int NoteBracketLevelAt(cellRecord const& cell, FixCoord x);
 // The highlight of what is selected: brackets, and the bar between cells.
-void NoteDrawCellSelection(cellRecord const& cell);
+void NoteDrawCellSelection(NGraphics& graphics, cellRecord const& cell);

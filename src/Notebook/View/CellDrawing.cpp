@@ -6,7 +6,6 @@
 #include "Cells/Layout/CellHeader.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/Input/PictureResize.h"
 #include "Notebook/Notebook.h"
@@ -25,19 +24,19 @@ void drawContent(NGraphics& graphics, cellRecord& cell, NRect area, FixCoord sid
     NRect content = CellContentBounds(cell);
     if (CellOverflow(cell) == 0) {
         if (SectNRect(area, content, area))
-            CellDraw(cell, area);
+            CellDraw(graphics, cell, area);
         return;
     }
     content.right = CellBounds(cell).right - CellBracketAreaWidth(cell);
     if (!SectNRect(area, content, area))
         return;
-    const ClipScope clip(area);
+    const ClipScope clip(graphics, area);
     Transform2D aside;
     aside.translate(-FixCoordToPoints(sideways), 0);
     graphics.gsave();
     graphics.concatTransform(aside);
     OffsetNRect(area, sideways, 0);
-    CellDraw(cell, area);
+    CellDraw(graphics, cell, area);
     graphics.grestore();
 }
 
@@ -55,21 +54,21 @@ void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, 
     Transform2D placement;
     placement.translate(FixCoordToPoints(place.corner.x), FixCoordToPoints(place.corner.y));
     graphics.concatTransform(placement);
-    GFXPenNormal(&graphics);
+    GFXPenNormal(graphics);
     NRect inCell = area;
     OffsetNRect(inCell, -place.corner.x, -place.corner.y);
-    NoteDrawCellBackgroundAndFrame(cell);
+    NoteDrawCellBackgroundAndFrame(graphics, cell);
     drawContent(graphics, cell, inCell, place.sideways);
-    CellDrawAttached(cell, inCell);
-    CellDrawHeaderLine(cell, inCell);
-    NoteDrawCellLabel(cell);
-    NoteDrawGroupOpener(cell);
-    NoteDrawCellBracket(cell);
-    NoteDrawEvaluationMarks(cell);
-    NoteDrawGroupBrackets(cell);
-    NoteDrawErrorIcon(cell);
-    NoteDrawPageBreaks(cell, place.pageBreaks);
-    NoteDrawCellSelection(cell);
-    DrawPictureGrips(cell);
+    CellDrawAttached(graphics, cell, inCell);
+    CellDrawHeaderLine(graphics, cell, inCell);
+    NoteDrawCellLabel(graphics, cell);
+    NoteDrawGroupOpener(graphics, cell);
+    NoteDrawCellBracket(graphics, cell);
+    NoteDrawEvaluationMarks(graphics, cell);
+    NoteDrawGroupBrackets(graphics, cell);
+    NoteDrawErrorIcon(graphics, cell);
+    NoteDrawPageBreaks(graphics, cell, place.pageBreaks);
+    NoteDrawCellSelection(graphics, cell);
+    DrawPictureGrips(graphics, cell);
     graphics.grestore();
 }

@@ -6,7 +6,6 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -22,29 +21,28 @@ NRect NoteCellLabelRect(cellRecord const& cell)
     return {right - width, baseline - GetNoteFontAscent(font), right, baseline + GetNoteFontDescent(font)};
 }
 
-void NoteDrawCellLabel(cellRecord const& cell)
+void NoteDrawCellLabel(NGraphics& graphics, cellRecord const& cell)
 {
     const NRect rect = NoteCellLabelRect(cell);
     if (rect.isEmpty())
         return;
-    GFXMoveTo(GetCurrentGraphics(), rect.left, CellContentBounds(cell).top + cell.measures.baseline, false);
-    UnicodeDrawText(CellLabelStyle(cell.notebook())->font, cell.label);
+    GFXMoveTo(graphics, rect.left, CellContentBounds(cell).top + cell.measures.baseline, false);
+    UnicodeDrawText(graphics, CellLabelStyle(cell.notebook())->font, cell.label);
 }
 
-void NoteDrawCellBackgroundAndFrame(cellRecord const& cell)
+void NoteDrawCellBackgroundAndFrame(NGraphics& graphics, cellRecord const& cell)
 {
-    NGraphics* const graphics = GetCurrentGraphics();
     const NRect rect = CellFrameRect(cell);
     GFXFillBackgroundRect(graphics, rect, cell.effectiveStyle->font->background, 1);
     const NRect widths = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrame);
     if (widths == EmptyRect)
         return;
-    GFXSetColor(graphics, GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellFrameColor));
+    graphics.setColor(GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellFrameColor));
     const NRect sides[] = {{rect.left, rect.top, rect.left + widths.left, rect.bottom},
                            {rect.right - widths.right, rect.top, rect.right, rect.bottom},
                            {rect.left, rect.top, rect.right, rect.top + widths.top},
                            {rect.left, rect.bottom - widths.bottom, rect.right, rect.bottom}};
     for (NRect const& side : sides)
         if (!side.isEmpty())
-            GFXPaintRect(graphics, side);
+            graphics.paintRect(side);
 }

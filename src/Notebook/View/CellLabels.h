@@ -3,9 +3,10 @@
 
 #include "Foundation/Geometry.h"
 
+class NGraphics;
 struct cellRecord;
 
 // Of the label that stands at the left; empty without one.
 NRect NoteCellLabelRect(cellRecord const& cell);
-void NoteDrawCellLabel(cellRecord const& cell);
-void NoteDrawCellBackgroundAndFrame(cellRecord const& cell);
+void NoteDrawCellLabel(NGraphics& graphics, cellRecord const& cell);
+void NoteDrawCellBackgroundAndFrame(NGraphics& graphics, cellRecord const& cell);

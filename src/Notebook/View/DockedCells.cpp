@@ -8,7 +8,6 @@
 #include "Cells/ReleasedPress.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Notebook/CellGroups.h"
@@ -135,14 +134,13 @@ FixCoord DockedCellsView::wantedHeight()
     return height;
 }
 
-void DockedCellsView::draw(NGraphics* graphics, NRect const& dirty)
+void DockedCellsView::draw(NGraphics& graphics, NRect const& dirty)
 {
-    const PortScope port(*graphics);
     GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background, 1);
     FixCoord top = 0;
     for (cellRecord& cell : notebook.dockedCells) {
         LayoutCell(cell);
-        NoteDrawCell(*graphics, cell, {{0, top}}, dirty);
+        NoteDrawCell(graphics, cell, {{0, top}}, dirty);
         top += cell.measures.height;
     }
 }

@@ -4,6 +4,7 @@
 #include "Notebook/View/PointerWatch.h"
 #include "Platform/MacView.h"
 
+class NGraphics;
 class Notebook;
 
 // Makes the notebook's docked cells anew from its options.
@@ -25,7 +26,7 @@ public:
 
 private:
     bool acceptsFocus() const override { return false; }
-    void draw(NGraphics* graphics, NRect const& dirty) override;
+    void draw(NGraphics& graphics, NRect const& dirty) override;
     void beginPress(MacEvent const& event);
 
     Notebook& notebook;

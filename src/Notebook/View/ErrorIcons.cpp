@@ -6,7 +6,6 @@
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
@@ -46,21 +45,20 @@ NRect NoteErrorIconRect(cellRecord const& cell)
 }
 
 // A red sign with an exclamation mark.
-void NoteDrawErrorIcon(cellRecord const& cell)
+void NoteDrawErrorIcon(NGraphics& graphics, cellRecord const& cell)
 {
     constexpr RGBColor red = {0xD8D8, 0x3333, 0x2626}, white = {0xFFFF, 0xFFFF, 0xFFFF};
     const NRect icon = NoteErrorIconRect(cell);
     if (icon.isEmpty())
         return;
-    NGraphics* const graphics = GetCurrentGraphics();
     const FixCoord unit = icon.width() / 10, middle = (icon.left + icon.right) / 2;
-    GFXSetForeground(graphics, red);
+    graphics.setForeground(red);
     GFXPaintOval(graphics, icon, 0, 0);
-    GFXSetForeground(graphics, white);
-    GFXPaintRect(graphics, NRect{middle - unit / 2, icon.top + 2 * unit, middle + unit - unit / 2,
-                                 icon.top + 6 * unit});
-    GFXPaintRect(graphics, NRect{middle - unit / 2, icon.top + 7 * unit, middle + unit - unit / 2,
-                                 icon.top + 8 * unit});
+    graphics.setForeground(white);
+    graphics.paintRect(
+        NRect{middle - unit / 2, icon.top + 2 * unit, middle + unit - unit / 2, icon.top + 6 * unit});
+    graphics.paintRect(
+        NRect{middle - unit / 2, icon.top + 7 * unit, middle + unit - unit / 2, icon.top + 8 * unit});
     GFXPenNormal(graphics);
 }
 

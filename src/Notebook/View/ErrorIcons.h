@@ -3,12 +3,13 @@
 
 #include "Foundation/Geometry.h"
 
+class NGraphics;
 struct cellRecord;
 
 // Its option says so, or its boxes could not be read or laid out.
 bool CellEmphasizesErrors(cellRecord const& cell);
 // Empty without errors.
 NRect NoteErrorIconRect(cellRecord const& cell);
-void NoteDrawErrorIcon(cellRecord const& cell);
+void NoteDrawErrorIcon(NGraphics& graphics, cellRecord const& cell);
 // What is wrong with the cell's boxes goes where errors go.
 void ReportCellErrors(cellRecord& cell);

@@ -4,8 +4,7 @@
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Drawing/ControlInfo.h"
-#include "Drawing/GFX.h"
-#include "Drawing/Port.h"
+#include "Drawing/NGraphics.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -38,7 +37,7 @@ NRect NoteGroupOpenerRect(cellRecord const& cell)
     return right < side ? EmptyRect : NRect{right - side, bottom - side, right, bottom};
 }
 
-void NoteDrawGroupOpener(cellRecord const& cell)
+void NoteDrawGroupOpener(NGraphics& graphics, cellRecord const& cell)
 {
     OpenerInfo info;
     info.bounds = NoteGroupOpenerRect(cell);
@@ -49,7 +48,7 @@ void NoteDrawGroupOpener(cellRecord const& cell)
     constexpr int generic = 2;
     info.genericRendering =
         GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::ControlsRendering) == generic;
-    GFXDrawOpener(GetCurrentGraphics(), info);
+    graphics.drawOpener(info);
 }
 
 void SetPressedGroupOpener(cellRecord* cell)

@@ -4,7 +4,6 @@
 #include "Cells/Layout/CellLengths.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Drawing/WindowArea.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/View/MarginPress.h"
@@ -24,10 +23,10 @@ constexpr FixCoord Pixel = FixCoordsPerPoint;
 constexpr FixCoord StripHeight = 14 * Pixel; // of the ticks; the marks stand below
 constexpr FixCoord MarkReach = 6 * Pixel;    // how near a click has to be
 
-void line(NPoint from, NPoint to)
+void line(NGraphics& graphics, NPoint from, NPoint to)
 {
     const NPoint ends[] = {from, to};
-    GFXPolyLine(GetCurrentGraphics(), ends, false);
+    GFXPolyLine(graphics, ends, false);
 }
 
 RGBColor between(RGBColor const& a, RGBColor const& b)
@@ -69,7 +68,7 @@ void MacRulerView::update()
     invalidate();
 }
 
-void MacRulerView::drawTicks(NRect const& strip) const
+void MacRulerView::drawTicks(NGraphics& graphics, NRect const& strip) const
 {
     constexpr FixCoord heights[] = {2 * Pixel, 4 * Pixel, 6 * Pixel, StripHeight};
     constexpr FixCoord labelGap = 2 * Pixel, labelSize = 9 * Pixel;
@@ -87,7 +86,6 @@ void MacRulerView::drawTicks(NRect const& strip) const
     const double first = FixCoordToPoints(margin) + shown.scrolled / scale;
     // A label may reach in from the left.
     const std::int64_t start = std::int64_t(std::floor(first / ticks.step)) / ofLabelled * ofLabelled;
-    NGraphics* const graphics = GetCurrentGraphics();
     GFXPenNormal(graphics);
     for (std::int64_t tick = start;; ++tick) {
         const FixCoord x = PointsToFixCoord((double(tick) * ticks.step - first) * shown.magnification);
@@ -97,23 +95,22 @@ void MacRulerView::drawTicks(NRect const& strip) const
                          : tick % ofMajor == 0        ? 2
                          : tick % ticks.ofMiddle == 0 ? 1
                                                       : 0;
-        GFXSetForeground(graphics, pale);
-        line({x, strip.bottom - heights[kind]}, {x, strip.bottom - Pixel});
+        graphics.setForeground(pale);
+        line(graphics, {x, strip.bottom - heights[kind]}, {x, strip.bottom - Pixel});
         if (kind < 3)
             continue;
         const NString number(int(std::lround(NoteRulerUnitsFromPoints(double(tick) * ticks.step, unit))), 10);
         GFXMoveTo(graphics, x + labelGap, strip.bottom - 4 * Pixel, false);
-        UnicodeDrawText(font, number.view());
+        UnicodeDrawText(graphics, font, number.view());
     }
 }
 
 // A post at each margin with a foot towards the text, and a wedge where the page ends.
-void MacRulerView::drawMarks() const
+void MacRulerView::drawMarks(NGraphics& graphics) const
 {
     constexpr FixCoord width = 5 * Pixel;
     if (!shown.marks.areShown)
         return;
-    NGraphics* const graphics = GetCurrentGraphics();
     const FixCoord top = StripHeight + Pixel, bottom = Height - 2 * Pixel;
     const RGBColor text = FEGetSystemColor("DialogText"), blue = FEGetSystemColor("Highlight");
     const auto wedge = [&](FixCoord x, FixCoord towards, RGBColor const& color) {
@@ -122,21 +119,20 @@ void MacRulerView::drawMarks() const
     };
     wedge(shown.marks.left, width, blue);
     wedge(shown.marks.right, -width, blue);
-    GFXSetForeground(graphics, between(text, FEGetSystemColor("Toolbar")));
-    line({shown.marks.pageEnd, top}, {shown.marks.pageEnd, bottom});
+    graphics.setForeground(between(text, FEGetSystemColor("Toolbar")));
+    line(graphics, {shown.marks.pageEnd, top}, {shown.marks.pageEnd, bottom});
 }
 
-void MacRulerView::draw(NGraphics* graphics, NRect const& dirty)
+void MacRulerView::draw(NGraphics& graphics, NRect const& dirty)
 {
-    const PortScope port(*graphics);
     const NRect area = FromWindowArea(*window(), bounds());
     const RGBColor background = FEGetSystemColor("Toolbar");
-    GFXSetForeground(graphics, background);
-    GFXPaintRect(graphics, dirty);
-    drawTicks({area.left, area.top, area.right, area.top + StripHeight});
-    GFXSetForeground(graphics, between(FEGetSystemColor("DialogText"), background));
-    line({area.left, area.bottom - Pixel}, {area.right, area.bottom - Pixel});
-    drawMarks();
+    graphics.setForeground(background);
+    graphics.paintRect(dirty);
+    drawTicks(graphics, {area.left, area.top, area.right, area.top + StripHeight});
+    graphics.setForeground(between(FEGetSystemColor("DialogText"), background));
+    line(graphics, {area.left, area.bottom - Pixel}, {area.right, area.bottom - Pixel});
+    drawMarks(graphics);
 }
 
 void MacRulerView::beginPress(MacEvent const& event)

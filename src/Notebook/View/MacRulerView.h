@@ -4,6 +4,7 @@
 
 #include "Platform/MacView.h"
 
+class NGraphics;
 class Notebook;
 class NotebookView;
 
@@ -30,9 +31,9 @@ public:
 
 private:
     bool acceptsFocus() const override { return false; }
-    void draw(NGraphics* graphics, NRect const& dirty) override;
-    void drawTicks(NRect const& strip) const;
-    void drawMarks() const;
+    void draw(NGraphics& graphics, NRect const& dirty) override;
+    void drawTicks(NGraphics& graphics, NRect const& strip) const;
+    void drawMarks(NGraphics& graphics) const;
     void beginPress(MacEvent const& event);
 
     NotebookView& cells; // of the same window

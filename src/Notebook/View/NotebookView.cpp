@@ -10,7 +10,6 @@
 #include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
 #include "Drawing/WindowArea.h"
 #include "Foundation/System/MainLoop.h"
 #include "Notebook/CellGroups.h"
@@ -194,17 +193,16 @@ void NotebookView::showCaret(bool isShown)
     notebook.invalidate(*selection.theCell, rect);
 }
 
-void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
+void NotebookView::draw(NGraphics& graphics, NRect const& dirty)
 {
     if (isUpdateDue)
         layOutWhatShows(Patience::None);
     drawnFrames.count();
-    const PortScope port(*graphics);
     GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background, 1);
     if (notebook.cells.isEmpty()) {
         if (notebook.selection.type == NoteSelection::EmptyNotebook &&
             isOn(CellStyleCommand::ShowCellBracket))
-            GFXInvertRect(graphics, {0, 3 * FixCoordsPerPoint, area().right, 4 * FixCoordsPerPoint});
+            graphics.invertRect({0, 3 * FixCoordsPerPoint, area().right, 4 * FixCoordsPerPoint});
         return;
     }
     for (cellRecord* cell = cellAt({0, dirty.top}); cell; cell = nextInView(*cell)) {
@@ -213,10 +211,10 @@ void NotebookView::draw(NGraphics* graphics, NRect const& dirty)
             break;
         if (!IsCellValid(*cell))
             LayoutCell(*cell);
-        NoteDrawCell(*graphics, *cell, {place, sidewaysOf(*cell), pages.in(*cell)}, dirty);
+        NoteDrawCell(graphics, *cell, {place, sidewaysOf(*cell), pages.in(*cell)}, dirty);
     }
     if (!dropMark.isEmpty())
-        GFXInvertRect(graphics, dropMark);
+        graphics.invertRect(dropMark);
     EventTrackerList::shared().trackDraw(MacView::window(), graphics, TrackerPhase::Before);
 }
 

@@ -13,6 +13,8 @@
 
 #include <functional>
 
+class NGraphics;
+
 class NotebookView final : public MacCustomView, private NotebookDisplay
 {
 public:
@@ -66,7 +68,7 @@ public:
 
     FrameCounter& frames() { return drawnFrames; }
 
-    void drawTo(NGraphics& graphics) { draw(&graphics, area()); }
+    void drawTo(NGraphics& graphics) { draw(graphics, area()); }
 
     // In the notebook's points, which the window may show larger.
     NRect area() const;
@@ -86,7 +88,7 @@ private:
     NRect visibleRect(cellRecord const& cell) const override;
     MacWindow* window() override { return MacView::window(); }
 
-    void draw(NGraphics* graphics, NRect const& dirty) override;
+    void draw(NGraphics& graphics, NRect const& dirty) override;
     bool handleKey(MacEvent const& event);
     void handleWheel(MacEvent const& event);
     void handleMouseMove(MacEvent const& event);

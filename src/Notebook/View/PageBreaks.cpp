@@ -4,7 +4,6 @@
 #include "Cells/Layout/CellPages.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
@@ -126,18 +125,17 @@ int PageBreaks::pageOf(cellRecord const& cell) const
     return found == pages.end() ? 0 : found->second.last;
 }
 
-void NoteDrawPageBreaks(cellRecord const& cell, std::span<FixCoord const> breaks)
+void NoteDrawPageBreaks(NGraphics& graphics, cellRecord const& cell, std::span<FixCoord const> breaks)
 {
     constexpr FixCoord shortMark = 8 * OnePoint;
     constexpr std::uint16_t greys[] = {0, 0x5555, 0x7FFF, 0};
-    NGraphics* const graphics = GetCurrentGraphics();
     const NRect bounds = CellBounds(cell);
     for (const FixCoord place : breaks) {
         FixCoord y = place - OnePoint;
         for (const std::uint16_t grey : greys) {
             const NPoint ends[] = {{place == 0 ? bounds.left : bounds.right - shortMark, y},
                                    {bounds.right, y}};
-            GFXSetForeground(graphics, {grey, grey, grey});
+            graphics.setForeground({grey, grey, grey});
             GFXPolyLine(graphics, ends, false);
             y += OnePoint;
         }

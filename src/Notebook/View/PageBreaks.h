@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+class NGraphics;
 class Notebook;
 struct cellRecord;
 
@@ -31,4 +32,4 @@ private:
     std::unordered_map<int, CellPages> pages; // by the cell's number
 };
 
-void NoteDrawPageBreaks(cellRecord const& cell, std::span<FixCoord const> breaks);
+void NoteDrawPageBreaks(NGraphics& graphics, cellRecord const& cell, std::span<FixCoord const> breaks);

@@ -3,7 +3,6 @@
 #include "Cells/CellStyles.h"
 #include "Cells/InlineCell.h"
 #include "Drawing/GFX.h"
-#include "Drawing/Port.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -90,19 +89,18 @@ public:
 
 private:
     bool acceptsFocus() const override { return false; }
-    void draw(NGraphics* graphics, NRect const& dirty) override
+    void draw(NGraphics& graphics, NRect const& dirty) override
     {
-        const PortScope port(*graphics);
         const RGBColor text = FEGetSystemColor("TooltipText"), background = FEGetSystemColor("Tooltip");
         const auto pale = [](std::uint16_t a, std::uint16_t b) { return std::uint16_t((a + 3 * b) / 4); };
         GFXPenNormal(graphics);
-        GFXSetForeground(graphics, background);
-        GFXPaintRect(graphics, dirty);
-        GFXSetForeground(graphics, {pale(text.red, background.red), pale(text.green, background.green),
-                                    pale(text.blue, background.blue)});
-        GFXFrameRect(graphics, bounds());
+        graphics.setForeground(background);
+        graphics.paintRect(dirty);
+        graphics.setForeground({pale(text.red, background.red), pale(text.green, background.green),
+                                pale(text.blue, background.blue)});
+        graphics.frameRect(bounds());
         if (cell)
-            cell->draw({Line + Padding, Line + Padding + cell->extent().ascent}, dirty);
+            cell->draw(graphics, {Line + Padding, Line + Padding + cell->extent().ascent}, dirty);
     }
 
     std::shared_ptr<EmbeddedCell> const& cell;

@@ -20,11 +20,9 @@ void DrawnColumn::paint(QPainter* painter, QStyleOptionViewItem const& option, Q
 {
     const bool isSelected = option.state & QStyle::State_Selected;
     const NRect area = ToNRect(QRect(QPoint(), option.rect.size()));
-    PaintByProgram(*painter, option.rect,
-                   option.palette.brush(isSelected ? QPalette::Highlight : QPalette::Base),
-                   [&](NGraphics* theGraphics) {
-                       rowAt(index)->drawColumn(column_.tag, theGraphics, area, isSelected);
-                   });
+    PaintByProgram(
+        *painter, option.rect, option.palette.brush(isSelected ? QPalette::Highlight : QPalette::Base),
+        [&](NGraphics& graphics) { rowAt(index)->drawColumn(column_.tag, graphics, area, isSelected); });
 }
 
 QSize DrawnColumn::sizeHint(QStyleOptionViewItem const& option, QModelIndex const& index) const

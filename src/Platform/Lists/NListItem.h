@@ -55,8 +55,7 @@ public:
     // The user has changed a text or a check box; false puts the old one back.
     virtual bool columnEdited(ColumnTag, std::u16string_view /*text*/, bool /*value*/) { return false; }
     // In a column that the rows draw: the area begins at the origin.
-    virtual void drawColumn(ColumnTag, NGraphics* /*theGraphics*/, NRect const& /*area*/, bool /*isSelected*/)
-    {}
+    virtual void drawColumn(ColumnTag, NGraphics& /*graphics*/, NRect const& /*area*/, bool /*isSelected*/) {}
     // A press there, from the corner of that area; whether the row has dealt with it.
     virtual bool columnClicked(ColumnTag, NPoint const&) { return false; }
     // Below, at or above 0; by itself by the texts.

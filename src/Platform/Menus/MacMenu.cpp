@@ -47,7 +47,7 @@ protected:
         const bool isHighlighted = menu_->activeAction() == action_;
         QPainter painter(this);
         PaintByProgram(painter, rect(), palette().brush(isHighlighted ? QPalette::Highlight : QPalette::Base),
-                       [&](NGraphics* theGraphics) { painter_(theGraphics, isHighlighted); });
+                       [&](NGraphics& graphics) { painter_(graphics, isHighlighted); });
     }
 
 private:

@@ -8,7 +8,7 @@
 #include <QPainter>
 
 void PaintByProgram(QPainter& painter, QRect const& place, QBrush const& ground,
-                    std::function<void(NGraphics* theGraphics)> const& draw)
+                    std::function<void(NGraphics& graphics)> const& draw)
 {
     const double density = painter.device()->devicePixelRatioF();
     QImage image((QSizeF(place.size()) * density).toSize(), QImage::Format_ARGB32_Premultiplied);
@@ -17,7 +17,7 @@ void PaintByProgram(QPainter& painter, QRect const& place, QBrush const& ground,
     {
         const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, &surface, false);
         const PortScope port(*graphics);
-        draw(graphics.get());
+        draw(*graphics);
     }
     surface.flush();
     image.setDevicePixelRatio(density);

@@ -10,4 +10,4 @@ class QRect;
 
 // On that ground, in points from the corner of the place.
 void PaintByProgram(QPainter& painter, QRect const& place, QBrush const& ground,
-                    std::function<void(NGraphics* theGraphics)> const& draw);
+                    std::function<void(NGraphics& graphics)> const& draw);

@@ -193,20 +193,20 @@ void WindowSurface::drawRect(MacView& view, QRect const& area)
     // The view may have gone while another part of it was drawn.
     if (!view.widget())
         return;
-    NGraphics* const graphics = GetCurrentGraphics();
+    NGraphics& graphics = *GetCurrentGraphics();
     const double magnification = window_.magnification();
     const QPointF origin = QPointF(view.widget()->mapTo(&root_, QPoint())) / magnification;
     const NRect dirty = ToNRect(area);
     Transform2D toView;
     toView.translate(origin.x(), origin.y());
-    graphics->gsave();
-    graphics->concatTransform(toView);
+    graphics.gsave();
+    graphics.concatTransform(toView);
     NRect inView{FixCoord(dirty.left / magnification), FixCoord(dirty.top / magnification),
                  FixCoord(std::ceil(dirty.right / magnification)),
                  FixCoord(std::ceil(dirty.bottom / magnification))};
     const NPoint offset = ToNPoint(origin);
     OffsetNRect(inView, -offset.x, -offset.y);
-    graphics->clipToRect(inView, true);
+    graphics.clipToRect(inView, true);
     view.draw(graphics, inView);
-    graphics->grestore();
+    graphics.grestore();
 }

@@ -7,7 +7,7 @@
 #include "Text/Editing/TextSelection.h"
 #include "Text/VXRec.h"
 
-void DrawTextSelection(VXRec const& text, TextSelection const& selection, NPoint origin,
+void DrawTextSelection(NGraphics& graphics, VXRec const& text, TextSelection const& selection, NPoint origin,
                        SelectionLook const& look)
 {
     sCellStyle const* const style = text.runs().at(selection.start).style;
@@ -17,13 +17,13 @@ void DrawTextSelection(VXRec const& text, TextSelection const& selection, NPoint
         NRect caret = text.caretRect(selection.start);
         OffsetNRect(caret, origin.x, origin.y);
         if (look.isActive && look.showsCaret)
-            PaintCaret(caret, GetNoteFontExactMagnification(style->font));
+            PaintCaret(graphics, caret, GetNoteFontExactMagnification(style->font));
         return;
     }
     std::array<NRect, 3> lines = text.highlightRects(selection.start, selection.end);
     for (NRect& line : lines)
         OffsetNRect(line, origin.x, origin.y);
-    PaintHighlight(lines, look.isActive);
+    PaintHighlight(graphics, lines, look.isActive);
 }
 
 NRect TextSelectionArea(VXRec const& text, TextSelection const& selection)

@@ -3,6 +3,7 @@
 
 #include "Foundation/Geometry.h"
 
+class NGraphics;
 class VXRec;
 struct TextSelection;
 
@@ -12,7 +13,7 @@ struct SelectionLook
     bool showsCaret = true;
 };
 // Over the drawn text, whose corner lies at the origin.
-void DrawTextSelection(VXRec const& text, TextSelection const& selection, NPoint origin,
+void DrawTextSelection(NGraphics& graphics, VXRec const& text, TextSelection const& selection, NPoint origin,
                        SelectionLook const& look);
 // What it covers, in the text's coordinates, with a pixel of room.
 NRect TextSelectionArea(VXRec const& text, TextSelection const& selection);

@@ -177,7 +177,7 @@ TEST(Fonts, PaintsWhereItMeasures)
             const NRect measured = movedBy(GetUnicodeTextBounds(font, text), at);
             const NRect painted = paintedInk([&](NGraphics& graphics) {
                 graphics.moveTo(at);
-                UnicodeDrawText(font, text);
+                UnicodeDrawText(graphics, font, text);
                 EXPECT_EQ(at.x + GetWidthOfString(font, text), graphics.currentPoint().x);
             });
             SCOPED_TRACE(ToUTF8(text) + " in " + family);
@@ -196,14 +196,15 @@ TEST(Fonts, ARunOfALineTakesExtraSpace)
     constexpr FixCoord left = 320, extra = 479;
     for (const std::u16string_view text : {u"a bb c H", u"abbcH"}) {
         const FixCoord width = GetWidthOfString(font, text);
-        const NRect painted = paintedInk([&](NGraphics&) {
-            EXPECT_EQ(width + extra, DrawTextRun(left, 800, font, 320, 160, text, extra, false));
+        const NRect painted = paintedInk([&](NGraphics& graphics) {
+            EXPECT_EQ(width + extra, DrawTextRun(graphics, left, 800, font, 320, 160, text, extra, false));
         });
         const FixCoord lastShare = text.find(u' ') == text.npos ? extra / 5 : 0;
         EXPECT_NEAR(left + width + extra - lastShare, painted.right, 40);
     }
-    const NRect band = paintedInk([&](NGraphics&) {
-        DrawTextRun(left, 800, SetNoteFontBackground(font, TypedColor(RGBColor{})), 320, 160, u"x", 0, true);
+    const NRect band = paintedInk([&](NGraphics& graphics) {
+        DrawTextRun(graphics, left, 800, SetNoteFontBackground(font, TypedColor(RGBColor{})), 320, 160, u"x",
+                    0, true);
     });
     EXPECT_EQ((NRect{left, 480, (left + GetWidthOfString(font, u"x")) / 16 * 16, 960}), band);
 }

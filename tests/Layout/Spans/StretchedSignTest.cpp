@@ -224,7 +224,7 @@ public:
             CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
         {
             PortScope port(*graphics);
-            draw();
+            draw(*graphics);
         }
         graphics->flush();
     }
@@ -256,8 +256,9 @@ TEST_F(StretchedSigns, AreDrawnWithoutGapsOrSeams)
             const StretchedSign sign = around(character, 80 * FixCoordsPerPoint);
             ASSERT_EQ(160 * FixCoordsPerPoint, heightOf(sign));
             // Between two pixels, where seams show most.
-            const Picture picture(
-                [&] { sign.draw(style, 50 * FixCoordsPerPoint + 5, 100 * FixCoordsPerPoint + axis + 3); });
+            const Picture picture([&](NGraphics& graphics) {
+                sign.draw(graphics, style, 50 * FixCoordsPerPoint + 5, 100 * FixCoordsPerPoint + axis + 3);
+            });
             for (int y = 21; y < 179; ++y)
                 ASSERT_GT(picture.darknessOfRow(y), 60) << y;
             EXPECT_EQ(0, picture.darknessOfRow(18));
@@ -337,8 +338,9 @@ TEST_F(StretchedSigns, RootsHaveOneShape)
         EXPECT_GE(root.ascent() + root.descent(), points * FixCoordsPerPoint);
         EXPECT_GT(root.crookHeight(), 0);
         const int bar = 100;
-        const Picture picture([&] {
-            root.draw(style, 10 * FixCoordsPerPoint, 150 * FixCoordsPerPoint + 5, bar * FixCoordsPerPoint);
+        const Picture picture([&](NGraphics& graphics) {
+            root.draw(graphics, style, 10 * FixCoordsPerPoint, 150 * FixCoordsPerPoint + 5,
+                      bar * FixCoordsPerPoint);
         });
         const int top = 150 - root.ascent() / FixCoordsPerPoint;
         const int start = 10 + root.width() / FixCoordsPerPoint;
