@@ -3,7 +3,7 @@
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/BackEnds/SVGGraphics.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Drawing/PDFPages.h"
+#include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/Port.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
@@ -69,6 +69,17 @@ std::string written(ConversionGraphics& graphics, Draw draw, int pages = 1)
     }
     graphics.endDocument(pages);
     return std::string(graphics.getStreamData()->text());
+}
+
+// A picture on nothing, a pixel for each point of a page.
+FERef<NBitmap> drawn(Picture const& picture)
+{
+    FERef<NBitmap> bitmap = NBitmap::create(200, 100, true);
+    bitmap->pixels->clear({}, 0);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    EXPECT_TRUE(DrawPicture(picture, *graphics, {0, 200, 100, 0}));
+    graphics->flush();
+    return bitmap;
 }
 
 bool contains(std::string const& text, std::string_view part)
@@ -339,22 +350,20 @@ TEST_F(Documents, pdfPagesOfOthersAreDrawn)
         writer.sendPostScript("1 0 0 setrgbcolor 0 0 20 20 rectfill");
         writer.endPostScript();
     });
-    const std::unique_ptr<PDFPages> pages = PDFPages::open(pdf);
-    ASSERT_TRUE(pages);
-    EXPECT_EQ(pages->getPageCount(), 1);
-    EXPECT_EQ(pages->getPageSize(0), (FloatPoint{200, 100}));
-    EXPECT_EQ(pages->getText(0).substr(0, 6), u"inside");
-    const FERef<NBitmap> picture = pages->render(0, 200, 100);
-    ASSERT_TRUE(picture);
+    const FERef<PDFPicture> page = PDFPicture::open(pdf, 7);
+    ASSERT_TRUE(page);
+    EXPECT_EQ(page->getPageCount(), 1);
+    EXPECT_EQ(page->size(), (FloatPoint{200, 100}));
+    EXPECT_EQ(page->getText().substr(0, 6), u"inside");
+    const FERef<NBitmap> picture = drawn(*page);
     EXPECT_EQ(GetBitmapPixel(picture.get(), 150, 50), 0xFF000000);
     EXPECT_EQ(GetBitmapPixel(picture.get(), 10, 10), 0xFFFF0000)
         << "the program's square, from the upper left";
-    EXPECT_FALSE(pages->render(1, 10, 10));
-    EXPECT_FALSE(PDFPages::open(pdf.substr(0, 100)));
-    EXPECT_FALSE(PDFPages::open(""));
+    EXPECT_FALSE(PDFPicture::open(pdf.substr(0, 100)));
+    EXPECT_FALSE(PDFPicture::open(""));
     test::fuzz({pdf}, 200, [](std::string const& damaged) {
-        if (const std::unique_ptr<PDFPages> opened = PDFPages::open(damaged))
-            opened->render(0, 20, 10);
+        if (const FERef<PDFPicture> opened = PDFPicture::open(damaged))
+            drawn(*opened);
     });
 }
 
@@ -365,8 +374,8 @@ TEST_F(Documents, postScriptOfOthersIsHeldInCheck)
         return ConvertPostScriptToPDF(std::string(header) + program, isStopped);
     };
     const ConvertedPostScript good = convert("0 0 30 20 rectfill");
-    ASSERT_TRUE(PDFPages::open(good.pdf)) << good.messages;
-    EXPECT_EQ(PDFPages::open(good.pdf)->getPageSize(0), (FloatPoint{30, 20}));
+    ASSERT_TRUE(PDFPicture::open(good.pdf)) << good.messages;
+    EXPECT_EQ(PDFPicture::open(good.pdf)->size(), (FloatPoint{30, 20}));
     for (char const* bad : {"nonsense", "(/etc/passwd) (r) file", "(/tmp/x) (w) file"}) {
         const ConvertedPostScript result = convert(bad);
         EXPECT_EQ(result.pdf, "") << bad;
@@ -374,6 +383,10 @@ TEST_F(Documents, postScriptOfOthersIsHeldInCheck)
     }
     int asked = 0;
     EXPECT_EQ(convert("{ 1 pop } loop", [&] { return ++asked > 3; }).pdf, "");
+    const ConvertedPostScript chatty =
+        convert("200000 { (said again and again) = } repeat 0 0 30 20 rectfill");
+    EXPECT_NE(chatty.pdf, "");
+    EXPECT_EQ(chatty.messages.size(), 65536u);
 }
 
 // A page that does not begin at the origin of the coordinates.
@@ -395,9 +408,9 @@ TEST_F(Documents, placeDrawingOnTheirPage)
     PDFGraphics pdf(nullptr);
     PostScriptGraphics postScript(nullptr, PostScriptOutput::Picture);
     for (std::string const& document : {draw(pdf), ConvertPostScriptToPDF(draw(postScript)).pdf}) {
-        const std::unique_ptr<PDFPages> pages = PDFPages::open(document);
-        ASSERT_TRUE(pages);
-        const FERef<NBitmap> picture = pages->render(0, 200, 100);
+        const FERef<PDFPicture> page = PDFPicture::open(document);
+        ASSERT_TRUE(page);
+        const FERef<NBitmap> picture = drawn(*page);
         EXPECT_EQ(GetBitmapPixel(picture.get(), 15, 15), 0xFFFF0000);
         EXPECT_EQ(GetBitmapPixel(picture.get(), 15, 25), 0u);
         EXPECT_EQ(GetBitmapPixel(picture.get(), 5, 15), 0u);

@@ -2,7 +2,7 @@
 
 #include "Drawing/BackEnds/SurfacePainter.h"
 #include "Drawing/DrawingSurface.h"
-#include "Drawing/PDFPages.h"
+#include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -100,14 +100,14 @@ void PDFGraphics::endPostScript()
                 transform.c, ' ', transform.d, ' ', transform.tx, ' ', transform.ty, "] concat\n", drawing,
                 "showpage\n");
     const ConvertedPostScript converted = ConvertPostScriptToPDF(picture.view());
-    const std::unique_ptr<PDFPages> pages = PDFPages::open(converted.pdf);
-    if (!pages) {
+    const FERef<PDFPicture> page = PDFPicture::open(converted.pdf);
+    if (!page) {
         ReportError(TextResource::postScriptError, converted.messages);
         return;
     }
     gsave();
     setTransform(Transform2D());
-    pages->draw(*this, 0, pageRect());
+    DrawPicture(*page, *this, NRectToFloatRect(pageRect()));
     grestore();
 }
 

@@ -1,79 +1,163 @@
 #include "Drawing/PostScript/PostScriptConverter.h"
 
+#include "Drawing/PostScript/OwnFilesOnly.h"
+
+#include <cmath>
 #include <QElapsedTimer>
+#include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <sys/resource.h>
 
 namespace {
 
-constexpr int longestRun = 30'000; // milliseconds
-constexpr int patience = 100;
-constexpr rlim_t mostMemory = rlim_t(2) << 30;
+constexpr int LongestRun = 30'000; // milliseconds
+constexpr int MostRuns = 2;
+constexpr rlim_t MostMemory = rlim_t(2) << 30;
+constexpr rlim_t LargestFile = rlim_t(256) << 20;
+constexpr qint64 MostMessages = 64 << 10;
 
-void limitMemory()
+void limit(int resource, rlim_t most)
 {
-    const rlimit limit{mostMemory, mostMemory};
-    setrlimit(RLIMIT_AS, &limit);
+    const rlimit both{most, most};
+    setrlimit(__rlimit_resource_t(resource), &both);
 }
 
-std::string toText(QByteArray const& bytes)
+std::string readFile(QString const& path, qint64 most)
 {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const QByteArray bytes = file.read(most);
     return {bytes.constData(), std::size_t(bytes.size())};
 }
 
-struct Conversion
-{
-    std::string output, messages;
-};
-
-Conversion convert(std::string_view input, QStringList const& device, std::function<bool()> const& isStopped)
-{
-    // The one directory that such a program may use is that of temporary files.
-    const QTemporaryDir scratch;
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(QStringLiteral("TMPDIR"), scratch.path());
-    environment.remove(QStringLiteral("GS_OPTIONS"));
-
-    QProcess converter;
-    converter.setProcessEnvironment(environment);
-    converter.setChildProcessModifier(limitMemory);
-    converter.start(QStringLiteral("gs"),
-                    QStringList{QStringLiteral("-q"), QStringLiteral("-dSAFER"), QStringLiteral("-dBATCH"),
-                                QStringLiteral("-dNOPAUSE")} +
-                        device +
-                        QStringList{QStringLiteral("-sstdout=%stderr"), QStringLiteral("-sOutputFile=-"),
-                                    QStringLiteral("-")});
-    converter.write(input.data(), qint64(input.size()));
-    converter.closeWriteChannel();
-    QElapsedTimer clock;
-    clock.start();
-    while (!converter.waitForFinished(patience) && converter.state() != QProcess::NotRunning)
-        if (clock.elapsed() > longestRun || (isStopped && isStopped())) {
-            converter.kill();
-            converter.waitForFinished();
-        }
-    Conversion result;
-    result.messages = toText(converter.readAllStandardError());
-    // A failed run leaves a small document too.
-    if (converter.error() != QProcess::FailedToStart && converter.exitStatus() == QProcess::NormalExit &&
-        converter.exitCode() == 0)
-        result.output = toText(converter.readAllStandardOutput());
-    return result;
 }
 
+// The one directory that a program may use is its own. There also lies what it reads and writes, so that
+// nobody has to listen to it.
+class GhostscriptRun
+{
+public:
+    GhostscriptRun(std::string_view input, QStringList device) : device(std::move(device))
+    {
+        QFile program(inputFile);
+        isWritten = program.open(QIODevice::WriteOnly) &&
+                    program.write(input.data(), qint64(input.size())) == qint64(input.size());
+    }
+    ~GhostscriptRun()
+    {
+        if (!isRunning)
+            return;
+        process.kill();
+        process.waitForFinished();
+        --runs;
+    }
+
+    // Those that somebody waits for begin at once.
+    bool isOver(int milliseconds)
+    {
+        if (!isWritten)
+            return true;
+        if (!isRunning && runs >= MostRuns && milliseconds == 0)
+            return false;
+        if (!isRunning)
+            start();
+        if (process.state() != QProcess::NotRunning && !process.waitForFinished(milliseconds) &&
+            process.state() != QProcess::NotRunning) {
+            if (clock.elapsed() < LongestRun)
+                return false;
+            process.kill();
+            process.waitForFinished();
+        }
+        return true;
+    }
+
+    // A failed run leaves a small document too.
+    std::string output() const
+    {
+        const bool isGood = isRunning && process.error() != QProcess::FailedToStart &&
+                            process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
+        return isGood ? readFile(outputFile, qint64(LargestFile)) : std::string();
+    }
+    std::string messages() const { return readFile(messageFile, MostMessages); }
+
+private:
+    void start()
+    {
+        ++runs;
+        isRunning = true;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(QStringLiteral("TMPDIR"), scratch.path());
+        for (char const* const name : {"GS_OPTIONS", "GS_LIB", "GS_FONTPATH", "GS_DEVICE"})
+            environment.remove(QString::fromLatin1(name));
+        process.setProcessEnvironment(environment);
+        process.setWorkingDirectory(scratch.path());
+        process.setStandardInputFile(inputFile);
+        process.setStandardErrorFile(messageFile);
+        process.setChildProcessModifier([folder = scratch.path().toStdString()] {
+            limit(RLIMIT_AS, MostMemory);
+            limit(RLIMIT_FSIZE, LargestFile);
+            limit(RLIMIT_CORE, 0);
+            KeepToOwnFiles(folder.c_str());
+        });
+        process.start(QStringLiteral("gs"),
+                      QStringList{QStringLiteral("-q"), QStringLiteral("-dSAFER"), QStringLiteral("-dBATCH"),
+                                  QStringLiteral("-dNOPAUSE")} +
+                          device +
+                          QStringList{QStringLiteral("-sstdout=%stderr"),
+                                      QStringLiteral("-sOutputFile=") + outputFile, QStringLiteral("-")});
+        clock.start();
+    }
+
+    static inline int runs = 0;
+
+    const QTemporaryDir scratch;
+    const QString inputFile = scratch.filePath(QStringLiteral("program")),
+                  outputFile = scratch.filePath(QStringLiteral("document")),
+                  messageFile = scratch.filePath(QStringLiteral("messages"));
+    const QStringList device;
+    QProcess process;
+    QElapsedTimer clock;
+    bool isWritten = false, isRunning = false;
+};
+
+PostScriptConversion::PostScriptConversion(std::string_view program)
+    : run(std::make_unique<GhostscriptRun>(program, QStringList{QStringLiteral("-sDEVICE=pdfwrite"),
+                                                                QStringLiteral("-dCompatibilityLevel=1.4"),
+                                                                QStringLiteral("-dEPSCrop")}))
+{
+    isOver();
+}
+
+PostScriptConversion::~PostScriptConversion() = default;
+
+bool PostScriptConversion::isOver(double patience)
+{
+    constexpr double milliseconds = 1000;
+    if (!run)
+        return true;
+    if (!run->isOver(int(std::lround(patience * milliseconds))))
+        return false;
+    result = {run->output(), run->messages()};
+    run.reset();
+    return true;
 }
 
 ConvertedPostScript ConvertPostScriptToPDF(std::string_view program, std::function<bool()> const& isStopped)
 {
-    Conversion result = convert(program,
-                                {QStringLiteral("-sDEVICE=pdfwrite"),
-                                 QStringLiteral("-dCompatibilityLevel=1.4"), QStringLiteral("-dEPSCrop")},
-                                isStopped);
-    return {std::move(result.output), std::move(result.messages)};
+    constexpr double patience = 0.1;
+    PostScriptConversion conversion(program);
+    while (!conversion.isOver(patience))
+        if (isStopped && isStopped())
+            return {};
+    return conversion.getResult();
 }
 
 std::string ConvertPDFToEPS(std::string_view page)
 {
-    return convert(page, {QStringLiteral("-sDEVICE=eps2write")}, {}).output;
+    GhostscriptRun converter(page, {QStringLiteral("-sDEVICE=eps2write")});
+    while (!converter.isOver(LongestRun)) {
+    }
+    return converter.output();
 }

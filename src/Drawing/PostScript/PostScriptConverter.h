@@ -1,8 +1,9 @@
-// Turns PostScript of other programs into PDF. Such a text is a program: it runs on its own, with no access
-// to files, with little memory and for a limited time.
+// Turns PostScript of other programs into PDF. Such a text is a program: it runs on its own, beside this one,
+// sees no files but those that it consists of, and gets little memory, time and room to write.
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -14,7 +15,27 @@ struct ConvertedPostScript
     std::string messages;
 };
 
-// The function is asked now and then whether to stop.
+class GhostscriptRun;
+
+// Two run at a time; others begin when somebody waits for them, or asks again later.
+class PostScriptConversion
+{
+public:
+    explicit PostScriptConversion(std::string_view program);
+    // Ends it.
+    ~PostScriptConversion();
+
+    // Whether it is over, when need be after waiting so many seconds.
+    bool isOver(double patience = 0);
+    // Once it is over.
+    ConvertedPostScript const& getResult() const { return result; }
+
+private:
+    std::unique_ptr<GhostscriptRun> run;
+    ConvertedPostScript result;
+};
+
+// Waits for it. The function is asked now and then whether to stop.
 ConvertedPostScript ConvertPostScriptToPDF(std::string_view program,
                                            std::function<bool()> const& isStopped = {});
 // One page as a picture for other documents; empty when that failed.

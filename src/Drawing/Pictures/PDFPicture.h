@@ -1,0 +1,32 @@
+// A page of a PDF document from outside.
+#pragma once
+
+#include "Drawing/Pictures/Picture.h"
+
+#include <string>
+#include <string_view>
+
+class PDFPicture final : public Picture
+{
+public:
+    // Null when the document is damaged or asks for a password. Pages count from 0; one that there is not
+    // gives the nearest.
+    static FERef<PDFPicture> open(std::string_view document, int page = 0);
+    ~PDFPicture() override;
+
+    int getPageCount() const;
+    std::u16string getText() const;
+
+    FloatPoint size() const override;
+    // In the pixels of the screen, or 600 to an inch in documents and on paper. They are worked out on a
+    // thread of their own, as a full page takes half a second.
+    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
+                                     sCellStyle const* style) const override;
+
+private:
+    struct Document;
+    PDFPicture(std::shared_ptr<Document> document, int page);
+
+    const std::shared_ptr<Document> document;
+    const int page;
+};

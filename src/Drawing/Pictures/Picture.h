@@ -1,0 +1,62 @@
+// Pictures that came from elsewhere: in files, on the clipboard, in old notebooks. They are decoded once and
+// drawn at any size.
+#pragma once
+
+#include "Foundation/FEObject.h"
+#include "Foundation/Geometry.h"
+
+#include <memory>
+#include <vector>
+
+class MoviePlayer;
+class NGraphics;
+struct sCellStyle;
+
+// Samples from -1 to 1, a list for each channel.
+struct PictureSound
+{
+    double rate = 0; // samples a second
+    std::vector<std::vector<float>> channels;
+};
+
+// A plot in a picture that tells what its places mean.
+struct PicturePart
+{
+    FloatRect place; // from the picture's top left corner, in points
+    // The plot's coordinates at the picture's lower left corner, and how much they grow with each point to
+    // the right and upward.
+    FloatPoint origin{};
+    FloatPoint scale{1, 1};
+    std::shared_ptr<PictureSound const> sound{};
+};
+
+// A drawing that may take long, and is done piece by piece.
+class PictureRun
+{
+public:
+    // Turns as long as this finish it: pictures that move by themselves go on without pauses, and what takes
+    // too long ends.
+    static constexpr double WholeRun = 10;
+
+    virtual ~PictureRun() = default;
+    // For about so many seconds; true once all is drawn.
+    virtual bool goOn(double seconds) = 0;
+    virtual std::vector<PicturePart> parts() const { return {}; }
+};
+
+class Picture : public FERefCountedObject
+{
+public:
+    // In points; {0, height / width} where no more is known.
+    virtual FloatPoint size() const = 0;
+    // Fills the rectangle. The cell's style, or null, says how; it is needed for this call only. The drawing
+    // object must outlive the run.
+    virtual std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
+                                             sCellStyle const* style) const = 0;
+    // Null for what does not move.
+    virtual std::unique_ptr<MoviePlayer> play() const;
+};
+
+// Draws it whole; false when that took too long.
+bool DrawPicture(Picture const& picture, NGraphics& graphics, FloatRect const& place,
+                 sCellStyle const* style = nullptr);

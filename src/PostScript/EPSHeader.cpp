@@ -1,0 +1,170 @@
+#include "PostScript/EPSHeader.h"
+
+#include "Foundation/Text/TextEditing.h"
+
+#include <array>
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+constexpr auto npos = std::string_view::npos;
+
+// As many numbers as the array holds, with blanks before each.
+template <std::size_t count>
+std::optional<std::array<double, count>> readNumbers(std::string_view text)
+{
+    std::array<double, count> numbers;
+    for (double& number : numbers) {
+        text.remove_prefix(std::min(text.find_first_not_of(" \t+"), text.size()));
+        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+        if (error != std::errc() || !std::isfinite(number))
+            return {};
+        text.remove_prefix(std::size_t(end - text.data()));
+    }
+    return numbers;
+}
+
+std::string_view lineAt(std::string_view text, std::size_t start)
+{
+    return text.substr(start, text.find_first_of("\r\n", start) - start);
+}
+
+// Where the next line begins that starts so; npos for none.
+std::size_t findLine(std::string_view text, std::string_view beginning, std::size_t start = 0)
+{
+    std::size_t at = text.find(beginning, start);
+    while (at != npos && at > 0 && text[at - 1] != '\n' && text[at - 1] != '\r')
+        at = text.find(beginning, at + 1);
+    return at;
+}
+
+bool isEPSText(std::string_view text)
+{
+    constexpr std::string_view adobe = "%!PS-Adobe-", eps = " EPSF-";
+    const std::string_view line = lineAt(text, 0);
+    const std::size_t version = line.find(eps);
+    return line.starts_with(adobe) && version != npos && readNumbers<1>(line.substr(adobe.size())) &&
+           readNumbers<1>(line.substr(version + eps.size()));
+}
+
+void readComment(std::string_view comment, EPSHeader& header)
+{
+    constexpr std::size_t longestText = 250;
+    const auto after = [&](std::string_view name) {
+        std::optional<std::string_view> value;
+        if (comment.starts_with(name))
+            value = comment.substr(name.size(), longestText);
+        return value;
+    };
+    if (const auto title = after("%%Title: ")) {
+        header.title = *title;
+    } else if (const auto creator = after("%%Creator: ")) {
+        header.creator = *creator;
+    } else if (const auto box = after("%%BoundingBox:")) {
+        if (const auto sides = readNumbers<4>(*box))
+            if (const auto& [left, bottom, right, top] = *sides; right > left && top > bottom)
+                header.boundingBox = {left, right, bottom, top};
+    } else if (const auto ratio = after("%%AspectRatio:")) {
+        if (const auto value = readNumbers<1>(*ratio); value && (*value)[0] > 0)
+            header.aspectRatio = (*value)[0];
+    } else if (const auto size = after("%%ImageSize:")) {
+        if (const auto sides = readNumbers<2>(*size); sides && (*sides)[0] > 0 && (*sides)[1] > 0)
+            header.imageSize = {(*sides)[0], (*sides)[1]};
+    }
+}
+
+}
+
+EPSHeader ReadEPSHeader(std::string_view text)
+{
+    EPSHeader header;
+    header.isEPS = isEPSText(text);
+    for (std::size_t at = findLine(text, "%%"); at != npos; at = findLine(text, "%%", at + 2)) {
+        const std::string_view comment = lineAt(text, at);
+        if (comment.starts_with("%%EndComments"))
+            break;
+        readComment(comment, header);
+    }
+    if (const auto& box = header.boundingBox; box && !header.aspectRatio)
+        header.aspectRatio = (box->top - box->bottom) / (box->right - box->left);
+    return header;
+}
+
+bool IsOwnPostScript(std::string_view text)
+{
+    constexpr std::size_t headSize = 5000;
+    const std::string_view head = text.substr(0, headSize);
+    for (const std::string_view mark : {"%%QuorvellineCell", "%%Creator: Quorvelline",
+                                        "%%Creator: (Quorvelline", "%%Creator: (Kelvard Quorvelline"})
+        if (head.find(mark, 1) != npos)
+            return true;
+    return false;
+}
+
+void StripType1Fonts(std::string& text)
+{
+    constexpr std::string_view begin = "%%BeginResource: font ", end = "%%EndResource";
+    for (std::size_t start = text.find(begin); start != npos; start = text.find(begin, start)) {
+        const std::size_t stop = text.find(end, start);
+        if (stop == npos)
+            return;
+        text.erase(start, stop + end.size() - start);
+    }
+}
+
+void TrimPostScript(std::string& text)
+{
+    // The text's own head begins like that of a program in it.
+    constexpr std::size_t headSize = 100;
+    if (const std::size_t start = findLine(text, "%!", headSize); start != npos)
+        text.erase(0, start);
+    if (const std::size_t end = findLine(text, "%%PSTrailer", headSize); end != npos)
+        text.resize(end);
+}
+
+std::string EmbeddedPostScriptComment(std::string_view text, std::string_view word)
+{
+    const std::string begin = "%%" + std::string(word), end = "%%End" + std::string(word);
+    std::string found;
+    for (std::size_t at = findLine(text, begin, 1); at != npos; at = findLine(text, begin, at + 1))
+        for (at = text.find('\n', at); at != npos && !text.substr(at + 1).starts_with(end);) {
+            const std::size_t next = text.find('\n', at + 1);
+            if (next == npos)
+                return found;
+            found += text.substr(std::min(at + 2, next), next + 1 - std::min(at + 2, next));
+            at = next;
+        }
+    return found;
+}
+
+std::optional<EPSFile> ReadEPSFile(std::string_view bytes)
+{
+    constexpr std::string_view binaryMark = "\xC5\xD0\xD3\xC6";
+    constexpr std::size_t headSize = 30;
+    EPSFile file;
+    std::string_view program = bytes;
+    if (bytes.starts_with(binaryMark)) {
+        const auto section = [&](std::size_t place) -> std::string_view {
+            const auto number = [&](std::size_t at) {
+                std::size_t value = 0;
+                for (std::size_t i = 4; i-- > 0;)
+                    value = value << 8 | std::uint8_t(bytes[at + i]);
+                return value;
+            };
+            const std::size_t start = number(place), length = number(place + 4);
+            return start <= bytes.size() && length <= bytes.size() - start ? bytes.substr(start, length)
+                                                                           : std::string_view();
+        };
+        if (bytes.size() < headSize || (program = section(4)).empty())
+            return {};
+        file.tiffPreview = section(20);
+    }
+    file.postScript = program;
+    if (program.find('\0') == npos) {
+        bool pendingReturn = false;
+        file.postScript.resize(std::size_t(
+            NormalizeLineEnds(file.postScript.data(), int(file.postScript.size()), &pendingReturn)));
+    }
+    return file;
+}

@@ -1,0 +1,11 @@
+// Fonts by their PostScript names, such as Times-BoldItalic.
+#pragma once
+
+#include <string_view>
+
+struct sNoteFont;
+
+// From the table of the resources, or else by the words that the name consists of.
+sNoteFont* PostScriptFont(std::string_view name);
+// The encoding of texts that name none.
+char const* PostScriptFontEncoding(std::string_view name);

@@ -1,0 +1,149 @@
+#include "PostScript/PostScriptPicture.h"
+
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Pictures/BitmapPicture.h"
+#include "Drawing/Pictures/PDFPicture.h"
+#include "Drawing/PostScript/PostScriptConverter.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+#include "PostScript/EPSHeader.h"
+#include "PostScript/PlotPicture.h"
+#include "Resources/TextResources.h"
+
+namespace {
+
+class ForeignPicture final : public Picture
+{
+public:
+    explicit ForeignPicture(std::string_view text) : text(text), header(ReadEPSHeader(text)) {}
+
+    FloatPoint size() const override;
+    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
+                                     sCellStyle const* style) const override;
+
+    // Whether its document is there, or never will be; null then.
+    bool isConverted(double patience) const;
+    FERef<PDFPicture> const& getDocument() const { return document; }
+    // What it is, in place of what it shows.
+    void drawPlaceholder(NGraphics& graphics, FloatRect const& place) const;
+
+private:
+    const std::string text;
+    const EPSHeader header;
+    mutable std::unique_ptr<PostScriptConversion> conversion;
+    mutable FERef<PDFPicture> document;
+    mutable bool hasConverted = false;
+};
+
+class ForeignRun final : public PictureRun
+{
+public:
+    ForeignRun(ForeignPicture const& picture, NGraphics& graphics, FloatRect const& place)
+        : picture(&picture), graphics(graphics), place(place)
+    {}
+
+    bool goOn(double seconds) override
+    {
+        if (!page) {
+            if (!picture->isConverted(seconds >= WholeRun ? seconds : 0))
+                return false;
+            if (!picture->getDocument()) {
+                picture->drawPlaceholder(graphics, place);
+                return true;
+            }
+            page = picture->getDocument()->draw(graphics, place, nullptr);
+        }
+        return page->goOn(seconds);
+    }
+
+private:
+    const FERef<ForeignPicture const> picture;
+    NGraphics& graphics;
+    const FloatRect place;
+    std::unique_ptr<PictureRun> page;
+};
+
+FloatPoint ForeignPicture::size() const
+{
+    if (header.imageSize)
+        return *header.imageSize;
+    if (auto const& box = header.boundingBox)
+        return {box->right - box->left, box->top - box->bottom};
+    return document ? document->size() : FloatPoint{0, header.aspectRatio.value_or(1)};
+}
+
+bool ForeignPicture::isConverted(double patience) const
+{
+    if (hasConverted)
+        return true;
+    if (!conversion)
+        conversion = std::make_unique<PostScriptConversion>(text);
+    if (!conversion->isOver(patience))
+        return false;
+    hasConverted = true;
+    document = PDFPicture::open(conversion->getResult().pdf);
+    if (!document)
+        ReportError(TextResource::postScriptError, conversion->getResult().messages);
+    conversion.reset();
+    return true;
+}
+
+std::unique_ptr<PictureRun> ForeignPicture::draw(NGraphics& graphics, FloatRect const& place,
+                                                 sCellStyle const* style) const
+{
+    if (style && GetCellStyleBool(style, CellStyleCommand::RenderingOptionsDrawDummyGraphics)) {
+        drawPlaceholder(graphics, place);
+        return std::make_unique<FinishedRun>();
+    }
+    return std::make_unique<ForeignRun>(*this, graphics, place);
+}
+
+void ForeignPicture::drawPlaceholder(NGraphics& graphics, FloatRect const& place) const
+{
+    constexpr std::uint16_t gray = 0xAAAA;
+    constexpr FixCoord gap = 4 * FixCoordsPerPoint;
+    std::vector<std::string> lines;
+    const auto add = [&](TextResource text, std::string const& more = {}) {
+        lines.push_back(GetTextResourceString(text) + more);
+    };
+    if (header.isEPS) {
+        add(TextResource::epsPlaceholderHeading);
+        add(TextResource::epsPlaceholderTitle, header.title);
+        add(TextResource::epsPlaceholderCreator, header.creator);
+    } else {
+        for (const TextResource text :
+             {TextResource::postScriptPlaceholder1, TextResource::postScriptPlaceholder2,
+              TextResource::postScriptPlaceholder3, TextResource::postScriptPlaceholder4,
+              TextResource::postScriptPlaceholder5})
+            add(text);
+    }
+
+    const NRect frame = FloatRectToNRect(place);
+    graphics.gsave();
+    graphics.clipToRect(frame, true);
+    graphics.setOpacity(1);
+    graphics.setForeground({gray, gray, gray});
+    graphics.paintRect(frame);
+    graphics.setForeground({});
+    graphics.setLineWidth(FixCoordsPerPoint);
+    graphics.frameRect(frame);
+    sNoteFont* const font = GetDefaultNoteFont();
+    graphics.setFont(font);
+    NPoint start{frame.left + gap, frame.top};
+    for (std::string const& line : lines) {
+        start.y += GetNoteFontLineHeight(font) + gap;
+        graphics.drawUnicodeTextAtPoint(FromUTF8(line), start);
+    }
+    graphics.grestore();
+}
+
+}
+
+FERef<Picture> OpenPostScriptPicture(std::string_view text)
+{
+    return IsPlotText(text) ? OpenPlotPicture(text) : FERef<Picture>(FERef<ForeignPicture>::make(text));
+}
