@@ -1,0 +1,126 @@
+#include "Graphics/Coordinates/GraphCoordArray.h"
+
+#include "Boxes/FormatInfo.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsMessages.h"
+#include "Options/CommandNumbers.h"
+#include "Options/EvaluationContext.h"
+#include "Options/Values/OptionConversion.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+void GraphCoordArray::setWritten(ExprRef expression)
+{
+    source = std::move(expression);
+    isDynamic = !source->isPackedArray() && source->containsDynamic();
+    isCurrent = !isDynamic && readAll(source);
+    if (!isCurrent)
+        clear();
+}
+
+std::span<double const> GraphCoordArray::packedReals() const
+{
+    if (!others.empty() || !resolved)
+        return {};
+    return numbers.empty() ? resolved->packedReals() : std::span<double const>(numbers);
+}
+
+bool GraphCoordArray::update(Box& owner, FormatInfo const& info)
+{
+    if (isCurrent && !isDynamic)
+        return false;
+    EvaluationContext context(&owner, &info.env);
+    const ExprRef value = EvaluateFullFormForOption(context, source.get(), {.numeric = true});
+    if (isCurrent && value == resolved)
+        return false;
+    isCurrent = true;
+    if (!value || !readAll(value)) {
+        ReportAboutExpression(dimension == 3 ? TextResource::GEBad3DCoordinate : TextResource::GEBad2DCoordinate,
+                              source.get());
+        clear();
+    }
+    return true;
+}
+
+int GraphCoordArray::characterCount() const
+{
+    int count = 0;
+    forEachPoint([&count](GraphCoordinate const& point, int) {
+        const unsigned parts = point.parts & ~unsigned(CoordinatePart::ImageScaled);
+        count += std::max(std::popcount(parts), 1) + 1;
+    });
+    return count;
+}
+
+void GraphCoordArray::clear()
+{
+    ends.clear();
+    numbers.clear();
+    others.clear();
+}
+
+bool GraphCoordArray::readAll(ExprRef const& expression)
+{
+    resolved = expression;
+    clear();
+    if (expression->isPackedArray())
+        return readPacked(expression.get());
+    if (readPoint(expression.get())) {
+        ends = {1};
+        return true;
+    }
+    if (!expression->isList())
+        return false;
+    if (readList(expression.get()))
+        return true;
+    ends.clear();
+    others.clear();
+    for (int i = 1; i <= expression->length(); ++i)
+        if (!expression->part(i)->isList() || !readList(expression->part(i)))
+            return false;
+    return true;
+}
+
+// A point, a list of points, or a list of lists as long as each other.
+bool GraphCoordArray::readPacked(ExprObject const* array)
+{
+    const std::span<int const> sizes = array->dimensions();
+    if (sizes.empty() || sizes.size() > 3 || sizes.back() != dimension)
+        return false;
+    const std::span<int const> integers = array->packedIntegers();
+    const std::span<std::uint8_t const> bytes = array->packedBytes();
+    numbers.assign(integers.begin(), integers.end());
+    numbers.insert(numbers.end(), bytes.begin(), bytes.end());
+    const int lists = sizes.size() == 3 ? sizes[0] : 1, points = sizes.size() == 1 ? 1 : sizes[sizes.size() - 2];
+    for (int i = 1; i <= lists; ++i)
+        ends.push_back(i * points);
+    return true;
+}
+
+bool GraphCoordArray::readList(ExprObject const* list)
+{
+    const std::size_t before = others.size();
+    for (int i = 1; i <= list->length(); ++i) {
+        if (!readPoint(list->part(i))) {
+            others.resize(before);
+            return false;
+        }
+    }
+    ends.push_back(int(others.size()));
+    return true;
+}
+
+bool GraphCoordArray::readPoint(ExprObject const* point)
+{
+    using Type = NoteCommandDataRHSType;
+    ExprRef value(point);
+    OptionData data;
+    const bool isRead = dimension == 3
+                            ? ReadOptionData(NMenuCommand::FEGraphCoord3D, Type::Coordinate3D, value, data)
+                            : ReadOptionData(NMenuCommand::FEGraphCoord2D, Type::Coordinate2D, value, data);
+    if (isRead)
+        std::memcpy(&others.emplace_back(), data.data(), sizeof(GraphCoordinate));
+    return isRead;
+}

@@ -1,0 +1,85 @@
+// The coordinates of a primitive: a point, a list of points, or a list of such lists. They are kept as they
+// are written, and as what that comes to: plain numbers in one packed array, anything else (Scaled, Offset)
+// as a GraphCoordinate for each point.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Options/OptionValue.h"
+
+#include <span>
+#include <vector>
+
+class Box;
+struct FormatInfo;
+
+// Whether it has a place in the plot itself; a lone offset is counted from the plot's origin.
+inline bool HasPlainPlace(GraphCoordinate const& point)
+{
+    return point.parts == 0 || point.has(CoordinatePart::Plain) ||
+           point.parts == std::uint8_t(CoordinatePart::Offset);
+}
+
+class GraphCoordArray
+{
+public:
+    explicit GraphCoordArray(int dimension = 2) : dimension(dimension) {}
+
+    ExprObject const* written() const { return source.get(); }
+    // Numbers count at once, anything else with the next update.
+    void setWritten(ExprRef expression);
+    // In the layout of the box that has them. False when the points are the same as before.
+    bool update(Box& owner, FormatInfo const& info);
+    // One for each part of a coordinate, and one behind each point.
+    int characterCount() const;
+
+    // None where the expression is no list of coordinates; that was reported.
+    int listCount() const { return int(ends.size()); }
+    int pointCount(int list) const { return ends[std::size_t(list)] - start(list); }
+    // The numbers of all points, one after the other; empty when some are no plain ones.
+    std::span<double const> packedReals() const;
+
+    // Calls the function with each GraphCoordinate and the number of its list. It is the one loop over points.
+    template <class Function>
+    void forEachPoint(Function const& function) const
+    {
+        for (int list = 0; list < listCount(); ++list)
+            forEachPointOf(list, [&](GraphCoordinate const& point) { function(point, list); });
+    }
+    template <class Function>
+    void forEachPointOf(int list, Function const& function) const;
+
+private:
+    int start(int list) const { return list == 0 ? 0 : ends[std::size_t(list) - 1]; }
+    void clear();
+    bool readAll(ExprRef const& expression);
+    bool readPacked(ExprObject const* array);
+    bool readList(ExprObject const* list);
+    bool readPoint(ExprObject const* point);
+
+    int dimension;
+    bool isCurrent = false, isDynamic = false;
+    ExprRef source, resolved;
+    std::vector<int> ends; // of the lists, in points
+    // All points: in `resolved`, when that is an array of reals, else in one of these.
+    std::vector<double> numbers;
+    std::vector<GraphCoordinate> others;
+};
+
+template <class Function>
+void GraphCoordArray::forEachPointOf(int list, Function const& function) const
+{
+    const int first = start(list), end = ends[std::size_t(list)];
+    if (!others.empty()) {
+        for (int i = first; i < end; ++i)
+            function(others[std::size_t(i)]);
+        return;
+    }
+    GraphCoordinate point;
+    point.parts = std::uint8_t(CoordinatePart::Plain);
+    point.dimension = std::uint8_t(dimension);
+    double const* next = packedReals().data() + std::size_t(first) * std::size_t(dimension);
+    for (int i = first; i < end; ++i, next += dimension) {
+        std::copy_n(next, dimension, point.plain);
+        function(point);
+    }
+}

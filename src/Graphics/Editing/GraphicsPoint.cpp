@@ -1,0 +1,22 @@
+#include "Graphics/Editing/GraphicsPoint.h"
+
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Graphics/GraphEditRootBox.h"
+
+GraphicsPoint GraphicsAt(Box& root, NPoint point)
+{
+    Box* const found = BoxFindEnclosingGraphic(const_cast<Box*>(root.boxAtPoint(point)));
+    auto* const graphic = found ? dynamic_cast<GraphEditRootBox*>(found) : nullptr;
+    if (!graphic)
+        return {};
+    DrawingWorld world;
+    BoxComputeRootOffset(graphic->child(0), world);
+    const FloatPoint place = {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
+    const auto in = [&](CoordinateKind kind) {
+        FloatPoint result;
+        world.frame().inverseKind(kind).mapPoint(place, result);
+        return result;
+    };
+    return {graphic, in(CoordinateKind::Plain), in(CoordinateKind::Scaled), in(CoordinateKind::ImageScaled)};
+}

@@ -1,0 +1,124 @@
+// The boxes of graphics. What stands in a graphic is placed by its coordinates and not by a row: all of it
+// shares the graphic's own coordinates, whose origin is the left end of the graphic's baseline.
+//
+// A graphic is laid out in steps, and each step walks through all that is in it:
+//
+//     format           coordinates, styles, whatever has a size of its own
+//     findPlotRange    what the axes have to cover
+//     findImageRange   how far it is drawn beyond that
+//     place            the graphic has its size: extents, and what depends on it
+//
+// Boxes that belong to no context, such as style boxes, tags and dynamic ones, stand between. The walks go
+// through them (VisitGraphics).
+#pragma once
+
+#include "Boxes/BoxKinds.h"
+
+#include <type_traits>
+
+class DrawingWorld;
+class FormatFrame;
+class ImageRangeProbe;
+class PlotRangeProbe;
+class SceneBuilder;
+class ShapeVisitor;
+
+class GraphEditBox : public QuorEditBox
+{
+public:
+    using QuorEditBox::QuorEditBox;
+
+    // These ask whatever is in the box.
+    virtual void findPlotRange(PlotRangeProbe& probe) const;
+    virtual void findImageRange(ImageRangeProbe& probe) const;
+    // The world of the pass has the graphic's frame.
+    virtual void place(FormatInfo& info);
+    // Adds what it looks like in space.
+    virtual void addTo(SceneBuilder& builder) const;
+
+    // Its extent in the graphic's coordinates, without the transformations around it: the frame adds those.
+    NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const override;
+    bool containsPoint(NPoint point, FixCoord margin = 0) const override;
+    void shiftBaseline(FixCoord) override {}
+    FormatExtent childFormatExtent(FormatExtent const&) const override { return {.breaksLines = false}; }
+    Box const* boxAtPoint(NPoint) const override { return this; }
+
+protected:
+    void setExtent(NRect const& newExtent) { extent = newExtent; }
+
+private:
+    NRect extent = EmptyRect; // also where nothing shows
+};
+
+// Null for any other box, and for one that only keeps an expression.
+GraphEditBox* AsGraphEditBox(Box* box);
+GraphEditBox const* AsGraphEditBox(Box const* box);
+
+// Calls the function with the box, or, where that is none of a graphic, with each graphics box inside that no
+// other one is around.
+template <class AnyBox, class Function>
+void VisitGraphics(AnyBox& box, Function const& function);
+// With those inside a graphics box.
+template <class AnyBox, class Function>
+void ForEachInGraphic(AnyBox& box, Function const& function)
+{
+    using Child = std::conditional_t<std::is_const_v<AnyBox>, Box const, Box>;
+    for (BoxSlot const& child : box.children())
+        if (child)
+            VisitGraphics(static_cast<Child&>(*child), function);
+}
+
+template <class AnyBox, class Function>
+void VisitGraphics(AnyBox& box, Function const& function)
+{
+    if (auto* const graphic = AsGraphEditBox(&box))
+        function(*graphic);
+    else
+        ForEachInGraphic(box, function);
+}
+
+// The part of the tree before that place has so many characters more or fewer than it had: the selection of
+// the pass, if there is one, stays at what it selects.
+void MoveSelectionBehind(FormatInfo& info, int place, int change);
+
+// A point, a line, an area: it says once what it is, and everybody who wants to know its shape asks for that.
+class PrimitiveBox : public GraphEditBox
+{
+public:
+    using GraphEditBox::GraphEditBox;
+
+    // Its pieces in drawing coordinates. It is drawn, highlighted, hit and measured by them.
+    virtual void shape(DrawingWorld const& world, ShapeVisitor& visitor) const = 0;
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void place(FormatInfo& info) override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    bool find(int, bool, FindPredicate const&) const override { return false; }
+    bool flattenTreeFunc(int position, FlattenTreeData& data) override;
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
+
+    void recomputeFlags() override;
+
+protected:
+    // Brings its coordinates up to date.
+    virtual void update(FormatFrame& frame) = 0;
+    // Each part of a coordinate can be selected, and so can what lies between two of them.
+    virtual int coordinateCharacters() const = 0;
+};
+
+// With one box in it: insets, locators, transformations, complexes.
+class ChildedPrimitiveBox : public GraphEditBox
+{
+public:
+    using GraphEditBox::GraphEditBox;
+
+    std::span<BoxSlot> children() override { return slots; }
+    using Box::children;
+    Box* child() const { return slots[0].get(); }
+    using Box::child;
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+
+protected:
+    BoxSlots<1> slots;
+};

@@ -1,0 +1,37 @@
+// A list of what is drawn: primitives, groups, further lists. Directives among them are no boxes but the
+// style of what follows; where that is not all that follows, a style box holds it.
+#pragma once
+
+#include "Graphics/GraphEditBox.h"
+
+class BoxArguments;
+
+class GraphEditNaryBox : public GraphEditBox
+{
+public:
+    using GraphEditBox::GraphEditBox;
+
+    // The arguments are the elements.
+    static BoxSlot read(BoxArguments& arguments);
+
+    std::span<BoxSlot> children() override { return slots.all(); }
+    using Box::children;
+    void takeChildren(std::span<BoxSlot> boxes) override;
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
+
+    // A single element stands for itself.
+    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+
+protected:
+    GraphEditNaryBox(GraphEditNaryBox const& other);
+
+private:
+    BoxSlotArray slots;
+};
+
+// The next argument of a graphic, a group or the like, whose content may be a list, a single box or a lone
+// directive.
+BoxSlot ReadGraphicsContent(BoxArguments& arguments);

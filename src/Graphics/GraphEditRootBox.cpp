@@ -1,0 +1,292 @@
+#include "Graphics/GraphEditRootBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxStyles.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Graphics/GraphEditNaryBox.h"
+#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphicSize.h"
+#include "Graphics/Ranges/ImageRange.h"
+#include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/EvaluationContext.h"
+#include "Options/Styles/OptionRules.h"
+#include "Options/Values/OptionStyles.h"
+
+#include <algorithm>
+
+namespace {
+
+// While the parts of a graphic are laid out, the pass is for their context.
+class InsideGraphic
+{
+public:
+    InsideGraphic(FormatInfo& info, BoxContext context)
+        : info(info), outer(std::exchange(info.targetContext, context))
+    {}
+    ~InsideGraphic() { info.targetContext = outer; }
+    InsideGraphic(InsideGraphic const&) = delete;
+    InsideGraphic& operator=(InsideGraphic const&) = delete;
+
+private:
+    FormatInfo& info;
+    BoxContext const outer;
+};
+
+BoxSlot emptyList(BoxContext context)
+{
+    const bool isInSpace = context == BoxContext::Graphics3D;
+    return CreateBox(isInSpace ? BoxTypeNumber::List3DBox : BoxTypeNumber::ListBox, {});
+}
+
+}
+
+GraphEditRootBox::GraphEditRootBox(GraphEditRootBox const& other)
+    : GraphEditBox(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size()))), range(other.range), placed(other.placed)
+{}
+
+BoxSlot GraphEditRootBox::read(BoxArguments& arguments)
+{
+    BoxSlot content = ReadGraphicsContent(arguments);
+    return CreateBox(arguments.type().number, {&content, 1}, arguments.readOptions());
+}
+
+void GraphEditRootBox::takeChildren(std::span<BoxSlot> boxes)
+{
+    std::vector<BoxSlot> all(1);
+    if (!boxes.empty())
+        all.front() = std::move(boxes.front());
+    // A typeset box stands there when the graphic is made without content.
+    if (!all.front() || all.front()->isPlaceholder())
+        all.front() = emptyList(type().childContext);
+    for (const BoxTypeNumber part : optionBoxTypes())
+        if (BoxSlot box = CreateBoxAround(part, CreateBox(BoxTypeNumber::DummyPrimitiveBox, {})); AsGraphEditBox(box.get()))
+            all.push_back(std::move(box));
+    slots = BoxSlotArray(all);
+    for (BoxSlot const& child : children())
+        child->parent = this;
+}
+
+GraphEditOptionBox* GraphEditRootBox::optionBox(BoxTypeNumber part) const
+{
+    for (BoxSlot const& child : children().subspan(1))
+        if (child->is(part))
+            return static_cast<GraphEditOptionBox*>(child.get());
+    return nullptr;
+}
+
+sCellStyle* GraphEditRootBox::styleWith(sCellStyle* style, GraphicOption defaults, GraphicOption own,
+                                        FormatInfo const& info) const
+{
+    EvaluationContext context(const_cast<GraphEditRootBox*>(this), &info.env);
+    for (const GraphicOption which : {defaults, own})
+        if (sCellStyle* const laid = StyleFromOptionCache(&option(which)))
+            style = CombineCellStyles(&context, style, laid, nullptr, StyleCombination::BothValues, true);
+    return style;
+}
+
+// Layout.
+
+void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    const InsideGraphic inside(*info, type().childContext);
+    frame.formatChild(0);
+    range = findRange();
+    for (int i = 1; i < childCount(); ++i)
+        formatDecoration(frame, i);
+    fit(frame);
+    placeParts(*info);
+    recomputeFlags();
+}
+
+void GraphEditRootBox::formatDecoration(FormatFrame& frame, int index)
+{
+    auto& box = static_cast<GraphEditOptionBox&>(*child(index));
+    const int before = box.nChars;
+    box.makeContent(*this, frame.info());
+    box.recomputeFlags();
+    MoveSelectionBehind(frame.info(), frame.offset() + ncharOffsetToChild(index) + before, box.nChars - before);
+    frame.formatChild(index);
+}
+
+// The height is divided where the baseline of the text around goes through.
+void GraphEditRootBox::fit(FormatFrame& frame)
+{
+    const GraphicSize size = FindGraphicSize(*this, frame.extent(), frame.info().drawingWorld());
+    placed = size.placement;
+    placed.width = size.width;
+
+    FixCoord above = size.height, below = 0;
+    FloatPoint const& position = option(GraphicOption::BaselinePosition).doublePairValue();
+    const FixCoord axis = size.axisFromTop;
+    ComputeBoxAlignment(cstyle, {position.x, position.y}, above, below, &axis);
+    setMetrics(size.width, above, below);
+    placed.ascent = above;
+    placed.descent = below;
+    placed.plot.top -= FixCoordToPoints(above);
+    placed.plot.bottom -= FixCoordToPoints(above);
+}
+
+void GraphEditRootBox::measureParts(ImageRangeProbe& probe) const
+{
+    for (int i = 0; i < childCount(); ++i) {
+        probe.setIsContent(i == 0);
+        const bool isBeside = child(i)->is(BoxTypeNumber::PrologBox) || child(i)->is(BoxTypeNumber::EpilogBox);
+        if (!isBeside && probe.needsVisit())
+            VisitGraphics(std::as_const(*child(i)), [&](GraphEditBox const& box) { box.findImageRange(probe); });
+    }
+}
+
+void GraphEditRootBox::placeParts(FormatInfo& info)
+{
+    pushTransform(info.drawingWorld(), {});
+    GraphEditBox::place(info);
+    info.drawingWorld().popFrame();
+}
+
+NRect GraphEditRootBox::imageRect() const
+{
+    const double magnification = GetNoteFontMagnificationRatio(cstyle->font);
+    const FloatRect margins = GraphicMargins(*this);
+    NRect rect = boundingRect();
+    rect.left += PointsToFixCoord(margins.left * magnification);
+    rect.right -= PointsToFixCoord(margins.right * magnification);
+    rect.top += PointsToFixCoord(margins.top * magnification);
+    rect.bottom -= PointsToFixCoord(margins.bottom * magnification);
+    return rect;
+}
+
+// Walks.
+
+void GraphEditRootBox::pushTransform(DrawingWorld& world, NPoint origin) const
+{
+    GraphicPlacement here = placed;
+    here.x = origin.x;
+    here.y = origin.y;
+    world.pushGraphic(here);
+}
+
+bool GraphEditRootBox::traverseChildren(int x, int y, int position, TraverseData& data)
+{
+    pushTransform(*data.world, {x, y});
+    const bool isStopped = GraphEditBox::traverseChildren(0, 0, position, data);
+    data.world->popFrame();
+    return isStopped;
+}
+
+bool GraphEditRootBox::methodSetting(char const* name, bool otherwise) const
+{
+    ExprObject const* const settings = option(GraphicOption::Method).display();
+    const int place = PlaceOfRule(settings, name);
+    return place > 0 ? settings->part(place, 2) == BuiltinSymbol(Symbol::True) : otherwise;
+}
+
+// Decorations stand behind the content or in front of it.
+std::vector<int> GraphEditRootBox::drawingOrder() const
+{
+    const auto layerOf = [this](Box const& part) {
+        constexpr int behind = 0, content = 10, inFront = 20, last = 30;
+        const auto layer = [this](char const* setting, bool usual, int place) {
+            return (methodSetting(setting, usual) ? inFront : behind) + place;
+        };
+        switch (part.typeNumber()) {
+        case BoxTypeNumber::GridLinesBox:
+            return layer("GridLinesInFront", false, 0);
+        case BoxTypeNumber::FrameOptionBox:
+            return layer("FrameInFront", true, 1);
+        case BoxTypeNumber::AxesBox:
+            return layer("AxesInFront", true, 2);
+        case BoxTypeNumber::PlotLabelBox:
+            return layer("PlotLabelInFront", true, 3);
+        case BoxTypeNumber::PrologBox:
+            return content - 1;
+        case BoxTypeNumber::EpilogBox:
+            return last;
+        default:
+            return content;
+        }
+    };
+    std::vector<std::pair<int, int>> layers;
+    for (int i = 0; i < childCount(); ++i)
+        layers.emplace_back(layerOf(*child(i)), i);
+    std::ranges::sort(layers);
+    std::vector<int> order;
+    for (auto const& [layer, index] : layers)
+        order.push_back(index);
+    return order;
+}
+
+// In the graphic's coordinates, to whole points.
+NRect GraphEditRootBox::plotRect(DrawingWorld const& world) const
+{
+    const NRect rect =
+        RectFromCorners(world.userToLocal(placed.xMin, placed.yMin), world.userToLocal(placed.xMax, placed.yMax));
+    return {FloorToPoint(rect.left), FloorToPoint(rect.top), CeilToPoint(rect.right), CeilToPoint(rect.bottom)};
+}
+
+void GraphEditRootBox::drawParts(int position, DrawData& data)
+{
+    NGraphics& graphics = *GetCurrentGraphics();
+    const bool isClipped = clipsToPlotRange();
+    for (const int i : drawingOrder()) {
+        Box& part = *child(i);
+        const int start = position + ncharOffsetToChild(i);
+        if (!data.concerns(start, start + part.nChars))
+            continue;
+        const bool isBesidePlot = part.is(BoxTypeNumber::FrameOptionBox) || part.is(BoxTypeNumber::AxesBox) ||
+                                  part.is(BoxTypeNumber::PlotLabelBox);
+        if (!isClipped || isBesidePlot) {
+            data.visit(part, 0, 0, start);
+            continue;
+        }
+        graphics.gsave();
+        data.world->clipToRect(plotRect(*data.world));
+        data.visit(part, 0, 0, start);
+        graphics.grestore();
+    }
+}
+
+bool GraphEditRootBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    drawUnderlay(x, y, position, data);
+    NGraphics& graphics = *GetCurrentGraphics();
+    graphics.gsave();
+    pushTransform(*data.world, {x, y});
+    data.world->pushBaseTransform();
+    data.world->clipToRect(imageRect());
+    constexpr double sharpestMiter = 3.2393; // of 36 degrees
+    graphics.setMiterLimit(sharpestMiter);
+    drawParts(position, data);
+    data.world->popFrameTransform();
+    data.world->popFrame();
+    graphics.grestore();
+    drawOverlay(x, y, position, data);
+    return false;
+}
+
+bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options)
+{
+    constexpr NMenuCommand firstShared = NMenuCommand::GraphicsBoxOptionsBaseStyle;
+    constexpr NMenuCommand firstOwn = firstShared + int(GraphicOption::FirstOwn);
+    std::vector<NoteCommandData> rules(options.begin(), options.end());
+    for (NoteCommandData& rule : rules)
+        if (rule.command >= firstShared && rule.command < firstOwn)
+            rule.command = graphic.type().firstOption + (rule.command - firstShared);
+    EvaluationContext context(&graphic);
+    BoxMetaclassRef changed =
+        graphic.metaclass()->shared()->metaclassFromOptions(context, graphic.metaclass(), rules);
+    if (changed.get() == graphic.metaclass())
+        return false;
+    graphic.setMetaclass(std::move(changed));
+    graphic.invalidateFormat();
+    return true;
+}

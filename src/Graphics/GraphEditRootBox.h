@@ -1,0 +1,127 @@
+// A whole graphic. What it is made of:
+//
+//     GraphEditRootBox   options, ranges, size
+//     ├ content          lists, groups and primitives
+//     └ option boxes     axes, frame, grid lines, labels: made from the options, in no file
+//
+// Options are changed by ChangeGraphicOptions alone.
+#pragma once
+
+#include "Boxes/DrawingWorld.h"
+#include "Graphics/GraphEditBox.h"
+#include "Graphics/Ranges/PlotRange.h"
+#include "Options/NoteCommandData.h"
+
+class BoxArguments;
+class GraphEditOptionBox;
+
+// The options that graphics in the plane and in space have alike, by their places in the range.
+enum class GraphicOption
+{
+    BaseStyle,
+    DefaultBaseStyle,
+    AlignmentPoint,
+    AspectRatio,
+    Axes,
+    AxesLabel,
+    AxesStyle,
+    DefaultAxesStyle,
+    Background,
+    ColorOutput,
+    ContentSelectable,
+    CoordinatesToolOptions,
+    DisplayFunction,
+    Epilog,
+    FormatType,
+    BaselinePosition,
+    ImageMargins,
+    ImagePadding,
+    ImageSize,
+    ImageSizeRules,
+    LabelStyle,
+    DefaultLabelStyle,
+    Method,
+    PlotLabel,
+    PlotRange,
+    PlotRangePadding,
+    PlotRegion,
+    Prolog,
+    Ticks,
+    TicksStyle,
+    DefaultTicksStyle,
+    PreserveImageOptions,
+    FirstOwn
+};
+
+class GraphEditRootBox : public GraphEditBox
+{
+public:
+    using GraphEditBox::GraphEditBox;
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    std::span<BoxSlot> children() override { return slots.all(); }
+    using Box::children;
+    // The content alone.
+    void takeChildren(std::span<BoxSlot> boxes) override;
+    std::span<BoxSlot const> writtenChildren() const override { return children().first(1); }
+    // Null where the type of graphic has none of that type.
+    GraphEditOptionBox* optionBox(BoxTypeNumber type) const;
+
+    FullFormPlusCache const& option(GraphicOption which) const { return *metaclass()->indexedOption(int(which)); }
+    // With a default style and a style of the options laid over it.
+    sCellStyle* styleWith(sCellStyle* style, GraphicOption defaults, GraphicOption own,
+                          FormatInfo const& info) const;
+
+    // From the last layout.
+    PlotRange const& plotRange() const { return range; }
+    // With its origin at (0, 0).
+    GraphicPlacement const& placement() const { return placed; }
+    // Of what is drawn, without the margins around it.
+    NRect imageRect() const;
+    // Where the axes cross, in the plot.
+    virtual FloatPoint axesOrigin() const { return {}; }
+    // The option PlotRangeClipping.
+    virtual bool clipsToPlotRange() const { return false; }
+    // What counts for the size: everything but prolog and epilog.
+    virtual void measureParts(ImageRangeProbe& probe) const;
+    // A setting of the option Method.
+    bool methodSetting(char const* name, bool otherwise) const;
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void pushTransform(DrawingWorld& world, NPoint origin) const override;
+    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+
+    // It stands on a line of text, as other boxes do.
+    NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const override { return Box::boundingRect(x, y); }
+    bool containsPoint(NPoint point, FixCoord margin = 0) const override
+    {
+        return Box::containsPoint(point, margin);
+    }
+    bool selectsWithContents() const override { return true; }
+
+protected:
+    GraphEditRootBox(GraphEditRootBox const& other);
+
+    virtual std::span<BoxTypeNumber const> optionBoxTypes() const = 0;
+    // Goes through the content for what the option PlotRange leaves open.
+    virtual PlotRange findRange() const = 0;
+    // The places of the children in the order in which they are drawn.
+    virtual std::vector<int> drawingOrder() const;
+
+private:
+    void formatDecoration(FormatFrame& frame, int index);
+    void drawParts(int position, DrawData& data);
+    NRect plotRect(DrawingWorld const& world) const;
+    void fit(FormatFrame& frame);
+    void placeParts(FormatInfo& info);
+
+    BoxSlotArray slots;
+    PlotRange range;
+    GraphicPlacement placed;
+};
+
+// Gives a graphic other options, by the numbers that they have in the plane where both kinds have them. False
+// when nothing is different then.
+bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options);

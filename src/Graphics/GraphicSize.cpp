@@ -1,0 +1,156 @@
+#include "Graphics/GraphicSize.h"
+
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Graphics/GraphEditOptionBox.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/Ranges/GraphicFit.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Length = GraphicFitRequest::Length;
+
+// The sizes that have names, and the one that is usual.
+struct UsualLengths
+{
+    double tiny, small, medium, large;
+};
+constexpr UsualLengths Widths = {100, 180, 360, 576}, Heights = {100, 216, 432, 720};
+
+bool isAutomatic(double size)
+{
+    return size == OptionCode::Automatic || size == OptionCode::ImageAll;
+}
+
+// In lists and grids graphics are smaller. The last factor is for all further ones around.
+double automaticFactor(GraphEditRootBox const& graphic)
+{
+    ExprObject const* const factors = GetCellStyleExpr(graphic.cstyle, CellStyleCommand::ImageSizeMultipliers);
+    const auto isList = [](Box const& box) {
+        return box.is(BoxTypeNumber::RowBox) && box.child(0) && box.child(0)->characters() == u"{";
+    };
+    int around = 0;
+    for (Box const* box = graphic.parent; box; box = box->parent)
+        around += box->is(BoxTypeNumber::GridBox) || isList(*box);
+    const int place = std::min(around + 1, factors->isList() ? factors->length() : 0);
+    return place > 0 ? factors->partReal(place) : 1;
+}
+
+// A number is a size, a name the most that there may be.
+Length lengthFrom(double least, double most, double available, UsualLengths const& usual, double factor)
+{
+    const bool isAvailable = available > 0 && available < FixCoordToPoints(UnboundedWidth);
+    if (most == OptionCode::ImageFull && isAvailable)
+        return {available, available};
+    if (most >= 0)
+        return {most, std::clamp(least, 0.0, most)};
+    if (most == OptionCode::ImageTiny)
+        return {usual.tiny};
+    if (most == OptionCode::ImageSmall)
+        return {usual.small};
+    if (most == OptionCode::ImageLarge)
+        return {usual.large};
+    if (most == OptionCode::ImageMedium)
+        return {usual.medium};
+    const double automatic = usual.medium * factor;
+    return {isAvailable ? std::min(automatic, available) : automatic};
+}
+
+void takeSize(GraphEditRootBox const& graphic, double availableWidth, GraphicFitRequest& request)
+{
+    double const* const sizes = graphic.option(GraphicOption::ImageSize).doubleValues();
+    double width = sizes[1], height = sizes[3];
+    const bool isWidthGiven = width >= 0 || width == OptionCode::ImageFull, isHeightGiven = height >= 0;
+    // A name is one for both dimensions.
+    if (!isWidthGiven && !isAutomatic(width) && isAutomatic(height))
+        height = width;
+    const double factor = automaticFactor(graphic);
+    request.width = lengthFrom(sizes[0], width, availableWidth, Widths, factor);
+    request.height = lengthFrom(sizes[2], height, 0, Heights, factor);
+    // One that follows from the other takes what it needs.
+    request.width.mayExceed = isHeightGiven && isAutomatic(width);
+    request.height.mayExceed = isWidthGiven && isAutomatic(height);
+}
+
+double numberOr(double value, double otherwise)
+{
+    return value == OptionCode::Automatic ? otherwise : value;
+}
+
+}
+
+FloatRect GraphicMargins(GraphEditRootBox const& graphic)
+{
+    FloatRect margins = graphic.option(GraphicOption::ImageMargins).doubleRectValue();
+    for (double* const side : {&margins.left, &margins.right, &margins.bottom, &margins.top})
+        *side = *side < 0 ? 0 : std::min(*side, CoordinateLimit);
+    return margins;
+}
+
+GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const& available,
+                            DrawingWorld const& around)
+{
+    const double magnification = GetNoteFontMagnificationRatio(graphic.cstyle->font);
+    const PlotRange& range = graphic.plotRange();
+    GraphicFitRequest request;
+    request.x = range[0];
+    request.y = range[1];
+    takeSize(graphic, FixCoordToPoints(available.width) / magnification, request);
+
+    const double aspect = graphic.option(GraphicOption::AspectRatio).doubleValue();
+    constexpr double full = OptionCode::Automatic + 3; // the fourth of its keywords
+    request.aspectRatio = aspect > 0 ? aspect : aspect == full ? GraphicFitRequest::FullAspect : 0;
+    FloatRect const& region = graphic.option(GraphicOption::PlotRegion).doubleRectValue();
+    request.region = {numberOr(region.left, 0), numberOr(region.right, 1), numberOr(region.bottom, 0),
+                      numberOr(region.top, 1)};
+
+    FloatRect const& padding = graphic.option(GraphicOption::ImagePadding).doubleRectValue();
+    FloatRect const& asked = graphic.option(GraphicOption::PlotRange).doubleRectValue();
+    const bool isClipped = graphic.clipsToPlotRange();
+    const auto end = [isClipped](double sidePadding, double rangeEnd) {
+        const bool followsContent = rangeEnd == OptionCode::All || rangeEnd == OptionCode::Automatic;
+        return ImageRangeRequest::End{sidePadding >= 0, std::max(sidePadding, 0.0), followsContent && !isClipped};
+    };
+    request.measure = [&](int axis, double unitsPerWidth, double pointsPerWidth) {
+        ImageRangeRequest measuring;
+        measuring.axis = axis;
+        measuring.range = range;
+        measuring.printersPoint = {around.frame().deviceUnitX, around.frame().deviceUnitY};
+        measuring.low = axis == 0 ? end(padding.left, asked.left) : end(padding.bottom, asked.bottom);
+        measuring.high = axis == 0 ? end(padding.right, asked.right) : end(padding.top, asked.top);
+        measuring.unitsPerWidth = unitsPerWidth;
+        measuring.pointsPerWidth = pointsPerWidth;
+        ImageRangeProbe probe(measuring);
+        graphic.measureParts(probe);
+        return probe;
+    };
+
+    const GraphicFit fit = FitGraphic(request);
+    const FloatRect margins = GraphicMargins(graphic);
+    const double centerX = fit.image.x * (request.region.left + request.region.right) / 2;
+    const double centerY = fit.image.y * (2 - request.region.bottom - request.region.top) / 2;
+    GraphicSize size;
+    size.width = PointsToFixCoord((fit.image.x + margins.left + margins.right) * magnification);
+    size.height = PointsToFixCoord((fit.image.y + margins.top + margins.bottom) * magnification);
+    GraphicPlacement& placement = size.placement;
+    placement.plot.left = (centerX - fit.plot.x / 2 + margins.left) * magnification;
+    placement.plot.right = placement.plot.left + fit.plot.x * magnification;
+    placement.plot.top = (centerY - fit.plot.y / 2 + margins.top) * magnification;
+    placement.plot.bottom = placement.plot.top + fit.plot.y * magnification;
+    placement.xScale = fit.scale.x;
+    placement.yScale = fit.scale.y;
+    placement.xOffset = fit.offset.x;
+    placement.yOffset = fit.offset.y;
+    placement.xMin = range[0].min;
+    placement.xMax = range[0].max;
+    placement.yMin = range[1].min;
+    placement.yMax = range[1].max;
+    placement.magnification = magnification;
+    const double axis = graphic.axesOrigin().y * fit.scale.y + fit.offset.y;
+    size.axisFromTop = PointsToFixCoord(placement.plot.bottom - axis * magnification);
+    return size;
+}

@@ -1,0 +1,21 @@
+#include "Graphics/InitGraphics.h"
+
+#include "Expressions/ErrorScopes.h"
+#include "Graphics/DirectiveReader.h"
+#include "Options/Values/OptionReports.h"
+#include "Options/Values/OptionStyles.h"
+
+static bool addDirective(ExprObject const* directive, sCellStyle*& style)
+{
+    ErrorList errors;
+    const bool isRead = ReadDirective(directive, style, errors);
+    for (ErrorMessage const& error : errors)
+        DispatchErrorMessage(error);
+    return isRead;
+}
+
+void InitGraphics()
+{
+    SetDirectiveReader(addDirective);
+    SetDirectiveFormOfOption(DirectiveOfOption);
+}

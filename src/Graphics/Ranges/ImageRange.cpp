@@ -1,0 +1,195 @@
+#include "Graphics/Ranges/ImageRange.h"
+
+#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Options/OptionValue.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+double along(int axis, FloatPoint const& point)
+{
+    return axis == 0 ? point.x : point.y;
+}
+
+}
+
+void ImageRangeProbe::Envelope::add(Line const& line)
+{
+    if (!std::isfinite(line.units) || !std::isfinite(line.points))
+        return;
+    constexpr std::size_t most = 64;
+    lines.push_back(line);
+    if (lines.size() >= most)
+        dropHiddenLines();
+}
+
+// Sorted by their slopes, each shows from the place where it crosses the one before.
+void ImageRangeProbe::Envelope::dropHiddenLines()
+{
+    std::ranges::sort(lines, [](Line const& a, Line const& b) {
+        return a.units < b.units || (a.units == b.units && a.points < b.points);
+    });
+    std::vector<Line> shown;
+    std::vector<double> starts;
+    for (Line const& line : lines) {
+        double start = 0;
+        while (!shown.empty()) {
+            Line const& last = shown.back();
+            start = last.units == line.units ? 0 : (last.points - line.points) / (line.units - last.units);
+            if (start > starts.back())
+                break;
+            shown.pop_back();
+            starts.pop_back();
+            start = 0;
+        }
+        shown.push_back(line);
+        starts.push_back(start);
+    }
+    lines = std::move(shown);
+}
+
+// Where lines cross, the one that was highest before.
+ImageRangeProbe::Line const& ImageRangeProbe::Envelope::highestAt(double scale) const
+{
+    const auto isLower = [scale](Line const& a, Line const& b) {
+        const double one = a.at(scale), other = b.at(scale);
+        return one < other || (one == other && a.units > b.units);
+    };
+    return *std::ranges::max_element(lines, isLower);
+}
+
+ImageRangeProbe::Line const& ImageRangeProbe::Envelope::steepest() const
+{
+    return *std::ranges::max_element(lines, [](Line const& a, Line const& b) {
+        return a.units < b.units || (a.units == b.units && a.points < b.points);
+    });
+}
+
+ImageRangeProbe::ImageRangeProbe(ImageRangeRequest const& request) : request(request)
+{
+    PlotInterval const& range = request.range[std::size_t(request.axis)];
+    const double point = along(request.axis, request.printersPoint);
+    above.add({range.max, request.high.isPadded ? request.high.padding * point : 0});
+    below.add({-range.min, request.low.isPadded ? request.low.padding * point : 0});
+    setIsContent(true);
+}
+
+void ImageRangeProbe::setIsContent(bool newIsContent)
+{
+    isContent = newIsContent;
+    countsLow = !request.low.isPadded && (request.low.isOpen || !isContent);
+    countsHigh = !request.high.isPadded && (request.high.isOpen || !isContent);
+}
+
+bool ImageRangeProbe::isInRange(double place) const
+{
+    PlotInterval const& range = request.range[std::size_t(request.axis)];
+    return !isContent || (place >= range.min && place <= range.max);
+}
+
+bool ImageRangeProbe::takesPart(FloatPoint const& plain) const
+{
+    FloatPoint place;
+    transform.mapPoint(plain, place);
+    return isInRange(along(request.axis, place));
+}
+
+void ImageRangeProbe::addPlace(FloatPoint const& plain, FloatPoint const& offset, LengthValue const& around)
+{
+    FloatPoint place, way;
+    transform.mapPoint(plain, place);
+    // Ways in points turn with a transformation, and keep their length.
+    Transform2D turned = transform;
+    turned.normalizeAxes();
+    turned.mapVector(offset, way);
+
+    const double point = along(request.axis, request.printersPoint);
+    const double units = around.user + around.scaled * request.unitsPerWidth;
+    const double points = around.points * point + around.scaled * request.pointsPerWidth;
+    const double u = along(request.axis, place), a = along(request.axis, way) * point;
+    if (countsHigh)
+        above.add({u + units, a + points});
+    if (countsLow)
+        below.add({units - u, points - a});
+}
+
+void ImageRangeProbe::addPoint(GraphCoordinate const& point, LengthValue const& around)
+{
+    // What is placed in the picture does not change how large that is.
+    if (point.has(CoordinatePart::ImageScaled))
+        return;
+    FloatPoint plain = {request.range[0].min, request.range[1].min};
+    if (HasPlainPlace(point)) {
+        plain = {point.plain[0], point.plain[1]};
+        if (!takesPart(plain))
+            return;
+    }
+    if (point.has(CoordinatePart::Scaled)) {
+        plain.x += point.scaled[0] * request.range[0].length();
+        plain.y += point.scaled[1] * request.range[1].length();
+    }
+    const bool hasOffset = point.has(CoordinatePart::Offset);
+    addPlace(plain, hasOffset ? FloatPoint{point.offset[0], point.offset[1]} : FloatPoint(), around);
+}
+
+void ImageRangeProbe::addPoints(GraphCoordArray const& points, LengthValue const& around)
+{
+    // Of those that only have a place in the plot, the outermost ones say all.
+    constexpr double unset = std::numeric_limits<double>::infinity();
+    FloatPoint lowest, highest;
+    double least = unset, most = -unset;
+    points.forEachPoint([&](GraphCoordinate const& point, int) {
+        if (point.parts > std::uint8_t(CoordinatePart::Plain))
+            return addPoint(point, around);
+        const FloatPoint plain = {point.plain[0], point.plain[1]};
+        FloatPoint place;
+        transform.mapPoint(plain, place);
+        const double value = along(request.axis, place);
+        if (!isInRange(value))
+            return;
+        if (value < least) {
+            least = value;
+            lowest = plain;
+        }
+        if (value > most) {
+            most = value;
+            highest = plain;
+        }
+    });
+    if (least > most)
+        return;
+    addPlace(lowest, {}, around);
+    addPlace(highest, {}, around);
+}
+
+// The length grows ever faster with the scale. So from a scale that is too large, each step along the line
+// that holds there comes closer, and the last one meets it.
+ImageRangeProbe::Fit ImageRangeProbe::fitToLength(double length) const
+{
+    length = std::max(length, 1.0);
+    constexpr double leastScale = 0x1p-126;
+    const auto meeting = [length](Line const& high, Line const& low) {
+        const double units = high.units + low.units;
+        return units > 0 ? (length - high.points - low.points) / units : 0;
+    };
+    double scale = meeting(above.steepest(), below.steepest());
+    while (scale > leastScale) {
+        Line const &high = above.highestAt(scale), &low = below.highestAt(scale);
+        const double next = meeting(high, low);
+        if (!(next < scale))
+            return {scale, low.at(scale), length};
+        scale = next;
+    }
+    // What has a size of its own is wider than that.
+    const double low = below.highestAt(0).points, room = above.highestAt(0).points + low;
+    return {leastScale, room > 0 ? low * length / room : 0, length};
+}
+
+ImageRangeProbe::Fit ImageRangeProbe::fitToScale(double scale) const
+{
+    const double low = below.highestAt(scale).at(scale), high = above.highestAt(scale).at(scale);
+    return {scale, low, low + high};
+}

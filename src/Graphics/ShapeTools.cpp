@@ -1,0 +1,159 @@
+#include "Graphics/ShapeTools.h"
+
+#include "Boxes/DrawingWorld.h"
+#include "Drawing/NGraphics.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+using enum CellStyleCommand;
+
+struct PartOptions
+{
+    CellStyleCommand color, opacity, thickness, dashing;
+};
+
+constexpr PartOptions OptionsOf(ShapePart part)
+{
+    switch (part) {
+    case ShapePart::Face:
+        return {FrontFaceColor, FrontFaceOpacity, Thickness, Dashing};
+    case ShapePart::Edge:
+        return {EdgeColor, EdgeOpacity, EdgeThickness, EdgeDashing};
+    case ShapePart::Line:
+        break;
+    }
+    return {GraphicsColor, Opacity, Thickness, Dashing};
+}
+
+std::vector<NPoint> rounded(std::span<FloatPoint const> points)
+{
+    std::vector<NPoint> result;
+    result.reserve(points.size());
+    for (FloatPoint const& point : points)
+        result.push_back({PointsToFixCoord(point.x), PointsToFixCoord(point.y)});
+    return result;
+}
+
+// Near enough that no corner shows.
+std::vector<FloatPoint> outline(ShapeEllipse const& ellipse, bool isSector)
+{
+    const double radius = std::max(std::hypot(ellipse.first.x, ellipse.first.y),
+                                   std::hypot(ellipse.second.x, ellipse.second.y));
+    const double turn = std::min(ellipse.end - ellipse.start, 2 * std::numbers::pi);
+    const int steps = std::clamp(int(turn * std::sqrt(radius) * 2), 8, 2000);
+    std::vector<FloatPoint> points;
+    for (int i = 0; i <= steps; ++i) {
+        const double angle = ellipse.start + turn * i / steps, cosine = std::cos(angle), sine = std::sin(angle);
+        points.push_back({ellipse.center.x + cosine * ellipse.first.x + sine * ellipse.second.x,
+                          ellipse.center.y + cosine * ellipse.first.y + sine * ellipse.second.y});
+    }
+    if (isSector && !ellipse.isWhole())
+        points.push_back(ellipse.center);
+    return points;
+}
+
+}
+
+double StyleLengthIn(DrawingWorld const& world, sCellStyle const* style, CellStyleCommand option)
+{
+    LengthValue const& length = GetStyleLengthCoefficients(style, option);
+    const auto along = [&world](CoordinateKind kind, double part) {
+        FloatPoint way;
+        world.frame().kind(kind).mapVector({part, 0}, way);
+        return std::hypot(way.x, way.y);
+    };
+    return along(CoordinateKind::Offset, length.points) + along(CoordinateKind::Scaled, length.scaled) +
+           along(CoordinateKind::Plain, length.user);
+}
+
+// Drawing.
+
+void ShapePainter::takeLook(ShapePart part)
+{
+    const PartOptions options = OptionsOf(part);
+    graphics.setColor(GetCellStyleColor(style, options.color));
+    graphics.setOpacity(GetCellStyleDouble(style, options.opacity));
+    graphics.setAntialiasing(GetCellStyleInt(style, Antialiasing) != OptionCode::False);
+    if (part == ShapePart::Face)
+        return;
+    graphics.setLineWidth(PointsToFixCoord(StyleLengthIn(world, style, options.thickness)));
+    world.applyDashing(style, options.dashing);
+}
+
+void ShapePainter::line(std::span<FloatPoint const> points, bool isClosed, ShapePart part, PointColors const&)
+{
+    takeLook(part);
+    const std::vector<NPoint> corners = rounded(points);
+    if (isClosed)
+        graphics.framePolygon(corners);
+    else
+        graphics.polyLine(corners);
+}
+
+void ShapePainter::area(std::span<FloatPoint const> points, PointColors const&)
+{
+    takeLook(ShapePart::Face);
+    graphics.fillPolygon(rounded(points), nullptr);
+}
+
+void ShapePainter::dots(std::span<FloatPoint const> centers, PointColors const&)
+{
+    takeLook(ShapePart::Line);
+    graphics.drawPoints(rounded(centers), PointsToFixCoord(StyleLengthIn(world, style, PointSize)));
+}
+
+void ShapePainter::ellipse(ShapeEllipse const& ellipse, ShapePart part)
+{
+    const bool isFace = part == ShapePart::Face;
+    const std::vector<FloatPoint> points = outline(ellipse, isFace);
+    if (isFace)
+        area(points, {});
+    else
+        line(points, ellipse.isWhole(), part, {});
+}
+
+// Measuring.
+
+void ShapeExtent::add(std::span<FloatPoint const> points, double around)
+{
+    const Transform2D toGraphic = world.frame().device.inverse();
+    for (FloatPoint point : points) {
+        toGraphic.mapPoint(point, point);
+        found.left = std::min(found.left, point.x - around);
+        found.right = std::max(found.right, point.x + around);
+        found.top = std::min(found.top, point.y - around);
+        found.bottom = std::max(found.bottom, point.y + around);
+    }
+}
+
+NRect ShapeExtent::rect() const
+{
+    return found.left > found.right ? EmptyRect : FloatRectToNRect(found);
+}
+
+void ShapeExtent::line(std::span<FloatPoint const> points, bool, ShapePart part, PointColors const&)
+{
+    add(points, StyleLengthIn(world, style, OptionsOf(part).thickness) / 2);
+}
+
+void ShapeExtent::area(std::span<FloatPoint const> points, PointColors const&)
+{
+    add(points, 0);
+}
+
+void ShapeExtent::dots(std::span<FloatPoint const> centers, PointColors const&)
+{
+    add(centers, StyleLengthIn(world, style, PointSize) / 2);
+}
+
+void ShapeExtent::ellipse(ShapeEllipse const& ellipse, ShapePart part)
+{
+    const std::vector<FloatPoint> points = outline(ellipse, part == ShapePart::Face);
+    add(points, part == ShapePart::Face ? 0 : StyleLengthIn(world, style, OptionsOf(part).thickness) / 2);
+}

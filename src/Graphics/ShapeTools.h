@@ -1,0 +1,57 @@
+// What is done with shapes by all who have to do with them: drawing, measuring.
+#pragma once
+
+#include "Graphics/ShapeVisitor.h"
+
+class DrawingWorld;
+class NGraphics;
+struct sCellStyle;
+enum class CellStyleCommand : std::uint32_t;
+
+// Thickness, EdgeThickness or PointSize of a style in drawing coordinates.
+double StyleLengthIn(DrawingWorld const& world, sCellStyle const* style, CellStyleCommand option);
+
+// Draws in the look of a style.
+class ShapePainter final : public ShapeVisitor
+{
+public:
+    ShapePainter(NGraphics& graphics, DrawingWorld const& world, sCellStyle const* style)
+        : graphics(graphics), world(world), style(style)
+    {}
+
+    void line(std::span<FloatPoint const> points, bool isClosed, ShapePart part,
+              PointColors const& colors) override;
+    void area(std::span<FloatPoint const> points, PointColors const& colors) override;
+    void dots(std::span<FloatPoint const> centers, PointColors const& colors) override;
+    void ellipse(ShapeEllipse const& ellipse, ShapePart part) override;
+
+private:
+    void takeLook(ShapePart part);
+
+    NGraphics& graphics;
+    DrawingWorld const& world;
+    sCellStyle const* const style;
+};
+
+// The rectangle around a shape with its lines, in the graphic's coordinates.
+class ShapeExtent final : public ShapeVisitor
+{
+public:
+    ShapeExtent(DrawingWorld const& world, sCellStyle const* style) : world(world), style(style) {}
+
+    // EmptyRect when there was no shape.
+    NRect rect() const;
+
+    void line(std::span<FloatPoint const> points, bool isClosed, ShapePart part,
+              PointColors const& colors) override;
+    void area(std::span<FloatPoint const> points, PointColors const& colors) override;
+    void dots(std::span<FloatPoint const> centers, PointColors const& colors) override;
+    void ellipse(ShapeEllipse const& ellipse, ShapePart part) override;
+
+private:
+    void add(std::span<FloatPoint const> points, double around);
+
+    DrawingWorld const& world;
+    sCellStyle const* const style;
+    FloatRect found = {CoordinateLimit, -CoordinateLimit, -CoordinateLimit, CoordinateLimit};
+};

@@ -1,0 +1,65 @@
+#include "Graphics2D/GraphicsBox.h"
+
+#include "Options/CommandNumbers.h"
+
+namespace {
+
+PlotRangeEnd endFrom(double setting)
+{
+    constexpr double full = OptionCode::All + 4; // the fifth of its keywords
+    if (setting == OptionCode::Automatic)
+        return {PlotRangeEnd::Automatic};
+    return setting == OptionCode::All || setting == full ? PlotRangeEnd{} : PlotRangeEnd{PlotRangeEnd::Fixed, setting};
+}
+
+}
+
+PlotRange GraphicsBox::findRange() const
+{
+    PlotRangeRequest request;
+    FloatRect const& asked = option(GraphicOption::PlotRange).doubleRectValue();
+    request.axes[0].low = endFrom(asked.left);
+    request.axes[0].high = endFrom(asked.right);
+    request.axes[1].low = endFrom(asked.bottom);
+    request.axes[1].high = endFrom(asked.top);
+    ReadPlotRangePadding(option(GraphicOption::PlotRangePadding).display(), request);
+    request.aspectRatio = std::max(option(GraphicOption::AspectRatio).doubleValue(), 0.0);
+
+    std::uint8_t const* const axes = option(GraphicOption::Axes).boolValues();
+    FloatPoint const& origin = option(Graphic2DOption::AxesOrigin).doublePairValue();
+    const auto showOrigin = [&](PlotRangeRequest::Axis& axis, double place) {
+        axis.showsOrigin = axes[0] && axes[1] && place != OptionCode::Automatic;
+        axis.origin = place;
+    };
+    showOrigin(request.axes[0], origin.x);
+    showOrigin(request.axes[1], origin.y);
+
+    PlotRangeProbe probe(request);
+    VisitGraphics(std::as_const(*child(0)), [&probe](GraphEditBox const& box) { box.findPlotRange(probe); });
+    return probe.range();
+}
+
+bool GraphicsBox::clipsToPlotRange() const
+{
+    return option(Graphic2DOption::PlotRangeClipping).boolValue();
+}
+
+// Where the option leaves it open, at 0, or where the plot comes nearest to that.
+FloatPoint GraphicsBox::axesOrigin() const
+{
+    FloatPoint origin = option(Graphic2DOption::AxesOrigin).doublePairValue();
+    const auto settle = [](double& place, PlotInterval const& axis) {
+        if (place == OptionCode::Automatic)
+            place = std::clamp(0.0, axis.min, axis.max);
+    };
+    settle(origin.x, plotRange()[0]);
+    settle(origin.y, plotRange()[1]);
+    return origin;
+}
+
+std::span<BoxTypeNumber const> GraphicsBox::optionBoxTypes() const
+{
+    using enum BoxTypeNumber;
+    static constexpr BoxTypeNumber types[] = {GridLinesBox, FrameOptionBox, AxesBox, PlotLabelBox, PrologBox, EpilogBox};
+    return types;
+}

@@ -1,0 +1,38 @@
+// A graphic in the plane.
+#pragma once
+
+#include "Graphics/GraphEditRootBox.h"
+
+// Its options behind those that all graphics have, by their places in the range.
+enum class Graphic2DOption
+{
+    AxesOrigin = int(GraphicOption::FirstOwn),
+    Frame,
+    FrameLabel,
+    FrameStyle,
+    DefaultFrameStyle,
+    FrameTicks,
+    FrameTicksStyle,
+    DefaultFrameTicksStyle,
+    RotateLabel,
+    GridLines,
+    GridLinesStyle,
+    DefaultGridLinesStyle,
+    PlotRangeClipping
+};
+
+class GraphicsBox final : public ConcreteBox<GraphicsBox, GraphEditRootBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    FullFormPlusCache const& option(Graphic2DOption which) const { return *metaclass()->indexedOption(int(which)); }
+    using GraphEditRootBox::option;
+
+    FloatPoint axesOrigin() const override;
+    bool clipsToPlotRange() const override;
+
+private:
+    std::span<BoxTypeNumber const> optionBoxTypes() const override;
+    PlotRange findRange() const override;
+};

@@ -1,0 +1,122 @@
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Graphics/DirectiveReader.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
+#include "Support/BoxText.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Reading
+{
+    std::string set; // what the directive sets
+    std::vector<int> errors;
+    bool isRead;
+};
+
+Reading read(char const* directive)
+{
+    sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
+    ErrorList errors;
+    Reading reading;
+    reading.isRead = ReadDirective(ParseStringToExpr(directive).get(), style, errors);
+    for (ErrorMessage const& error : errors)
+        reading.errors.push_back(error.number);
+    NoteCommandDataArray rules;
+    GetCellStyleOptionFullForm(style, EverySetOption, rules);
+    for (NoteCommandData const& rule : rules)
+        reading.set += (reading.set.empty() ? "" : ", ") + std::string(CommandName(rule.command)) + " " +
+                       ExprToString(rule.value.get());
+    return reading;
+}
+
+class DirectiveTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+};
+
+TEST_F(DirectiveTest, SetsOptions)
+{
+    constexpr std::pair<char const*, char const*> cases[] = {
+        {"RGBColor[{1, 0, 0}]", "BackFaceColor RGBColor[1, 0, 0], FrontFaceColor RGBColor[1, 0, 0], GraphicsColor RGBColor[1, 0, 0], FontColor RGBColor[1, 0, 0]"},
+        {"GrayLevel[0.5, 0.25]", "BackFaceColor GrayLevel[0.5], BackFaceOpacity 0.25, FrontFaceColor GrayLevel[0.5], FrontFaceOpacity 0.25, GraphicsColor GrayLevel[0.5], Opacity 0.25, FontColor GrayLevel[0.5], FontOpacity 0.25"},
+        {"AbsoluteThickness[2]", "Thickness Absolute[2]"},
+        {"AbsoluteDashing[Small]", "Dashing Small"},
+        {"AbsoluteDashing[{1, 2}]", "Dashing {Absolute[1], Absolute[2]}"},
+        {"EdgeForm[RGBColor[1, 0, 0, 0.5]]", "DrawEdges True, EdgeColor RGBColor[1, 0, 0], EdgeOpacity 0.5"},
+        {"EdgeForm[Directive[RGBColor[1, 0, 0], AbsoluteThickness[2]]]", "DrawEdges True, EdgeColor RGBColor[1, 0, 0], EdgeThickness Absolute[2]"},
+        {"EdgeForm[None]", "DrawEdges False"},
+        {"FaceForm[]", "DrawBackFaces False, DrawFrontFaces False"},
+        {"FaceForm[RGBColor[1, 0, 0], GrayLevel[0.5]]", "BackFaceColor GrayLevel[0.5], DrawBackFaces True, DrawFrontFaces True, FrontFaceColor RGBColor[1, 0, 0]"},
+        {"FaceForm[{}]", ""},
+        {"Specularity[0.5, 20]", "BackFaceSpecularColor GrayLevel[0.5], BackFaceSpecularExponent 20, FrontFaceSpecularColor GrayLevel[0.5], FrontFaceSpecularExponent 20"},
+        {"Glow[RGBColor[0, 0, 1]]", "BackFaceGlowColor RGBColor[0, 0, 1], FrontFaceGlowColor RGBColor[0, 0, 1]"},
+        {"Opacity[0.5]", "BackFaceOpacity 0.5, FrontFaceOpacity 0.5, Opacity 0.5, FontOpacity 0.5"},
+        {"Thickness -> 0.01", "Thickness 0.01"},
+    };
+    for (auto const& [directive, options] : cases) {
+        const Reading reading = read(directive);
+        EXPECT_TRUE(reading.isRead) << directive;
+        EXPECT_EQ(reading.set, options) << directive;
+    }
+}
+
+TEST_F(DirectiveTest, LeavesTheStyleAloneWhenItIsWrong)
+{
+    constexpr std::pair<char const*, int> cases[] = {
+        {"RGBColor[1, 0]", 416},
+        {"EdgeForm[PointSize[0.1]]", 387},
+        {"EdgeForm[Directive[PointSize[0.1]]]", 387},
+        {"EdgeForm[FaceForm[]]", 387},
+        {"EdgeForm[a, b]", 404},
+        {"Directive[RGBColor[1, 0, 0], x]", 386},
+        {"Thickness[word]", 525},
+    };
+    for (auto const& [directive, error] : cases) {
+        const Reading reading = read(directive);
+        EXPECT_FALSE(reading.isRead) << directive;
+        EXPECT_EQ(reading.set, "") << directive;
+        EXPECT_EQ(reading.errors, std::vector{error}) << directive;
+    }
+    // What is no directive has nothing wrong with it.
+    EXPECT_TRUE(read("LineBox[{}]").errors.empty());
+    EXPECT_TRUE(read("{RGBColor[1, 0, 0]}").errors.empty());
+}
+
+TEST_F(DirectiveTest, IsWrittenFromOptions)
+{
+    using enum NMenuCommand;
+    struct
+    {
+        NMenuCommand option;
+        char const *value, *exponent, *directive;
+    } const cases[] = {
+        {Thickness, "Absolute[1]", nullptr, "AbsoluteThickness[1]"},
+        {EdgeThickness, "0.1", nullptr, "Thickness[0.1]"},
+        {PointSize, "Large", nullptr, "PointSize[Large]"},
+        {Dashing, "{Absolute[1], Absolute[2]}", nullptr, "AbsoluteDashing[{1, 2}]"},
+        {Dashing, "{Absolute[1], 0.02}", nullptr, "Dashing[{Absolute[1], 0.02}]"},
+        {EdgeDashing, "Absolute[3]", nullptr, "AbsoluteDashing[3]"},
+        {GraphicsColor, "RGBColor[1, 0, 0]", nullptr, "RGBColor[1, 0, 0]"},
+        {FrontFaceOpacity, "0.5", nullptr, "Opacity[0.5]"},
+        {FrontFaceGlowColor, "CMYKColor[0, 0, 0, 1]", nullptr, "Glow[]"},
+        {FrontFaceGlowColor, "CMYKColor[0, 0, 0, 0]", nullptr, "Glow[CMYKColor[0, 0, 0, 0]]"},
+        {FrontFaceSpecularColor, "GrayLevel[0.3]", "1.5", "Specularity[0.3]"},
+        {BackFaceSpecularColor, "RGBColor[1, 0, 0]", "20", "Specularity[RGBColor[1, 0, 0], 20]"},
+        {FrontFaceSpecularExponent, "20", nullptr, ""},
+    };
+    for (auto const& each : cases) {
+        const ExprRef exponent = each.exponent ? ParseStringToExpr(each.exponent) : nullptr;
+        const ExprRef directive =
+            DirectiveOfOption(each.option, ParseStringToExpr(each.value).get(), exponent.get());
+        EXPECT_EQ(directive ? ExprToString(directive.get()) : "", each.directive);
+    }
+}
+
+}
