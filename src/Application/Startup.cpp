@@ -14,6 +14,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
+#include "Graphics/InitGraphics.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -106,6 +107,7 @@ bool prepareLooks()
     if (!InitFontTables())
         return false;
     InitBoxModule();
+    InitGraphics();
     LoadSystemInitFiles(InitPass::Full);
     LoadPreferences(InitPass::Full);
     MarkStartupComplete();

@@ -220,14 +220,23 @@ NPoint Box::pointOffsetInAncestor(Box const* ancestor) const
     return offset;
 }
 
+// A graphic begins coordinates of its own.
+static NPoint offsetInFrame(Box const* box)
+{
+    Box const* around = box->parent;
+    while (around && !around->isGraphicsRoot())
+        around = around->parent;
+    return box->pointOffsetInAncestor(around);
+}
+
 NPoint BoxComputeRootOffset(Box const* box, DrawingWorld& world)
 {
     std::vector<Box const*> around;
     for (Box const* each = box->parent; each; each = each->parent)
         around.push_back(each);
     for (std::size_t i = around.size(); i-- > 0;)
-        around[i]->pushTransform(world, around[i]->pointOffsetInAncestor());
-    return box->pointOffsetInAncestor();
+        around[i]->pushTransform(world, offsetInFrame(around[i]));
+    return offsetInFrame(box);
 }
 
 Transform2D BoxRootTransform(Box const* box)

@@ -52,7 +52,7 @@ void ExpressionBox::setExpression(ExprRef expression)
 void ExpressionBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     FormatFrame frame(slot, style, offset, info);
-    if (!frame.needsFormat())
+    if (!frame.needsFormat() || isInGraphic())
         return;
     const NRect ink = GetUnicodeTextBounds(frame.font(), text);
     setMetrics(GetWidthOfString(frame.font(), text), -ink.top, ink.bottom);
@@ -60,6 +60,8 @@ void ExpressionBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatI
 
 bool ExpressionBox::drawFunc(int x, int y, int position, DrawData& data)
 {
+    if (isInGraphic())
+        return false;
     LeafBox::drawFunc(x, y, position, data);
     GFXMoveTo(data.graphics, x, y, false);
     UnicodeDrawText(data.graphics, cstyle->font, text);

@@ -31,6 +31,12 @@ public:
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
+    // There nothing shows: it has no place.
+    bool isInGraphic() const
+    {
+        return type().ownContext == BoxContext::Graphics2D || type().ownContext == BoxContext::Graphics3D;
+    }
+
     ExprRef expr;
     std::u16string text;
 };

@@ -74,6 +74,20 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
     return true;
 }
 
+bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
+                std::function<bool(CellContent&)> const& change)
+{
+    if (!cell)
+        return false;
+    const CellScope scope(*cell);
+    CellContent& content = scope.shown();
+    const UndoScope undo(UndoType::Typing, &content, record);
+    if (!change(content))
+        return false;
+    CellChanged(*cell);
+    return true;
+}
+
 namespace {
 
 // They show the content as it was.

@@ -16,6 +16,11 @@ struct cellRecord;
 bool EditCell(LiveRef<cellRecord> cell, UndoType type,
               std::function<bool(CellContent&, ContentSelection&)> const& change);
 
+// The same for what is seen in a graphic: its view, its size, its range, its locators. A result stays one,
+// and the selection may be elsewhere. `record` makes the step that takes the change back.
+bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
+                std::function<bool(CellContent&)> const& change);
+
 enum class CellChange
 {
     Content,

@@ -17,7 +17,8 @@ bool areSame(Box const& a, Box const& b)
 {
     const std::span<BoxSlot const> ours = a.children(), others = b.children();
     if (a.typeNumber() != b.typeNumber() || a.metaclass() != b.metaclass() ||
-        a.ownOptions() != b.ownOptions() || ours.size() != others.size())
+        a.ownOptions() != b.ownOptions() || ours.size() != others.size() ||
+        a.writtenArguments() != b.writtenArguments())
         return false;
     // Numbers with other digits may show the same.
     if (ours.empty() || a.is(BoxTypeNumber::NumberBox))

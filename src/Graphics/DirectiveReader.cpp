@@ -210,6 +210,7 @@ private:
 
     sCellStyle*& style;
     std::vector<NoteCommandData> rules;
+    int depth = 0; // of directives within directives
 };
 
 bool DirectiveReader::hasRightCount(DirectiveKind const& kind, ExprObject const* directive) const
@@ -265,9 +266,13 @@ bool DirectiveReader::apply(ExprObject const* directive, Place place)
 // One that is wrong does not stop the others.
 bool DirectiveReader::applyAll(ExprObject const* directives, Place place)
 {
+    constexpr int mostDepth = 64;
+    if (++depth > mostDepth)
+        return false;
     bool areRight = true;
     for (int i = 1; i <= directives->length(); ++i)
         areRight &= apply(directives->part(i), place);
+    --depth;
     return areRight;
 }
 

@@ -71,25 +71,29 @@ private:
 
 void ListReader::readItem()
 {
+    BoxSlot item;
     if (isDirectiveAhead(arguments.link())) {
         const ExprRef directive = arguments.readExpr();
         ErrorList errors;
         sCellStyle* style = directives ? directives : CellStyleWithoutValues(GetBaseCellStyle());
-        if (ReadDirective(directive.get(), style, errors))
+        if (ReadDirective(directive.get(), style, errors)) {
             directives = style;
-        else
-            groups.back().items.push_back(faultyDirective(directive, errors));
-        return;
+            return;
+        }
+        item = faultyDirective(directive, errors);
+    } else {
+        item = arguments.readBox();
     }
-    BoxSlot item = arguments.readBox();
     if (directives)
         groups.push_back({std::exchange(directives, nullptr), {}});
     groups.back().items.push_back(std::move(item));
 }
 
+// A list among directives stays a list of its own.
 BoxSlot ListReader::asOne(std::vector<BoxSlot> items) const
 {
-    return items.size() == 1 ? std::move(items.front()) : CreateBox(arguments.type().number, items);
+    const BoxTypeNumber list = arguments.type().number;
+    return items.size() == 1 && !items.front()->is(list) ? std::move(items.front()) : CreateBox(list, items);
 }
 
 std::vector<BoxSlot> ListReader::read()
@@ -191,7 +195,7 @@ bool GraphEditNaryBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInf
 {
     if (childCount() == 1)
         return child(0)->writeToNoteStream(stream, info);
-    WriteStringToNoteStream(stream, "\n{");
+    WriteStringToNoteStream(stream, childCount() == 0 ? "{" : "\n{");
     AdvanceNoteStreamPosition(stream, 1);
     writeArgumentsToNoteStream(stream, info);
     AdvanceNoteStreamPosition(stream, -1);

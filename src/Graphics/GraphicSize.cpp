@@ -4,6 +4,7 @@
 #include "Graphics/GraphEditOptionBox.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/Ranges/GraphicFit.h"
+#include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -134,8 +135,11 @@ GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const&
     const double centerX = fit.image.x * (request.region.left + request.region.right) / 2;
     const double centerY = fit.image.y * (2 - request.region.bottom - request.region.top) / 2;
     GraphicSize size;
-    size.width = PointsToFixCoord((fit.image.x + margins.left + margins.right) * magnification);
-    size.height = PointsToFixCoord((fit.image.y + margins.top + margins.bottom) * magnification);
+    const auto inUnits = [magnification](double points) {
+        return RoundedLength(points * magnification * FixCoordsPerPoint);
+    };
+    size.width = inUnits(fit.image.x + margins.left + margins.right);
+    size.height = inUnits(fit.image.y + margins.top + margins.bottom);
     GraphicPlacement& placement = size.placement;
     placement.plot.left = (centerX - fit.plot.x / 2 + margins.left) * magnification;
     placement.plot.right = placement.plot.left + fit.plot.x * magnification;

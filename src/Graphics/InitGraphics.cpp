@@ -5,8 +5,11 @@
 #include "Options/Values/OptionReports.h"
 #include "Options/Values/OptionStyles.h"
 
+// The options read rules themselves.
 static bool addDirective(ExprObject const* directive, sCellStyle*& style)
 {
+    if (directive->hasHead("Rule") || directive->hasHead("RuleDelayed"))
+        return false;
     ErrorList errors;
     const bool isRead = ReadDirective(directive, style, errors);
     for (ErrorMessage const& error : errors)

@@ -76,7 +76,7 @@ TEST_F(DirectiveTest, LeavesTheStyleAloneWhenItIsWrong)
         {"EdgeForm[FaceForm[]]", 387},
         {"EdgeForm[a, b]", 404},
         {"Directive[RGBColor[1, 0, 0], x]", 386},
-        {"Thickness[word]", 525},
+        {"Thickness[word]", 526},
     };
     for (auto const& [directive, error] : cases) {
         const Reading reading = read(directive);

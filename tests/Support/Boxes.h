@@ -3,6 +3,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Inspection/DefaultSheet.h"
+#include "Graphics/InitGraphics.h"
 #include "Support/Desktop.h"
 
 namespace test {
@@ -12,6 +13,7 @@ inline void loadBoxes()
     static const bool isLoaded = [] {
         loadFonts();
         InitBoxModule();
+        InitGraphics();
         UseDefaultSheet();
         return true;
     }();

@@ -29,15 +29,20 @@ void BoxDump::add(Box const& box, NPoint place, int position, int depth)
     text += ' ';
     if (box.is(BoxFlag::Leaf))
         putCharacters(box.characters());
-    putLength(place.x);
+    // In a graphic its coordinates place a box, and not the one around it.
+    const bool isInGraphic =
+        box.type().ownContext == BoxContext::Graphics2D || box.type().ownContext == BoxContext::Graphics3D;
+    const NRect extent = isInGraphic ? box.boundingRect() : NRect{0, -box.ascent, box.width, box.descent};
+    const FixCoord baseline = isInGraphic ? extent.bottom : 0;
+    putLength(place.x + extent.left);
     text += ',';
-    putLength(place.y);
+    putLength(place.y + baseline);
     text += ' ';
-    putLength(box.width);
+    putLength(extent.width());
     text += 'x';
-    putLength(box.ascent);
+    putLength(baseline - extent.top);
     text += '+';
-    putLength(box.descent);
+    putLength(extent.bottom - baseline);
     text += ' ' + std::to_string(position) + '-' + std::to_string(position + box.nChars) + '\n';
 
     if (box.is(BoxTypeNumber::LineWrapBox))

@@ -3,6 +3,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/CellServices.h"
 #include "Drawing/Fonts/FontTables.h"
+#include "Graphics/InitGraphics.h"
 #include "Foundation/Everlasting.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
@@ -48,6 +49,7 @@ bool LoadForFormulas(std::string const& resources)
     if (!InitStartupDirectories({}) || !LoadTextResourceIndex({{resources}}, true) || !InitFontTables())
         return false;
     InitBoxModule();
+    InitGraphics();
     UseDefaultSheet();
     return true;
 }

@@ -26,7 +26,9 @@ std::span<BoxSlot const> listedParts(std::span<BoxSlot const> content)
 
 std::vector<ExprRef> StyleBox::directives() const
 {
-    const BoxContext context = options ? OwnContext(*this) : BoxContext::Typeset;
+    BoxContext context = options ? OwnContext(*this) : BoxContext::Typeset;
+    if (context == BoxContext::Nowhere && parent)
+        context = parent->resolvedContext();
     const bool isInGraphic = context == BoxContext::Graphics2D || context == BoxContext::Graphics3D;
     return isInGraphic ? GraphicsDirectives(options, context) : std::vector<ExprRef>();
 }

@@ -141,7 +141,7 @@ WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, NM
 
     FullFormEvaluationData data(&context);
     data.level = context.subID;
-    data.numeric = isNumerical(type);
+    data.numeric = isTyped || isNumerical(type);
     data.stripDynamic = !keepsDynamics(type);
     data.updateMode = updateMode;
     const bool isAnswered = IsAnsweredInFrontEnd(expression, data);

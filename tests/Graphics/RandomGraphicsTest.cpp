@@ -1,0 +1,145 @@
+// Graphics that nobody would make, but a file may hold: they are laid out, drawn, and come back as they were
+// written. Names of all primitives take part, whatever reads them.
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/BoxCheck.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/BackEnds/DumpGraphics.h"
+#include "Drawing/Port.h"
+#include "Support/BoxText.h"
+
+#include <random>
+
+namespace {
+
+class RandomGraphic
+{
+public:
+    explicit RandomGraphic(unsigned seed) : random(seed) {}
+
+    std::string make()
+    {
+        std::string text = "GraphicsBox[" + item(4);
+        for (int i = below(5); i > 0; --i)
+            text += ", " + option();
+        return text + "]";
+    }
+
+private:
+    int below(int limit) { return int(random() % unsigned(limit)); }
+    template <std::size_t Count>
+    std::string oneOf(char const* const (&texts)[Count])
+    {
+        return texts[below(int(Count))];
+    }
+    std::string list(int most, std::string (RandomGraphic::*part)())
+    {
+        std::string text = "{";
+        for (int i = below(most + 1); i > 0; --i)
+            text += (this->*part)() + (i > 1 ? ", " : "");
+        return text + "}";
+    }
+
+    std::string number()
+    {
+        static constexpr char const* odd[] = {"0",  "-1",     "1.*^300", "-1.*^300", "1.*^-300",     "10000000000",
+                                              "-0.", "Infinity", "x",       "\"y\"",    "Indeterminate"};
+        return below(4) == 0 ? oneOf(odd) : std::to_string((below(2001) - 1000) / 100.0);
+    }
+    std::string pair() { return "{" + number() + ", " + number() + "}"; }
+    std::string point()
+    {
+        switch (below(12)) {
+        case 0:
+            return "Scaled[" + pair() + "]";
+        case 1:
+            return "Offset[" + pair() + ", " + point() + "]";
+        case 2:
+            return "ImageScaled[" + pair() + "]";
+        case 3:
+            return number();
+        default:
+            return pair();
+        }
+    }
+    std::string points() { return list(6, &RandomGraphic::point); }
+    std::string coordinates() { return below(4) == 0 ? list(3, &RandomGraphic::points) : points(); }
+
+    std::string directive()
+    {
+        static constexpr char const* heads[] = {"RGBColor",    "GrayLevel", "Thickness",         "AbsoluteThickness",
+                                                "PointSize",   "Opacity",   "AbsolutePointSize", "Dashing",
+                                                "AbsoluteDashing", "EdgeForm",  "FaceForm",          "Directive"};
+        std::string text = oneOf(heads) + "[";
+        for (int i = 1 + below(3); i > 0; --i)
+            text += (below(5) == 0 ? directive() : number()) + (i > 1 ? ", " : "");
+        return text + "]";
+    }
+    std::string item(int depth)
+    {
+        static constexpr char const* primitives[] = {"LineBox", "PointBox", "PolygonBox", "ArrowBox"};
+        static constexpr char const* shapes[] = {"CircleBox", "DiskBox", "RectangleBox"};
+        const int kind = below(depth > 0 ? 12 : 7);
+        if (kind < 5)
+            return oneOf(primitives) + "[" + coordinates() + "]";
+        if (kind < 6)
+            return oneOf(shapes) + "[" + point() + ", " + point() + "]";
+        if (kind < 7)
+            return "InsetBox[\"text\", " + point() + "]";
+        if (kind < 8)
+            return "GraphicsGroupBox[" + items(depth) + "]";
+        if (kind < 9)
+            return "StyleBox[" + item(depth - 1) + ", " + directive() + "]";
+        return items(depth);
+    }
+    std::string items(int depth)
+    {
+        std::string text = "{";
+        for (int i = below(5); i > 0; --i)
+            text += (below(3) == 0 ? directive() : item(depth - 1)) + (i > 1 ? ", " : "");
+        return text + "}";
+    }
+
+    std::string option()
+    {
+        static constexpr char const* names[] = {"ImageSize",  "AspectRatio",  "PlotRange",  "PlotRangePadding",
+                                                "PlotRegion", "ImagePadding", "AxesOrigin", "ImageMargins"};
+        static constexpr char const* others[] = {
+            "Axes -> True",          "Frame -> True",        "PlotRange -> Automatic",
+            "ImageSize -> Full",     "AspectRatio -> Full",  "PlotRangeClipping -> True",
+            "GridLines -> Automatic", "PlotLabel -> \"label\"", "Background -> RGBColor[1, 1, 0]",
+            "ImagePadding -> All"};
+        switch (below(4)) {
+        case 0:
+            return oneOf(names) + " -> " + number();
+        case 1:
+            return oneOf(names) + " -> {" + pair() + ", " + pair() + "}";
+        default:
+            return oneOf(others);
+        }
+    }
+
+    std::mt19937 random;
+};
+
+TEST(RandomGraphics, AreDrawnAndComeBackAsTheyWereWritten)
+{
+    test::loadBoxes();
+    for (unsigned seed = 1; seed <= 500; ++seed) {
+        const std::string source = RandomGraphic(seed).make();
+        BoxSlot box = test::boxFromText(source);
+        ASSERT_TRUE(box) << source;
+        FormatBox(box, DefaultSheetStyle("Output"));
+        ASSERT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "") << seed << ": " << source;
+        DumpGraphics graphics;
+        const PortScope port(graphics);
+        DrawBox(*box, 0, box->ascent, {}, LargeNRect);
+
+        const std::string text = test::boxText(*box);
+        BoxSlot again = test::boxFromText(text);
+        ASSERT_TRUE(again) << text;
+        ASSERT_EQ(test::boxText(*again), text) << seed << ": " << source;
+        ASSERT_EQ(test::expressionText(*again), test::expressionText(*box)) << seed << ": " << source;
+    }
+}
+
+}
