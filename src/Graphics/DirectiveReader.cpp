@@ -92,7 +92,9 @@ DirectiveKind const* kindOf(ExprObject const* expression)
 
 bool isBlack(ExprObject const* color)
 {
-    const auto isZero = [color](int part) { return color->part(part)->isNumber() && color->partReal(part) == 0; };
+    const auto isZero = [color](int part) {
+        return color->part(part)->isNumber() && color->partReal(part) == 0;
+    };
     if (color->isCallOf(Symbol::GrayLevel, 1))
         return isZero(1);
     if (color->isCallOf("Hue", 3))
@@ -100,8 +102,8 @@ bool isBlack(ExprObject const* color)
     if (color->isCallOf(Symbol::RGBColor, 3))
         return isZero(1) && isZero(2) && isZero(3);
     const double black = color->isCallOf("CMYKColor", 4) ? color->partReal(4) : -3;
-    return color->isCallOf("CMYKColor", 4) && color->partReal(1) + black >= 1 && color->partReal(2) + black >= 1 &&
-           color->partReal(3) + black >= 1;
+    return color->isCallOf("CMYKColor", 4) && color->partReal(1) + black >= 1 &&
+           color->partReal(2) + black >= 1 && color->partReal(3) + black >= 1;
 }
 
 ExprRef black()
@@ -162,7 +164,8 @@ ColorParts splitSurface(ExprObject const* surface)
             parts.exponent = specular->part(2);
     }
     if (ExprObject const* const last = part(3))
-        (last->isNumber() ? parts.exponent : parts.glow) = last->isNumber() ? ExprRef(last) : splitColor(last).color;
+        (last->isNumber() ? parts.exponent : parts.glow) =
+            last->isNumber() ? ExprRef(last) : splitColor(last).color;
     return parts;
 }
 
@@ -179,7 +182,8 @@ ColorParts splitColor(ExprObject const* color)
     std::vector<ExprRef> components;
     for (int i = 1; i <= values.count() - hasOpacity; ++i)
         components.push_back(values.value(i));
-    return {MakeFunctionExpr(color->head(), std::span(components)), hasOpacity ? values.value(kind->most) : nullptr};
+    return {MakeFunctionExpr(color->head(), std::span(components)),
+            hasOpacity ? values.value(kind->most) : nullptr};
 }
 
 class DirectiveReader
@@ -225,7 +229,8 @@ bool DirectiveReader::apply(ExprObject const* directive, Place place)
 {
     DirectiveKind const* const kind = kindOf(directive);
     if (!kind) {
-        ReportAboutExpression(TextResource::GENotDirective, directive->isAtom() ? directive : directive->head());
+        ReportAboutExpression(TextResource::GENotDirective,
+                              directive->isAtom() ? directive : directive->head());
         return false;
     }
     const Option option = kind->optionAt(place);
@@ -245,7 +250,8 @@ bool DirectiveReader::apply(ExprObject const* directive, Place place)
         ExprObject const* const none = BuiltinSymbol(Symbol::None);
         ExprObject const* const front = directive->length() > 0 ? directive->part(1) : none;
         const bool isFrontRight = applyFace(front, Place::FrontFace);
-        return applyFace(directive->length() == 2 ? directive->part(2) : front, Place::BackFace) && isFrontRight;
+        return applyFace(directive->length() == 2 ? directive->part(2) : front, Place::BackFace) &&
+               isFrontRight;
     }
     if (directive->isRule()) {
         style = StyleWithRule(style, directive, nullptr, nullptr);
@@ -279,8 +285,8 @@ bool DirectiveReader::applyAll(ExprObject const* directives, Place place)
 bool DirectiveReader::applyEdges(ExprObject const* form)
 {
     ExprObject const* const content = form->length() == 1 ? form->part(1) : nullptr;
-    const bool isOff = !content || content == BuiltinSymbol(Symbol::None) ||
-                       (content->isList() && content->length() == 0);
+    const bool isOff =
+        !content || content == BuiltinSymbol(Symbol::None) || (content->isList() && content->length() == 0);
     bool isRight = true;
     if (form->length() > 1) {
         ReportAboutExpression(TextResource::GEEdgeFormBadArgument, form);
@@ -300,7 +306,8 @@ bool DirectiveReader::applyFace(ExprObject const* face, Place place)
     const bool isOff = face == BuiltinSymbol(Symbol::None) || (isForm && face->length() == 0);
     if (isList && !isOff && face->length() == 0)
         return true;
-    const auto draws = place == Place::FrontFace ? CellStyleCommand::DrawFrontFaces : CellStyleCommand::DrawBackFaces;
+    const auto draws =
+        place == Place::FrontFace ? CellStyleCommand::DrawFrontFaces : CellStyleCommand::DrawBackFaces;
     style = SetCellStyleUChar(style, draws, isOff ? OptionCode::False : OptionCode::True);
     if (isOff)
         return true;
@@ -316,7 +323,8 @@ void DirectiveReader::addColor(ExprObject const* directive, Place place)
     if (parts.specular)
         addToFaces(place, Option::FrontFaceSpecularColor, Option::BackFaceSpecularColor, parts.specular);
     if (parts.exponent)
-        addToFaces(place, Option::FrontFaceSpecularExponent, Option::BackFaceSpecularExponent, parts.exponent);
+        addToFaces(place, Option::FrontFaceSpecularExponent, Option::BackFaceSpecularExponent,
+                   parts.exponent);
     if (parts.glow)
         addToFaces(place, Option::FrontFaceGlowColor, Option::BackFaceGlowColor, parts.glow);
     if (place != Place::Graphics)
@@ -336,7 +344,8 @@ void DirectiveReader::addSpecularity(ExprObject const* directive, Place place)
                                               : ExprRef(given);
     addToFaces(place, Option::FrontFaceSpecularColor, Option::BackFaceSpecularColor, color);
     if (directive->length() == 2)
-        addToFaces(place, Option::FrontFaceSpecularExponent, Option::BackFaceSpecularExponent, directive->part(2));
+        addToFaces(place, Option::FrontFaceSpecularExponent, Option::BackFaceSpecularExponent,
+                   directive->part(2));
 }
 
 void DirectiveReader::addSimple(ExprObject const* directive, Option option, Place place)
@@ -432,6 +441,7 @@ ExprRef DirectiveOfOption(NMenuCommand option, ExprObject const* value, ExprObje
     if (!exponent)
         return MakeFunctionExpr(Symbol::Specularity, value, MakeSymbolExpr("\\:2026"));
     if (exponent->isNumber() && exponent->realValue() == UsualExponent)
-        return MakeFunctionExpr(Symbol::Specularity, value->isCallOf(Symbol::GrayLevel, 1) ? value->part(1) : value);
+        return MakeFunctionExpr(Symbol::Specularity,
+                                value->isCallOf(Symbol::GrayLevel, 1) ? value->part(1) : value);
     return MakeFunctionExpr(Symbol::Specularity, value, exponent);
 }

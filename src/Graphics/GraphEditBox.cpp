@@ -3,7 +3,6 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
-#include "Drawing/Port.h"
 #include "Editing/Selection.h"
 #include "Graphics/ShapeTools.h"
 
@@ -93,7 +92,7 @@ void PrimitiveBox::recomputeFlags()
 
 bool PrimitiveBox::drawFunc(int, int, int, DrawData& data)
 {
-    ShapePainter painter(*GetCurrentGraphics(), *data.world, cstyle);
+    ShapePainter painter(data.graphics, *data.world, cstyle);
     shape(*data.world, painter);
     return false;
 }

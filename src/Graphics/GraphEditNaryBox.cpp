@@ -174,7 +174,8 @@ bool GraphEditNaryBox::traverseChildren(int, int, int position, TraverseData& da
         const int end = position + child->nChars;
         const auto isSeen = [&] {
             NRect common;
-            return !data.clip || SectNRect(data.world->RectToScreen(child->boundingRect()), *data.clip, common);
+            return !data.clip ||
+                   SectNRect(data.world->RectToScreen(child->boundingRect()), *data.clip, common);
         };
         if (data.concerns(position, end) && isSeen() && data.visit(*child, 0, 0, position))
             return true;

@@ -1,12 +1,14 @@
 #include "Graphics/GraphEditRootBox.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
+#include "Editing/Selection.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphEditOptionBox.h"
@@ -48,7 +50,8 @@ BoxSlot emptyList(BoxContext context)
 }
 
 GraphEditRootBox::GraphEditRootBox(GraphEditRootBox const& other)
-    : GraphEditBox(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size()))), range(other.range), placed(other.placed)
+    : GraphEditBox(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size()))),
+      range(other.range), placed(other.placed)
 {}
 
 BoxSlot GraphEditRootBox::read(BoxArguments& arguments)
@@ -66,7 +69,8 @@ void GraphEditRootBox::takeChildren(std::span<BoxSlot> boxes)
     if (!all.front() || all.front()->isPlaceholder())
         all.front() = emptyList(type().childContext);
     for (const BoxTypeNumber part : optionBoxTypes())
-        if (BoxSlot box = CreateBoxAround(part, CreateBox(BoxTypeNumber::DummyPrimitiveBox, {})); AsGraphEditBox(box.get()))
+        if (BoxSlot box = CreateBoxAround(part, CreateBox(BoxTypeNumber::DummyPrimitiveBox, {}));
+            AsGraphEditBox(box.get()))
             all.push_back(std::move(box));
     slots = BoxSlotArray(all);
     for (BoxSlot const& child : children())
@@ -114,7 +118,8 @@ void GraphEditRootBox::formatDecoration(FormatFrame& frame, int index)
     const int before = box.nChars;
     box.makeContent(*this, frame.info());
     box.recomputeFlags();
-    MoveSelectionBehind(frame.info(), frame.offset() + ncharOffsetToChild(index) + before, box.nChars - before);
+    MoveSelectionBehind(frame.info(), frame.offset() + ncharOffsetToChild(index) + before,
+                        box.nChars - before);
     frame.formatChild(index);
 }
 
@@ -140,9 +145,11 @@ void GraphEditRootBox::measureParts(ImageRangeProbe& probe) const
 {
     for (int i = 0; i < childCount(); ++i) {
         probe.setIsContent(i == 0);
-        const bool isBeside = child(i)->is(BoxTypeNumber::PrologBox) || child(i)->is(BoxTypeNumber::EpilogBox);
+        const bool isBeside =
+            child(i)->is(BoxTypeNumber::PrologBox) || child(i)->is(BoxTypeNumber::EpilogBox);
         if (!isBeside && probe.needsVisit())
-            VisitGraphics(std::as_const(*child(i)), [&](GraphEditBox const& box) { box.findImageRange(probe); });
+            VisitGraphics(std::as_const(*child(i)),
+                          [&](GraphEditBox const& box) { box.findImageRange(probe); });
     }
 }
 
@@ -228,14 +235,15 @@ std::vector<int> GraphEditRootBox::drawingOrder() const
 // In the graphic's coordinates, to whole points.
 NRect GraphEditRootBox::plotRect(DrawingWorld const& world) const
 {
-    const NRect rect =
-        RectFromCorners(world.userToLocal(placed.xMin, placed.yMin), world.userToLocal(placed.xMax, placed.yMax));
-    return {FloorToPoint(rect.left), FloorToPoint(rect.top), CeilToPoint(rect.right), CeilToPoint(rect.bottom)};
+    const NRect rect = RectFromCorners(world.userToLocal(placed.xMin, placed.yMin),
+                                       world.userToLocal(placed.xMax, placed.yMax));
+    return {FloorToPoint(rect.left), FloorToPoint(rect.top), CeilToPoint(rect.right),
+            CeilToPoint(rect.bottom)};
 }
 
 void GraphEditRootBox::drawParts(int position, DrawData& data)
 {
-    NGraphics& graphics = *GetCurrentGraphics();
+    NGraphics& graphics = data.graphics;
     const bool isClipped = clipsToPlotRange();
     for (const int i : drawingOrder()) {
         Box& part = *child(i);
@@ -258,7 +266,7 @@ void GraphEditRootBox::drawParts(int position, DrawData& data)
 bool GraphEditRootBox::drawFunc(int x, int y, int position, DrawData& data)
 {
     drawUnderlay(x, y, position, data);
-    NGraphics& graphics = *GetCurrentGraphics();
+    NGraphics& graphics = data.graphics;
     graphics.gsave();
     pushTransform(*data.world, {x, y});
     data.world->pushBaseTransform();
@@ -271,6 +279,21 @@ bool GraphEditRootBox::drawFunc(int x, int y, int position, DrawData& data)
     graphics.grestore();
     drawOverlay(x, y, position, data);
     return false;
+}
+
+Box const* GraphEditRootBox::pointToSelection(NPoint point, int position, Selection& selection,
+                                              PointToSelectionInfo& info) const
+{
+    if (info.isAbsolute)
+        return nullptr;
+    info.boxPath.push_back(this);
+    selection.highlightSuppressed = !IsFreelySelectable(cstyle);
+    if (selection.highlightSuppressed)
+        info.cursor = PointerCursor::BoxSelection;
+    selection.type = Rectangle;
+    selection.segments.set(position, position + nChars);
+    selection.motionSide = point.x >= width / 2 ? Selection::BehindBox : Selection::BeforeBox;
+    return this;
 }
 
 bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options)

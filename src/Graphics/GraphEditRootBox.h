@@ -68,7 +68,10 @@ public:
     // Null where the type of graphic has none of that type.
     GraphEditOptionBox* optionBox(BoxTypeNumber type) const;
 
-    FullFormPlusCache const& option(GraphicOption which) const { return *metaclass()->indexedOption(int(which)); }
+    FullFormPlusCache const& option(GraphicOption which) const
+    {
+        return *metaclass()->indexedOption(int(which));
+    }
     // With a default style and a style of the options laid over it.
     sCellStyle* styleWith(sCellStyle* style, GraphicOption defaults, GraphicOption own,
                           FormatInfo const& info) const;
@@ -100,6 +103,9 @@ public:
         return Box::containsPoint(point, margin);
     }
     bool selectsWithContents() const override { return true; }
+    // A click selects the whole.
+    Box const* pointToSelection(NPoint point, int position, Selection& selection,
+                                PointToSelectionInfo& info) const override;
 
 protected:
     GraphEditRootBox(GraphEditRootBox const& other);

@@ -30,7 +30,8 @@ bool isAutomatic(double size)
 // In lists and grids graphics are smaller. The last factor is for all further ones around.
 double automaticFactor(GraphEditRootBox const& graphic)
 {
-    ExprObject const* const factors = GetCellStyleExpr(graphic.cstyle, CellStyleCommand::ImageSizeMultipliers);
+    ExprObject const* const factors =
+        GetCellStyleExpr(graphic.cstyle, CellStyleCommand::ImageSizeMultipliers);
     const auto isList = [](Box const& box) {
         return box.is(BoxTypeNumber::RowBox) && box.child(0) && box.child(0)->characters() == u"{";
     };
@@ -114,7 +115,8 @@ GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const&
     const bool isClipped = graphic.clipsToPlotRange();
     const auto end = [isClipped](double sidePadding, double rangeEnd) {
         const bool followsContent = rangeEnd == OptionCode::All || rangeEnd == OptionCode::Automatic;
-        return ImageRangeRequest::End{sidePadding >= 0, std::max(sidePadding, 0.0), followsContent && !isClipped};
+        return ImageRangeRequest::End{sidePadding >= 0, std::max(sidePadding, 0.0),
+                                      followsContent && !isClipped};
     };
     request.measure = [&](int axis, double unitsPerWidth, double pointsPerWidth) {
         ImageRangeRequest measuring;

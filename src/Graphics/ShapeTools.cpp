@@ -49,7 +49,8 @@ std::vector<FloatPoint> outline(ShapeEllipse const& ellipse, bool isSector)
     const int steps = std::clamp(int(turn * std::sqrt(radius) * 2), 8, 2000);
     std::vector<FloatPoint> points;
     for (int i = 0; i <= steps; ++i) {
-        const double angle = ellipse.start + turn * i / steps, cosine = std::cos(angle), sine = std::sin(angle);
+        const double angle = ellipse.start + turn * i / steps, cosine = std::cos(angle),
+                     sine = std::sin(angle);
         points.push_back({ellipse.center.x + cosine * ellipse.first.x + sine * ellipse.second.x,
                           ellipse.center.y + cosine * ellipse.first.y + sine * ellipse.second.y});
     }

@@ -1,7 +1,5 @@
 #include "Graphics2D/GraphicsBox.h"
 
-#include "Options/CommandNumbers.h"
-
 namespace {
 
 PlotRangeEnd endFrom(double setting)
@@ -9,7 +7,8 @@ PlotRangeEnd endFrom(double setting)
     constexpr double full = OptionCode::All + 4; // the fifth of its keywords
     if (setting == OptionCode::Automatic)
         return {PlotRangeEnd::Automatic};
-    return setting == OptionCode::All || setting == full ? PlotRangeEnd{} : PlotRangeEnd{PlotRangeEnd::Fixed, setting};
+    return setting == OptionCode::All || setting == full ? PlotRangeEnd{}
+                                                         : PlotRangeEnd{PlotRangeEnd::Fixed, setting};
 }
 
 }
@@ -60,6 +59,7 @@ FloatPoint GraphicsBox::axesOrigin() const
 std::span<BoxTypeNumber const> GraphicsBox::optionBoxTypes() const
 {
     using enum BoxTypeNumber;
-    static constexpr BoxTypeNumber types[] = {GridLinesBox, FrameOptionBox, AxesBox, PlotLabelBox, PrologBox, EpilogBox};
+    static constexpr BoxTypeNumber types[] = {GridLinesBox, FrameOptionBox, AxesBox,
+                                              PlotLabelBox, PrologBox,      EpilogBox};
     return types;
 }

@@ -26,7 +26,10 @@ class GraphicsBox final : public ConcreteBox<GraphicsBox, GraphEditRootBox>
 public:
     using ConcreteBox::ConcreteBox;
 
-    FullFormPlusCache const& option(Graphic2DOption which) const { return *metaclass()->indexedOption(int(which)); }
+    FullFormPlusCache const& option(Graphic2DOption which) const
+    {
+        return *metaclass()->indexedOption(int(which));
+    }
     using GraphEditRootBox::option;
 
     FloatPoint axesOrigin() const override;

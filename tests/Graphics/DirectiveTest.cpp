@@ -44,19 +44,27 @@ protected:
 TEST_F(DirectiveTest, SetsOptions)
 {
     constexpr std::pair<char const*, char const*> cases[] = {
-        {"RGBColor[{1, 0, 0}]", "BackFaceColor RGBColor[1, 0, 0], FrontFaceColor RGBColor[1, 0, 0], GraphicsColor RGBColor[1, 0, 0], FontColor RGBColor[1, 0, 0]"},
-        {"GrayLevel[0.5, 0.25]", "BackFaceColor GrayLevel[0.5], BackFaceOpacity 0.25, FrontFaceColor GrayLevel[0.5], FrontFaceOpacity 0.25, GraphicsColor GrayLevel[0.5], Opacity 0.25, FontColor GrayLevel[0.5], FontOpacity 0.25"},
+        {"RGBColor[{1, 0, 0}]", "BackFaceColor RGBColor[1, 0, 0], FrontFaceColor RGBColor[1, 0, 0], "
+                                "GraphicsColor RGBColor[1, 0, 0], FontColor RGBColor[1, 0, 0]"},
+        {"GrayLevel[0.5, 0.25]", "BackFaceColor GrayLevel[0.5], BackFaceOpacity 0.25, FrontFaceColor "
+                                 "GrayLevel[0.5], FrontFaceOpacity 0.25, GraphicsColor GrayLevel[0.5], "
+                                 "Opacity 0.25, FontColor GrayLevel[0.5], FontOpacity 0.25"},
         {"AbsoluteThickness[2]", "Thickness Absolute[2]"},
         {"AbsoluteDashing[Small]", "Dashing Small"},
         {"AbsoluteDashing[{1, 2}]", "Dashing {Absolute[1], Absolute[2]}"},
         {"EdgeForm[RGBColor[1, 0, 0, 0.5]]", "DrawEdges True, EdgeColor RGBColor[1, 0, 0], EdgeOpacity 0.5"},
-        {"EdgeForm[Directive[RGBColor[1, 0, 0], AbsoluteThickness[2]]]", "DrawEdges True, EdgeColor RGBColor[1, 0, 0], EdgeThickness Absolute[2]"},
+        {"EdgeForm[Directive[RGBColor[1, 0, 0], AbsoluteThickness[2]]]",
+         "DrawEdges True, EdgeColor RGBColor[1, 0, 0], EdgeThickness Absolute[2]"},
         {"EdgeForm[None]", "DrawEdges False"},
         {"FaceForm[]", "DrawBackFaces False, DrawFrontFaces False"},
-        {"FaceForm[RGBColor[1, 0, 0], GrayLevel[0.5]]", "BackFaceColor GrayLevel[0.5], DrawBackFaces True, DrawFrontFaces True, FrontFaceColor RGBColor[1, 0, 0]"},
+        {"FaceForm[RGBColor[1, 0, 0], GrayLevel[0.5]]",
+         "BackFaceColor GrayLevel[0.5], DrawBackFaces True, DrawFrontFaces True, FrontFaceColor RGBColor[1, "
+         "0, 0]"},
         {"FaceForm[{}]", ""},
-        {"Specularity[0.5, 20]", "BackFaceSpecularColor GrayLevel[0.5], BackFaceSpecularExponent 20, FrontFaceSpecularColor GrayLevel[0.5], FrontFaceSpecularExponent 20"},
-        {"Glow[RGBColor[0, 0, 1]]", "BackFaceGlowColor RGBColor[0, 0, 1], FrontFaceGlowColor RGBColor[0, 0, 1]"},
+        {"Specularity[0.5, 20]", "BackFaceSpecularColor GrayLevel[0.5], BackFaceSpecularExponent 20, "
+                                 "FrontFaceSpecularColor GrayLevel[0.5], FrontFaceSpecularExponent 20"},
+        {"Glow[RGBColor[0, 0, 1]]",
+         "BackFaceGlowColor RGBColor[0, 0, 1], FrontFaceGlowColor RGBColor[0, 0, 1]"},
         {"Opacity[0.5]", "BackFaceOpacity 0.5, FrontFaceOpacity 0.5, Opacity 0.5, FontOpacity 0.5"},
         {"Thickness -> 0.01", "Thickness 0.01"},
     };

@@ -45,7 +45,9 @@ TEST(ImageRangeTest, FindsTheScaleAtWhichAllFits)
 TEST(ImageRangeTest, FitsRandomContentExactly)
 {
     std::mt19937 random(1);
-    const auto number = [&random](double most) { return std::uniform_real_distribution<>(-most, most)(random); };
+    const auto number = [&random](double most) {
+        return std::uniform_real_distribution<>(-most, most)(random);
+    };
     for (int round = 0; round < 2000; ++round) {
         ImageRangeProbe probe(axisRequest());
         std::vector<std::pair<double, double>> places = {{0, 0}, {10, 0}};

@@ -1,6 +1,6 @@
+#include "Graphics/Ranges/PlotRange.h"
 #include "Expressions/ParseExpr.h"
 #include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Graphics/Ranges/PlotRange.h"
 #include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
@@ -57,7 +57,12 @@ TEST(PlotRangeTest, CoversWhatTheEndsAskFor)
         {"one point in the middle of a square", All, All, {{3, 5}}, {0.5, 5.5}, {2.5, 7.5}},
         {"the same below 0", All, All, {{-3, -5}}, {-5.5, -0.5}, {-7.5, -2.5}},
         {"one point, automatically", Automatic, Automatic, {{3, 5}}, {0, 6}, {0, 10}},
-        {"without a value far out, from 0", Automatic, Automatic, diagonal(1, 19, 1000), {0, 36.5}, {0, 36.5}},
+        {"without a value far out, from 0",
+         Automatic,
+         Automatic,
+         diagonal(1, 19, 1000),
+         {0, 36.5},
+         {0, 36.5}},
         {"few values are never left out", Automatic, Automatic, diagonal(50, 59, 1000), {0, 1000}, {0, 1000}},
         {"far from 0", Automatic, Automatic, diagonal(51, 61, 70), {51, 70}, {51, 70}},
         {"an empty range", fixed(2), fixed(2), {}, {1, 3}, {1, 3}},

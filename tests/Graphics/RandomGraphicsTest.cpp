@@ -4,7 +4,6 @@
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
-#include "Drawing/Port.h"
 #include "Support/BoxText.h"
 
 #include <random>
@@ -41,8 +40,9 @@ private:
 
     std::string number()
     {
-        static constexpr char const* odd[] = {"0",  "-1",     "1.*^300", "-1.*^300", "1.*^-300",     "10000000000",
-                                              "-0.", "Infinity", "x",       "\"y\"",    "Indeterminate"};
+        static constexpr char const* odd[] = {"0",        "-1",          "1.*^300",      "-1.*^300",
+                                              "1.*^-300", "10000000000", "-0.",          "Infinity",
+                                              "x",        "\"y\"",       "Indeterminate"};
         return below(4) == 0 ? oneOf(odd) : std::to_string((below(2001) - 1000) / 100.0);
     }
     std::string pair() { return "{" + number() + ", " + number() + "}"; }
@@ -66,9 +66,10 @@ private:
 
     std::string directive()
     {
-        static constexpr char const* heads[] = {"RGBColor",    "GrayLevel", "Thickness",         "AbsoluteThickness",
-                                                "PointSize",   "Opacity",   "AbsolutePointSize", "Dashing",
-                                                "AbsoluteDashing", "EdgeForm",  "FaceForm",          "Directive"};
+        static constexpr char const* heads[] = {"RGBColor",          "GrayLevel", "Thickness",
+                                                "AbsoluteThickness", "PointSize", "Opacity",
+                                                "AbsolutePointSize", "Dashing",   "AbsoluteDashing",
+                                                "EdgeForm",          "FaceForm",  "Directive"};
         std::string text = oneOf(heads) + "[";
         for (int i = 1 + below(3); i > 0; --i)
             text += (below(5) == 0 ? directive() : number()) + (i > 1 ? ", " : "");
@@ -101,11 +102,12 @@ private:
 
     std::string option()
     {
-        static constexpr char const* names[] = {"ImageSize",  "AspectRatio",  "PlotRange",  "PlotRangePadding",
-                                                "PlotRegion", "ImagePadding", "AxesOrigin", "ImageMargins"};
+        static constexpr char const* names[] = {"ImageSize",        "AspectRatio", "PlotRange",
+                                                "PlotRangePadding", "PlotRegion",  "ImagePadding",
+                                                "AxesOrigin",       "ImageMargins"};
         static constexpr char const* others[] = {
-            "Axes -> True",          "Frame -> True",        "PlotRange -> Automatic",
-            "ImageSize -> Full",     "AspectRatio -> Full",  "PlotRangeClipping -> True",
+            "Axes -> True",           "Frame -> True",          "PlotRange -> Automatic",
+            "ImageSize -> Full",      "AspectRatio -> Full",    "PlotRangeClipping -> True",
             "GridLines -> Automatic", "PlotLabel -> \"label\"", "Background -> RGBColor[1, 1, 0]",
             "ImagePadding -> All"};
         switch (below(4)) {
@@ -131,8 +133,7 @@ TEST(RandomGraphics, AreDrawnAndComeBackAsTheyWereWritten)
         FormatBox(box, DefaultSheetStyle("Output"));
         ASSERT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "") << seed << ": " << source;
         DumpGraphics graphics;
-        const PortScope port(graphics);
-        DrawBox(*box, 0, box->ascent, {}, LargeNRect);
+        DrawBox(graphics, *box, 0, box->ascent, {}, LargeNRect);
 
         const std::string text = test::boxText(*box);
         BoxSlot again = test::boxFromText(text);

@@ -37,8 +37,8 @@ bool GraphCoordArray::update(Box& owner, FormatInfo const& info)
         return false;
     isCurrent = true;
     if (!value || !readAll(value)) {
-        ReportAboutExpression(dimension == 3 ? TextResource::GEBad3DCoordinate : TextResource::GEBad2DCoordinate,
-                              source.get());
+        ReportAboutExpression(
+            dimension == 3 ? TextResource::GEBad3DCoordinate : TextResource::GEBad2DCoordinate, source.get());
         clear();
     }
     return true;
@@ -93,7 +93,8 @@ bool GraphCoordArray::readPacked(ExprObject const* array)
     const std::span<std::uint8_t const> bytes = array->packedBytes();
     numbers.assign(integers.begin(), integers.end());
     numbers.insert(numbers.end(), bytes.begin(), bytes.end());
-    const int lists = sizes.size() == 3 ? sizes[0] : 1, points = sizes.size() == 1 ? 1 : sizes[sizes.size() - 2];
+    const int lists = sizes.size() == 3 ? sizes[0] : 1,
+              points = sizes.size() == 1 ? 1 : sizes[sizes.size() - 2];
     for (int i = 1; i <= lists; ++i)
         ends.push_back(i * points);
     return true;

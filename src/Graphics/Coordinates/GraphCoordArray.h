@@ -38,7 +38,8 @@ public:
     // The numbers of all points, one after the other; empty when some are no plain ones.
     std::span<double const> packedReals() const;
 
-    // Calls the function with each GraphCoordinate and the number of its list. It is the one loop over points.
+    // Calls the function with each GraphCoordinate and the number of its list. It is the one loop over
+    // points.
     template <class Function>
     void forEachPoint(Function const& function) const
     {

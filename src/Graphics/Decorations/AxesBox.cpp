@@ -11,14 +11,17 @@ void AxesBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info)
     auto const& [x, y, z] = graphic.plotRange();
     const FloatPoint origin = graphic.axesOrigin();
     const auto line = [](FloatPoint from, FloatPoint to) {
-        return MakeFunctionExpr("LineBox", MakeListExpr(MakeListExpr({from.x, from.y}), MakeListExpr({to.x, to.y})));
+        return MakeFunctionExpr("LineBox",
+                                MakeListExpr(MakeListExpr({from.x, from.y}), MakeListExpr({to.x, to.y})));
     };
     std::vector<ExprRef> lines;
     if (shown[0])
         lines.push_back(line({x.min, origin.y}, {x.max, origin.y}));
     if (shown[1])
         lines.push_back(line({origin.x, y.min}, {origin.x, y.max}));
-    setContent(lines.empty() ? nullptr : BoxFromBoxExpr(MakeListExpr(std::span<ExprRef const>(lines)).get(), BoxContext::Graphics2D),
+    setContent(lines.empty() ? nullptr
+                             : BoxFromBoxExpr(MakeListExpr(std::span<ExprRef const>(lines)).get(),
+                                              BoxContext::Graphics2D),
                info);
 }
 

@@ -11,7 +11,7 @@ class Box;
 
 struct GraphicsDrag
 {
-    NPoint start, now; // in the coordinates of the boxes' root
+    NPoint start, now;          // in the coordinates of the boxes' root
     bool isConstrained = false; // Shift is down
 };
 

@@ -57,8 +57,14 @@ private:
         scale = found.scale;
         offset = found.offset;
     }
-    void takeX(ImageRangeProbe::Fit const& found) { take(fitted.plot.x, fitted.scale.x, fitted.offset.x, found); }
-    void takeY(ImageRangeProbe::Fit const& found) { take(fitted.plot.y, fitted.scale.y, fitted.offset.y, found); }
+    void takeX(ImageRangeProbe::Fit const& found)
+    {
+        take(fitted.plot.x, fitted.scale.x, fitted.offset.x, found);
+    }
+    void takeY(ImageRangeProbe::Fit const& found)
+    {
+        take(fitted.plot.y, fitted.scale.y, fitted.offset.y, found);
+    }
 
     double paddingX() const { return request.margins.left + request.margins.right; }
     double paddingY() const { return request.margins.bottom + request.margins.top + request.labelHeight; }
@@ -81,7 +87,8 @@ ImageRangeProbe const& Fitting::measuredY()
 void Fitting::fitOnce()
 {
     const double natural = request.y.length() / request.x.length();
-    isFull = request.aspectRatio == GraphicFitRequest::FullAspect && !width.isFlexible() && !height.isFlexible();
+    isFull =
+        request.aspectRatio == GraphicFitRequest::FullAspect && !width.isFlexible() && !height.isFlexible();
     const double aspect = request.aspectRatio > 0 ? request.aspectRatio : natural;
     ratio = natural / aspect;
     if (width.isFlexible() && height.isFlexible()) {
@@ -122,7 +129,8 @@ bool Fitting::narrowLimits()
             return false;
         return true;
     };
-    const bool isWidthNew = width.isFlexible() && narrow(width, (fitted.plot.x + paddingX()) / (region.right - region.left));
+    const bool isWidthNew =
+        width.isFlexible() && narrow(width, (fitted.plot.x + paddingX()) / (region.right - region.left));
     return (height.isFlexible() &&
             narrow(height, (fitted.plot.y + paddingY()) / (region.top - region.bottom))) ||
            isWidthNew;

@@ -25,7 +25,8 @@ struct GraphicFitRequest
     // Room that lines along the edges need, and a label above the plot.
     FloatRect margins;
     double labelHeight = 0;
-    // Goes through the graphic for one axis, where a length that is a part of the plot's width means that much.
+    // Goes through the graphic for one axis, where a length that is a part of the plot's width means that
+    // much.
     std::function<ImageRangeProbe(int axis, double unitsPerWidth, double pointsPerWidth)> measure;
 };
 

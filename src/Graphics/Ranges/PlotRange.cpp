@@ -2,9 +2,9 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ExprObject.h"
-#include "Graphics/GraphicsMessages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/GraphicsMessages.h"
 #include "Options/OptionValue.h"
 
 #include <algorithm>
@@ -71,7 +71,9 @@ void widenWhereEmpty(PlotInterval& range)
             return;
     }
     const double place = range.min;
-    range = place < 0 ? PlotInterval{2 * place, 0} : place > 0 ? PlotInterval{0, 2 * range.max} : PlotInterval{-1, 1};
+    range = place < 0   ? PlotInterval{2 * place, 0}
+            : place > 0 ? PlotInterval{0, 2 * range.max}
+                        : PlotInterval{-1, 1};
 }
 
 struct Room
@@ -186,8 +188,9 @@ bool isPoint(PlotInterval const& range)
 PlotInterval PlotRangeProbe::covered(PlotRangeRequest::Axis const& asked, Axis& found) const
 {
     const bool isEmpty = found.least > found.most;
-    const bool hasAutomatic = !found.samples.empty() || (isEmpty && (asked.low.kind == PlotRangeEnd::Automatic ||
-                                                                     asked.high.kind == PlotRangeEnd::Automatic));
+    const bool hasAutomatic =
+        !found.samples.empty() || (isEmpty && (asked.low.kind == PlotRangeEnd::Automatic ||
+                                               asked.high.kind == PlotRangeEnd::Automatic));
     const PlotInterval automatic = hasAutomatic ? automaticRange(found.samples) : PlotInterval();
     const auto at = [&](PlotRangeEnd const& end, double outermost, double estimate) {
         if (end.kind == PlotRangeEnd::Fixed)
@@ -245,7 +248,8 @@ void PlotRangeProbe::addPadding(std::span<PlotInterval> shown) const
         if (i == 1 && shown.size() == 2 && widthPadding != 0) {
             const double height = request.aspectRatio * (width + 2 * widthPadding) - 2 * widthPadding;
             const double amount = request.aspectRatio == 0 ? widthPadding : widthPadding * length / height;
-            const auto adapt = [amount](Room& room, PlotRangePadding const& padding, PlotRangeEnd const& end) {
+            const auto adapt = [amount](Room& room, PlotRangePadding const& padding,
+                                        PlotRangeEnd const& end) {
                 if (end.followsContent() && padding.kind == PlotRangePadding::Automatic && amount > 0)
                     room = {amount, false};
             };
