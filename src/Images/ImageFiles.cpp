@@ -10,23 +10,24 @@
 namespace {
 
 // How the toolkit calls the formats; null for none.
-const char* nameOf(ImageFormat format)
+const char* nameOf(FileFormat format)
 {
     switch (format) {
-    case ImageFormat::GIF:
+    case FileFormat::GIF:
         return "gif";
-    case ImageFormat::PNG:
+    case FileFormat::PNG:
         return "png";
-    case ImageFormat::JPEG:
+    case FileFormat::JPEG:
         return "jpeg";
-    case ImageFormat::TIFF:
+    case FileFormat::TIFF:
         return "tiff";
+    default:
+        return nullptr;
     }
-    return nullptr;
 }
 
 // The size is known before a pixel is made, and what is too large is refused then.
-FERef<NBitmap> readImage(QIODevice& device, ImageFormat format)
+FERef<NBitmap> readImage(QIODevice& device, FileFormat format)
 {
     const char* const name = nameOf(format);
     if (!name)
@@ -44,7 +45,7 @@ FERef<NBitmap> readImage(QIODevice& device, ImageFormat format)
                                                                          : QImage::Format_RGB32));
 }
 
-bool writeImage(const NBitmap* bitmap, QIODevice& device, ImageFormat format)
+bool writeImage(const NBitmap* bitmap, QIODevice& device, FileFormat format)
 {
     const char* const name = nameOf(format);
     return name && bitmap && bitmap->pixels && QImageWriter(&device, name).write(bitmap->pixels->image());
@@ -52,7 +53,12 @@ bool writeImage(const NBitmap* bitmap, QIODevice& device, ImageFormat format)
 
 }
 
-FERef<NBitmap> ImportBitmapFromData(const NData* data, ImageFormat format)
+bool IsImageFormat(FileFormat format)
+{
+    return nameOf(format) != nullptr;
+}
+
+FERef<NBitmap> ImportBitmapFromData(const NData* data, FileFormat format)
 {
     if (!data)
         return nullptr;
@@ -62,13 +68,13 @@ FERef<NBitmap> ImportBitmapFromData(const NData* data, ImageFormat format)
     return readImage(buffer, format);
 }
 
-FERef<NBitmap> ImportBitmapFromFile(const char* path, ImageFormat format)
+FERef<NBitmap> ImportBitmapFromFile(const char* path, FileFormat format)
 {
     QFile file(QString::fromUtf8(path));
     return file.open(QIODevice::ReadOnly) ? readImage(file, format) : nullptr;
 }
 
-std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, ImageFormat format)
+std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format)
 {
     QByteArray bytes;
     QBuffer buffer(&bytes);
@@ -78,7 +84,7 @@ std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, ImageFormat for
     return std::make_unique<NData>(bytes.constData(), int(bytes.size()));
 }
 
-bool ExportBitmapToFile(const NBitmap* bitmap, const char* path, ImageFormat format)
+bool ExportBitmapToFile(const NBitmap* bitmap, const char* path, FileFormat format)
 {
     QFile file(QString::fromUtf8(path));
     return file.open(QIODevice::WriteOnly) && writeImage(bitmap, file, format);

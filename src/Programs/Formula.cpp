@@ -1,10 +1,10 @@
 // program quorvelline-formula on boxes
 // A window around one formula, to write in by hand.
 #include "Boxes/Inspection/DefaultSheet.h"
-#include "Boxes/Inspection/PageFile.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
+#include "Drawing/PageFile.h"
 #include "Drawing/Port.h"
 #include "Editing/FormulaEditor.h"
 #include "Expressions/ParseExpr.h"

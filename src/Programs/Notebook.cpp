@@ -2,7 +2,7 @@
 // Opens a notebook in a window, or carries out steps on it without one.
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
-#include "Boxes/Inspection/PageFile.h"
+#include "Drawing/PageFile.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"

@@ -255,7 +255,7 @@ TEST_F(Documents, svgTextIsAsWideAsItWasLaidOut)
     });
     const std::string file = std::string(std::getenv("HOME")) + "/text.png";
     EXPECT_EQ(asked("rsvg-convert -w 800 -h 400 -b white -o " + file + " %", svg), "");
-    const FERef<NBitmap> picture = ImportBitmapFromFile(file.c_str(), ImageFormat::PNG);
+    const FERef<NBitmap> picture = ImportBitmapFromFile(file.c_str(), FileFormat::PNG);
     ASSERT_TRUE(picture);
     int right = 0;
     for (int i = 0; i < 800 * 400; ++i)

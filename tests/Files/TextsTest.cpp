@@ -60,7 +60,7 @@ TEST(FileTypes, AreReadOffTheName)
         {"a.nb12345678901234567890123456789012345", "Text"},
     };
     for (auto const& [path, type] : cases)
-        EXPECT_EQ(FileTypeFromName(path), type) << path;
+        EXPECT_EQ(RowOfFormat(FileTypeFromName(path)).name, type) << path;
     EXPECT_EQ(FileKindOf("a.trace", "one two"), Notebook::FileKind::Text);
     EXPECT_EQ(FileKindOf("a.trb", "Notebook[{}]"), Notebook::FileKind::Notebook);
 }

@@ -184,33 +184,33 @@ TEST(Bitmap, IsTextInNotebooks)
 TEST(Bitmap, GoesThroughOtherFormats)
 {
     test::desktop();
-    for (const ImageFormat format : {ImageFormat::PNG, ImageFormat::TIFF}) {
+    for (const FileFormat format : {FileFormat::PNG, FileFormat::TIFF}) {
         const std::unique_ptr<NData> data = ExportBitmapToData(sample(true).get(), format);
         ASSERT_TRUE(data) << int(format);
         const FERef<NBitmap> back = ImportBitmapFromData(data.get(), format);
         ASSERT_TRUE(back);
         EXPECT_EQ(0xFF102030, GetBitmapPixel(back.get(), 0, 0));
         EXPECT_NEAR(0x40, GetBitmapPixel(back.get(), 4, 2) >> 16 & 0xFF, 1);
-        EXPECT_FALSE(ImportBitmapFromData(data.get(), ImageFormat::JPEG));
+        EXPECT_FALSE(ImportBitmapFromData(data.get(), FileFormat::JPEG));
     }
-    EXPECT_TRUE(ImportBitmapFromData(ExportBitmapToData(sample(false).get(), ImageFormat::JPEG).get(),
-                                     ImageFormat::JPEG));
-    EXPECT_FALSE(ExportBitmapToData(sample(false).get(), ImageFormat(5)));
+    EXPECT_TRUE(ImportBitmapFromData(ExportBitmapToData(sample(false).get(), FileFormat::JPEG).get(),
+                                     FileFormat::JPEG));
+    EXPECT_FALSE(ExportBitmapToData(sample(false).get(), FileFormat::PDF));
 
     // Grey pictures are no exception.
     const FERef<NBitmap> grey = NBitmap::create(MacBitmap::create(4, 4, false, false));
     grey->pixels->clear({0x8080, 0x8080, 0x8080}, 1);
-    for (const ImageFormat format : {ImageFormat::PNG, ImageFormat::JPEG}) {
+    for (const FileFormat format : {FileFormat::PNG, FileFormat::JPEG}) {
         const FERef<NBitmap> back =
             ImportBitmapFromData(ExportBitmapToData(grey.get(), format).get(), format);
         ASSERT_TRUE(back);
         EXPECT_EQ(0xFF808080, GetBitmapPixel(back.get(), 1, 1));
     }
 
-    const std::unique_ptr<NData> png = ExportBitmapToData(sample(true).get(), ImageFormat::PNG);
+    const std::unique_ptr<NData> png = ExportBitmapToData(sample(true).get(), FileFormat::PNG);
     test::fuzz({std::string(png->text())}, 300, [](std::string const& text) {
         const NData data(text);
-        ImportBitmapFromData(&data, ImageFormat::PNG);
+        ImportBitmapFromData(&data, FileFormat::PNG);
     });
 }
 

@@ -50,7 +50,7 @@ FERef<NBitmap> drawnByGhostscript(std::string const& text, int width, int height
     std::ifstream written(picture, std::ios::binary);
     const std::string bytes(std::istreambuf_iterator<char>(written), {});
     const NData data(bytes);
-    return ImportBitmapFromData(&data, ImageFormat::PNG);
+    return ImportBitmapFromData(&data, FileFormat::PNG);
 }
 
 int differenceOf(NBitmap const& a, NBitmap const& b)
@@ -74,7 +74,7 @@ int differenceOf(NBitmap const& a, NBitmap const& b)
 
 void keepPicture(std::string const& name, NBitmap const& bitmap)
 {
-    const std::unique_ptr<NData> data = ExportBitmapToData(&bitmap, ImageFormat::PNG);
+    const std::unique_ptr<NData> data = ExportBitmapToData(&bitmap, FileFormat::PNG);
     std::ofstream(programPath("../" + name + ".png"), std::ios::binary) << data->text();
 }
 

@@ -1,5 +1,5 @@
 // Lines: where they break, how an edit breaks them again, where characters stand in them.
-#include "Boxes/Inspection/PageFile.h"
+#include "Drawing/PageFile.h"
 #include "Drawing/Port.h"
 #include "Options/NoteFont.h"
 #include "Text/PlainText.h"

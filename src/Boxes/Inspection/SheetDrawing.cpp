@@ -1,10 +1,10 @@
 // The page of a formula sheet: formulas stand in lines on common baselines, headings before them.
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
-#include "Boxes/Inspection/PageFile.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
+#include "Drawing/PageFile.h"
 #include "Drawing/Port.h"
 #include "Options/CellStyle.h"
 

@@ -336,7 +336,7 @@ void SVGGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
         return;
     const bool isEnlarged = !IsBitmapReduced(*bitmap, *getState(), rect);
     const FERef<NBitmap> sharp = isEnlarged ? withSharpPixels(*bitmap, rect) : FERef<NBitmap>();
-    const std::unique_ptr<NData> png = ExportBitmapToData(sharp ? sharp.get() : bitmap, ImageFormat::PNG);
+    const std::unique_ptr<NData> png = ExportBitmapToData(sharp ? sharp.get() : bitmap, FileFormat::PNG);
     if (!png)
         return NGraphics::drawBitmap_(bitmap, rect);
     openClipGroup();

@@ -156,7 +156,8 @@ bool saveAs(CommandCall& call)
     const bool namesFormAlone = call.record.command == NMenuCommand::SaveRenameSpecial && !argument->isList();
     const std::optional<NamedFile> file = namesFormAlone ? std::nullopt : fileOfArgument(argument);
     const bool isOwnForm =
-        file && (file->type.empty() || file->type == NameOfFileKind(call.notebook()->fileKind));
+        file &&
+        (file->type.empty() || file->type == RowOfFormat(FormatOfFileKind(call.notebook()->fileKind)).name);
     return isOwnForm ? saveAndRemember(*call.notebook(), file->path)
                      : SaveNotebookSpecial(*call.notebook(), call.record);
 }

@@ -21,22 +21,27 @@ namespace {
 
 constexpr CellStyleCommand LastFolder = CellStyleCommand::NotebookBrowseDirectory;
 
-struct Form
+std::vector<std::string> patternsOf(std::initializer_list<FileFamily> families)
 {
-    char16_t const* name;
     std::vector<std::string> patterns;
-};
+    for (FileFormatRow const& row : FileFormats())
+        if (std::ranges::count(families, row.family) > 0 && CanOpenFormat(row.format))
+            for (const std::string_view ending : row.endings)
+                if (!ending.empty())
+                    patterns.push_back("*." + std::string(ending));
+    return patterns;
+}
 
-std::vector<Form> formsFor(FileUse use)
+std::vector<MacNavDialog::Format> formatsFor(FileUse use)
 {
-    const Form pictures = {u"Pictures", {"*.png", "*.jpg", "*.jpeg", "*.gif", "*.tif", "*.tiff"}};
+    using enum FileFamily;
+    const auto format = [](char16_t const* name, std::initializer_list<FileFamily> families) {
+        return MacNavDialog::Format{NString(name), patternsOf(families)};
+    };
     if (use == FileUse::ImportPictures)
-        return {pictures};
-    return {{u"Documents", {"*.nb", "*.nbl", "*.q", "*.txt", "*.rtf"}},
-            {u"Notebooks", {"*.nb", "*.nbl"}},
-            {u"Packages", {"*.q"}},
-            {u"Texts", {"*.txt", "*.rtf"}},
-            pictures};
+        return {format(u"Pictures", {Pictures})};
+    return {format(u"Documents", {Notebooks, Packages, Texts}), format(u"Notebooks", {Notebooks}),
+            format(u"Packages", {Packages}), format(u"Texts", {Texts}), format(u"Pictures", {Pictures})};
 }
 
 NString textOf(TextResource resource)
@@ -118,6 +123,11 @@ private:
     LiveRef<Notebook> options;
 };
 
+std::string endingOf(SavedForm const& form)
+{
+    return RowOfFormat(form.file).ending();
+}
+
 // With that ending, in the place of another known one.
 std::string proposedName(Notebook const& notebook, std::string const& suffix)
 {
@@ -127,7 +137,8 @@ std::string proposedName(Notebook const& notebook, std::string const& suffix)
         return notebook.name + ending;
     if (suffix.empty() || path.extension() == ending)
         return path.filename().string();
-    const bool hasKnownEnding = path.extension() == ".txt" || FileTypeFromName(path.string()) != "Text";
+    const bool hasKnownEnding =
+        path.extension() == ".txt" || FileTypeFromName(path.string()) != FileFormat::Text;
     return (hasKnownEnding ? path.stem() : path.filename()).string() + ending;
 }
 
@@ -141,9 +152,8 @@ std::vector<ChosenFile> AskForFiles(FileUse use, MacWindow* window)
     MacNavDialog dialog{.purpose = MacNavDialog::OpenSeveral,
                         .title = textOf(titles[int(use)]),
                         .folder = lastFolder(),
+                        .formats = formatsFor(use),
                         .parent = use == FileUse::Open ? nullptr : window};
-    for (Form const& form : formsFor(use))
-        dialog.formats.push_back({NString(form.name), form.patterns});
     dialog.formats.push_back({textOf(TextResource::allFilesLabel), {"*"}});
     const AddedFormats added(dialog, kind);
     std::vector<ChosenFile> files;
@@ -160,14 +170,15 @@ SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& form
     const bool hasExtension =
         GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::IncludeFileExtension);
     const auto suffixOf = [&](SavedForm const& form) {
-        return hasExtension || form.format != ClipboardFormat::Best ? form.suffix : std::string();
+        return hasExtension || form.format != ClipboardFormat::Best ? endingOf(form) : std::string();
     };
     MacNavDialog dialog{.purpose = MacNavDialog::Save,
                         .title = textOf(TextResource::saveFileTitle),
                         .folder = folder.empty() ? lastFolder() : folder.string(),
                         .parent = notebook.window()};
     for (SavedForm const& form : forms)
-        dialog.formats.push_back({NString(form.name), {"*." + form.suffix}, suffixOf(form)});
+        dialog.formats.push_back(
+            {NString(RowOfFormat(form.file).title), {"*." + endingOf(form)}, suffixOf(form)});
     const AddedFormats added(dialog, kind);
     if (!dialog.formats.empty())
         dialog.name = proposedName(notebook, dialog.formats.front().suffix);
@@ -177,17 +188,17 @@ SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& form
     std::string const& path = paths.front();
     if (FileFilter const* const filter = added.find(dialog.format))
         return {path, ClipboardFormat::Best, ActionOfFilter(*filter, path)};
-    const auto named =
-        std::ranges::find_if(forms, [&](SavedForm const& form) { return path.ends_with("." + form.suffix); });
+    const auto named = std::ranges::find_if(
+        forms, [&](SavedForm const& form) { return path.ends_with("." + endingOf(form)); });
     return {path, (named == forms.end() ? forms[std::size_t(dialog.format)] : *named).format, {}};
 }
 
 SaveChoice AskForNameOf(Notebook& notebook)
 {
-    const std::string own(ExtensionOfFileKind(notebook.fileKind).substr(1));
-    std::vector<SavedForm> forms = {{ClipboardFormat::Best, NameOfFileKind(notebook.fileKind), own}};
-    for (SavedForm& form : SavedForms())
-        if (form.suffix != own)
-            forms.push_back(std::move(form));
+    const FileFormat own = FormatOfFileKind(notebook.fileKind);
+    std::vector<SavedForm> forms = {{ClipboardFormat::Best, own}};
+    for (SavedForm const& form : SavedForms())
+        if (form.file != own)
+            forms.push_back(form);
     return AskWhereToSave(notebook, forms, FileDialog::Save);
 }

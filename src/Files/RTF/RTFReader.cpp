@@ -304,7 +304,7 @@ void RTFReader::endPicture()
         bytes += char(16 * hexDigit(pictureDigits[i]) + hexDigit(pictureDigits[i + 1]));
     pictureDigits.clear();
     const NData data(bytes);
-    for (const ImageFormat format : {ImageFormat::PNG, ImageFormat::JPEG})
+    for (const FileFormat format : {FileFormat::PNG, FileFormat::JPEG})
         if (ExprRef picture = PictureCellExpression(ImportBitmapFromData(&data, format)))
             return append({group.format, {}, std::move(picture)});
 }

@@ -236,7 +236,7 @@ void RTFWriter::writeText(std::u16string_view text)
 void RTFWriter::writePicture(cellRecord& cell)
 {
     constexpr std::size_t bytesInLine = 64;
-    const std::string picture = DrawCellContent(cell, ".png");
+    const std::string picture = DrawCellContent(cell, FileFormat::PNG);
     if (picture.empty())
         return;
     CellMeasures const& measures = cell.measures;

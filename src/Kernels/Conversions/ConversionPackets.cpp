@@ -47,17 +47,17 @@ std::string clipboardForm(ConvertedCells& cells)
 
 std::string postScript(ConvertedCells& cells)
 {
-    return ConvertPDFToEPS(cells.drawDocument(".pdf"));
+    return ConvertPDFToEPS(cells.drawDocument(FileFormat::PDF));
 }
 
 std::string pdf(ConvertedCells& cells)
 {
-    return cells.drawDocument(".pdf");
+    return cells.drawDocument(FileFormat::PDF);
 }
 
 std::string svg(ConvertedCells& cells)
 {
-    return cells.drawDocument(".svg");
+    return cells.drawDocument(FileFormat::SVG);
 }
 
 std::string bitmapText(ConvertedCells& cells)
@@ -77,7 +77,7 @@ std::string pixmap(ConvertedCells& cells)
 std::string gif(ConvertedCells& cells)
 {
     const FERef<NBitmap> bitmap = cells.draw();
-    const std::unique_ptr<NData> data = ExportBitmapToData(bitmap.get(), ImageFormat::GIF);
+    const std::unique_ptr<NData> data = ExportBitmapToData(bitmap.get(), FileFormat::GIF);
     return data ? std::string(data->text()) : std::string();
 }
 

@@ -1,9 +1,9 @@
 #include "Kernels/Conversions/ConvertedCells.h"
 
-#include "Boxes/Inspection/PageFile.h"
 #include "Cells/CellStyles.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/NGraphics.h"
+#include "Drawing/PageFile.h"
 #include "Drawing/Port.h"
 #include "Images/NBitmap.h"
 #include "Kernels/Output/OutputCells.h"
@@ -93,12 +93,12 @@ FERef<NBitmap> ConvertedCells::draw()
     return bitmap;
 }
 
-std::string ConvertedCells::drawDocument(std::string_view ending)
+std::string ConvertedCells::drawDocument(FileFormat format)
 {
     const NRect shown = area();
     if (shown.isEmpty())
         return {};
-    return DrawPage(ending, {0, 0, shown.width(), shown.height()}, [&](NGraphics& graphics) {
+    return DrawPage(format, {0, 0, shown.width(), shown.height()}, [&](NGraphics& graphics) {
         sheet().draw(graphics, {shown.left, shown.top});
     });
 }

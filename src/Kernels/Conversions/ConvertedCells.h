@@ -4,6 +4,7 @@
 #include "Kernels/Conversions/PixelBytes.h"
 #include "Notebook/Clipboard/CellSheet.h"
 #include "Notebook/Clipboard/Clipboard.h"
+#include "Resources/FileFormats.h"
 
 #include <optional>
 #include <string>
@@ -41,8 +42,8 @@ public:
     NRect area(); // that the picture shows
     // Null when it would be too large.
     FERef<NBitmap> draw();
-    // As a document of one page, in the form of files that end so.
-    std::string drawDocument(std::string_view ending);
+    // As a document of one page: PDF or SVG.
+    std::string drawDocument(FileFormat format);
 
 private:
     void takeExpression(ExprObject const* expression);

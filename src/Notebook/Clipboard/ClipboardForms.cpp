@@ -90,16 +90,16 @@ std::string notebookExpression(Clipboard const& clipboard)
 
 std::string document(Clipboard const& clipboard)
 {
-    return DrawClipboard(clipboard, ".pdf");
+    return DrawClipboard(clipboard, FileFormat::PDF);
 }
 std::string picture(Clipboard const& clipboard)
 {
-    return DrawClipboard(clipboard, ".png");
+    return DrawClipboard(clipboard, FileFormat::PNG);
 }
 
 std::string drawing(Clipboard const& clipboard)
 {
-    return DrawClipboard(clipboard, ".svg");
+    return DrawClipboard(clipboard, FileFormat::SVG);
 }
 
 std::string richText(Clipboard const& clipboard)
@@ -162,26 +162,26 @@ struct FormRow
 {
     ClipboardFormat format;
     std::optional<Flavor> flavor;
-    char const* suffix;
+    FileFormat file;
     std::string (*render)(Clipboard const& clipboard);
-    char const* name = nullptr; // where people choose a form for a file; null for what is not offered
+    bool isOffered = false; // where people choose a form for a file
 };
 constexpr FormRow Forms[] = {
-    {ClipboardFormat::Text, Flavor::Text, "txt", plainText},
-    {ClipboardFormat::PlainText, Flavor::Text, "txt", plainText, "Text"},
-    {ClipboardFormat::FormattedText, Flavor::RichText, "rtf", richText},
-    {ClipboardFormat::InputText, Flavor::Text, "txt", inputText},
-    {ClipboardFormat::Package, Flavor::Text, "q", packageText, "Package"},
-    {ClipboardFormat::CellExpression, Flavor::Text, "txt", cellExpression},
-    {ClipboardFormat::NotebookExpression, Flavor::Text, "nb", notebookExpression, "Notebook"},
-    {ClipboardFormat::CompleteNotebook, Flavor::Text, "nb", notebookExpression},
-    {ClipboardFormat::RTF, Flavor::RichText, "rtf", richText, "Rich Text"},
-    {ClipboardFormat::PDF, Flavor::PDF, "pdf", document, "PDF"},
-    {ClipboardFormat::EPS, Flavor::PostScript, "eps", postScript, "EPS"},
-    {ClipboardFormat::SVG, std::nullopt, "svg", drawing, "SVG"},
-    {ClipboardFormat::PICT, Flavor::Picture, "png", picture, "PNG"},
-    {ClipboardFormat::PICTBitmap, Flavor::Picture, "png", picture},
-    {ClipboardFormat::MathML, Flavor::MathML, "mml", formulaMarkup},
+    {ClipboardFormat::Text, Flavor::Text, FileFormat::Text, plainText},
+    {ClipboardFormat::PlainText, Flavor::Text, FileFormat::Text, plainText, true},
+    {ClipboardFormat::FormattedText, Flavor::RichText, FileFormat::RichText, richText},
+    {ClipboardFormat::InputText, Flavor::Text, FileFormat::Text, inputText},
+    {ClipboardFormat::Package, Flavor::Text, FileFormat::Package, packageText, true},
+    {ClipboardFormat::CellExpression, Flavor::Text, FileFormat::Text, cellExpression},
+    {ClipboardFormat::NotebookExpression, Flavor::Text, FileFormat::Notebook, notebookExpression, true},
+    {ClipboardFormat::CompleteNotebook, Flavor::Text, FileFormat::Notebook, notebookExpression},
+    {ClipboardFormat::RTF, Flavor::RichText, FileFormat::RichText, richText, true},
+    {ClipboardFormat::PDF, Flavor::PDF, FileFormat::PDF, document, true},
+    {ClipboardFormat::EPS, Flavor::PostScript, FileFormat::EPS, postScript, true},
+    {ClipboardFormat::SVG, std::nullopt, FileFormat::SVG, drawing, true},
+    {ClipboardFormat::PICT, Flavor::Picture, FileFormat::PNG, picture, true},
+    {ClipboardFormat::PICTBitmap, Flavor::Picture, FileFormat::PNG, picture},
+    {ClipboardFormat::MathML, Flavor::MathML, FileFormat::MathML, formulaMarkup},
 };
 
 bool isReadAsText(cellRecord const& cell)
@@ -227,28 +227,22 @@ std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardForm
     if (form == std::end(Forms) || clipboard.isEmpty())
         return std::nullopt;
     std::string data = form->render(clipboard);
-    return data.empty() ? std::nullopt
-                        : std::optional(RenderedForm{form->flavor, form->suffix, std::move(data)});
+    return data.empty() ? std::nullopt : std::optional(RenderedForm{form->flavor, std::move(data)});
 }
 
 std::vector<SavedForm> SavedForms()
 {
     std::vector<SavedForm> forms;
     for (FormRow const& form : Forms)
-        if (form.name)
-            forms.push_back({form.format, form.name, form.suffix});
+        if (form.isOffered)
+            forms.push_back({form.format, form.file});
     return forms;
 }
 
 std::optional<SavedForm> SavedFormOf(ClipboardFormat format)
 {
     auto const form = std::ranges::find(Forms, format, &FormRow::format);
-    if (form == std::end(Forms))
-        return std::nullopt;
-    const std::string_view suffix = form->suffix;
-    auto const offered = std::ranges::find_if(
-        Forms, [&](FormRow const& other) { return other.name && suffix == other.suffix; });
-    return SavedForm{format, offered == std::end(Forms) ? suffix : offered->name, form->suffix};
+    return form == std::end(Forms) ? std::nullopt : std::optional(SavedForm{format, form->file});
 }
 
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)

@@ -3,6 +3,7 @@
 
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Platform/Exchange/MacDrag.h"
+#include "Resources/FileFormats.h"
 
 // The best comes first: readers take the first that they understand.
 std::vector<Flavor> FlavorsOf(Clipboard const& clipboard);
@@ -12,7 +13,6 @@ std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavo
 struct RenderedForm
 {
     std::optional<Flavor> flavor; // none for what only goes into files
-    std::string suffix;           // of such files
     std::string data;
 };
 std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardFormat format);
@@ -20,11 +20,10 @@ std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardForm
 struct SavedForm
 {
     ClipboardFormat format;
-    std::string_view name;
-    std::string suffix;
+    FileFormat file;
 };
 std::vector<SavedForm> SavedForms();
-// Any form, under the name of the one that is offered for such files. None for what has no file.
+// Any form. None for what has no file.
 std::optional<SavedForm> SavedFormOf(ClipboardFormat format);
 
 // What a paste in that form puts in: a text, as a piece. False, after a message, when there is none.

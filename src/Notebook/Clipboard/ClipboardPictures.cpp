@@ -1,21 +1,21 @@
 #include "Notebook/Clipboard/ClipboardPictures.h"
 
-#include "Boxes/Inspection/PageFile.h"
+#include "Drawing/PageFile.h"
 #include "Notebook/Clipboard/CellSheet.h"
 
-static std::string drawAs(std::string_view ending, CellSheet const& sheet)
+static std::string drawAs(FileFormat format, CellSheet const& sheet)
 {
     if (sheet.page.isEmpty())
         return {};
-    return DrawPage(ending, sheet.page, [&](NGraphics& graphics) { sheet.draw(graphics); });
+    return DrawPage(format, sheet.page, [&](NGraphics& graphics) { sheet.draw(graphics); });
 }
 
-std::string DrawClipboard(Clipboard const& clipboard, std::string_view ending)
+std::string DrawClipboard(Clipboard const& clipboard, FileFormat format)
 {
-    return drawAs(ending, CellSheet(clipboard.cells()));
+    return drawAs(format, CellSheet(clipboard.cells()));
 }
 
-std::string DrawCellContent(cellRecord& cell, std::string_view ending)
+std::string DrawCellContent(cellRecord& cell, FileFormat format)
 {
-    return drawAs(ending, CellSheet(cell));
+    return drawAs(format, CellSheet(cell));
 }

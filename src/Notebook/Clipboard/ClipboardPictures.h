@@ -2,11 +2,10 @@
 #pragma once
 
 #include "Notebook/Clipboard/Clipboard.h"
+#include "Resources/FileFormats.h"
 
-#include <string_view>
-
-// In the form of files that end so: ".pdf", ".svg" or ".png". One cell fills the picture with its content,
-// several stand as in a notebook. Empty when it can't be drawn.
-std::string DrawClipboard(Clipboard const& clipboard, std::string_view ending);
+// As PDF, SVG or PNG. One cell fills the picture with its content, several stand as in a notebook. Empty when
+// it can't be drawn.
+std::string DrawClipboard(Clipboard const& clipboard, FileFormat format);
 // The same of what is in one cell, wherever that stands.
-std::string DrawCellContent(cellRecord& cell, std::string_view ending);
+std::string DrawCellContent(cellRecord& cell, FileFormat format);

@@ -14,37 +14,11 @@
 #include "Images/ImageFiles.h"
 #include "Synaptor/Handles.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <optional>
 
 namespace {
-
-constexpr struct
-{
-    std::string_view type;
-    ImageFormat format;
-} Pictures[] = {
-    {"PNG", ImageFormat::PNG},
-    {"GIF", ImageFormat::GIF},
-    {"JPEG", ImageFormat::JPEG},
-    {"TIFF", ImageFormat::TIFF},
-};
-
-std::optional<ImageFormat> pictureFormat(std::string_view path)
-{
-    const std::string_view type = FileTypeFromName(path);
-    for (auto const& [name, format] : Pictures)
-        if (type == name)
-            return format;
-    return std::nullopt;
-}
-
-bool isRichText(std::string_view path)
-{
-    return FileTypeFromName(path) == "RichText";
-}
 
 CellHandle readRichText(std::string const& path, Notebook& notebook)
 {
@@ -62,11 +36,12 @@ CellHandle readRichText(std::string const& path, Notebook& notebook)
 // Into a notebook without cells.
 bool readFile(std::string const& path, Notebook& notebook)
 {
-    const std::optional<ImageFormat> picture = pictureFormat(path);
-    if (!picture && !isRichText(path))
+    if (!IsImportedFile(path))
         return ReadNoteFile(notebook, path);
-    CellHandle cell = picture ? MakePictureCell(ImportBitmapFromFile(path.c_str(), *picture), notebook)
-                              : readRichText(path, notebook);
+    const FileFormat format = FileTypeFromName(path);
+    CellHandle cell = IsImageFormat(format)
+                          ? MakePictureCell(ImportBitmapFromFile(path.c_str(), format), notebook)
+                          : readRichText(path, notebook);
     if (!cell) {
         ReportError(TextResource::cannotOpenFile, std::filesystem::path(path).filename().string(), errno);
         return false;
@@ -79,14 +54,13 @@ bool readFile(std::string const& path, Notebook& notebook)
 
 bool IsImportedFile(std::string_view path)
 {
-    return pictureFormat(path).has_value() || isRichText(path);
+    const FileFormat format = FileTypeFromName(path);
+    return IsImageFormat(format) || format == FileFormat::RichText;
 }
 
 bool HoldsCells(std::string_view path)
 {
-    constexpr std::string_view documents[] = {"Notebook", "Package", "Text"};
-    const bool isNamed = !std::filesystem::path(path).extension().empty();
-    return isNamed && (IsImportedFile(path) || std::ranges::count(documents, FileTypeFromName(path)) > 0);
+    return !std::filesystem::path(path).extension().empty() && CanOpenFormat(FileTypeFromName(path));
 }
 
 bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboard)

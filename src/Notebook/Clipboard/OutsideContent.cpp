@@ -155,8 +155,8 @@ private:
 constexpr struct
 {
     Flavor flavor;
-    ImageFormat format;
-} Pictures[] = {{Flavor::Picture, ImageFormat::PNG}, {Flavor::TIFF, ImageFormat::TIFF}};
+    FileFormat format;
+} Pictures[] = {{Flavor::Picture, FileFormat::PNG}, {Flavor::TIFF, FileFormat::TIFF}};
 
 // The first that can be read.
 CellHandle pictureOf(OfferedData const& offered, Notebook& notebook)

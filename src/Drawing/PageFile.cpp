@@ -1,4 +1,4 @@
-#include "Boxes/Inspection/PageFile.h"
+#include "Drawing/PageFile.h"
 
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
@@ -8,7 +8,6 @@
 #include "Foundation/NData.h"
 #include "Images/ImageFiles.h"
 
-#include <algorithm>
 #include <fstream>
 
 namespace {
@@ -46,25 +45,29 @@ std::string picture(NRect const& page, Drawing const& draw)
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
     draw(*graphics);
     graphics->flush();
-    const std::unique_ptr<NData> data = ExportBitmapToData(bitmap.get(), ImageFormat::PNG);
+    const std::unique_ptr<NData> data = ExportBitmapToData(bitmap.get(), FileFormat::PNG);
     return data ? std::string(data->text()) : std::string();
 }
 
 }
 
-std::string DrawPage(std::string_view ending, NRect const& page, Drawing const& draw)
+std::string DrawPage(FileFormat format, NRect const& page, Drawing const& draw)
 {
-    if (ending == ".png")
+    switch (format) {
+    case FileFormat::PNG:
         return picture(page, draw);
-    if (ending == ".pdf")
+    case FileFormat::PDF:
         return document<PDFGraphics>(page, draw);
-    return ending == ".svg" ? document<SVGGraphics>(page, draw) : drawingCalls(draw);
+    case FileFormat::SVG:
+        return document<SVGGraphics>(page, draw);
+    default:
+        return drawingCalls(draw);
+    }
 }
 
 bool DrawPageToFile(std::string const& path, NRect const& page, Drawing const& draw)
 {
-    const std::string drawn =
-        DrawPage(std::string_view(path).substr(std::min(path.rfind('.'), path.size())), page, draw);
+    const std::string drawn = DrawPage(FileTypeFromName(path), page, draw);
     std::ofstream file(path, std::ios::binary);
     file << drawn;
     return file.good() && !drawn.empty();

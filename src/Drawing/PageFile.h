@@ -1,0 +1,16 @@
+// A drawing as a document or picture of one page.
+#pragma once
+
+#include "Foundation/Geometry.h"
+#include "Resources/FileFormats.h"
+
+#include <functional>
+#include <string>
+
+class NGraphics;
+
+// PNG, PDF, SVG, or the drawing calls as a text. The page begins at the origin. Empty when it cannot be
+// drawn.
+std::string DrawPage(FileFormat format, NRect const& page, std::function<void(NGraphics&)> const& draw);
+// As the path's ending says. False when it cannot be written.
+bool DrawPageToFile(std::string const& path, NRect const& page, std::function<void(NGraphics&)> const& draw);
