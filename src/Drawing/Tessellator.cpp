@@ -1,11 +1,8 @@
 #include "Drawing/Tessellator.h"
 
 #include <algorithm>
-#include <array>
-#include <deque>
 #include <GL/glu.h>
 #include <memory>
-#include <vector>
 
 namespace {
 
@@ -16,41 +13,55 @@ struct TessellatorDeleter
     void operator()(GLUtesselator* tessellator) const { gluDeleteTess(tessellator); }
 };
 
-// The corners of one polygon; those that crossings add must not move those that are there.
+// The triangles of one outline as they come, corner by corner. What the library hands round as the address
+// of a corner is its number.
 struct Work
 {
-    std::deque<ShadedVertex> vertices;
-    std::vector<ShadedVertex const*> corners;
+    OutlineTriangles result;
+    int cornerCount = 0;
+    int collected = 0;
+    bool isOnOutline = false;
 };
 
-void addCorner(void* vertex, void* work)
+int numberOf(void* corner)
 {
-    static_cast<Work*>(work)->corners.push_back(static_cast<ShadedVertex const*>(vertex));
+    return int(reinterpret_cast<std::intptr_t>(corner)) - 1;
 }
 
-void blendCorners(GLdouble place[3], void* neighbours[4], GLfloat weights[4], void** result, void* work)
+void* addressOf(int corner)
 {
-    double red = 0, green = 0, blue = 0, opacity = 0;
-    for (int i = 0; i < 4; ++i) {
-        if (!neighbours[i])
-            continue;
-        ShadedVertex const& vertex = *static_cast<ShadedVertex const*>(neighbours[i]);
-        red += weights[i] * vertex.color.red;
-        green += weights[i] * vertex.color.green;
-        blue += weights[i] * vertex.color.blue;
-        opacity += weights[i] * vertex.opacity;
+    return reinterpret_cast<void*>(std::intptr_t(corner) + 1);
+}
+
+void addCorner(void* corner, void* data)
+{
+    Work& work = *static_cast<Work*>(data);
+    if (work.collected == 0) {
+        work.result.triangles.emplace_back();
+        work.result.outlines.push_back(0);
     }
-    const auto component = [](double value) { return std::uint16_t(std::clamp(value + 0.5, 0.0, 65535.0)); };
-    std::deque<ShadedVertex>& vertices = static_cast<Work*>(work)->vertices;
-    vertices.push_back({{PointsToFixCoord(place[0]), PointsToFixCoord(place[1])},
-                        {component(red), component(green), component(blue)},
-                        float(opacity)});
-    *result = &vertices.back();
+    work.result.triangles.back()[std::size_t(work.collected)] = numberOf(corner);
+    work.result.outlines.back() |= std::uint8_t(work.isOnOutline << work.collected);
+    work.collected = (work.collected + 1) % 3;
+}
+
+void addCrossing(GLdouble place[3], void* corners[4], GLfloat weights[4], void** result, void* data)
+{
+    Work& work = *static_cast<Work*>(data);
+    OutlineTriangles::Crossing crossing = {{place[0], place[1]}, {}, {}};
+    for (std::size_t i = 0; i < 4; ++i) {
+        crossing.corners[i] = numberOf(corners[i]);
+        crossing.weights[i] = corners[i] ? weights[i] : 0;
+    }
+    work.result.crossings.push_back(crossing);
+    *result = addressOf(work.cornerCount + int(work.result.crossings.size()) - 1);
 }
 
 // With a callback for edge flags whole triangles come, never strips or fans.
-void ignoreEdgeFlag(GLboolean, void*)
-{}
+void noteEdgeFlag(GLboolean isOnOutline, void* data)
+{
+    static_cast<Work*>(data)->isOnOutline = isOnOutline;
+}
 
 GLUtesselator* sharedTessellator()
 {
@@ -59,8 +70,8 @@ GLUtesselator* sharedTessellator()
         gluTessProperty(made.get(), GLU_TESS_WINDING_RULE, GLU_TESS_WINDING_ODD);
         gluTessNormal(made.get(), 0, 0, 1);
         gluTessCallback(made.get(), GLU_TESS_VERTEX_DATA, Callback(addCorner));
-        gluTessCallback(made.get(), GLU_TESS_COMBINE_DATA, Callback(blendCorners));
-        gluTessCallback(made.get(), GLU_TESS_EDGE_FLAG_DATA, Callback(ignoreEdgeFlag));
+        gluTessCallback(made.get(), GLU_TESS_COMBINE_DATA, Callback(addCrossing));
+        gluTessCallback(made.get(), GLU_TESS_EDGE_FLAG_DATA, Callback(noteEdgeFlag));
         return made;
     }();
     return tessellator.get();
@@ -68,21 +79,52 @@ GLUtesselator* sharedTessellator()
 
 }
 
-void TessellatePolygon(std::span<NPoint const> points, std::span<RGBColor const> colors,
-                       std::span<float const> opacities,
-                       std::function<void(std::span<ShadedVertex const, 3>)> const& emit)
+OutlineTriangles TriangulateOutline(std::span<FloatPoint const> points)
 {
     Work work;
+    work.cornerCount = int(points.size());
     GLUtesselator* tessellator = sharedTessellator();
     gluTessBeginPolygon(tessellator, &work);
     gluTessBeginContour(tessellator);
     for (std::size_t i = 0; i < points.size(); ++i) {
-        work.vertices.push_back({points[i], colors[i], opacities[i]});
-        GLdouble place[3] = {FixCoordToPoints(points[i].x), FixCoordToPoints(points[i].y), 0};
-        gluTessVertex(tessellator, place, &work.vertices.back());
+        GLdouble place[3] = {points[i].x, points[i].y, 0};
+        gluTessVertex(tessellator, place, addressOf(int(i)));
     }
     gluTessEndContour(tessellator);
     gluTessEndPolygon(tessellator);
-    for (std::size_t i = 0; i + 2 < work.corners.size(); i += 3)
-        emit(std::array{*work.corners[i], *work.corners[i + 1], *work.corners[i + 2]});
+    return std::move(work.result);
+}
+
+void TessellatePolygon(std::span<NPoint const> points, std::span<RGBColor const> colors,
+                       std::span<float const> opacities,
+                       std::function<void(std::span<ShadedVertex const, 3>)> const& emit)
+{
+    std::vector<FloatPoint> outline;
+    std::vector<ShadedVertex> corners;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        outline.push_back({FixCoordToPoints(points[i].x), FixCoordToPoints(points[i].y)});
+        corners.push_back({points[i], colors[i], opacities[i]});
+    }
+    const OutlineTriangles triangles = TriangulateOutline(outline);
+    for (OutlineTriangles::Crossing const& crossing : triangles.crossings) {
+        double red = 0, green = 0, blue = 0, opacity = 0;
+        for (std::size_t i = 0; i < 4; ++i) {
+            if (crossing.corners[i] < 0)
+                continue;
+            ShadedVertex const& corner = corners[std::size_t(crossing.corners[i])];
+            red += crossing.weights[i] * corner.color.red;
+            green += crossing.weights[i] * corner.color.green;
+            blue += crossing.weights[i] * corner.color.blue;
+            opacity += crossing.weights[i] * corner.opacity;
+        }
+        const auto component = [](double value) {
+            return std::uint16_t(std::clamp(value + 0.5, 0.0, 65535.0));
+        };
+        corners.push_back({{PointsToFixCoord(crossing.place.x), PointsToFixCoord(crossing.place.y)},
+                           {component(red), component(green), component(blue)},
+                           float(opacity)});
+    }
+    for (std::array<int, 3> const& triangle : triangles.triangles)
+        emit(std::array{corners[std::size_t(triangle[0])], corners[std::size_t(triangle[1])],
+                        corners[std::size_t(triangle[2])]});
 }

@@ -147,7 +147,6 @@ void InitEvaluation()
     InitConversionPackets();
     InitInstallPackets();
     InitSettingPackets();
-    InitSoundPackets();
     InitDiagnosticPackets();
     InitDynamicPackets();
     static Everlasting<KernelValues> kernelValues;

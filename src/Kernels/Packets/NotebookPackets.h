@@ -16,6 +16,5 @@ void InitSpellingPackets();
 void InitUserPackets(); // have the user choose
 void InitInstallPackets();
 void InitSettingPackets();
-void InitSoundPackets();
 void InitDiagnosticPackets();
 void InitUnservedPackets();

@@ -1,0 +1,27 @@
+// The three ways to look at a scene: as pixels, as drawing calls, and by a point of its picture.
+#pragma once
+
+#include "Drawing/Space/Scene.h"
+#include "Drawing/Space/SceneView.h"
+#include "Foundation/FEObject.h"
+
+class NBitmap;
+class NGraphics;
+
+// Transparent where nothing is. Null when no driver can do it; DrawSorted always can.
+FERef<NBitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish const& wish);
+// Starts the driver, which takes a while, without waiting for it.
+void PrepareToPaintScenes();
+
+// Draws from back to front, for documents.
+void DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics);
+
+struct SceneHit
+{
+    SceneSource source; // its box is -1 where nothing lies
+    GTVector place;     // in box units
+    double depth = 0;
+};
+
+// What shows at a point of the picture: a dot or a line near it, else what lies nearest to the eye.
+SceneHit HitScene(Scene const& scene, SceneView const& view, FloatPoint point);

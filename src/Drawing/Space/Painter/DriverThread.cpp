@@ -1,0 +1,62 @@
+#include "Drawing/Space/Painter/DriverThread.h"
+
+#include "Foundation/Everlasting.h"
+
+#include <condition_variable>
+#include <deque>
+#include <future>
+#include <mutex>
+#include <thread>
+
+namespace {
+
+// It waits for calls until the process ends: drivers clean up by themselves at the exit, and must not be used
+// afterwards.
+class DriverThread
+{
+public:
+    DriverThread()
+    {
+        std::thread([this] { run(); }).detach();
+    }
+
+    void post(std::function<void()> call)
+    {
+        const std::lock_guard lock(mutex);
+        calls.push_back(std::move(call));
+        hasCalls.notify_one();
+    }
+
+private:
+    void run()
+    {
+        while (true) {
+            std::unique_lock lock(mutex);
+            hasCalls.wait(lock, [this] { return !calls.empty(); });
+            const std::function<void()> call = std::move(calls.front());
+            calls.pop_front();
+            lock.unlock();
+            call();
+        }
+    }
+
+    std::mutex mutex;
+    std::condition_variable hasCalls;
+    std::deque<std::function<void()>> calls;
+};
+
+}
+
+void PostToDriverThread(std::function<void()> call)
+{
+    static Everlasting<DriverThread> only;
+    only->post(std::move(call));
+}
+
+void RunOnDriverThread(std::function<void()> const& call)
+{
+    std::packaged_task<void()> task(call);
+    std::future<void> end = task.get_future();
+    PostToDriverThread([&task] { task(); });
+    end.get();
+}

@@ -1,0 +1,46 @@
+// Paints scenes with one driver.
+#pragma once
+
+#include "Drawing/Space/Painter/DeviceScene.h"
+#include "Drawing/Space/Painter/DriverContext.h"
+#include "Drawing/Space/Painter/Shaders.h"
+#include "Drawing/Space/SceneView.h"
+
+#include <map>
+
+// Rows of pixels in the program's memory, 0xAARRGGBB each, their colours multiplied by alpha.
+struct PictureRows
+{
+    std::uint32_t* first;
+    int width, height;
+    std::size_t stride; // in pixels
+};
+
+// Lives on the driver's thread. What the driver cannot do throws a DriverFailure.
+class ScenePainter
+{
+public:
+    explicit ScenePainter(std::unique_ptr<DriverContext> context);
+    ~ScenePainter();
+
+    // The number stands for the scene until it is forgotten.
+    void paint(std::uint64_t number, Scene const& scene, SceneView const& view, PictureWish const& wish,
+               PictureRows const& rows);
+    void forget(std::uint64_t number);
+
+private:
+    class Frame;
+    class Target;
+
+    // Numbers for the corners of so many squares.
+    void reserveSquares(GLsizei count);
+
+    std::unique_ptr<DriverContext> context;
+    ShaderPrograms programs;
+    std::map<std::uint64_t, DeviceScene> scenes;
+    std::unique_ptr<Target> target;
+    GLuint vertexArray = 0;
+    DriverBuffer viewBlock, surfaces, lights, lightings, strokes, dotStrokes, dashes;
+    DriverBuffer squares, pieces, tops;
+    GLsizei squareCount = 0;
+};

@@ -1,0 +1,37 @@
+#include "Drawing/Space/PlaneEquation.h"
+
+#include "Expressions/BuiltinSymbols.h"
+
+bool GT::PlaneEquation::set(GTVector const& normal, GTVector const& point)
+{
+    return set(normal.x, normal.y, normal.z, -Dot(normal, point));
+}
+
+bool GT::PlaneEquation::set(double newA, double newB, double newC, double newD)
+{
+    const double length = std::hypot(newA, newB, newC);
+    if (!(length > 0) || !std::isfinite(length) || !std::isfinite(newD / length)) {
+        *this = {};
+        return false;
+    }
+    a = newA / length, b = newB / length, c = newC / length, d = newD / length;
+    return true;
+}
+
+bool GTClipPlaneList::set(ExprObject const* newValue)
+{
+    if (value && value == newValue)
+        return isValid;
+    value = ExprRef(newValue);
+    planes.clear();
+    int shape[2] = {};
+    isValid = value == ExprRef(Symbol::None) ||
+              (newValue && newValue->arrayShape(2, ElementTest::Number, shape) && shape[1] == 4);
+    for (int i = 1; i <= shape[0] && isValid; ++i) {
+        GT::PlaneEquation plane;
+        if (plane.set(newValue->partReal(i, 1), newValue->partReal(i, 2), newValue->partReal(i, 3),
+                      newValue->partReal(i, 4)))
+            planes.push_back(plane);
+    }
+    return isValid;
+}

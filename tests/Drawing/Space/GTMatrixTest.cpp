@@ -1,0 +1,132 @@
+#include "Drawing/Space/GTMatrix.h"
+
+#include "Drawing/Space/PlaneEquation.h"
+#include "Expressions/ParseExpr.h"
+
+#include <gtest/gtest.h>
+#include <numbers>
+
+namespace {
+
+void expectNear(GTVector const& found, GTVector const& expected)
+{
+    EXPECT_NEAR(found.x, expected.x, 1e-12);
+    EXPECT_NEAR(found.y, expected.y, 1e-12);
+    EXPECT_NEAR(found.z, expected.z, 1e-12);
+}
+
+GTMatrix example()
+{
+    GTMatrix matrix;
+    matrix.setRotation(0.7, {1, 2, 3});
+    matrix.scaleRows(2, 3, 0.5);
+    GTMatrix moved;
+    moved.setTranslation(4, -5, 6);
+    return moved * matrix;
+}
+
+}
+
+TEST(GTMatrix, MapsPointsByTheLastColumnAndDividesByTheLastRow)
+{
+    GTMatrix matrix;
+    matrix.setPerspective(0.5, 90);
+    expectNear(matrix.mapPoint({1, 2, 4}), {0.125, 0.25, 0.75});
+    expectNear(matrix.mapPoint({1, 2, 0}), {0.5, 1, -1});
+    const GTMatrix::Perspective perspective = matrix.getPerspective();
+    EXPECT_NEAR(perspective.distance, 0.5, 1e-12);
+    EXPECT_NEAR(perspective.degrees, 90, 1e-12);
+}
+
+TEST(GTMatrix, TurnsWhatItLooksAlongToTheNegativeZAxis)
+{
+    struct Case
+    {
+        GTVector direction, turned;
+    };
+    for (Case const& each : {Case{{0, 0, 5}, {0, 0, -5}}, Case{{0, 0, 0}, {0, 0, 0}},
+                             Case{{1, 2, 2}, {0, 0, -3}}, Case{{-3, 0, 4}, {0, 0, -5}}}) {
+        GTVector direction = each.direction;
+        GTMatrix matrix;
+        matrix.setLookAlong(direction);
+        expectNear(direction, each.turned);
+        expectNear(matrix.mapPoint(each.direction), each.turned);
+    }
+}
+
+TEST(GTMatrix, InvertsAllButFlatMaps)
+{
+    const GTMatrix matrix = example();
+    GTMatrix inverse = matrix;
+    ASSERT_TRUE(inverse.invert());
+    expectNear(inverse.mapPoint(matrix.mapPoint({7, 8, 9})), {7, 8, 9});
+
+    GTMatrix flat = matrix, before;
+    flat.scaleRows(1, 0, 1);
+    before = flat;
+    EXPECT_FALSE(flat.invert());
+    EXPECT_EQ(flat, before);
+}
+
+TEST(GTMatrix, KeepsNormalsUprightOnWhatItMaps)
+{
+    GTMatrix mirrored = example();
+    mirrored.scaleRows(-1, 1, 1);
+    for (GTMatrix const& matrix : {example(), mirrored}) {
+        const GTVector along = {1, -2, 0.5}, across = {0, 1, 4}, normal = Cross(along, across);
+        const GTVector mapped = matrix.forNormals().mapVector(normal);
+        EXPECT_NEAR(Dot(mapped, matrix.mapVector(along)), 0, 1e-9);
+        EXPECT_NEAR(Dot(mapped, matrix.mapVector(across)), 0, 1e-9);
+        EXPECT_GT(Dot(mapped, matrix.mapVector(normal)), 0);
+    }
+}
+
+TEST(GTMatrix, ComesApartIntoAnglesScalesAndShears)
+{
+    GTMatrix turned;
+    turned.setRotationZ(std::cos(std::numbers::pi / 6), std::sin(std::numbers::pi / 6));
+    GTMatrix::Parts parts;
+    ASSERT_TRUE(turned.decompose(parts));
+    expectNear(parts.angles, {0, 0, std::numbers::pi / 6});
+    expectNear(parts.scale, {1, 1, 1});
+
+    turned.negateRowZ();
+    ASSERT_TRUE(turned.decompose(parts));
+    EXPECT_LT(parts.scale.x, 0);
+    turned.scaleRows(1, 1, 0);
+    EXPECT_FALSE(turned.decompose(parts));
+}
+
+TEST(GTMatrix, ReadsBackWhatItWrites)
+{
+    GTMatrix read;
+    EXPECT_TRUE(GTMatrixFromExpr(GTMatrixToExpr(example()).get(), read));
+    EXPECT_EQ(read, example());
+    EXPECT_FALSE(GTMatrixFromExpr(ParseStringToExpr("{{1, 2}, {3, 4}}").get(), read));
+    EXPECT_EQ(read, example());
+}
+
+TEST(GTClipPlaneList, ReadsListsOfFourNumbers)
+{
+    struct Case
+    {
+        char const* value;
+        bool isValid;
+        std::vector<GT::PlaneEquation> planes;
+    };
+    const Case cases[] = {
+        {"{{0, 0, 2, -1}}", true, {{0, 0, 1, -0.5}}},
+        {"{{0, 0, 0, 3}, {-4, 0, 0, 2}}", true, {{-1, 0, 0, 0.5}}},
+        {"None", true, {}},
+        {"{{1, 2, 3}}", false, {}},
+        {"{1, 2, 3, 4}", false, {}},
+        {"x", false, {}},
+    };
+    GTClipPlaneList list;
+    for (Case const& each : cases) {
+        const ExprRef value = ParseStringToExpr(each.value);
+        EXPECT_EQ(list.set(value.get()), each.isValid) << each.value;
+        EXPECT_EQ(list.set(value.get()), each.isValid) << each.value;
+        EXPECT_EQ(list.getPlanes(), each.planes) << each.value;
+    }
+}

@@ -1,0 +1,149 @@
+#include "Drawing/Space/PaintScene.h"
+
+#include "Images/NBitmap.h"
+#include "SampleViews.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Points = std::vector<GTVector>;
+
+constexpr int size = 100;
+
+PictureWish software(double density = 1)
+{
+    return {{0, 0, size * FixCoordsPerPoint, size * FixCoordsPerPoint}, density, SceneDriver::Software};
+}
+
+std::uint32_t pixelAt(NBitmap const& bitmap, int x, int y)
+{
+    return reinterpret_cast<std::uint32_t const*>(bitmap.pixels->row(y))[x];
+}
+
+// Each component within a few steps.
+void expectColor(std::uint32_t found, std::uint32_t expected)
+{
+    for (int shift = 0; shift < 32; shift += 8)
+        EXPECT_NEAR(int(found >> shift & 0xFF), int(expected >> shift & 0xFF), 3)
+            << std::hex << found << " for " << expected;
+}
+
+Points square(double side, double x)
+{
+    return {{x, -side, -side}, {x, side, -side}, {x, side, side}, {x, -side, side}};
+}
+
+}
+
+TEST(PaintScene, ShowsTheSideThatTheEyeSees)
+{
+    SurfaceStyle style = PlainSurface({1, 0, 0});
+    style.back.color = {0, 0, 1};
+    SceneBuilder builder(unitBox);
+    builder.setSurface(style);
+    builder.addPolygon({square(0.5, 0)});
+    const std::shared_ptr<Scene const> scene = builder.finish();
+    struct Case
+    {
+        SceneView view;
+        std::uint32_t middle;
+    };
+    for (Case const& each :
+         {Case{LookFrom({3, 0, 0}, size), 0xFFFF0000}, Case{LookFrom({-3, 0, 0}, size), 0xFF0000FF},
+          Case{LookAlong({1, 0, 0}, size), 0xFFFF0000}, Case{LookAlong({-1, 0, 0}, size), 0xFF0000FF}}) {
+        const FERef<NBitmap> picture = PaintScene(*scene, each.view, software());
+        ASSERT_TRUE(picture);
+        EXPECT_EQ(pixelAt(*picture, size / 2, size / 2), each.middle);
+        EXPECT_EQ(pixelAt(*picture, 1, 1), 0u);
+    }
+}
+
+TEST(PaintScene, BlendsWhatIsTranslucentFromBackToFront)
+{
+    SceneBuilder builder(unitBox);
+    builder.setSurface(PlainSurface({1, 0, 0}, 0.5));
+    builder.addPolygon({square(0.5, 0.5)});
+    builder.setSurface(PlainSurface({0, 0, 1}, 0.5));
+    builder.addPolygon({square(0.5, -0.5)});
+    builder.setSurface(PlainSurface({0, 1, 0}));
+    builder.addPolygon({Points{{0, 0, -0.5}, {0, 0.5, -0.5}, {0, 0.5, 0.5}, {0, 0, 0.5}}});
+    const std::shared_ptr<Scene const> scene = builder.finish();
+
+    const FERef<NBitmap> front = PaintScene(*scene, LookFrom({3, 0, 0}, size), software());
+    const FERef<NBitmap> back = PaintScene(*scene, LookFrom({-3, 0, 0}, size), software());
+    ASSERT_TRUE(front && back);
+    // Without the green square between them, and with it.
+    expectColor(pixelAt(*front, 45, 50), 0xBF800040);
+    expectColor(pixelAt(*front, 55, 50), 0xFF808000);
+    expectColor(pixelAt(*back, 55, 50), 0xBF400080);
+    expectColor(pixelAt(*back, 45, 50), 0xFF008080);
+}
+
+TEST(PaintScene, CountsATranslucentLineOnce)
+{
+    SceneBuilder builder(unitBox);
+    builder.setLine({{1, 0, 0}, 0.5, {20}});
+    builder.addLine(Points{{0, -0.5, 0}, {0, 0, 0}, {0, 0.1, 0.05}, {0, -0.5, 0.01}});
+    const FERef<NBitmap> picture = PaintScene(*builder.finish(), LookFrom({3, 0, 0}, size), software());
+    ASSERT_TRUE(picture);
+    expectColor(pixelAt(*picture, 45, 50), 0x80800000);
+}
+
+TEST(PaintScene, LightsWhatFacesTheLight)
+{
+    SceneBuilder builder(unitBox);
+    builder.setSurface(LitSurface({1, 1, 1}));
+    builder.addBall({0, 0, 0}, 0.8);
+    const std::shared_ptr<Scene const> scene = builder.finish();
+    SceneView view = LookFrom({3, 0, 0}, size);
+    const FERef<NBitmap> fromViewer = PaintScene(*scene, view, software());
+    view.lighting.lights = {{.kind = SceneLight::Kind::Point, .diffuse = {1, 1, 1}, .position = {0, 0, 5}}};
+    const FERef<NBitmap> fromAbove = PaintScene(*scene, view, software());
+    ASSERT_TRUE(fromViewer && fromAbove);
+    expectColor(pixelAt(*fromViewer, 50, 50), 0xFFFFFFFF);
+    EXPECT_GT(pixelAt(*fromAbove, 50, 35) & 0xFF, pixelAt(*fromAbove, 50, 50) & 0xFF);
+    expectColor(pixelAt(*fromAbove, 50, 65), 0xFF333333);
+}
+
+TEST(PaintScene, PaintsLargePicturesInPartsThatFit)
+{
+    SceneBuilder builder(unitBox);
+    builder.setSurface(PlainSurface({1, 0, 0}, 0.5));
+    builder.addPolygon({square(1, 0)});
+    const FERef<NBitmap> picture = PaintScene(*builder.finish(), LookFrom({2, 0, 0}, size, 20), software(11));
+    ASSERT_TRUE(picture);
+    ASSERT_EQ(picture->pixels->width(), 1100);
+    for (const int i : {5, 999, 1000, 1095})
+        expectColor(pixelAt(*picture, i, i), 0x80800000);
+}
+
+TEST(PaintScene, LooksFromAnywhere)
+{
+    SceneBuilder builder(unitBox);
+    builder.setSurface(LitSurface({1, 1, 1}, 0.5));
+    builder.addBall({0, 0, 0}, 0.5);
+    builder.addCuboid({-1, -1, -1}, {0, 0, 0});
+    builder.setLine({{}, 1, {3}, {{2}}});
+    builder.addLine(Points{{-1, -1, -1}, {1, 1, 1}});
+    builder.setDot({{}, 1, {5}});
+    builder.addDot({0, 0, 0});
+    const std::shared_ptr<Scene const> scene = builder.finish();
+
+    SceneView flat = LookFrom({3, 0, 0}, size), endless = flat;
+    flat.toPicture.scaleRows(0, 1, 1);
+    endless.toPicture[0][0] = NAN;
+    SceneView crowded = LookFrom({3, 0, 0}, size);
+    crowded.lighting.lights.assign(1000, crowded.lighting.lights[0]);
+    const SceneView views[] = {LookFrom({0.1, 0.1, 0.1}, size),
+                               LookFrom({1e-9, 0, 0}, size),
+                               LookFrom({1e6, 0, 0}, size, 0.001),
+                               flat,
+                               endless,
+                               crowded};
+    for (SceneView const& view : views)
+        EXPECT_TRUE(PaintScene(*scene, view, software()));
+
+    PictureWish tooLarge = software(1e6);
+    EXPECT_FALSE(PaintScene(*scene, views[0], tooLarge));
+}
