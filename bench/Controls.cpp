@@ -1,9 +1,9 @@
 // bench on document
 // Controls: from a movement of the mouse to the picture in which everything follows.
+#include "Cells/CellOperations.h"
 #include "Bench.h"
 
 #include "Cells/CellScope.h"
-#include "Cells/EvaluationInput.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/ControlClicks.h"
@@ -33,7 +33,7 @@ void show(NotebookWindow& window)
 std::u16string textOf(cellRecord& cell)
 {
     const CellScope scope(cell);
-    const std::u16string text = CellSpellCheckText(cell);
+    const std::u16string text = TextOfCell(cell, TextUse::Spelling);
     return text.substr(std::min(text.find(u' '), text.size()));
 }
 

@@ -1,7 +1,10 @@
 #include "Cells/CellContent.h"
 
+#include "Boxes/CellBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellRecord.h"
+#include "Cells/InlineCell.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/Selecting/CodeContext.h"
 #include "Editing/Selection.h"
@@ -18,6 +21,11 @@ void CellContent::joinNotebook()
     for (cellRecord* const inside : inlineCells())
         if (&inside->notebook() != &cell.notebook())
             MoveCellToNotebook(*inside, cell.notebook());
+}
+
+BoxSlot CellContent::asBoxes(ContentSelection const*) const
+{
+    return std::make_unique<CellBox>(MakeEmbeddedCell(DuplicateCell(cell, cell.notebook())));
 }
 
 char const* CellContent::formatName() const
@@ -38,7 +46,7 @@ std::unique_ptr<UndoStep> CellContent::recordUndo()
 
 bool CellContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool)
 {
-    BoxSlot selected = selectedBoxes(selection);
+    BoxSlot selected = asBoxes(&selection);
     return insertBoxes(
         selection, PutIntoTemplate(std::move(box), selected ? std::move(selected) : MakePlaceholderToken()));
 }

@@ -10,6 +10,7 @@
 #include "Cells/CellRecord.h"
 #include "Cells/CellType.h"
 #include "Cells/ContentSelection.h"
+#include "Cells/TextUse.h"
 #include "Expressions/ExprObject.h"
 #include "Foundation/Geometry.h"
 #include "Options/CommandTypes.h"
@@ -21,10 +22,14 @@
 #include <string_view>
 #include <vector>
 
+class BoxDataBox;
+class CellList;
 class NGraphics;
 class SYLink;
 class UndoStep;
+class VXRec;
 struct CompletionContext;
+struct PieceUse;
 struct PutFileOptions;
 struct cellRecord;
 struct sCellStyle;
@@ -65,6 +70,23 @@ public:
 
     virtual CellType type() const = 0;
     virtual std::unique_ptr<CellContent> duplicate(cellRecord& target) const = 0;
+    // What is selected as the content of another cell; null when nothing is.
+    virtual std::unique_ptr<CellContent> duplicateSelected(ContentSelection const&,
+                                                           cellRecord& /*target*/) const
+    {
+        return nullptr;
+    }
+
+    // What it is, all of it or what is selected, for everybody who wants text or boxes of whatever it may be.
+    virtual std::u16string asText(TextUse use, ContentSelection const* part = nullptr) const = 0;
+    // Null for a caret. What has no boxes of its own stands in a cell among those of others.
+    virtual BoxSlot asBoxes(ContentSelection const* part = nullptr) const;
+    // The text says all that shows, but for fonts.
+    virtual bool isPlainText() const { return true; }
+    // The boxes or the text themselves, for who works in them; null for what is held otherwise.
+    virtual BoxDataBox* boxTree() const { return nullptr; }
+    virtual VXRec* styledText() { return nullptr; }
+
     virtual std::size_t dataSize() const { return 0; }
     // "StandardForm", "TextForm" and so on: interned.
     virtual char const* formatName() const;
@@ -140,13 +162,13 @@ public:
     // there.
     virtual void forEachSelectedStyle(ContentSelection const&, std::function<void(sCellStyle*)> const&) const
     {}
-    // What is selected as boxes; null for a caret.
-    virtual BoxSlot selectedBoxes(ContentSelection const&) const { return nullptr; }
     // Boxes, a template with what is selected in it, or a cell in the place of the selection. Text takes
     // boxes as an inline cell. False and null when that can't be.
     virtual bool insertBoxes(ContentSelection&, BoxSlot) { return false; }
     virtual bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll);
     virtual cellRecord* insertCell(ContentSelection&, CellHandle) { return nullptr; }
+    // The contents of these cells, a line for each (Cells/InsertContents.h).
+    virtual bool insertContents(ContentSelection&, CellList const&, PieceUse const&) { return false; }
     // Takes away what is selected and all behind it, and gives the latter as the content of another cell;
     // null when it can't be divided there.
     virtual std::unique_ptr<CellContent> splitOff(ContentSelection&, cellRecord& /*target*/)

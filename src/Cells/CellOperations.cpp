@@ -53,6 +53,11 @@ CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
     return cell;
 }
 
+std::u16string TextOfCell(cellRecord& cell, TextUse use)
+{
+    return CellScope(cell).shown().asText(use);
+}
+
 void CellDraw(NGraphics& graphics, cellRecord& cell, NRect const& visible)
 {
     const CellScope scope(cell);

@@ -3,6 +3,7 @@
 
 #include "Cells/CellRecord.h"
 #include "Cells/ContentSelection.h"
+#include "Cells/TextUse.h"
 
 class NGraphics;
 
@@ -11,6 +12,9 @@ CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName);
 CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType type);
 // A copy with all that is in it, for the same notebook or another one.
 CellHandle DuplicateCell(cellRecord const& cell, Notebook& notebook);
+
+// What shows of it, its text form too.
+std::u16string TextOfCell(cellRecord& cell, TextUse use = TextUse::Reading);
 
 // Drops one form when the other is there.
 void CellShowAsText(cellRecord& cell, bool asText);

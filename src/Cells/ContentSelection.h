@@ -30,6 +30,8 @@ public:
     };
     virtual Entry enteredCell() const { return {}; }
     virtual void markStylesInUse() const {}
+    // Where no keys go it is only framed.
+    virtual void takeKeys(bool) {}
 };
 
 // While the button is down. Places are in the cell's coordinates.

@@ -6,14 +6,15 @@
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/Typeset/TypesetContent.h"
-#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
@@ -41,40 +42,90 @@ std::unique_ptr<CellContent> contentOf(cellRecord& cell, CellType type, ExprRef 
     return link && data->putToLink(link.get()) ? KindOfCellType(type).read(cell, link.get()) : nullptr;
 }
 
-// What of a formula is text: characters in rows, and some of them in styles.
+bool isRow(ExprObject const& boxes)
+{
+    return boxes.isList() || boxes.isCallOf("RowBox", 1);
+}
+
+// The characters of boxes that are nothing else, as a text has them.
+std::optional<std::u16string> onlyText(ExprObject const& boxes)
+{
+    if (!boxes.isString() && !isRow(boxes))
+        return std::nullopt;
+    if (boxes.isString()) {
+        std::u16string text(ExprToNoteString(&boxes).view());
+        std::ranges::replace(text, IndentingNewlineCharacter, u'\n');
+        return text;
+    }
+    std::u16string text;
+    ExprObject const& row = boxes.isList() ? boxes : *boxes.part(1);
+    for (int i = 1; i <= row.length(); ++i) {
+        const std::optional<std::u16string> part = onlyText(*row.part(i));
+        if (!part)
+            return std::nullopt;
+        text += *part;
+    }
+    return text;
+}
+
+// A formula as styled text: the characters in its rows, and cells for what is more.
 class TextRuns
 {
 public:
-    // False when there is more in it.
-    bool add(ExprObject const& boxes)
+    explicit TextRuns(ExprObject const& boxes)
     {
-        if (boxes.isString()) {
-            text += ExprToNoteString(&boxes).view();
-            return true;
-        }
-        if (boxes.hasHead("StyleBox") && boxes.part(1) && boxes.part(1)->isString()) {
-            endRun();
-            runs.emplace_back(&boxes);
-            return true;
-        }
-        ExprObject const* const row = boxes.isCallOf("RowBox", 1) ? boxes.part(1) : &boxes;
-        if (!row->isList())
-            return false;
-        for (int i = 1; i <= row->length(); ++i)
-            if (!add(*row->part(i)))
-                return false;
-        return true;
+        add(boxes);
+        endRun();
     }
+
+    // Without a blank among its characters it is no text with formulas, but one formula.
+    bool isFormula() const { return hasCells && !hasBlanks; }
 
     ExprRef expression()
     {
         if (runs.empty())
-            return MakeStringExprFromUnicode(text);
-        endRun();
-        return MakeFunctionExpr("TextData", MakeListExpr(std::span(runs)));
+            return MakeStringExpr("");
+        return runs.size() == 1 && runs.front()->isString()
+                   ? runs.front()
+                   : MakeFunctionExpr("TextData", MakeListExpr(std::span<ExprRef const>(runs)));
     }
 
 private:
+    void add(ExprObject const& boxes)
+    {
+        if (const std::optional<std::u16string> characters = onlyText(boxes)) {
+            text += *characters;
+            hasBlanks |= characters->find_first_of(u" \n") != characters->npos;
+            return;
+        }
+        if (isRow(boxes)) {
+            ExprObject const& row = boxes.isList() ? boxes : *boxes.part(1);
+            for (int i = 1; i <= row.length(); ++i)
+                add(*row.part(i));
+            return;
+        }
+        endRun();
+        runs.push_back(objectOf(boxes));
+    }
+
+    // What a text can hold stays as it is, and styles go around the characters or the cell.
+    ExprRef objectOf(ExprObject const& boxes)
+    {
+        const bool isStyled = boxes.hasHead("StyleBox") || boxes.hasHead("ButtonBox");
+        ExprObject const* const inside = isStyled ? boxes.part(1) : nullptr;
+        if (const std::optional<std::u16string> characters = inside ? onlyText(*inside) : std::nullopt)
+            return ExprReplacePart(&boxes, 1, MakeStringExprFromUnicode(*characters));
+        for (char const* const head : {"Cell", "CounterBox", "ValueBox", "OptionValueBox"})
+            if (boxes.hasHead(head))
+                return &boxes;
+        hasCells = true;
+        if (!inside || !boxes.hasHead("StyleBox"))
+            return MakeFunctionExpr("Cell", MakeFunctionExpr("BoxData", ExprRef(&boxes)));
+        std::vector<ExprRef> arguments = ArgumentsOf(&boxes);
+        arguments.front() = MakeFunctionExpr("BoxData", arguments.front());
+        return MakeFunctionExpr("Cell", std::span(arguments));
+    }
+
     void endRun()
     {
         if (!text.empty())
@@ -83,43 +134,23 @@ private:
 
     std::u16string text;
     std::vector<ExprRef> runs;
+    bool hasCells = false, hasBlanks = false;
 };
 
-// A formula that is more than text stands in the text as a cell of its own.
 ExprRef textOfFormula(ExprObject const& data)
 {
     ExprObject const* const boxes = data.isCallOf("BoxData") ? data.part(1) : &data;
     if (!boxes)
         return MakeStringExpr("");
-    if (TextRuns runs; runs.add(*boxes))
-        return runs.expression();
-    return MakeFunctionExpr("TextData",
-                            MakeFunctionExpr("Cell", MakeFunctionExpr("BoxData", ExprRef(boxes))));
+    TextRuns runs(*boxes);
+    return runs.isFormula() ? MakeFunctionExpr("TextData", MakeFunctionExpr("Cell", ExprRef(&data)))
+                            : runs.expression();
 }
 
-std::unique_ptr<CellContent> typedFormula(cellRecord& cell, std::u16string_view text)
+std::unique_ptr<CellContent> formulaOfText(cellRecord& cell, CellContent const& text)
 {
-    if (text.empty())
-        return TypesetContent::makeEmpty(cell);
     const DefaultFormat form = GetStyleDefaultFormatType(cell.effectiveStyle, false);
-    BoxSlot boxes = CreateBoxFromCString(text, cell.effectiveStyle, false, true);
-    return std::make_unique<TypesetContent>(cell, MakeBoxDataBox(std::move(boxes), form.name));
-}
-
-// The boxes in a text keep their place among what is typed around them.
-std::unique_ptr<CellContent> formulaOfText(cellRecord& cell, ExprObject const& data)
-{
-    ExprObject const* const text = data.isCallOf("TextData") ? data.part(1) : &data;
-    if (!text || text->isString())
-        return typedFormula(cell, text ? ExprToNoteString(text).view() : std::u16string_view());
-    std::vector<ExprRef> boxes;
-    for (int i = 1; i <= (text->isList() ? text->length() : 1); ++i) {
-        ExprObject const* const part = text->isList() ? text->part(i) : text;
-        ExprObject const* const inside = part->isCallOf("Cell") ? part->part(1) : nullptr;
-        boxes.emplace_back(inside && inside->isCallOf("BoxData", 1) ? inside->part(1) : part);
-    }
-    const ExprRef row = MakeFunctionExpr("RowBox", MakeListExpr(std::span(boxes)));
-    return contentOf(cell, CellType::Typeset, MakeFunctionExpr("BoxData", row));
+    return std::make_unique<TypesetContent>(cell, MakeBoxDataBox(text.asBoxes(), form.name));
 }
 
 // Of the cell's own content: where something is selected inside of an inline cell, that cell.
@@ -149,7 +180,7 @@ std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form)
     if (form == CellType::Text && content->type() == CellType::Typeset)
         return contentOf(cell, form, textOfFormula(*expressionOf(*content)));
     if (form == CellType::Typeset && content->type() == CellType::Text)
-        return formulaOfText(cell, *expressionOf(*content));
+        return formulaOfText(cell, *content);
     return nullptr;
 }
 

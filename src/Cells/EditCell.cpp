@@ -69,7 +69,7 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
     if (!change(content, *selection.content))
         return false;
     if (!FollowFieldEdit(cell->notebook()))
-        MakeCellOwn(*cell);
+        MakeCellOwn(OutermostCell(*cell));
     CellChanged(*cell);
     return true;
 }

@@ -3,30 +3,20 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/Tokens/CommonTokens.h"
-#include "Boxes/Traversal.h"
-#include "Boxes/Writing/BoxText.h"
+#include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/Styled/TextContent.h"
-#include "Cells/Styled/TextExpressions.h"
-#include "Cells/Typeset/TypesetContent.h"
-#include "Files/WriteCell.h"
-#include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Synaptor.h"
 
-#include <algorithm>
-#include <string_view>
-
 namespace {
 
 BoxDataBox* boxesOf(CellScope const& scope)
 {
-    CellContent* const content = scope.native();
-    return content && content->type() == CellType::Typeset ? &static_cast<TypesetContent*>(content)->root()
-                                                           : nullptr;
+    CellContent const* const content = scope.native();
+    return content ? content->boxTree() : nullptr;
 }
 
 ContentSelection const* selectionIn(cellRecord& cell)
@@ -40,25 +30,6 @@ char const* formOf(Box const& box, sCellStyle const* around)
 {
     sCellStyle const* const style = box.cstyle ? box.cstyle : around;
     return style ? GetCellStyleString(style, CellStyleCommand::FormatType) : nullptr;
-}
-
-// The quotes go when all of it is one string.
-std::string withoutQuotes(std::string_view text)
-{
-    if (text.ends_with(' '))
-        text.remove_suffix(1);
-    const bool isString = text.size() >= 2 && text.front() == '"' && text.find('"', 1) == text.size() - 1;
-    return std::string(isString ? text.substr(1, text.size() - 2) : text);
-}
-
-std::string linearText(VXRec const& text, ContentSelection::Range const& range)
-{
-    PutFileOptions options;
-    options.lineWidth = -1;
-    return WriteToText(options, [&](sNoteStream* stream) {
-        if (!range.isCaret())
-            WriteLinearText(text.copy(range.start, range.end), stream);
-    });
 }
 
 }
@@ -75,7 +46,7 @@ BoxSlot CellEvaluationInput(cellRecord& cell)
     const ContentSelection::Range range = selection->range();
     if (range.start == 0 && range.end == root->nChars)
         return root->clone();
-    BoxSlot selected = scope.shown().selectedBoxes(*selection);
+    BoxSlot selected = scope.shown().asBoxes(selection);
     if (!selected)
         return MakeBoxDataBox(MakeEmptyOperand());
     char const* const form = formOf(*selected, root->cstyle);
@@ -100,35 +71,4 @@ void CellSendToKernel(cellRecord& cell, SYLink* link, bool withObjectNumbers)
 {
     const CellScope scope(cell);
     SendBoxToSynaptorConnection(boxesOf(scope), link, withObjectNumbers);
-}
-
-std::string CellContentText(cellRecord& cell)
-{
-    const CellScope scope(cell);
-    ContentSelection const* const selection = selectionIn(cell);
-    if (selection && scope.shown().type() == CellType::Text)
-        return linearText(static_cast<TextContent const&>(scope.shown()).text(), selection->range());
-    const BoxSlot selected = selection ? scope.shown().selectedBoxes(*selection) : nullptr;
-    if (!selected)
-        return {};
-    const bool isPlain = IsPlainTextBox(*selected, false) || selected->is(BoxTypeNumber::BasicBox);
-    const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
-    WriteBoxAsLinearSyntax(selected.get(),
-                           isPlain ? BoxTextMode::SpacedText : BoxTextMode::ExpressionOrFragment,
-                           stream.get(), isPlain);
-    return withoutQuotes(GetNoteStreamText(stream.get()));
-}
-
-std::u16string CellSpellCheckText(cellRecord& cell)
-{
-    const CellScope scope(cell);
-    if (auto const* const shown = dynamic_cast<TextContent const*>(&scope.shown())) {
-        std::u16string characters(shown->text().text());
-        std::ranges::replace(characters, ObjectCharacter, u' ');
-        return characters;
-    }
-    std::u16string text = FlattenTree(boxesOf(scope));
-    if (!text.empty())
-        text.pop_back(); // the mark of the end
-    return text;
 }

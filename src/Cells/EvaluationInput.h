@@ -1,9 +1,7 @@
-// What goes from a cell to a kernel, and to whoever reads its content as text.
+// What goes from a cell to a kernel.
 #pragma once
 
 #include "Boxes/BoxSlot.h"
-
-#include <string>
 
 class SYLink;
 struct cellRecord;
@@ -14,8 +12,3 @@ BoxSlot CellEvaluationInput(cellRecord& cell);
 // The boxes as an expression for evaluation, then the name of their form. Null is an empty input.
 void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers = false);
 void CellSendToKernel(cellRecord& cell, SYLink* link, bool withObjectNumbers = false);
-
-// What is selected as text in linear syntax; a string without its quotes.
-std::string CellContentText(cellRecord& cell);
-// All characters, for tests of spelling.
-std::u16string CellSpellCheckText(cellRecord& cell);

@@ -52,8 +52,8 @@ void SelectPlaceholderInText(Notebook& notebook)
             if (scope.shown().rangeOfInlineCell(*inside).end == end)
                 formula = inside;
     }
-    auto const* const boxes = formula ? dynamic_cast<TypesetContent*>(&CellScope(*formula).shown()) : nullptr;
-    const FoundBox place = boxes ? FindPlaceholder(boxes->root(), PlaceholderKind::Any) : FoundBox();
+    BoxDataBox const* const boxes = formula ? CellScope(*formula).shown().boxTree() : nullptr;
+    const FoundBox place = boxes ? FindPlaceholder(*boxes, PlaceholderKind::Any) : FoundBox();
     if (!place)
         return;
     LayoutCell(cell);
@@ -72,7 +72,7 @@ bool MakeInlineCellAtSelection(Notebook& notebook)
     }
     cellRecord* inside = nullptr;
     EditCell(around, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
-        BoxSlot boxes = content.selectedBoxes(selection);
+        BoxSlot boxes = content.asBoxes(&selection);
         CellHandle made = CellHandle::make(notebook, nullptr, CellType::Typeset);
         made->content =
             std::make_unique<TypesetContent>(*made, boxes ? std::move(boxes) : MakePlaceholderToken());

@@ -1,5 +1,6 @@
 #include "Cells/KeptContent.h"
 
+#include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/LinkExpr.h"
@@ -52,6 +53,11 @@ std::unique_ptr<CellContent> KeptContent::duplicate(cellRecord& target) const
 std::size_t KeptContent::dataSize() const
 {
     return std::size_t(expression->byteSize());
+}
+
+std::u16string KeptContent::asText(TextUse use, ContentSelection const*) const
+{
+    return isPlainText() && use != TextUse::Spelling ? text : std::u16string();
 }
 
 void KeptContent::format(ContentFormat const& format)

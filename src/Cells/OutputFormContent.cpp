@@ -1,5 +1,6 @@
 #include "Cells/OutputFormContent.h"
 
+#include "Cells/CellContent.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -55,6 +56,14 @@ char const* OutputFormContent::formatName() const
 {
     static char const* const name = InternCString("OutputForm");
     return name;
+}
+
+std::u16string OutputFormContent::asText(TextUse use, ContentSelection const* part) const
+{
+    const bool isInput = use == TextUse::Input || use == TextUse::Package;
+    ExprObject const* const input = isInput && expression->length() == 2 ? expression->part(1) : nullptr;
+    return input && input->isString() ? std::u16string(ExprToNoteString(input).view())
+                                      : KeptContent::asText(use, part);
 }
 
 std::unique_ptr<CellContent> OutputFormContent::duplicate(cellRecord& target) const

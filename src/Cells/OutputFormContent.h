@@ -1,5 +1,5 @@
 // Output as lines of characters, as OutputFormData["…"] or OutputFormData["…", "…"]. Only the last text
-// shows; the other one travels with the cell.
+// shows; the first of two is the same as input.
 #pragma once
 
 #include "Cells/KeptContent.h"
@@ -16,6 +16,7 @@ public:
     CellType type() const override { return CellType::OutputForm; }
     char const* formatName() const override;
     std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    std::u16string asText(TextUse use, ContentSelection const* part) const override;
 
 private:
     using KeptContent::KeptContent;

@@ -245,7 +245,8 @@ private:
                                          DefaultLexInfo);
         if (isSpreadable(*box)) {
             piece = RewrapInStyleBox(std::move(piece), box.get());
-            if (replacement && info.wrapsWhereCut())
+            // With OnlyCutWrappers it has brought the wrapper of its own part along.
+            if (replacement && info.keepBare == 0)
                 replacement = RewrapInStyleBox(std::move(replacement), box.get());
         }
         push(std::move(piece));

@@ -1,12 +1,12 @@
 #include "Files/GeneratedPackage.h"
 
+#include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -23,7 +23,7 @@ std::string codeOf(Notebook& notebook)
     for (cellRecord& cell : notebook.cells) {
         CellFullFormQuery(cell);
         if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::InitializationCell))
-            code += ToUTF8(PlainTextOfCell(cell, BoxTextMode::InputText)) + "\n\n";
+            code += ToUTF8(TextOfCell(cell, TextUse::Package)) + "\n\n";
     }
     return code;
 }

@@ -1,6 +1,5 @@
 #include "Files/TextFiles.h"
 
-#include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellScope.h"
 #include "Cells/Styled/TextContent.h"
 #include "Expressions/ExprObject.h"
@@ -8,7 +7,6 @@
 #include "Files/ReadNotebook.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
-#include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -93,12 +91,12 @@ CellHandle makeCell(Notebook& notebook, std::u16string text, bool isProgram)
     return cell;
 }
 
-std::u16string textOf(cellRecord& cell)
+// The content, also while the cell shows as its expression.
+std::u16string textOf(cellRecord& cell, TextUse use)
 {
     const CellScope scope(cell);
-    if (auto* const text = dynamic_cast<TextContent*>(scope.native()))
-        return std::u16string(text->text().text());
-    return PlainTextOfCell(cell, BoxTextMode::InputText);
+    CellContent const* const content = scope.native();
+    return (content ? *content : scope.shown()).asText(use);
 }
 
 void makeCells(Notebook& notebook, std::u16string_view text, int distance, CellDistances& distances)
@@ -130,6 +128,8 @@ void ReadTextIntoNotebook(Notebook& notebook, std::string_view text, Notebook::F
 
 std::string TextOfNotebook(Notebook& notebook, FileFacts& facts)
 {
+    const TextUse use =
+        notebook.fileKind == Notebook::FileKind::Package ? TextUse::Package : TextUse::Reading;
     CellDistances const& distances = facts.distances;
     std::u16string text(std::size_t(distances.before), u'\n');
     for (cellRecord& cell : notebook.cells) {
@@ -138,7 +138,7 @@ std::string TextOfNotebook(Notebook& notebook, FileFacts& facts)
             const int distance = known == distances.known.end() ? distances.between : known->second;
             text.append(std::size_t(std::max(distance, 1)), u'\n');
         }
-        text += textOf(cell);
+        text += textOf(cell, use);
     }
     text.append(std::size_t(distances.behind), u'\n');
     if (std::ranges::any_of(text, [](char16_t c) { return c > 0xFF; }))

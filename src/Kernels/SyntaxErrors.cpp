@@ -1,10 +1,11 @@
 #include "Kernels/SyntaxErrors.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxQueries.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
@@ -48,11 +49,11 @@ private:
 int placeOfCharacter(cellRecord& cell, int start, int count)
 {
     const CellScope scope(cell);
-    auto const* const typeset = dynamic_cast<TypesetContent const*>(&scope.shown());
-    if (!typeset)
+    BoxDataBox const* const root = scope.shown().boxTree();
+    if (!root)
         return start + count;
     CharacterSearch search(start, count);
-    search.look(typeset->root(), 0);
+    search.look(*root, 0);
     return search.place;
 }
 

@@ -4,11 +4,11 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
-#include "Cells/Styled/TextContent.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 
@@ -94,8 +94,8 @@ Changes changesOf(cellRecord& cell)
     CellFullFormQuery(cell);
     Changes changes;
     appendOptions(changes, cell.effectiveStyle, cell.isInline());
-    if (cell.content && cell.content->type() == CellType::Text)
-        appendRuns(changes, static_cast<TextContent const&>(*cell.content).text());
+    if (VXRec const* const text = cell.content ? cell.content->styledText() : nullptr)
+        appendRuns(changes, *text);
     else if (cell.content)
         for (cellRecord* const inside : cell.content->inlineCells())
             append(changes, changesOf(*inside));

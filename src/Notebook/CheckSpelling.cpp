@@ -1,9 +1,9 @@
 #include "Notebook/CheckSpelling.h"
 
 #include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
-#include "Cells/EvaluationInput.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -56,7 +56,7 @@ int startOfWord(std::u16string_view text, int place)
 
 std::optional<FoundMisspelling> findIn(Place const& place)
 {
-    const std::u16string text = CellSpellCheckText(*place.cell);
+    const std::u16string text = TextOfCell(*place.cell, TextUse::Spelling);
     CellFullFormQuery(*place.cell);
     const CellScope scope(*place.cell);
     sCellStyle const* const style = place.cell->effectiveStyle;
@@ -91,7 +91,7 @@ void select(FoundMisspelling& found)
 
 void collect(cellRecord& cell, std::set<std::u16string>& words)
 {
-    const std::u16string text = CellSpellCheckText(cell);
+    const std::u16string text = TextOfCell(cell, TextUse::Spelling);
     CellFullFormQuery(cell);
     const CellScope scope(cell);
     CollectMisspellings(text, cell.effectiveStyle, words);

@@ -144,12 +144,9 @@ std::u16string nameAtSelection(Notebook& notebook)
         return name;
     NoteSelection const& selection = notebook.selection;
     const std::unique_ptr<ContentSelection> word = selection.content->clone();
-    {
-        const CellScope scope(*selection.theCell);
-        scope.shown().moveSelection(*word, NMenuCommand::ExpandSelection, 1);
-    }
-    if (const CellHandle piece = CopySelectedContent(*selection.theCell, *word, notebook))
-        name = PlainTextOfCell(*piece);
+    const CellScope scope(*selection.theCell);
+    scope.shown().moveSelection(*word, NMenuCommand::ExpandSelection, 1);
+    name = scope.shown().asText(TextUse::Reading, word.get());
     return std::ranges::all_of(name, isInName) ? name : std::u16string();
 }
 

@@ -1,4 +1,6 @@
 // What others ask of formula cells and of the cells in them.
+#include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Boxes/Box.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxSlot.h"
@@ -130,8 +132,8 @@ TEST(TypesetCell, SendsWhatIsSelected)
     EXPECT_EQ(inputOf(cell), "BoxData[\"\"] StandardForm");
     test::runNotebookSteps(*notebook, "!MoveNext !SelectNext");
     EXPECT_EQ(inputOf(cell), "BoxData[\"a\"] StandardForm");
-    EXPECT_EQ(CellContentText(cell), "a");
-    EXPECT_EQ(CellSpellCheckText(cell), u"a+ \uFFFF +b");
+    EXPECT_EQ(CellScope(cell).shown().asText(TextUse::Input, notebook->selection.content.get()), u"a");
+    EXPECT_EQ(TextOfCell(cell, TextUse::Spelling), u"a+ \uFFFF +b");
 }
 
 TEST(TypesetCell, BreaksStructuresThatWarnWithConsent)

@@ -1,4 +1,5 @@
 // What the user and the kernel see of a halt.
+#include "Cells/CellOperations.h"
 #include "Kernels/Debugger/Debugger.h"
 #include "Boxes/BoxTree.h"
 #include "Cells/CellScope.h"
@@ -6,7 +7,6 @@
 #include "Expressions/ParseExpr.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Kernel.h"
-#include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Evaluating.h"
@@ -29,8 +29,8 @@ struct DebuggingScope
 int numberOfPart(cellRecord& cell, int place)
 {
     const CellScope scope(cell);
-    auto& typeset = dynamic_cast<TypesetContent&>(scope.shown());
-    return GetFEObj(&cell.notebook(), &cell, BoxShownContent(&typeset.root())->child(place))->number;
+    Box* const shown = BoxShownContent(scope.shown().boxTree());
+    return GetFEObj(&cell.notebook(), &cell, shown->child(place))->number;
 }
 
 }
@@ -57,7 +57,7 @@ TEST(Debugger, HaltsAtABreakpointAndGoesOn)
     ASSERT_TRUE(test::serveUntil([&] { return isHalted() && kernel.debugger.position != object; }));
     ContinueDebugger(kernel, "Continue");
     ASSERT_TRUE(test::serveUntil(isDone));
-    EXPECT_EQ(ToUTF8(PlainTextOfCell(*notebook->cells.last())), "1+{1,2,3}");
+    EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.last())), "1+{1,2,3}");
     EXPECT_EQ(kernel.debugger.position, 0);
     EXPECT_EQ(kernel.debugger.state, "Idle");
 }

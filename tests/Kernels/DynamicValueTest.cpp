@@ -1,6 +1,6 @@
 // Values that only a kernel knows, in boxes that show them.
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
-#include "Cells/EvaluationInput.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -13,7 +13,7 @@ namespace {
 std::string shownIn(cellRecord& cell)
 {
     const CellScope scope(cell);
-    std::u16string text = CellSpellCheckText(cell);
+    std::u16string text = TextOfCell(cell, TextUse::Spelling);
     std::erase_if(text, [](char16_t c) { return c >= 0xE000; }); // the edges of boxes
     return NString(text).toUTF8();
 }

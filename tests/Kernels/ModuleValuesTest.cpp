@@ -1,7 +1,7 @@
 // Variables of modules and notebooks: what is saved of them, and what happens when they go.
+#include "Cells/CellOperations.h"
 #include "Kernels/Dynamic/ModuleValues.h"
 #include "Cells/CellScope.h"
-#include "Cells/EvaluationInput.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Expressions/ParseExpr.h"
@@ -31,7 +31,7 @@ bool showsInTheEnd(Notebook& notebook, std::u16string_view text)
         ProcessAutoUpdates();
         ValidateCell(cell);
         const CellScope scope(cell);
-        return CellSpellCheckText(cell).find(text) != std::u16string::npos;
+        return TextOfCell(cell, TextUse::Spelling).find(text) != std::u16string::npos;
     });
 }
 

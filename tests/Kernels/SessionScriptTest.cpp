@@ -2,8 +2,8 @@
 // NAME.inputs holds sessions, divided by empty lines: "=" and what it is about, ":" and the cells that are
 // there already, then a line for each input. "^" in front evaluates what is selected in the last cell, in
 // place.
+#include "Cells/CellOperations.h"
 #include "Foundation/InternedStrings.h"
-#include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/NoteCommands.h"
 #include "Support/Evaluating.h"
 #include "Support/Fixtures.h"
@@ -14,7 +14,7 @@ namespace {
 
 std::string textOf(cellRecord& cell)
 {
-    std::string text = ToUTF8(PlainTextOfCell(cell));
+    std::string text = ToUTF8(TextOfCell(cell));
     for (std::size_t end = 0; (end = text.find('\n', end)) != text.npos;)
         text.replace(end, 1, "\n" + std::string(28, ' ')), end += 29;
     return text;

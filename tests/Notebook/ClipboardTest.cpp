@@ -1,4 +1,6 @@
 // What goes through the clipboard, within the program and to others and back.
+#include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Editing/Undo.h"
@@ -112,7 +114,7 @@ TEST(Clipboard, GivesTheNameOfAnOutputForItsLabel)
     NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCellLabel);
     Clipboard copied;
     ASSERT_TRUE(CopySelection(*notebook, copied));
-    EXPECT_EQ(PlainTextOfCell(*copied.cells().first()), u"Out[3]");
+    EXPECT_EQ(TextOfCell(*copied.cells().first()), u"Out[3]");
 }
 
 TEST(Clipboard, TakesWhatStandsOutInRichText)
@@ -318,7 +320,7 @@ TEST(CellDrag, MovesTheSelectionWithinItsNotebook)
         const DropAction action = DropInNotebook(*notebook, place, GetSystemScrap(), isCopying);
         std::string texts = action == DropAction::None ? "refused " : "";
         for (cellRecord& cell : notebook->cells)
-            texts += ToUTF8(PlainTextOfCell(cell)) + '|';
+            texts += ToUTF8(TextOfCell(cell)) + '|';
         DoUndo();
         texts += notebook->cells.size() == 3 ? "" : " not undone";
         return texts;

@@ -2,7 +2,8 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxTree.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/Typeset/TypesetContent.h"
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
 #include "Support/Fixtures.h"
 #include "Support/Folders.h"
 #include "Support/NotebookScript.h"
@@ -17,8 +18,8 @@ std::set<std::string> typesIn(cellRecord& cell)
     LayoutCell(cell);
     const CellScope scope(cell);
     std::set<std::string> names;
-    if (auto* const boxes = dynamic_cast<TypesetContent*>(&scope.shown()))
-        for (Box* box = &boxes->root(); box; box = BoxNextInTree(box))
+    if (BoxDataBox* const root = scope.shown().boxTree())
+        for (Box* box = root; box; box = BoxNextInTree(box))
             names.insert(box->type().name);
     return names;
 }

@@ -8,7 +8,6 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
@@ -67,11 +66,11 @@ void setImageOptions(cellRecord& picture, NRect const& content)
 bool holdsWhatIsLive(cellRecord& cell)
 {
     const CellScope scope(cell);
-    auto const* const content = dynamic_cast<TypesetContent const*>(scope.native());
+    CellContent const* const content = scope.native();
     const auto isLive = [](Box const& box) {
         return box.is(BoxFlag::Control) || box.is(BoxTypeNumber::DynamicModuleBox);
     };
-    Box* box = content ? &content->root() : nullptr;
+    Box* box = content ? content->boxTree() : nullptr;
     while (box && !isLive(*box))
         box = BoxNextInTree(box);
     return box != nullptr;

@@ -32,10 +32,9 @@ int lineWidth(cellRecord const& cell)
 
 std::string sourceOf(CellContent const* form)
 {
-    auto const* const text = dynamic_cast<TextContent const*>(form);
     return WriteToText({}, [&](sNoteStream* stream) {
-        if (text)
-            WriteUnicodeToNoteStream(stream, text->text().text());
+        if (form)
+            WriteUnicodeToNoteStream(stream, form->asText(TextUse::Input));
     });
 }
 

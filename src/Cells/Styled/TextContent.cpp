@@ -16,7 +16,6 @@
 #include "Cells/Styled/TextNames.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Styled/TextStyles.h"
-#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -151,6 +150,15 @@ bool TextContent::isTextForm() const
 std::unique_ptr<CellContent> TextContent::duplicate(cellRecord& target) const
 {
     return std::make_unique<TextContent>(target, characters.copy(0, characters.length()));
+}
+
+std::unique_ptr<CellContent> TextContent::duplicateSelected(ContentSelection const& selection,
+                                                            cellRecord& target) const
+{
+    TextSelection const& selected = placeOf(selection);
+    return selected.isCaret()
+               ? nullptr
+               : std::make_unique<TextContent>(target, characters.copy(selected.start, selected.end));
 }
 
 std::size_t TextContent::dataSize() const
@@ -487,12 +495,6 @@ void TextContent::forEachSelectedStyle(ContentSelection const& selection,
     FormatRuns const& runs = characters.runs();
     for (int i = runs.indexAt(selected.start); i < runs.count() && runs[i].start < selected.end; ++i)
         visit(runs[i].object ? runs[i].object->shownStyle(runs[i]).style : runs[i].style);
-}
-
-BoxSlot TextContent::selectedBoxes(ContentSelection const& selection) const
-{
-    TextSelection const& selected = placeOf(selection);
-    return selected.isCaret() ? nullptr : TokenizeAndCreate(characters.text(selected.start, selected.end));
 }
 
 bool TextContent::insertBoxes(ContentSelection& selection, BoxSlot boxes)

@@ -21,10 +21,11 @@ public:
     Range range() const override { return {place.start, place.end}; }
     Entry enteredCell() const override { return entered; }
     void markStylesInUse() const override;
+    void takeKeys(bool takes) override { isActive = takes; }
 
     TextSelection place;
     Entry entered;
-    bool isActive = true; // takes keys; otherwise it is only framed
+    bool isActive = true;
 };
 
 class TextContent final : public CellContent, private UndoableText
@@ -35,13 +36,17 @@ public:
     static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
     static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
 
-    VXRec& text() { return characters; }
-    VXRec const& text() const { return characters; }
     // Another form of the cell stands behind this one: it is the cell's expression.
     bool isTextForm() const;
 
     CellType type() const override { return CellType::Text; }
     std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    std::unique_ptr<CellContent> duplicateSelected(ContentSelection const& selection,
+                                                   cellRecord& target) const override;
+    std::u16string asText(TextUse use, ContentSelection const* part) const override;
+    BoxSlot asBoxes(ContentSelection const* part) const override;
+    bool isPlainText() const override;
+    VXRec* styledText() override { return &characters; }
     std::size_t dataSize() const override;
     void markStylesInUse() override { characters.markStylesInUse(); }
     void forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const override;
@@ -76,10 +81,10 @@ public:
     void removeStyle(ContentSelection& selection, sCellStyle const* options) override;
     void forEachSelectedStyle(ContentSelection const& selection,
                               std::function<void(sCellStyle*)> const& visit) const override;
-    BoxSlot selectedBoxes(ContentSelection const& selection) const override;
     bool insertBoxes(ContentSelection& selection, BoxSlot boxes) override;
     bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll) override;
     cellRecord* insertCell(ContentSelection& selection, CellHandle inside) override;
+    bool insertContents(ContentSelection& selection, CellList const& cells, PieceUse const& use) override;
     std::unique_ptr<CellContent> splitOff(ContentSelection& selection, cellRecord& target) override;
     int putInFront(CellContent const& other) override;
     std::unique_ptr<UndoStep> recordUndo() override { return RecordTextUndo(*this); }
@@ -101,6 +106,8 @@ private:
     TextSelection undoableSelection() const override;
     void exchangeText(VXRec& text, TextSelection const& selection) override;
 
+    bool insertContent(ContentSelection& selection, cellRecord& other, PieceUse const& use);
+    bool insertFormula(ContentSelection& selection, BoxSlot boxes, PieceUse const& use);
     int runAction(TextContentSelection& selection, NMenuCommand command, int count);
     void speakMotion(TextSelection const& before, TextSelection const& after) const;
     void invalidateChanges();

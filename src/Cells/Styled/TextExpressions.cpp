@@ -23,6 +23,7 @@
 #include "Options/Styles/StyleRules.h"
 #include "Synaptor/Handles.h"
 #include "Text/Editing/Typing.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <vector>
@@ -290,28 +291,6 @@ VXRec ReadTextExpression(ExprObject const* expression, Notebook& notebook)
 void WriteTextExpression(VXRec const& text, sNoteStream* stream)
 {
     TextWriting(text, stream).write();
-}
-
-void WriteLinearText(VXRec const& text, sNoteStream* stream)
-{
-    const auto typeOf = [](FormatRec const& run) { return GetNoteFontCompatibilityType(run.style->font); };
-    FormatRuns const& runs = text.runs();
-    const bool isFormula = runs.count() > 1 && std::ranges::any_of(runs.all(), [&](FormatRec const& run) {
-                               return typeOf(run) != CompatibilityType::Normal;
-                           });
-    WriteStringToNoteStream(stream, isFormula ? "\\!\\(" : "");
-    for (int i = 0; i < runs.count(); ++i) {
-        const CompatibilityType type = typeOf(runs[i]);
-        const bool isShifted = isFormula && type != CompatibilityType::Normal;
-        if (isShifted)
-            WriteStringToNoteStream(stream, type == CompatibilityType::Superscript ? "\\^\\(" : "\\_\\(");
-        if (runs[i].object)
-            WriteTextObject(*runs[i].object, stream);
-        else
-            WriteUnicodeToNoteStream(stream, text.text(runs[i].start, runs.endOf(i)));
-        WriteStringToNoteStream(stream, isShifted ? "\\)" : "");
-    }
-    WriteStringToNoteStream(stream, isFormula ? "\\)" : "");
 }
 
 void ConnectTextsToCells()

@@ -11,8 +11,6 @@ struct sNoteStream;
 // Cells in the text belong to the notebook.
 VXRec ReadTextExpression(ExprObject const* expression, Notebook& notebook);
 void WriteTextExpression(VXRec const& text, sNoteStream* stream);
-// As input: characters, with raised and lowered ones in linear syntax.
-void WriteLinearText(VXRec const& text, sNoteStream* stream);
 
 // Aliases and replacements may stand for styled text, values and formulas. Once at start-up.
 void ConnectTextsToCells();

@@ -6,6 +6,7 @@
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
@@ -31,6 +32,7 @@ class WrittenObject : public TextObject
 {
 public:
     virtual void write(sNoteStream* stream) const = 0;
+    virtual std::u16string asText(TextObjectPlace const& place, TextUse use) const = 0;
 };
 
 class CellInText final : public WrittenObject
@@ -81,6 +83,10 @@ public:
         return {content->dataSize(), scope.shown().length()};
     }
     void write(sNoteStream* stream) const override { content->writeToStream(stream); }
+    std::u16string asText(TextObjectPlace const&, TextUse use) const override
+    {
+        return TextOfCell(content->cell(), use);
+    }
 
 private:
     std::unique_ptr<EmbeddedCell> content;
@@ -125,6 +131,7 @@ public:
                     below - shift, characters, 0, fillsBackground);
     }
     Style shownStyle(FormatRec const& run) const override { return {run.styleName, run.style}; }
+    std::u16string asText(TextObjectPlace const&, TextUse) const override { return characters; }
 
 protected:
     explicit ShownText(std::u16string characters) : characters(std::move(characters)) {}
@@ -161,6 +168,7 @@ public:
         text = characters;
         return true;
     }
+    std::u16string asText(TextObjectPlace const& place, TextUse) const override;
     void write(sNoteStream* stream) const override
     {
         BoxToNoteStreamInfo info;
@@ -185,6 +193,16 @@ bool ValueInText::restyle(TextObjectPlace const& place)
         return false;
     characters = std::move(shown);
     return true;
+}
+
+// Nobody may have looked at it yet.
+std::u16string ValueInText::asText(TextObjectPlace const& place, TextUse) const
+{
+    if (!characters.empty())
+        return characters;
+    ValueInText shown(box->clone());
+    shown.restyle(place);
+    return shown.characters;
 }
 
 class ExpressionInText final : public ShownText
@@ -229,4 +247,10 @@ void WriteTextObject(TextObject const& object, sNoteStream* stream)
 {
     if (auto const* const written = dynamic_cast<WrittenObject const*>(&object))
         written->write(stream);
+}
+
+std::u16string TextOfObject(TextObjectPlace const& place, TextUse use)
+{
+    auto const* const written = dynamic_cast<WrittenObject const*>(place.run.object.get());
+    return written ? written->asText(place, use) : std::u16string();
 }

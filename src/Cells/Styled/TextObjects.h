@@ -4,6 +4,7 @@
 
 #include "Boxes/BoxSlot.h"
 #include "Cells/CellRecord.h"
+#include "Cells/TextUse.h"
 #include "Expressions/ExprObject.h"
 #include "Text/TextObject.h"
 
@@ -17,3 +18,5 @@ std::unique_ptr<TextObject> MakeExpressionInText(ExprRef expression);
 
 // Only for objects that were made here.
 void WriteTextObject(TextObject const& object, sNoteStream* stream);
+// What a cell with that content would give; a value gives what it shows.
+std::u16string TextOfObject(TextObjectPlace const& place, TextUse use);

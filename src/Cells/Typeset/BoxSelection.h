@@ -15,6 +15,7 @@ public:
     Range range() const override { return {boxes.left(), boxes.last()}; }
     Entry enteredCell() const override;
     void markStylesInUse() const override { boxes.markStylesInUse(); }
+    void takeKeys(bool takes) override { boxes.activeHighlight = takes; }
 
     Selection boxes;
 };

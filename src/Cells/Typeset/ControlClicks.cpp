@@ -1,11 +1,12 @@
 #include "Cells/Typeset/ControlClicks.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/BoxSelection.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
 #include "Controls/ValueBox.h"
@@ -102,20 +103,12 @@ void click(cellRecord& cell, ControlBox& control)
     carryOut(cell, control.handle(), press->takeTask());
 }
 
-// Null for one that shows no boxes. The cell is open meanwhile.
-BoxDataBox* shownBoxes(CellScope const& scope, cellRecord const& cell)
-{
-    CellContent& shown = scope.shown();
-    const bool showsBoxes = shown.type() == CellType::Typeset && !cell.textForm;
-    return showsBoxes ? &static_cast<TypesetContent&>(shown).root() : nullptr;
-}
-
 // What a click on the counter or value there does; null when none names another place.
 ExprRef referenceAt(cellRecord& cell, NPoint point)
 {
     cellRecord& inside = InnermostCellAt(cell, point);
     const CellScope scope(inside);
-    BoxDataBox* const root = shownBoxes(scope, inside);
+    BoxDataBox* const root = scope.shown().boxTree();
     for (Box const* box = root ? root->boxAtPoint(PointFromOutermostCell(inside, point)) : nullptr; box;
          box = box->parent)
         if (dynamic_cast<ValueBox const*>(box))
@@ -162,7 +155,7 @@ PointedControl FindControlAt(cellRecord& cell, NPoint point)
 {
     cellRecord& inside = PointedCellAt(cell, point);
     const CellScope scope(inside);
-    BoxDataBox* const root = shownBoxes(scope, inside);
+    BoxDataBox* const root = scope.shown().boxTree();
     return root ? PointedControl{&inside, ControlAt(*root, PointFromOutermostCell(inside, point))}
                 : PointedControl();
 }

@@ -1,9 +1,10 @@
 #include "Cells/Typeset/FieldEditing.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Controls/InputFieldBox.h"
 #include "Editing/EditingActions.h"
 #include "Notebook/Notebook.h"
@@ -128,9 +129,8 @@ void FinishFieldEditBeforeClick(cellRecord& cell, NPoint point)
     bool isOnField = false;
     {
         const CellScope scope(inside);
-        auto const* const boxes = dynamic_cast<TypesetContent*>(&scope.shown());
-        isOnField =
-            boxes && edited->holds(inside, boxes->root().boxAtPoint(PointFromOutermostCell(inside, point)));
+        BoxDataBox const* const boxes = scope.shown().boxTree();
+        isOnField = boxes && edited->holds(inside, boxes->boxAtPoint(PointFromOutermostCell(inside, point)));
     }
     if (!isOnField)
         FinishFieldEdit();

@@ -155,6 +155,14 @@ std::unique_ptr<CellContent> TypesetContent::duplicate(cellRecord& target) const
     return std::make_unique<TypesetContent>(target, boxes->clone());
 }
 
+std::unique_ptr<CellContent> TypesetContent::duplicateSelected(ContentSelection const& selection,
+                                                               cellRecord& target) const
+{
+    BoxSlot selected = asBoxes(&selection);
+    return selected ? std::make_unique<TypesetContent>(target, MakeBoxDataBox(std::move(selected), formatName()))
+                    : nullptr;
+}
+
 std::size_t TypesetContent::dataSize() const
 {
     LexicalInfo const* const only = root().nChars == 1 ? StripWrapperBoxes(&root())->getLexInfo() : nullptr;
@@ -405,11 +413,6 @@ void TypesetContent::forEachSelectedStyle(ContentSelection const& selection,
                                           std::function<void(sCellStyle*)> const& visit) const
 {
     ForEachSelectedStyle(boxesOf(selection), visit);
-}
-
-BoxSlot TypesetContent::selectedBoxes(ContentSelection const& selection) const
-{
-    return SelectionToBoxCopy(boxesOf(selection));
 }
 
 bool TypesetContent::insertBoxes(ContentSelection& selection, BoxSlot inserted)

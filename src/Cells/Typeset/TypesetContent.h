@@ -23,10 +23,14 @@ public:
     static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
     static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
 
-    BoxDataBox& root() const { return static_cast<BoxDataBox&>(*boxes); }
-
     CellType type() const override { return CellType::Typeset; }
     std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    std::unique_ptr<CellContent> duplicateSelected(ContentSelection const& selection,
+                                                   cellRecord& target) const override;
+    std::u16string asText(TextUse use, ContentSelection const* part) const override;
+    BoxSlot asBoxes(ContentSelection const* part) const override;
+    bool isPlainText() const override;
+    BoxDataBox* boxTree() const override { return &root(); }
     std::size_t dataSize() const override;
     char const* formatName() const override;
     void markStylesInUse() override;
@@ -63,10 +67,10 @@ public:
     void removeStyle(ContentSelection& selection, sCellStyle const* options) override;
     void forEachSelectedStyle(ContentSelection const& selection,
                               std::function<void(sCellStyle*)> const& visit) const override;
-    BoxSlot selectedBoxes(ContentSelection const& selection) const override;
     bool insertBoxes(ContentSelection& selection, BoxSlot boxes) override;
     bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll) override;
     cellRecord* insertCell(ContentSelection& selection, CellHandle inside) override;
+    bool insertContents(ContentSelection& selection, CellList const& cells, PieceUse const& use) override;
     std::unique_ptr<CellContent> splitOff(ContentSelection& selection, cellRecord& target) override;
     int putInFront(CellContent const& other) override;
     std::unique_ptr<UndoStep> recordUndo() override;
@@ -74,6 +78,8 @@ public:
     void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
 
 private:
+    BoxDataBox& root() const { return static_cast<BoxDataBox&>(*boxes); }
+
     void placeChanged() override;
 
     Box const& undoableBoxes() const override { return *boxes; }

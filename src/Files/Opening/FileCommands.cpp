@@ -1,5 +1,6 @@
 #include "Files/Opening/FileCommands.h"
 
+#include "Cells/CellOperations.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
@@ -138,7 +139,7 @@ bool openSelection(CommandCall& call)
     Clipboard selected;
     if (!call.notebook() || !CopySelection(*call.notebook(), selected) || selected.isEmpty())
         return false;
-    const std::string name = ToUTF8(PlainTextOfCell(*selected.cells().first()));
+    const std::string name = ToUTF8(TextOfCell(*selected.cells().first()));
     MacWindow* const window = name.empty() ? nullptr : OpenFileByName(*call.notebook(), name);
     if (window && window->notebook() && !window->notebook()->filePath.empty())
         AddToRecentFiles(window->notebook()->filePath);

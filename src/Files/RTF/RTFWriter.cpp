@@ -1,17 +1,16 @@
 #include "Files/RTF/RTFWriter.h"
 
-#include "Boxes/BoxQueries.h"
 #include "Boxes/EmbeddedCell.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/Styled/TextContent.h"
-#include "Cells/Typeset/TypesetContent.h"
+#include "Cells/Styled/TextObjects.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellList.h"
 #include "Notebook/Clipboard/ClipboardPictures.h"
-#include "Notebook/Clipboard/ContentPieces.h"
 #include "Text/TextSettings.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <cmath>
@@ -183,13 +182,11 @@ void RTFWriter::writeCell(cellRecord& cell)
 void RTFWriter::writeContent(cellRecord& cell)
 {
     const CellScope scope(cell);
-    if (auto* const text = dynamic_cast<TextContent*>(&scope.shown()))
-        return writeRuns(text->text());
-    auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
-    const bool isText =
-        typeset ? IsPlainTextBox(*typeset->root().content(), false) : !IsGraphicsType(cell.type);
-    if (isText)
-        writeText(PlainTextOfCell(cell));
+    CellContent& content = scope.shown();
+    if (VXRec const* const text = content.styledText())
+        writeRuns(*text);
+    else if (content.isPlainText())
+        writeText(content.asText(TextUse::Reading));
     else
         writePicture(cell);
 }
@@ -202,13 +199,12 @@ void RTFWriter::writeRuns(VXRec const& text)
         if (run.style)
             body += fontWords(run.style->font) + " ";
         EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
-        std::u16string shown;
         if (inside)
             writeContent(inside->cell());
-        else if (!run.object)
+        else if (run.object)
+            writeText(TextOfObject({text, run}, TextUse::Reading));
+        else
             writeText(text.text(run.start, text.runs().endOf(i)));
-        else if (run.object->becomesText({text, run}, shown))
-            writeText(shown);
         body += "}";
     }
 }

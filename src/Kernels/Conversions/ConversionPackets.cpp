@@ -1,10 +1,11 @@
 #include "Kernels/Conversions/ConversionPackets.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/Writing/BoxWriters.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Expressions/LinkExpr.h"
@@ -329,10 +330,10 @@ void lineBreaks(PacketCall& call)
     cellRecord& cell = *cells.content.cells().first();
     LayoutCell(cell);
     const CellScope scope(cell);
-    auto const* const typeset = dynamic_cast<TypesetContent const*>(scope.native());
-    if (!typeset)
+    BoxDataBox const* const root = scope.shown().boxTree();
+    if (!root)
         throw NothingThere();
-    call.reply(kind == "Box" ? sizeInFont(typeset->root()) : markedUp(typeset->root()));
+    call.reply(kind == "Box" ? sizeInFont(*root) : markedUp(*root));
 }
 
 // The notebook's text, in which each cell that begins a page says so.

@@ -1,12 +1,13 @@
 #include "Kernels/Debugger/Debugger.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/Traversal.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Expressions/MakeExpr.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
@@ -62,8 +63,9 @@ bool NumberDebuggedBoxes(cellRecord& cell)
     if (!IsDebuggerEnabled() || !isOn(cell.effectiveStyle, CellStyleCommand::AllowDebugging))
         return false;
     const CellScope scope(cell);
-    if (auto* const typeset = dynamic_cast<TypesetContent*>(scope.native()))
-        numberBoxes(cell, *BoxShownContent(&typeset->root()));
+    CellContent const* const content = scope.native();
+    if (BoxDataBox* const root = content ? content->boxTree() : nullptr)
+        numberBoxes(cell, *BoxShownContent(root));
     return true;
 }
 

@@ -4,9 +4,9 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/Traversal.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
@@ -46,19 +46,17 @@ bool isEvaluating(Kernel& kernel)
 Box* meantBox(cellRecord& cell)
 {
     const CellScope scope(cell);
-    CellContent* const content = scope.native();
-    const bool isStandard = content && content->type() == CellType::Typeset &&
-                            std::string_view(content->formatName()) == "StandardForm";
-    if (!isStandard) {
+    CellContent const* const content = scope.native();
+    BoxDataBox* const root = content ? content->boxTree() : nullptr;
+    if (!root || std::string_view(root->formatType()) != "StandardForm") {
         ReportError(TextResource::debuggerNeedsStandardForm);
         return nullptr;
     }
     NoteSelection const& selection = cell.notebook().selection;
-    BoxDataBox& root = static_cast<TypesetContent&>(*content).root();
     if (selection.type != NoteSelection::Content || selection.theCell != &cell)
-        return root.child(0);
+        return root->child(0);
     const ContentSelection::Range range = selection.content->range();
-    return const_cast<Box*>(FindSpanningBox(root, range.start, range.end).box);
+    return const_cast<Box*>(FindSpanningBox(*root, range.start, range.end).box);
 }
 
 // A message is named f::tag; anything else is a place in the program.

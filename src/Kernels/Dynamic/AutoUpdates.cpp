@@ -1,10 +1,11 @@
 #include "Kernels/Dynamic/AutoUpdates.h"
 
 #include "Boxes/Box.h"
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Controls/ControlBox.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/NTimer.h"
@@ -246,9 +247,9 @@ void RefreshDynamicValues(cellRecord& cell)
 {
     {
         const CellScope scope(cell);
-        CellContent* const content = scope.native();
-        if (content && content->type() == CellType::Typeset)
-            refresh(static_cast<TypesetContent&>(*content).root());
+        CellContent const* const content = scope.native();
+        if (BoxDataBox* const root = content ? content->boxTree() : nullptr)
+            refresh(*root);
         for (cellRecord* const inside : scope.shown().inlineCells())
             RefreshDynamicValues(*inside);
     }

@@ -2,9 +2,9 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/Wrappers/TagBox.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/MacEvent.h"
 
@@ -36,10 +36,8 @@ Box const* PointerPlace::box() const
     if (!cell || cell->type != CellType::Typeset)
         return nullptr;
     const CellScope scope(*cell);
-    CellContent* const content = scope.native();
-    return content && content->type() == CellType::Typeset
-               ? static_cast<TypesetContent const&>(*content).root().boxAtPoint(inCell)
-               : nullptr;
+    BoxDataBox const* const root = scope.shown().boxTree();
+    return root ? root->boxAtPoint(inCell) : nullptr;
 }
 
 std::vector<Box const*> EventHandlersAround(Box const* box)

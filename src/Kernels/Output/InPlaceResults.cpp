@@ -46,11 +46,11 @@ private:
 int precedenceAround(cellRecord& cell, ContentSelection const& selection)
 {
     const CellScope scope(cell);
-    auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
-    if (!typeset)
+    BoxDataBox const* const root = scope.shown().boxTree();
+    if (!root)
         return 0;
     Selection const& boxes = static_cast<BoxSelection const&>(selection).boxes;
-    const FoundBox around = FindEnclosingBox(typeset->root(), boxes.left(), boxes.last());
+    const FoundBox around = FindEnclosingBox(*root, boxes.left(), boxes.last());
     const bool binds = around && (around.box->is(BoxTypeNumber::RowBox) || around.box->is(BoxFlag::Scripts));
     return binds ? BoxPrecedence(around.box) : 0;
 }
@@ -62,7 +62,7 @@ bool isBesideWord(CellContent& content, ContentSelection const& selection, int p
     for (; place >= 0 && place < content.length(); place += step) {
         const std::unique_ptr<ContentSelection> character = selection.clone();
         content.select(*character, place, place + 1);
-        const BoxSlot boxes = content.selectedBoxes(*character);
+        const BoxSlot boxes = content.asBoxes(character.get());
         if (!boxes || BoxIsInsertedToken(boxes.get()))
             continue;
         Box const* const token = StripWrapperBoxes(boxes.get());
@@ -81,7 +81,7 @@ struct Neighbours
 Neighbours neighboursOf(cellRecord& cell, ContentSelection const& selection)
 {
     const CellScope scope(cell);
-    if (!dynamic_cast<TypesetContent*>(&scope.shown()))
+    if (!scope.shown().boxTree())
         return {};
     const ContentSelection::Range range = selection.range();
     return {precedenceAround(cell, selection), isBesideWord(scope.shown(), selection, range.start - 1, -1),
@@ -91,11 +91,10 @@ Neighbours neighboursOf(cellRecord& cell, ContentSelection const& selection)
 // The result means by itself what it means among the others.
 void setApart(cellRecord& piece, Neighbours const& neighbours)
 {
-    auto* const typeset = dynamic_cast<TypesetContent*>(piece.content.get());
-    if (!typeset)
-        return;
     const CellScope scope(piece);
-    BoxSlot content = typeset->root().content()->clone();
+    if (!scope.shown().boxTree())
+        return;
+    BoxSlot content = scope.shown().asBoxes();
     if (neighbours.precedence > 0)
         ParenthesizeBoxIfNeeded(content, neighbours.precedence, nullptr);
     if (neighbours.isWordBefore || neighbours.isWordBehind) {
@@ -108,7 +107,7 @@ void setApart(cellRecord& piece, Neighbours const& neighbours)
         content = CreateBox(BoxTypeNumber::RowBox, parts);
     }
     piece.content =
-        std::make_unique<TypesetContent>(piece, MakeBoxDataBox(std::move(content), typeset->formatName()));
+        std::make_unique<TypesetContent>(piece, MakeBoxDataBox(std::move(content), scope.shown().formatName()));
 }
 
 }

@@ -1,9 +1,9 @@
 #include "Kernels/Output/OutputCells.h"
 
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
-#include "Cells/Styled/TextContent.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/MessageServices.h"
@@ -20,6 +20,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacWindow.h"
+#include "Text/VXRec.h"
 
 namespace {
 
@@ -193,12 +194,11 @@ CellHandle MakeOutputTextCell(OutputPlace const& place, std::u16string_view text
 bool AppendOutputText(cellRecord& cell, std::u16string_view text)
 {
     const CellScope scope(cell);
-    auto* const content = dynamic_cast<TextContent*>(&scope.shown());
-    if (!content)
+    VXRec* const characters = scope.shown().styledText();
+    if (!characters)
         return false;
-    VXRec& characters = content->text();
-    const int end = characters.length();
-    characters.replace(end, end, text, characters.typingFormat(end));
+    const int end = characters->length();
+    characters->replace(end, end, text, characters->typingFormat(end));
     return true;
 }
 

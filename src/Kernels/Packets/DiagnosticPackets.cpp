@@ -1,10 +1,11 @@
 // What kernels ask to test the program: how it reads typed text, and what its drawing looks like.
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
@@ -46,12 +47,12 @@ void readTypedText(PacketCall& call)
     const CellHandle typed = MakeCellOfPiece(*piece, *styled);
     LayoutCell(*typed);
     const CellScope scope(*typed);
-    auto const* const content = dynamic_cast<TypesetContent const*>(scope.native());
-    const ExprRef boxes = content ? ReadExprThroughLoopback(content->root()) : nullptr;
+    BoxDataBox const* const root = scope.shown().boxTree();
+    const ExprRef boxes = root ? ReadExprThroughLoopback(*root) : nullptr;
     if (!boxes)
         throw NothingThere();
     call.reply(MakeListExpr(keepsData || !boxes->isCallOf("BoxData") ? boxes : ExprRef(boxes->part(1)),
-                            MakeSymbolExpr(content->formatName())));
+                            MakeSymbolExpr(root->formatType())));
 }
 
 // The name of a back end, {width, height}, and the calls. All names stand for the one that draws on the

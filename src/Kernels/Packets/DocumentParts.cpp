@@ -1,5 +1,6 @@
 #include "Kernels/Packets/DocumentParts.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
@@ -12,7 +13,6 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
@@ -43,8 +43,7 @@ DocumentPart selectedPart(Notebook& notebook)
 Box* shownBoxOf(cellRecord& cell)
 {
     const CellScope scope(cell);
-    auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
-    return typeset ? BoxShownContent(&typeset->root()) : nullptr;
+    return BoxShownContent(scope.shown().boxTree());
 }
 
 std::vector<Notebook*> openNotebooks()
@@ -227,8 +226,8 @@ bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement)
         });
     if (isReplaced && number) {
         const CellScope scope(*cell);
-        if (auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown()))
-            RenewFEObj(number, *cell, SelectedBoxForRange(typeset->root(), start, end));
+        if (BoxDataBox* const root = scope.shown().boxTree())
+            RenewFEObj(number, *cell, SelectedBoxForRange(*root, start, end));
     }
     NoteRestoreSelection(notebook, users);
     return isReplaced;

@@ -1,4 +1,5 @@
 // Kernels search notebooks: in what cells hold, and in what they are called.
+#include "Cells/CellOperations.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/NString.h"
@@ -48,7 +49,7 @@ std::u16string takeText(PacketCall& call, Notebook& notebook)
     Clipboard boxes;
     if (!boxes.setExpression(data.get()))
         throw PacketError{"A text is expected."};
-    return PlainTextOfCell(*boxes.cells().first());
+    return TextOfCell(*boxes.cells().first());
 }
 
 // Behind the direction one element may stand, or a list of them.

@@ -1,16 +1,17 @@
 // What kernels ask about how things look: where a selection lies on the screen, how high cells are, which
 // boxes stand in them, and what is wrong with those.
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxErrors.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/BoxTypes.h"
 #include "Boxes/FormatInfo.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -231,8 +232,8 @@ void forEachTypesetCell(cellRecord& cell, Visit const& visit)
     const CellScope scope(cell);
     if (cell.textForm)
         return;
-    if (auto* const content = dynamic_cast<TypesetContent*>(scope.native()))
-        visit(content->root());
+    if (BoxDataBox* const root = scope.shown().boxTree())
+        visit(*root);
     for (cellRecord* const inside : scope.shown().inlineCells())
         forEachTypesetCell(*inside, visit);
 }
@@ -297,8 +298,8 @@ ExprRef describeCell(cellRecord& cell)
     const CellScope scope(cell);
     if (cell.textForm)
         return MakeSymbolExpr("FE`NonFormattedCell");
-    if (auto* const content = dynamic_cast<TypesetContent*>(scope.native()))
-        return MakeFunctionExpr("FE`CellWrapper", describeBox(content->root(), {}, 0, false));
+    if (BoxDataBox* const root = scope.shown().boxTree())
+        return MakeFunctionExpr("FE`CellWrapper", describeBox(*root, {}, 0, false));
     std::vector<ExprRef> inside;
     for (cellRecord* const each : scope.shown().inlineCells())
         inside.push_back(describeCell(*each));

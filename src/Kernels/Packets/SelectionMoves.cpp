@@ -1,10 +1,9 @@
 #include "Kernels/Packets/SelectionMoves.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/Styled/TextContent.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NotebookWindows.h"
@@ -12,6 +11,7 @@
 #include "Options/CommandNumbers.h"
 #include "Platform/MacWindow.h"
 #include "Text/Editing/TextMotion.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <optional>
@@ -66,7 +66,7 @@ void moveInContent(Notebook& notebook, MoveDirection direction, MoveUnit unit, i
     if (selection.type != NoteSelection::Content)
         return;
     cellRecord& cell = *selection.theCell;
-    auto const* const text = dynamic_cast<TextContent const*>(&CellScope(cell).shown());
+    VXRec const* const text = CellScope(cell).shown().styledText();
     if (text && (unit == MoveUnit::Graphics || unit == MoveUnit::GraphicsContents))
         return;
     auto const& commands = text ? InText : InBoxes;
@@ -83,7 +83,7 @@ void moveInContent(Notebook& notebook, MoveDirection direction, MoveUnit unit, i
     else if (direction == MoveDirection::After)
         place.start = place.end;
     else if (text && (unit != MoveUnit::Character || range.isCaret()))
-        place = unitAround(text->text(), range.start, unit);
+        place = unitAround(*text, range.start, unit);
     else if (!text && unit == MoveUnit::Character)
         place.end = place.start + count;
     NoteSelectContent(notebook, cell, place.start, place.end);
@@ -242,8 +242,8 @@ void selectDockedField(Notebook& notebook)
         int place = -1;
         {
             const CellScope scope(cell);
-            auto* const typeset = dynamic_cast<TypesetContent*>(&scope.shown());
-            Box* const field = typeset ? findInputField(typeset->root()) : nullptr;
+            BoxDataBox* const root = scope.shown().boxTree();
+            Box* const field = root ? findInputField(*root) : nullptr;
             if (field)
                 place = (field->child(0) ? field->child(0) : field)->ncharOffsetInAncestor();
         }

@@ -15,6 +15,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MenuRefresh.h"
+#include "Synaptor/LinkText.h"
 
 #include <algorithm>
 #include <string_view>
@@ -128,10 +129,11 @@ void evaluate(Cells const& cells, EvaluationRequest const& request)
 void takeSelection(KernelTask& task, cellRecord& cell)
 {
     task.savedSelection = NoteSaveSelection(cell.notebook());
-    if (cell.type == CellType::Typeset)
-        task.content = CellEvaluationInput(cell);
+    if (BoxSlot boxes = CellEvaluationInput(cell))
+        task.content = std::move(boxes);
     else
-        task.content = CellContentText(cell);
+        task.content =
+            EncodeLinkText(CellScope(cell).shown().asText(TextUse::Input, cell.notebook().selection.content.get()));
 }
 
 // The answer comes in the place of what is selected.

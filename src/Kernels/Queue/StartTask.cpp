@@ -1,8 +1,8 @@
 // A task becomes the packet that the kernel evaluates.
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EvaluationInput.h"
-#include "Cells/Styled/TextContent.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
@@ -46,11 +46,13 @@ void putText(Kernel const& kernel, SYLink* link, std::u16string text)
     putText(link, text);
 }
 
-// Null for a cell of another kind.
-TextContent const* textOf(CellScope const& scope)
+// Nothing for boxes, which are sent as they are.
+std::optional<std::u16string> textOf(CellScope const& scope)
 {
     CellContent const* const content = scope.native();
-    return content && content->type() == CellType::Text ? static_cast<TextContent const*>(content) : nullptr;
+    if (content && content->boxTree())
+        return std::nullopt;
+    return content ? content->asText(TextUse::Input) : std::u16string();
 }
 
 // Boxes are read by the kernel, or by the function that the cell's style names; plain text is read as input.
@@ -61,10 +63,10 @@ void putCell(Kernel const& kernel, SYLink* link, cellRecord& cell)
         GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::CellEvaluationFunction);
     const bool hasFunction = function && !isSymbol(function, "Identity");
     const CellScope scope(cell);
-    TextContent const* const text = textOf(scope);
+    const std::optional<std::u16string> text = textOf(scope);
     if (text && !hasFunction) {
         SYPutFunction(link, "EnterTextPacket", 1);
-        return putText(kernel, link, std::u16string(text->text().text()));
+        return putText(kernel, link, *text);
     }
     if (!text && !hasFunction && !kernel.knowsBoxes) {
         ReportStartupError(TextResource::oldKernelNoBoxes);
@@ -75,7 +77,7 @@ void putCell(Kernel const& kernel, SYLink* link, cellRecord& cell)
     SYPutFunction(link, "EnterExpressionPacket", 1);
     putFunction(link, hasFunction ? function : makeExpression.get(), 2);
     if (text) {
-        putText(link, text->text().text());
+        putText(link, *text);
         SYPutSymbol(link, scope.shown().formatName());
     } else {
         CellSendToKernel(cell, link, NumberDebuggedBoxes(cell));
@@ -127,13 +129,13 @@ void putConverted(SYLink* link, KernelTask const& task)
         return SendBoxToSynaptorConnection(boxes->get(), link);
     const CellScope scope(*task.place.cell);
     auto const* const selected = std::get_if<std::string>(&task.content);
-    TextContent const* const text = textOf(scope);
+    const std::optional<std::u16string> text = textOf(scope);
     if (!selected && !text)
         return CellSendToKernel(*task.place.cell, link);
     if (selected)
         SYPutString(link, selected->c_str());
     else
-        putText(link, text->text().text());
+        putText(link, *text);
     SYPutSymbol(link, "InputForm");
 }
 

@@ -91,8 +91,8 @@ bool moveWithinCell(Notebook& notebook, int target)
                             return false;
                         const int place = target < end ? target : target - (length - content.length());
                         content.select(selection, place, place);
-                        return InsertContents(content, selection, currentDrag().content.cells(),
-                                              {PostSelectionType::All});
+                        return content.insertContents(selection, currentDrag().content.cells(),
+                                                      {PostSelectionType::All});
                     });
 }
 

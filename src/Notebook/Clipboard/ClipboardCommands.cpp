@@ -1,12 +1,12 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InsertBoxes.h"
 #include "Cells/Layout/CellHeader.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
@@ -35,7 +35,7 @@ bool pasteIntoContent(Notebook& notebook, Clipboard const& clipboard, PieceUse c
     whole.keepsTextCell = !clipboard.holdsPiece();
     return EditCell(*notebook.selection.theCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
-                        return InsertContents(content, selection, clipboard.cells(), whole);
+                        return content.insertContents(selection, clipboard.cells(), whole);
                     });
 }
 
@@ -257,8 +257,8 @@ static bool holdsTemplate(Clipboard const& clipboard)
     if (!clipboard.holdsPiece())
         return false;
     const CellScope scope(*clipboard.cells().first());
-    auto const* const boxes = dynamic_cast<TypesetContent*>(&scope.shown());
-    return boxes && FindPlaceholder(boxes->root(), PlaceholderKind::Any);
+    BoxDataBox const* const boxes = scope.shown().boxTree();
+    return boxes && FindPlaceholder(*boxes, PlaceholderKind::Any);
 }
 
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)

@@ -1,6 +1,7 @@
 // Cut, copy, clear and paste: of what is selected in a cell, and of whole cells.
 #pragma once
 
+#include "Cells/PieceUse.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 

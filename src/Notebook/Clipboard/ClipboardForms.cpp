@@ -1,6 +1,7 @@
 #include "Notebook/Clipboard/ClipboardForms.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Editing/Syntax/FormulaMarkup.h"
@@ -20,7 +21,7 @@
 
 namespace {
 
-std::string textOfCells(Clipboard const& clipboard, std::string_view between, BoxTextMode mode,
+std::string textOfCells(Clipboard const& clipboard, std::string_view between, TextUse use,
                         bool hasLabels = false)
 {
     std::string text;
@@ -32,18 +33,18 @@ std::string textOfCells(Clipboard const& clipboard, std::string_view between, Bo
             text += between;
         if (hasLabels && !cell.label.empty())
             text += ToUTF8(cell.label) + " ";
-        text += ToUTF8(PlainTextOfCell(cell, mode));
+        text += ToUTF8(TextOfCell(cell, use));
     }
     return text;
 }
 
 std::string plainText(Clipboard const& clipboard)
 {
-    return textOfCells(clipboard, "\n", BoxTextMode::PlainText);
+    return textOfCells(clipboard, "\n", TextUse::Reading);
 }
 std::string inputText(Clipboard const& clipboard)
 {
-    return textOfCells(clipboard, "\n", BoxTextMode::InputText);
+    return textOfCells(clipboard, "\n", TextUse::Input);
 }
 
 // Comments stand within each other, so those in the text stay as long as they are whole.
@@ -70,8 +71,9 @@ std::string packageText(Clipboard const& clipboard)
         if (IsGraphicsType(cell.type))
             continue;
         CellFullFormQuery(cell);
-        std::string own = ToUTF8(PlainTextOfCell(cell, BoxTextMode::InputText));
-        if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable))
+        const bool isCode = GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable);
+        std::string own = ToUTF8(TextOfCell(cell, isCode ? TextUse::Package : TextUse::Reading));
+        if (!isCode)
             own = asComment(std::move(own));
         text += (text.empty() ? "" : "\n\n") + own;
     }
@@ -150,11 +152,10 @@ std::string offeredText(Clipboard const& clipboard)
     ExportOptions const& options = isTypeset ? OfTypesetCells : OfCells;
     sCellStyle const* const style = GetGlobalCellStyle();
     const auto form = ClipboardFormat(GetCellStyleInt(style, options.form));
-    const BoxTextMode mode =
-        form == ClipboardFormat::InputText ? BoxTextMode::InputText : BoxTextMode::PlainText;
+    const TextUse use = form == ClipboardFormat::InputText ? TextUse::Input : TextUse::Reading;
     if (form == ClipboardFormat::CellExpression)
         return clipboard.expression();
-    return textOfCells(clipboard, GetCellStyleString(style, options.breaks), mode,
+    return textOfCells(clipboard, GetCellStyleString(style, options.breaks), use,
                        GetCellStyleBool(style, options.labels));
 }
 

@@ -12,7 +12,6 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
@@ -60,17 +59,13 @@ TypedName nameAtSelection(Notebook& notebook)
     NoteSelection const& selection = notebook.selection;
     cellRecord& cell = *selection.theCell;
     TypedName typed{cell, selection.content->range(), {}, {}};
-    std::unique_ptr<ContentSelection> range;
-    {
-        const CellScope scope(cell);
-        typed.context = scope.shown().completionContext(*selection.content);
-        if (typed.context.kind == CompletionKind::None)
-            return typed;
-        range = scope.shown().makeSelection();
-        scope.shown().select(*range, typed.context.text.start, typed.context.text.end());
-    }
-    if (const CellHandle piece = CopySelectedContent(cell, *range, notebook))
-        typed.text = PlainTextOfCell(*piece);
+    const CellScope scope(cell);
+    typed.context = scope.shown().completionContext(*selection.content);
+    if (typed.context.kind == CompletionKind::None)
+        return typed;
+    const std::unique_ptr<ContentSelection> range = scope.shown().makeSelection();
+    scope.shown().select(*range, typed.context.text.start, typed.context.text.end());
+    typed.text = scope.shown().asText(TextUse::Reading, range.get());
     return typed;
 }
 

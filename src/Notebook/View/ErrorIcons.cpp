@@ -1,10 +1,11 @@
 #include "Notebook/View/ErrorIcons.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxErrors.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLengths.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/GFX.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/WriteExpr.h"
@@ -18,9 +19,9 @@ namespace {
 
 constexpr FixCoord Pixel = FixCoordsPerPoint;
 
-TypesetContent const* boxesOf(cellRecord const& cell)
+BoxDataBox* boxesOf(cellRecord const& cell)
 {
-    return cell.isNative ? dynamic_cast<TypesetContent const*>(cell.content.get()) : nullptr;
+    return cell.isNative && cell.content ? cell.content->boxTree() : nullptr;
 }
 
 }
@@ -29,8 +30,8 @@ bool CellEmphasizesErrors(cellRecord const& cell)
 {
     if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors))
         return true;
-    TypesetContent const* const boxes = boxesOf(cell);
-    return boxes && boxes->root().has(BoxMark::HoldsErrors);
+    BoxDataBox const* const boxes = boxesOf(cell);
+    return boxes && boxes->has(BoxMark::HoldsErrors);
 }
 
 NRect NoteErrorIconRect(cellRecord const& cell)
@@ -78,7 +79,7 @@ void ReportCellErrors(cellRecord& cell)
     {
         const CellScope scope(cell);
         if (boxesOf(cell))
-            errors = BoxCollectAllErrors(boxesOf(cell)->root());
+            errors = BoxCollectAllErrors(*boxesOf(cell));
     }
     if (errors.empty() || InsertMessageCell(ErrorListToMessageCellExpr(errors), false))
         return;

@@ -5,8 +5,6 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/Styled/TextContent.h"
-#include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
@@ -170,10 +168,8 @@ void NotebookView::focusChanged(bool hasFocus)
 // Where no keys go it is only framed.
 void NotebookView::markSelection()
 {
-    if (Selection* const boxes = SelectionInBoxes(notebook.selection))
-        boxes->activeHighlight = takesKeys;
-    else if (auto* const text = dynamic_cast<TextContentSelection*>(notebook.selection.content.get()))
-        text->isActive = takesKeys;
+    if (notebook.selection.content)
+        notebook.selection.content->takeKeys(takesKeys);
 }
 
 void NotebookView::showCaret(bool isShown)

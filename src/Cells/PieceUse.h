@@ -1,0 +1,12 @@
+// How the contents of cells go into another one: formulas into text, text into formulas.
+#pragma once
+
+#include "Editing/Actions/Templates.h"
+
+struct PieceUse
+{
+    PostSelectionType placement = PostSelectionType::After;
+    bool fillsTemplate = false; // what is selected goes into the placeholder for it
+    bool keepsTextCell = false; // a single cell of text stands as a cell in a formula
+    char const* form = nullptr; // that a formula keeps among boxes of another one
+};

@@ -1,0 +1,59 @@
+// What other cells hold goes into boxes.
+#include "Boxes/BoxMakers.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Wrappers/FormBox.h"
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/PieceUse.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Notebook/CellList.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <vector>
+
+namespace {
+
+// In a string, and where nothing is spaced by itself, each blank counts. Elsewhere text is read as it would be
+// typed.
+BoxSlot boxesFor(Selection& selection, cellRecord& cell)
+{
+    const CellScope scope(cell);
+    CellContent const& content = scope.shown();
+    if (content.boxTree() || !content.isPlainText())
+        return content.asBoxes();
+    const bool isSpaced = !selection.isInsideTextBox() &&
+                          (!selection.cstyle || GetCellStyleBool(selection.cstyle, CellStyleCommand::AutoSpacing));
+    return CreateBoxFromCString(content.asText(TextUse::Input), selection.cstyle, false, isSpaced);
+}
+
+BoxSlot boxesFor(Selection& selection, CellList const& cells)
+{
+    std::vector<BoxSlot> parts;
+    for (cellRecord& cell : cells) {
+        if (!parts.empty())
+            parts.push_back(TokenizeAndCreate(u"\n"));
+        parts.push_back(boxesFor(selection, cell));
+    }
+    return parts.size() == 1 ? std::move(parts.front()) : CreateBox(BoxTypeNumber::RowBox, parts);
+}
+
+}
+
+bool TypesetContent::insertContents(ContentSelection& place, CellList const& cells, PieceUse const& use)
+{
+    Selection& selection = static_cast<BoxSelection&>(place).boxes;
+    cellRecord& first = *cells.first();
+    if (use.keepsTextCell && cells.size() == 1 && first.type == CellType::Text && !selection.isInsideTextBox())
+        return insertCell(place, DuplicateCell(first, cell.notebook()));
+    BoxSlot inserted = boxesFor(selection, cells);
+    if (use.form)
+        inserted = MakeFormBox(std::move(inserted), use.form);
+    if (use.fillsTemplate && FindPlaceholder(*inserted, PlaceholderKind::TakesSelection))
+        SubstituteIntoTemplate(selection, std::move(inserted), true, use.placement == PostSelectionType::All);
+    else
+        PlaceAfterInsert(selection, std::move(inserted), use.placement);
+    return true;
+}

@@ -1,0 +1,63 @@
+// What boxes are as text.
+#include "Boxes/BoxQueries.h"
+#include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Cells/CellRecord.h"
+#include "Cells/CellStyles.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Editing/SelectionQueries.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/Clipboard/SystemClipboard.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+
+namespace {
+
+// The mark of the end is no character of the content.
+std::u16string charactersOf(Box const& root, ContentSelection::Range const& range)
+{
+    std::u16string characters = FlattenTree(&root);
+    characters.resize(std::min(characters.size(), std::size_t(range.end)));
+    return characters.substr(std::min(characters.size(), std::size_t(range.start)));
+}
+
+BoxTextMode modeFor(TextUse use, sCellStyle const* style)
+{
+    ClipboardFormat form = use == TextUse::Package ? ClipboardFormat::Package : ClipboardFormat::InputText;
+    if (use == TextUse::Reading)
+        form = ClipboardFormat(GetCellStyleInt(style, CellStyleCommand::TextClipboardType));
+    return form == ClipboardFormat::PlainText ? BoxTextMode::PlainText
+           : form == ClipboardFormat::Package ? BoxTextMode::InputText
+                                              : BoxTextMode::SpacedText;
+}
+
+}
+
+BoxSlot TypesetContent::asBoxes(ContentSelection const* part) const
+{
+    return part ? SelectionToBoxCopy(static_cast<BoxSelection const&>(*part).boxes) : root().content()->clone();
+}
+
+bool TypesetContent::isPlainText() const
+{
+    return IsPlainTextBox(*root().content(), false);
+}
+
+std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part) const
+{
+    if (use == TextUse::Spelling)
+        return charactersOf(*boxes, part ? part->range() : ContentSelection::Range{0, length()});
+    CellFullFormQuery(cell);
+    const BoxSlot selected = part ? asBoxes(part) : nullptr;
+    PutFileOptions options;
+    options.lineWidth = -1;
+    return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
+        WriteBoxAsLinearSyntax(part ? selected.get() : root().content(), modeFor(use, cell.effectiveStyle),
+                               stream);
+    })));
+}

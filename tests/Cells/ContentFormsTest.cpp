@@ -1,0 +1,74 @@
+// What contents are as text and as boxes, wherever somebody asks for it.
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
+#include "Cells/CellOperations.h"
+#include "Expressions/WriteExpr.h"
+#include "Files/RTF/RTFWriter.h"
+#include "Files/TextFiles.h"
+#include "Foundation/NString.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/ClipboardForms.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr std::string_view HalfText =
+    R"(Cell[TextData[{"half is ", Cell[BoxData[FractionBox["x", "2"]]], " here"}], "Text"])";
+
+std::string boxesOf(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    const BoxSlot boxes = scope.shown().asBoxes();
+    return boxes ? ToUTF8(ExprToNoteString(ReadExprThroughLoopback(*boxes).get()).view()) : "none";
+}
+
+}
+
+TEST(ContentForms, SayWhatTheyAre)
+{
+    const struct
+    {
+        std::string_view cell, reading, input, spelling, boxes;
+    } cases[] = {
+        {R"(Cell["a  b", "Text"])", "a  b", "a  b", "a  b", ""},
+        {HalfText, "half is x/2 here", "half is x/2 here", "half is   here",
+         R"(RowBox[{RowBox[{"half", " ", "is", " "}], FractionBox["x", "2"], RowBox[{" ", "here"}]}])"},
+        {R"(Cell[TextData[{"x", StyleBox["2", FontVariations->{"CompatibilityType"->"Superscript"}]}], "Text"])",
+         "x2", R"(\!\(x\^\(2\)\))", "x2", ""},
+        {R"(Cell[TextData[{"No. ", CounterBox["Section"]}], "Section"])", "No. 1", "No. 1", "No.  ",
+         R"(RowBox[{RowBox[{"No", ".", " "}], CounterBox["Section"]}])"},
+        {R"(Cell[TextData[{"a ", Cell[TextData[{"b ", Cell[BoxData[SuperscriptBox["c", "2"]]]}]]}], "Text"])",
+         "a b c^2", "a b c^2", "a  ", ""},
+        {R"(Cell[BoxData[RowBox[{"a", "+", Cell["note", "Text"]}]], "Input"])", "a+note", "", "", ""},
+        {R"(Cell[OutputFormData["in", "out"], "Output"])", "out", "in", "", R"("in")"},
+        {R"(Cell[GraphicsData["PICT", "abc"], "Graphics"])", "", "", "",
+         R"(Cell[GraphicsData["PICT", "abc"], "Graphics"])"},
+    };
+    for (auto const& [text, reading, input, spelling, boxes] : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+        cellRecord& cell = *notebook->cells.first();
+        EXPECT_EQ(ToUTF8(TextOfCell(cell)), reading);
+        EXPECT_EQ(ToUTF8(TextOfCell(cell, TextUse::Input)), input) << text;
+        EXPECT_EQ(ToUTF8(TextOfCell(cell, TextUse::Spelling)), spelling) << text;
+        EXPECT_EQ(boxesOf(cell), boxes) << text;
+    }
+}
+
+TEST(ContentForms, KeepFormulasOfTextsEverywhere)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(HalfText);
+    test::runNotebookSteps(*notebook, "!SelectAll");
+    Clipboard copied;
+    ASSERT_TRUE(CopySelection(*notebook, copied));
+    for (const ClipboardFormat format :
+         {ClipboardFormat::PlainText, ClipboardFormat::InputText, ClipboardFormat::Package}) {
+        const std::optional<RenderedForm> form = RenderForm(copied, format);
+        EXPECT_NE(form ? form->data.find("half is x/2 here") : std::string::npos, std::string::npos)
+            << (form ? form->data : "nothing");
+    }
+    EXPECT_NE(WriteRTF(copied.cells()).find("\\pngblip"), std::string::npos);
+    FileFacts facts;
+    EXPECT_EQ(TextOfNotebook(*notebook, facts), "half is x/2 here");
+}
