@@ -1,7 +1,7 @@
 // bench on document
 // Controls: from a movement of the mouse to the picture in which everything follows.
-#include "Cells/CellOperations.h"
 #include "Bench.h"
+#include "Cells/CellOperations.h"
 
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"

@@ -252,6 +252,10 @@ bool CellBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
         content->writeToStream(stream);
         return false;
     }
+    if (info.mode == BoxTextMode::PlainText) {
+        WriteUnicodeToNoteStream(stream, content->text());
+        return false;
+    }
     if (info.isPlainText())
         WriteEscapedChar(stream, RawInterpret);
     const LinearGroup group(stream, info, info.isPlainText() || info.precedence > RawBoxLexInfo->precedence);

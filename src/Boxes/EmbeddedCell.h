@@ -6,6 +6,7 @@
 #include "Options/NotebookEnvironment.h"
 
 #include <memory>
+#include <string>
 
 class Box;
 class NGraphics;
@@ -43,6 +44,8 @@ public:
     virtual std::size_t dataSize() const = 0;
     virtual void markStylesInUse() = 0;
 
+    // What people read of it.
+    virtual std::u16string text() const = 0;
     // As Cell[…].
     virtual void writeToLink(SYLink* link) const = 0;
     virtual void writeToStream(sNoteStream* stream) const = 0;

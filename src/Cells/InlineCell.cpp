@@ -65,6 +65,7 @@ public:
     std::size_t dataSize() const override { return sizeof *inside + CellScope(*inside).shown().dataSize(); }
     void markStylesInUse() override { inside->markStylesInUse(); }
 
+    std::u16string text() const override { return TextOfCell(*inside); }
     void writeToLink(SYLink* link) const override;
     void writeToStream(sNoteStream* stream) const override;
 

@@ -3,6 +3,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -58,6 +59,11 @@ std::size_t KeptContent::dataSize() const
 std::u16string KeptContent::asText(TextUse use, ContentSelection const*) const
 {
     return isPlainText() && use != TextUse::Spelling ? text : std::u16string();
+}
+
+BoxSlot KeptContent::asBoxes(ContentSelection const* part) const
+{
+    return isPlainText() ? CreateBoxFromCString(asText(TextUse::Input, part)) : CellContent::asBoxes(part);
 }
 
 void KeptContent::format(ContentFormat const& format)

@@ -23,6 +23,7 @@ public:
     std::size_t dataSize() const override;
     // Nobody reads the data of a picture, and nobody corrects what can't be edited.
     std::u16string asText(TextUse use, ContentSelection const* part) const override;
+    BoxSlot asBoxes(ContentSelection const* part) const override;
     bool isPlainText() const override { return !IsGraphicsType(type()); }
     void format(ContentFormat const& format) override;
     FixCoord width() const override { return lines ? lines->width() : 0; }

@@ -3,7 +3,6 @@
 #include "Cells/CellContent.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/Restyling.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Support/NotebookScript.h"
@@ -81,7 +80,7 @@ TEST(CellForms, StylesTheBoxThatIsNamed)
     const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
     cellRecord& cell = *notebook->cells.first();
     LayoutCell(cell);
-    Box* const row = static_cast<TypesetContent&>(*cell.content).root().content();
+    Box* const row = cell.content->boxTree()->content();
     const ExprRef rule = ParseStringToExpr("FontWeight -> \"Bold\"");
     ExprObject const* const rules[] = {rule.get()};
     StyleReading reading;

@@ -111,6 +111,7 @@ public:
     {
         return std::make_unique<TooLarge>(target);
     }
+    std::u16string asText(TextUse, ContentSelection const*) const override { return {}; }
     void format(ContentFormat const&) override { throw std::bad_alloc(); }
     FixCoord width() const override { return 0; }
     FixCoord height() const override { return 0; }

@@ -32,17 +32,21 @@ TEST(ContentForms, SayWhatTheyAre)
     {
         std::string_view cell, reading, input, spelling, boxes;
     } cases[] = {
-        {R"(Cell["a  b", "Text"])", "a  b", "a  b", "a  b", ""},
+        {R"(Cell["a  b", "Text"])", "a  b", "a  b", "a  b", R"(RowBox[{"a", " ", "b"}])"},
         {HalfText, "half is x/2 here", "half is x/2 here", "half is   here",
          R"(RowBox[{RowBox[{"half", " ", "is", " "}], FractionBox["x", "2"], RowBox[{" ", "here"}]}])"},
         {R"(Cell[TextData[{"x", StyleBox["2", FontVariations->{"CompatibilityType"->"Superscript"}]}], "Text"])",
-         "x2", R"(\!\(x\^\(2\)\))", "x2", ""},
+         "x2", R"(\!\(x\^\(2\)\))", "x2",
+         R"(RowBox[{"x", StyleBox["2", FontVariations->{"CompatibilityType"->"Superscript"}]}])"},
         {R"(Cell[TextData[{"No. ", CounterBox["Section"]}], "Section"])", "No. 1", "No. 1", "No.  ",
          R"(RowBox[{RowBox[{"No", ".", " "}], CounterBox["Section"]}])"},
         {R"(Cell[TextData[{"a ", Cell[TextData[{"b ", Cell[BoxData[SuperscriptBox["c", "2"]]]}]]}], "Text"])",
-         "a b c^2", "a b c^2", "a  ", ""},
-        {R"(Cell[BoxData[RowBox[{"a", "+", Cell["note", "Text"]}]], "Input"])", "a+note", "", "", ""},
-        {R"(Cell[OutputFormData["in", "out"], "Output"])", "out", "in", "", R"("in")"},
+         "a b c^2", "a b c^2", "a  ",
+         R"(RowBox[{RowBox[{"a", " "}], Cell[TextData[{"b ", Cell[BoxData[SuperscriptBox["c", "2"]]]}]]}])"},
+        {R"(Cell[BoxData[RowBox[{"a", "+", Cell["note", "Text"]}]], "Input"])", "a+note",
+         R"(a + \!\(\*Cell["note", "Text"]\))", "a+ \xEF\xBF\xBF ",
+         R"(RowBox[{"a", "+", Cell["note", "Text"]}])"},
+        {R"(Cell[OutputFormData["in", "out"], "Output"])", "out", "in", "", "in"},
         {R"(Cell[GraphicsData["PICT", "abc"], "Graphics"])", "", "", "",
          R"(Cell[GraphicsData["PICT", "abc"], "Graphics"])"},
     };

@@ -1,9 +1,9 @@
 // What others ask of formula cells and of the cells in them.
-#include "Cells/CellContent.h"
-#include "Cells/CellOperations.h"
 #include "Boxes/Box.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxSlot.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/EvaluationInput.h"
 #include "Cells/InlineCell.h"
 #include "Cells/InsertBoxes.h"

@@ -1,7 +1,7 @@
 // What the user and the kernel see of a halt.
-#include "Cells/CellOperations.h"
 #include "Kernels/Debugger/Debugger.h"
 #include "Boxes/BoxTree.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Expressions/ParseExpr.h"

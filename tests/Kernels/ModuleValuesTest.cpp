@@ -1,6 +1,6 @@
 // Variables of modules and notebooks: what is saved of them, and what happens when they go.
-#include "Cells/CellOperations.h"
 #include "Kernels/Dynamic/ModuleValues.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Controls/DynamicModuleBox.h"

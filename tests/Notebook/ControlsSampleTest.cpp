@@ -1,9 +1,9 @@
 // The sample with every control.
 #include "Boxes/Box.h"
-#include "Boxes/BoxTree.h"
-#include "Cells/Layout/CellLayout.h"
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Support/Fixtures.h"
 #include "Support/Folders.h"
 #include "Support/NotebookScript.h"

@@ -1,7 +1,7 @@
 #include "Boxes/Box.h"
+#include "Boxes/BoxDataBox.h"
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/ShellState.h"
@@ -272,7 +272,7 @@ TEST(CellCounters, ShowWhatTheyAreAfterACellHasGone)
     const auto shownNumber = [&] {
         LayoutCell(cell);
         const CellScope scope(cell);
-        return std::u16string(static_cast<TypesetContent&>(scope.shown()).root().child(0)->characters());
+        return std::u16string(scope.shown().boxTree()->child(0)->characters());
     };
     EXPECT_EQ(shownNumber(), u"2");
     NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);

@@ -23,8 +23,8 @@ CompatibilityType shiftOf(FormatRec const& run)
     return GetNoteFontCompatibilityType(run.style->font);
 }
 
-// Cells of boxes give these, in a style of their own when they have one; everything else means in boxes what it
-// means in a text.
+// Cells of boxes give these, in a style of their own when they have one; everything else means in boxes what
+// it means in a text.
 ExprRef boxesOfPart(ExprObject const& part)
 {
     if (part.hasHead("StyleBox") && part.length() > 0)
@@ -35,7 +35,8 @@ ExprRef boxesOfPart(ExprObject const& part)
     ExprRef boxes = data->part(1);
     if (boxes->isList())
         boxes = MakeFunctionExpr("RowBox", boxes);
-    if (ExprObject const* const form = data->part(2); form && form->text() && form->text() != "StandardForm"sv)
+    if (ExprObject const* const form = data->part(2);
+        form && form->text() && form->text() != "StandardForm"sv)
         boxes = MakeFunctionExpr("FormBox", boxes, form);
     if (part.length() == 1)
         return boxes;
@@ -102,7 +103,7 @@ BoxSlot TextContent::asBoxes(ContentSelection const* part) const
     const VXRec text = characters.copy(start, end);
     if (!text.hasStyledRuns())
         return CreateBoxFromCString(text.text(), cell.effectiveStyle, false, true);
-    const ExprRef written = ParseStringToExpr(
-        WriteToText({}, [&](sNoteStream* stream) { WriteTextExpression(text, stream); }));
+    const ExprRef written =
+        ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) { WriteTextExpression(text, stream); }));
     return BoxFromBoxExpr(boxesOfText(*written).get());
 }

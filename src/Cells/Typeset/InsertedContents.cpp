@@ -16,16 +16,17 @@
 
 namespace {
 
-// In a string, and where nothing is spaced by itself, each blank counts. Elsewhere text is read as it would be
-// typed.
+// In a string, and where nothing is spaced by itself, each blank counts. Elsewhere text is read as it would
+// be typed.
 BoxSlot boxesFor(Selection& selection, cellRecord& cell)
 {
     const CellScope scope(cell);
     CellContent const& content = scope.shown();
     if (content.boxTree() || !content.isPlainText())
         return content.asBoxes();
-    const bool isSpaced = !selection.isInsideTextBox() &&
-                          (!selection.cstyle || GetCellStyleBool(selection.cstyle, CellStyleCommand::AutoSpacing));
+    const bool isSpaced =
+        !selection.isInsideTextBox() &&
+        (!selection.cstyle || GetCellStyleBool(selection.cstyle, CellStyleCommand::AutoSpacing));
     return CreateBoxFromCString(content.asText(TextUse::Input), selection.cstyle, false, isSpaced);
 }
 
@@ -46,7 +47,8 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
 {
     Selection& selection = static_cast<BoxSelection&>(place).boxes;
     cellRecord& first = *cells.first();
-    if (use.keepsTextCell && cells.size() == 1 && first.type == CellType::Text && !selection.isInsideTextBox())
+    if (use.keepsTextCell && cells.size() == 1 && first.type == CellType::Text &&
+        !selection.isInsideTextBox())
         return insertCell(place, DuplicateCell(first, cell.notebook()));
     BoxSlot inserted = boxesFor(selection, cells);
     if (use.form)

@@ -159,8 +159,9 @@ std::unique_ptr<CellContent> TypesetContent::duplicateSelected(ContentSelection 
                                                                cellRecord& target) const
 {
     BoxSlot selected = asBoxes(&selection);
-    return selected ? std::make_unique<TypesetContent>(target, MakeBoxDataBox(std::move(selected), formatName()))
-                    : nullptr;
+    return selected
+               ? std::make_unique<TypesetContent>(target, MakeBoxDataBox(std::move(selected), formatName()))
+               : nullptr;
 }
 
 std::size_t TypesetContent::dataSize() const

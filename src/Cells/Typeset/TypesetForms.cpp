@@ -40,7 +40,8 @@ BoxTextMode modeFor(TextUse use, sCellStyle const* style)
 
 BoxSlot TypesetContent::asBoxes(ContentSelection const* part) const
 {
-    return part ? SelectionToBoxCopy(static_cast<BoxSelection const&>(*part).boxes) : root().content()->clone();
+    return part ? SelectionToBoxCopy(static_cast<BoxSelection const&>(*part).boxes)
+                : root().content()->clone();
 }
 
 bool TypesetContent::isPlainText() const

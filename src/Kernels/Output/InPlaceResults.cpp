@@ -106,8 +106,8 @@ void setApart(cellRecord& piece, Neighbours const& neighbours)
             parts.push_back(TokenizeAndCreate(u" "));
         content = CreateBox(BoxTypeNumber::RowBox, parts);
     }
-    piece.content =
-        std::make_unique<TypesetContent>(piece, MakeBoxDataBox(std::move(content), scope.shown().formatName()));
+    piece.content = std::make_unique<TypesetContent>(
+        piece, MakeBoxDataBox(std::move(content), scope.shown().formatName()));
 }
 
 }

@@ -132,8 +132,8 @@ void takeSelection(KernelTask& task, cellRecord& cell)
     if (BoxSlot boxes = CellEvaluationInput(cell))
         task.content = std::move(boxes);
     else
-        task.content =
-            EncodeLinkText(CellScope(cell).shown().asText(TextUse::Input, cell.notebook().selection.content.get()));
+        task.content = EncodeLinkText(
+            CellScope(cell).shown().asText(TextUse::Input, cell.notebook().selection.content.get()));
 }
 
 // The answer comes in the place of what is selected.
