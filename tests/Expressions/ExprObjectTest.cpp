@@ -288,6 +288,27 @@ TEST(ExprObject, ReferencesAreGivenBack)
     EXPECT_LE(zgetinuse(), before + 100'000); // the table keeps its size
 }
 
+// The copy of a name may lie right behind a symbol; where nothing watches the blocks it must not go with it.
+TEST(ExprObject, NamesStayWhenTheirSymbolsGo)
+{
+    std::vector<std::string> names;
+    std::vector<char const*> interned;
+    for (int i = 0; i < 100; ++i) {
+        names.push_back("a name that stays " + std::to_string(i));
+        interned.push_back(symbol(names.back().c_str())->text());
+    }
+    for (int round = 0; round < 2; ++round) {
+        std::vector<ExprRef> again;
+        for (std::string const& name : names)
+            again.push_back(symbol(name.c_str()));
+    }
+    std::vector<ExprRef> others;
+    for (int i = 0; i < 300; ++i)
+        others.push_back(MakeStringExpr("a text in freed memory " + std::to_string(i)));
+    for (std::size_t i = 0; i < names.size(); ++i)
+        ASSERT_EQ(interned[i], names[i]);
+}
+
 TEST(RewriteExpr, PartsAreReplacedAtEveryLevel)
 {
     const ExprRef x = symbol("x"), y = symbol("y"), slot = SharedExprs().slotOne;

@@ -12,6 +12,7 @@ struct ExprFlag
     static constexpr std::uint8_t ContainsDynamic = 4; // that symbol, and every function around it
     static constexpr std::uint8_t PlainText = 8;       // a text of printable ASCII without quotes and escapes
     static constexpr std::uint8_t HasUsersInTable = 16; // a function that could not keep all of them itself
+    static constexpr std::uint8_t InternedText = 32;    // others have that text too, and it stays
 };
 
 // The fields of any expression, for the code beside the classes.
@@ -47,10 +48,7 @@ public:
     char const* text() const { return characters; }
     std::string_view view() const { return {characters, std::size_t(unsigned(number))}; }
     bool isPlain() const { return hasFlag(ExprFlag::PlainText); }
-    std::size_t size() const
-    {
-        return sizeFor(view().size(), characters != reinterpret_cast<char const*>(this + 1));
-    }
+    std::size_t size() const { return sizeFor(view().size(), hasFlag(ExprFlag::InternedText)); }
 
 private:
     char const* characters;

@@ -26,8 +26,10 @@ std::uint8_t flagsOfText(ExprKind kind, std::string_view text)
 TextExpr::TextExpr(ExprKind kind, std::uint32_t hash, std::string_view text, char const* interned)
     : ExprAccess(kind, flagsOfText(kind, text), 0, hash, int(text.size())), characters(interned)
 {
-    if (interned)
+    if (interned) {
+        detail |= ExprFlag::InternedText;
         return;
+    }
     char* const copy = reinterpret_cast<char*>(this + 1);
     std::memcpy(copy, text.data(), text.size());
     copy[text.size()] = 0;
