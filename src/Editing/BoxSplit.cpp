@@ -296,10 +296,11 @@ private:
 bool Split::replaceInWindow(EditWindow const& window, int left, int right, BoxSlot replacement)
 {
     RowPart place(window);
-    // A bracket before it lets the parser know that line breaks end no statements.
+    // A bracket before it lets the parser know that line breaks end no statements. This one makes no other
+    // token of what follows.
     const int bracket = window.isEnclosed ? 1 : 0;
     if (window.isEnclosed)
-        line.pushLeft(BasicBox::create(u'(', OpenParenLexInfo));
+        line.pushLeft(BasicBox::create(u'{', OpenBraceLexInfo));
     takeApart(std::move(place.part), left - window.start, right - window.start, replacement);
     BoxSlot part =
         parseLine(left - window.start + shift + bracket, std::move(replacement), place.lastOperand);

@@ -72,6 +72,7 @@ public:
     void split(BoxSlot box, int kept, BoxSlot& replacement)
     {
         bool isAtGap = !box;
+        isDeletion = !isAtGap && !replacement;
         if (isAtGap)
             box = pop();
         while (box) {
@@ -210,13 +211,17 @@ private:
     bool openScripts(BoxSlot& box, int& kept)
     {
         Box const& scripts = *StripAdminBoxes(box.get());
-        const bool staysWhole = isLeft ? kept == box->nChars : scripts.getLexInfo() == ScriptBaseLexInfo;
+        const bool staysWhole = isLeft ? kept == box->nChars
+                                       : scripts.getLexInfo() == ScriptBaseLexInfo ||
+                                             (kept == box->nChars && ScriptsBoxHasEmptyBase(scripts));
         if (staysWhole || !scripts.is(BoxFlag::SubSuperscript))
             return false;
         const int length = box->nChars;
         ScriptsBoxPieces pieces = splitScripts(std::move(box));
         if (!isLeft) {
             kept -= length - (pieces.base ? pieces.base->nChars : 0);
+            if (isDeletion && kept <= 0)
+                ScriptsBoxKeepEmptyBase(*pieces.scripts);
             line.pushRight(std::move(pieces.scripts));
         }
         box = std::move(pieces.base);
@@ -256,6 +261,7 @@ private:
     bool const isLeft;
     SplitInfo const& info;
     bool const splitsTexts, splitsQuotedTexts;
+    bool isDeletion = false;
     int passed = 0; // transparent tokens, which stand beyond the gap meanwhile
 };
 

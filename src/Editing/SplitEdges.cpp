@@ -8,6 +8,7 @@
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/Tokenize.h"
 #include "Foundation/Assertions.h"
+#include "Layout/Formulas/ScriptsBox.h"
 
 #include <algorithm>
 #include <utility>
@@ -48,7 +49,8 @@ public:
     {}
 
     void openLeftSeam();
-    void openRightSeam();
+    void openRightSeam(bool isFilled);
+    void openEmptyBase();
     void openStatements();
     void putIn(BoxSlot content, bool autoReplaces);
     // The parser begins with the token before.
@@ -90,11 +92,13 @@ void Splicing::openLeftSeam()
     line.pushLeft(std::move(nearest));
 }
 
-void Splicing::openRightSeam()
+void Splicing::openRightSeam(bool isFilled)
 {
     if (line.rightCount() == 0)
         return;
     openFirstRight(line);
+    if (isFilled)
+        openEmptyBase();
     std::vector<BoxSlot> passed;
     const auto pass = [&] {
         if (line.rightCount() > 0)
@@ -111,6 +115,16 @@ void Splicing::openRightSeam()
         }
     }
     line.pushRight(passed);
+}
+
+// What is put in right before scripts without a base becomes it.
+void Splicing::openEmptyBase()
+{
+    int next = 0;
+    while (line.rightBox(next) && isImplicitToken(*line.rightBox(next)))
+        ++next;
+    if (Box* const scripts = line.rightBox(next); scripts && ScriptsBoxHasEmptyBase(*scripts))
+        ScriptsBoxOpenEmptyBase(*scripts);
 }
 
 // A line break between statements may become one within a statement, and the other way round.
@@ -263,7 +277,7 @@ void SplitEdges(LineDEQueue& line, BoxSlot content, sCellStyle* style, bool auto
 {
     Splicing splicing(line, style, region);
     splicing.openLeftSeam();
-    splicing.openRightSeam();
+    splicing.openRightSeam(content != nullptr);
     splicing.openStatements();
     FlattenOperatorRows(line);
     splicing.putIn(std::move(content), autoReplaces);

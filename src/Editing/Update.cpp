@@ -14,6 +14,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
+#include "Layout/Lines/LinearFormRow.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
@@ -37,6 +38,7 @@ public:
         update->splitInfo = split;
         update->fromUpdate = true;
         SelectionHide(selection);
+        LinearFormRow::restoreForEdit(selection);
     }
 
     ChangedArea run(BoxSlot replacement, int leftOffset, int rightOffset);

@@ -112,6 +112,19 @@ TEST_P(Everywhere, ALetterTakenBackLeavesNothing)
     });
 }
 
+TEST_P(Everywhere, BackspaceAndDeleteTakeOneLetterOrSign)
+{
+    for (const NMenuCommand command : {NMenuCommand::DeletePrevious, NMenuCommand::DeleteNext})
+        atEveryPlace(oneLine, [command](FormulaEditor& editor) -> std::string {
+            const int place = editor.selection().left();
+            if (isNumber(editor, place - 1, place) || isNumber(editor, place, place + 1))
+                return {};
+            const std::size_t before = writtenIn(editor).size();
+            editor.doCommand(command);
+            return writtenIn(editor).size() + 1 < before ? "more is gone" : "";
+        });
+}
+
 TEST_P(Everywhere, ANewStructureBeginsWithAnEmptyPart)
 {
     for (const NMenuCommand command :

@@ -132,7 +132,7 @@ TEST_F(FormulaEditing, GoesIntoALineThatIsTooNarrow)
          "RowBox[{FractionBox[1, c], RowBox[{(, RowBox[{a, +, b}], )}]}]"},
         {"SqrtBox[RowBox[{\"a\", \"+\", \"b\"}]]", 0,
          "RowBox[{\\[SquareRoot], RowBox[{(, RowBox[{a, +, b}], )}]}]"},
-        {"RadicalBox[\"a\", \"3\"]", 0, "RowBox[{a, ^, RowBox[{(, RowBox[{1, /, 3}], )}]}]"},
+        {"RadicalBox[\"a\", \"3\"]", 0, "RowBox[{\\[WordJoiner], a, ^, RowBox[{(, RowBox[{1, /, 3}], )}]}]"},
         {"FractionBox[\"a\", \"b\", MultilineFunction -> None]", 0, ""},
         {"SqrtBox[\"a\", MultilineFunction -> None]", 0, ""},
     };

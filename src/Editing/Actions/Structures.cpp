@@ -21,6 +21,12 @@ bool isPlaceholder(Box const* box)
     return box && IsPlaceholderOfKind(*box, PlaceholderKind::Any);
 }
 
+// Signs that can only stand before their operand, as nabla and the quantifiers do, have scripts of their own.
+bool takesScripts(LexicalInfo const* info)
+{
+    return info->marked || (info->type() == ePrefix && !info->next && info->scanMode == LexicalScan::Token);
+}
+
 // Limits belong to the sign before the caret, as in a sum, which is no operand for the parser.
 bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
 {
@@ -30,8 +36,9 @@ bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
     const FoundBox sign = FindSpanningBox(*selection.root, place - 1, place);
     LexicalInfo const* const info = sign && sign.right == place ? sign.box->getLexInfo() : CommaLexInfo;
     const bool isLimits = BoxTypeOf(structure.type).has(BoxFlag::UnderOverscript);
-    const bool isSign = info->marked || (isLimits && (info->type() == ePrefix || info->type() == eInfix));
-    if (!isSign || info == CommaLexInfo || !BoxHasSignificantToken(sign.box))
+    const bool isOperator = info->type() == ePrefix || info->type() == eInfix;
+    const bool isSeparator = info == CommaLexInfo || info == SemicolonLexInfo;
+    if (!(isLimits ? isOperator : takesScripts(info)) || isSeparator || !BoxHasSignificantToken(sign.box))
         return false;
     HideSelection(selection);
     selection.setRange(sign.left, sign.right);

@@ -5,10 +5,12 @@
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Editing/BoxSplit.h"
 #include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/ParseForms.h"
+#include "Editing/Syntax/TemplateOperators.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
@@ -83,6 +85,14 @@ bool isUndividedText(Box const& box)
     return !text.empty() && !isGroup && !EndsOperand(box);
 }
 
+// In a string scripts take the one token before them. Behind it their base is what that token ends.
+bool hasEndForBase(Box const& box)
+{
+    Box const* const scripts = StripAdminBoxes(&box);
+    return scripts->is(BoxFlag::SubSuperscript) &&
+           (isClosing(scripts->getLexInfo()) || scripts->getLexInfo()->type() == ePostfix);
+}
+
 constexpr bool isNewline(LexicalInfo const* info)
 {
     return info == NewlineLexInfo || info == InvisibleStatementLexInfo || info == InvisibleNewlineLexInfo;
@@ -150,12 +160,14 @@ private:
 
     void shiftSpace(BoxSlot&& box, LexicalInfo const* info);
     void endOperand(BoxSlot&& box, LexicalInfo const* info);
+    bool endsWithOperand() const { return top == stackSize() && StandSideBySide(topInfo->type(), eOperand); }
     LexicalInfo const* closePart(BoxSlot& box);
     void insert(BoxSlot&& box);
     void connectOperands();
     void juxtapose(BoxSlot&& box, LexicalInfo const* info);
     void connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info);
     void takeBase(BoxSlot script);
+    int startOfBase(BoxTypeNumber scripts);
     void delimit(BoxSlot&& box, LexicalInfo const* info);
     BoxSlot finish();
 
@@ -301,6 +313,11 @@ void Parser::take(BoxSlot&& box)
         OpenFirstRow(line);
         return;
     }
+    if (hasEndForBase(*box)) {
+        line.pushRight(std::move(box));
+        BoxSplitRight(nullptr, 0, line, nullptr, false, false, SplitInfo());
+        return;
+    }
     if (topInfo == RawFormLexInfo)
         takeSettingsOfForm(top > 1 ? line.leftBoxes()[std::size_t(top) - 2].get() : nullptr);
     act(std::move(box), classHere(*box, info));
@@ -354,7 +371,8 @@ LexicalInfo const* Parser::chooseEnding(LexicalInfo const* info)
             // What was a statement of its own joins this one.
             if (hasNewline)
                 OpenRowAt(line, i);
-            return next->type() <= eOpenQE || next->type() == eOperand ? infix : postfix;
+            // A structure that is being typed will be an operand.
+            return next->type() <= eOpenQE || next->type() == eOperand || next->pattern ? infix : postfix;
         }
     }
     return postfix;
@@ -568,6 +586,12 @@ void Parser::endOperand(BoxSlot&& box, LexicalInfo const* info)
         if (top == stackSize())
             insert(MakeEmptyOperand());
     }
+    // Behind space, or an operator that still waits, a structure begins empty.
+    if (info->pattern && !endsWithOperand()) {
+        push(std::move(box), info);
+        buildPattern(stackSize() - 1, info);
+        return;
+    }
     if (info == CloseBracketLexInfo)
         info = closePart(box);
 
@@ -730,6 +754,15 @@ void Parser::connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info)
     push(std::move(box), info);
 }
 
+// What the operator that the scripts were typed with would take: all of f@x. Signs have scripts too.
+int Parser::startOfBase(BoxTypeNumber scripts)
+{
+    if (StandSideBySide(topInfo->type(), eOperand))
+        reduceFor(TemplateClassOf(scripts));
+    const bool isAtStart = top == 0 || topInfo->opens() || topInfo == CommaLexInfo;
+    return isAtStart ? stackSize() : top - 1;
+}
+
 // A script without a base takes what stands before it.
 void Parser::takeBase(BoxSlot script)
 {
@@ -743,9 +776,7 @@ void Parser::takeBase(BoxSlot script)
         target = StripAdminBoxes(target->child(0));
     if (buildsForms() && topInfo->boxConstruct && topInfo->type() < ePostfix)
         insert(MakeEmptyOperand());
-    const int size = stackSize();
-    const int start = size > 1 && infoAt(size - 1)->type() == eWhitespace ? size - 2 : std::max(size - 1, 0);
-    std::vector<BoxSlot> base = takeStack(start);
+    std::vector<BoxSlot> base = takeStack(startOfBase(target->typeNumber()));
     int baseLength = 0;
     for (BoxSlot const& box : base)
         baseLength += box->nChars;

@@ -5,6 +5,7 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Resources/CharacterSyntax.h"
 
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -18,6 +19,14 @@ BoxSlot makePattern(BoxTypeNumber type)
     return CreateBoxAround(type, BasicBox::createPlain(u"#", SymbolLexInfo), MakePlaceholderToken());
 }
 
+}
+
+LexicalInfo const* TemplateClassOf(BoxTypeNumber scripts)
+{
+    const BoxTypeNumber first = scripts == BoxTypeNumber::SubsuperscriptBox    ? BoxTypeNumber::SubscriptBox
+                                : scripts == BoxTypeNumber::UnderoverscriptBox ? BoxTypeNumber::UnderscriptBox
+                                                                               : scripts;
+    return LexicalInfoFor(std::ranges::find(Operators, first, &TemplateOperator::type)->character);
 }
 
 void InitTemplateOperators()

@@ -5,6 +5,8 @@
 #include "Boxes/BoxTypes.h"
 #include "Foundation/Types.h"
 
+struct LexicalInfo;
+
 struct TemplateOperator
 {
     Unicode character;
@@ -15,6 +17,9 @@ inline constexpr TemplateOperator SubscriptTemplate = {0xF353, BoxTypeNumber::Su
 inline constexpr TemplateOperator SuperscriptTemplate = {0xF354, BoxTypeNumber::SuperscriptBox};
 inline constexpr TemplateOperator UnderscriptTemplate = {0xF355, BoxTypeNumber::UnderscriptBox};
 inline constexpr TemplateOperator OverscriptTemplate = {0xF356, BoxTypeNumber::OverscriptBox};
+
+// How tightly scripts bind their base: the class of the operator that they are typed with.
+LexicalInfo const* TemplateClassOf(BoxTypeNumber scripts);
 
 // Once the characters are loaded and the boxes registered.
 void InitTemplateOperators();

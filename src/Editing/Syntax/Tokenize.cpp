@@ -73,6 +73,24 @@ bool holdsCommentMark(Box const& box)
            });
 }
 
+bool holdsStringMark(Box const& box)
+{
+    LexicalInfo const* const info = LexInfoOf(box);
+    return box.is(BoxTypeNumber::TextBox) || info == LexInfoDoubleQuote || info == AliasDelimiterLexInfo ||
+           std::ranges::any_of(box.children(),
+                               [](BoxSlot const& child) { return child && holdsStringMark(*child); });
+}
+
+// Scripts keep their base, as long as no string begins or ends in it: the text may become code again.
+bool staysWholeInString(Box const& box)
+{
+    Box const* const scripts = StripAdminBoxes(&box);
+    if (!scripts->is(BoxFlag::SubSuperscript) || !scripts->child(0) ||
+        SpaceClassOf(scripts->child(0)->getLexInfo()) == ScriptBaseLexInfo)
+        return false;
+    return !holdsStringMark(*scripts->child(0));
+}
+
 // The tokens around the seam go through a window, and come out on the left part. Then whatever follows is
 // looked at, for as long as the change may matter there.
 class SeamScanner
@@ -288,7 +306,9 @@ bool SeamScanner::goOn()
             for (; count > 0; --count)
                 pass();
         }
-        if (pullOpening())
+        Box const* const next = right.rightBox();
+        const bool isText = next && isInString() && staysWholeInString(*next);
+        if (!isText && pullOpening())
             return true;
         if (right.rightCount() > 0)
             pass();

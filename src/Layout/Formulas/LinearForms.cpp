@@ -10,13 +10,15 @@
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FractionBox.h"
 #include "Layout/Formulas/RadicalBox.h"
+#include "Layout/Lines/LinearFormRow.h"
 #include "Resources/CharacterSyntax.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
 
-constexpr Unicode SquareRootSign = 0x221A;
+constexpr Unicode SquareRootSign = 0x221A, WordJoiner = 0x2060;
 
 BoxSlot copyOfPart(Box const* part)
 {
@@ -54,40 +56,52 @@ public:
     void notePart(int index, int newStart)
     {
         const int start = formula.ncharOffsetToChild(index);
-        moves.push_back({start, start + formula.child(index)->nChars, newStart - start});
+        parts.push_back({start, start + formula.child(index)->nChars, newStart - start});
     }
 
     int size() const { return length; }
+    // Leaves a place for the caret outside of the formula, where that begins or ends with one of its parts.
+    void addEdges();
     // The selection stays where it was in the parts.
     BoxSlot finish(int position, FormatInfo* info);
 
 private:
-    struct Move
-    {
-        int start, end, shift;
-    };
-
     Box const& formula;
     sCellStyle* const style;
     std::vector<BoxSlot> boxes;
-    std::vector<Move> moves;
+    std::vector<CopiedPart> parts;
     int length = 0;
 };
 
+void LinearRow::addEdges()
+{
+    const auto beginsRow = [](CopiedPart const& part) { return part.start + part.shift == 0; };
+    if (std::ranges::any_of(parts, beginsRow)) {
+        boxes.insert(boxes.begin(), BasicBox::create(WordJoiner, NonBreakingSpaceLexInfo, style));
+        ++length;
+        for (CopiedPart& part : parts)
+            ++part.shift;
+    }
+    const auto endsRow = [this](CopiedPart const& part) { return part.end + part.shift == length; };
+    if (std::ranges::any_of(parts, endsRow))
+        add(WordJoiner, NonBreakingSpaceLexInfo);
+}
+
 BoxSlot LinearRow::finish(int position, FormatInfo* info)
 {
+    addEdges();
     if (Selection* const selection = info ? info->selection : nullptr) {
         using enum SelectionMap::Rule;
         const int end = position + formula.nChars, change = length - formula.nChars;
         std::vector<SelectionMap> map;
-        for (Move const& move : moves)
-            map.emplace_back(position + move.start, position + move.end, move.shift, move.shift, FromLeft,
+        for (CopiedPart const& part : parts)
+            map.emplace_back(position + part.start, position + part.end, part.shift, part.shift, FromLeft,
                              FromRight, SelectionMap::Match::Inside);
         map.emplace_back(end, change);
         map.emplace_back(position, end, 0, change, FromLeft, FromRight, SelectionMap::Match::Contains);
         selection->segments.adjust(map);
     }
-    return CreateBox(BoxTypeNumber::RowBox, boxes, {}, style);
+    return LinearFormRow::create(boxes, std::move(parts));
 }
 
 }

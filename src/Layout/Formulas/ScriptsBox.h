@@ -129,6 +129,11 @@ struct ScriptsBoxPieces
     BoxSlot base, scripts;
 };
 ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box);
+// Scripts whose base was deleted keep an empty one, which only what is put in right there replaces; nothing
+// that stands before them becomes their base.
+void ScriptsBoxKeepEmptyBase(Box& scripts);
+bool ScriptsBoxHasEmptyBase(Box const& box);
+void ScriptsBoxOpenEmptyBase(Box& scripts);
 // Gives a box with one script the other one. `selected` comes with the caret and goes with what is to be
 // selected then. A box that has both keeps them: false, and the caret goes into the one it was not in.
 bool ScriptsBoxAddScript(BoxSlot& slot, BoxSlot script, CharacterRange& selected);

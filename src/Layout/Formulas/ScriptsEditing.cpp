@@ -95,6 +95,12 @@ BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
         shift -= left;
         return std::move(pieces.base);
     }
+    const bool losesBase = !replacement && left == 0 && right >= baseLength && baseLength > 0;
+    if (losesBase && pieces.scripts) {
+        ScriptsBoxKeepEmptyBase(*pieces.scripts);
+        line.pushRight(std::move(pieces.scripts));
+        return nullptr;
+    }
     line.pushRight(std::move(pieces.scripts));
     if (left >= baseLength || right > baseLength) {
         shift -= left > baseLength;
@@ -158,6 +164,34 @@ ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box)
     box->parent = nullptr;
     box->invalidateFormat();
     return {std::move(base), std::move(box)};
+}
+
+namespace {
+
+void setBase(Box& scripts, BoxSlot base)
+{
+    Box& box = *StripAdminBoxes(&scripts);
+    box.setChild(0, std::move(base));
+    BoxChildrenChanged(&box);
+}
+
+}
+
+void ScriptsBoxKeepEmptyBase(Box& scripts)
+{
+    setBase(scripts, MakeEmptyOperand());
+}
+
+bool ScriptsBoxHasEmptyBase(Box const& box)
+{
+    Box const& scripts = *StripAdminBoxes(&box);
+    return scripts.is(BoxFlag::SubSuperscript) && scripts.child(0) &&
+           scripts.child(0)->getLexInfo() == ImplicitOperandLexInfo;
+}
+
+void ScriptsBoxOpenEmptyBase(Box& scripts)
+{
+    setBase(scripts, MakeScriptBase());
 }
 
 bool ScriptsBoxAddScript(BoxSlot& slot, BoxSlot script, CharacterRange& selected)

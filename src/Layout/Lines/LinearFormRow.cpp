@@ -1,65 +1,116 @@
 #include "Layout/Lines/LinearFormRow.h"
 
+#include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatInfo.h"
 #include "Editing/Selection.h"
 #include "Editing/UpdateInfo.h"
+#include "Layout/Lines/LineWrapBox.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isLinearForm(Box const& box)
+{
+    return box.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(box).rowKind() == RowKind::LinearForm;
+}
+
+}
 
 LinearFormRow::LinearFormRow(LinearFormRow const& other)
-    : ConcreteBox(other), formula(other.formula ? other.formula->clone() : nullptr)
+    : ConcreteBox(other), formula(other.formula ? other.formula->clone() : nullptr), parts(other.parts)
 {}
+
+BoxSlot LinearFormRow::create(std::span<BoxSlot> boxes, std::vector<CopiedPart> parts)
+{
+    auto row = std::make_unique<LinearFormRow>(BoxTypeNumber::RowBox, BoxMetaclassRef());
+    row->takeChildren(boxes);
+    row->parts = std::move(parts);
+    return row;
+}
 
 bool LinearFormRow::replaceFormula(BoxSlot& slot, FixCoord lineWidth, int position, FormatInfo& info)
 {
-    const BoxSlot linear = slot->hasLinearForm() ? slot->toLinearForm(lineWidth, position, &info) : nullptr;
-    if (!linear || !linear->is(BoxTypeNumber::RowBox))
+    BoxSlot linear = slot->hasLinearForm() ? slot->toLinearForm(lineWidth, position, &info) : nullptr;
+    if (!linear)
         return false;
-    auto row = std::make_unique<LinearFormRow>(BoxTypeNumber::RowBox, BoxMetaclassRef());
-    row->setRowKind(RowKind::LinearForm, slot->getLexInfo());
-    row->takeChildren(linear->children());
-    row->recomputeFlags();
-    row->parent = slot->parent;
-    row->formula = std::move(slot);
-    row->formula->parent = nullptr;
-    slot = std::move(row);
+    auto& row = static_cast<LinearFormRow&>(*linear);
+    row.setRowKind(RowKind::LinearForm, slot->getLexInfo());
+    row.recomputeFlags();
+    row.parent = slot->parent;
+    row.formula = std::move(slot);
+    row.formula->parent = nullptr;
+    slot = std::move(linear);
     return true;
 }
 
-bool LinearFormRow::restoreFormulas(BoxSlot& slot, int position, FormatInfo& info)
+void LinearFormRow::restore(BoxSlot& slot, int position, Selection* selection)
 {
-    const bool isLinear =
-        slot->is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(*slot).rowKind() == RowKind::LinearForm;
-    if (!isLinear) {
-        bool isChanged = false;
-        for (BoxSlot& child : slot->children()) {
-            if (!child)
-                continue;
-            const int index = int(&child - slot->children().data());
-            isChanged = restoreFormulas(child, position + slot->ncharOffsetToChild(index), info) || isChanged;
-        }
-        if (isChanged) {
-            slot->recomputeFlags();
-            slot->set(BoxMark::NeedsFormat);
-        }
-        return isChanged;
-    }
     auto& row = static_cast<LinearFormRow&>(*slot);
-    if (!row.formula)
-        return false;
-    if (info.selection) {
-        // What was in the row stands behind the formula.
+    if (selection) {
+        // What was beside the parts stands behind the formula.
         using enum SelectionMap::Rule;
         const int end = position + row.nChars, newEnd = position + row.formula->nChars;
-        const SelectionMap map[] = {
-            {end, newEnd - end},
-            {position + 1, end - 1, newEnd, newEnd, Value, Value, SelectionMap::Match::Inside},
-            {position, end, 0, newEnd - end, FromLeft, FromRight, SelectionMap::Match::Contains}};
-        info.selection->segments.adjust(map);
+        std::vector<SelectionMap> map = {{end, newEnd - end}};
+        for (CopiedPart const& part : row.parts)
+            map.emplace_back(position + part.start + part.shift, position + part.end + part.shift,
+                             -part.shift, -part.shift, FromLeft, FromRight, SelectionMap::Match::Inside);
+        map.emplace_back(position + 1, end - 1, newEnd, newEnd, Value, Value, SelectionMap::Match::Inside);
+        map.emplace_back(position, end, 0, newEnd - end, FromLeft, FromRight, SelectionMap::Match::Contains);
+        selection->segments.adjust(map);
     }
     BoxSlot formula = std::move(row.formula);
     formula->parent = row.parent;
     slot = std::move(formula);
     slot->set(BoxMark::NeedsFormat);
     slot->set(BoxMark::IsNew);
-    return true;
+}
+
+bool LinearFormRow::restoreFormulas(BoxSlot& slot, int position, FormatInfo& info)
+{
+    if (isLinearForm(*slot)) {
+        const bool isRestored = static_cast<LinearFormRow&>(*slot).formula != nullptr;
+        if (isRestored)
+            restore(slot, position, info.selection);
+        return isRestored;
+    }
+    bool isChanged = false;
+    for (BoxSlot& child : slot->children()) {
+        if (!child)
+            continue;
+        const int index = int(&child - slot->children().data());
+        isChanged = restoreFormulas(child, position + slot->ncharOffsetToChild(index), info) || isChanged;
+    }
+    if (isChanged) {
+        slot->recomputeFlags();
+        slot->set(BoxMark::NeedsFormat);
+    }
+    return isChanged;
+}
+
+// Parts may hold linear forms themselves: the innermost comes back first, so that the part is as in its
+// formula.
+void LinearFormRow::restoreForEdit(Selection& selection)
+{
+    const auto holdsSelection = [&selection](Box const& box) {
+        if (!isLinearForm(box) || !static_cast<LinearFormRow const&>(box).formula)
+            return false;
+        const int position = box.ncharOffsetInAncestor(selection.root);
+        return std::ranges::any_of(static_cast<LinearFormRow const&>(box).parts, [&](CopiedPart const& part) {
+            return selection.segments.isWithin(position + part.start + part.shift,
+                                               position + part.end + part.shift);
+        });
+    };
+    while (const FoundBox found =
+               FindBoxAround(*selection.root, selection.left(), selection.last(), holdsSelection)) {
+        Box* const parent = found.box->parent;
+        restore(*found.box->slot(), found.left, &selection);
+        BoxChildrenChanged(parent);
+        for (Box* box = parent; box; box = box->parent)
+            if (box->is(BoxTypeNumber::LineWrapBox))
+                static_cast<LineWrapBox*>(box)->discardLines();
+    }
 }
 
 bool LinearFormRow::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
