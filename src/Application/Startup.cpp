@@ -28,11 +28,13 @@
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/DesktopTheme.h"
+#include "Platform/Devices/ControllerList.h"
 #include "Platform/EventLoop.h"
 #include "Platform/Exchange/SessionBus.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/PendingTasks.h"
+#include "Platform/Sound/SoundOutput.h"
 #include "Resources/InitFiles.h"
 #include "Resources/Preferences.h"
 #include "Resources/ResourceStartup.h"
@@ -77,6 +79,8 @@ bool connectFloors()
     InitDocuments();
     InitEvaluation();
     InitMenus();
+    InitSound();
+    InitControllers();
     InitProgramCommands();
     InitQuitCommands();
     InitWindowCommands();
@@ -208,5 +212,7 @@ int RunProgram(int argumentCount, char** arguments)
         FlushErrorDialog(true);
     }
     SavePreferences(true);
+    ControllerSet::close();
+    EndSound();
     return status;
 }

@@ -147,6 +147,7 @@ void InitEvaluation()
     InitConversionPackets();
     InitInstallPackets();
     InitSettingPackets();
+    InitSoundPackets();
     InitDiagnosticPackets();
     InitDynamicPackets();
     static Everlasting<KernelValues> kernelValues;

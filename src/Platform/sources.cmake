@@ -14,6 +14,17 @@ set_source_files_properties(
 set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Exchange/WebPages.cpp PROPERTIES
     INCLUDE_DIRECTORIES "$<TARGET_PROPERTY:Qt6::Network,INTERFACE_INCLUDE_DIRECTORIES>")
 
+# Sound, speech and game controllers have a source each, too.
+find_package(Qt6 6.4 REQUIRED COMPONENTS Multimedia TextToSpeech)
+pkg_check_modules(EVDEV REQUIRED IMPORTED_TARGET libevdev)
+target_link_libraries(${floor} PRIVATE
+    $<TARGET_LINKER_FILE:Qt6::Multimedia> $<TARGET_LINKER_FILE:Qt6::TextToSpeech> PkgConfig::EVDEV)
+# Multimedia also names the system's own folder, which must stay the last one.
+set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Sound/ToolkitSoundDevice.cpp PROPERTIES
+    INCLUDE_DIRECTORIES "$<FILTER:$<TARGET_PROPERTY:Qt6::Multimedia,INTERFACE_INCLUDE_DIRECTORIES>,EXCLUDE,^/usr/include$>")
+set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Sound/ToolkitSpeaker.cpp PROPERTIES
+    INCLUDE_DIRECTORIES "$<TARGET_PROPERTY:Qt6::TextToSpeech,INTERFACE_INCLUDE_DIRECTORIES>")
+
 # The dialogs and the names of their items.
 set(dialog_items ${CMAKE_BINARY_DIR}/generated/Platform/Dialogs/DialogItems.h)
 set(dialog_rows ${CMAKE_BINARY_DIR}/generated/Platform/Dialogs/DialogRows.cpp)

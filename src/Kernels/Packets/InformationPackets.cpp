@@ -243,7 +243,6 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::SelectionRemoveCellTags, changeTags<CellRemoveTags>, 2},
     {PacketCommand::NotebookUpdateScreen, updateScreen, 1},
     {PacketCommand::SetNotebookStatusLine, setStatusLine, 2},
-    {PacketCommand::BeepPacket, [](PacketCall&) { Beep(); }},
 };
 
 }

@@ -16,5 +16,6 @@ void InitSpellingPackets();
 void InitUserPackets(); // have the user choose
 void InitInstallPackets();
 void InitSettingPackets();
+void InitSoundPackets();
 void InitDiagnosticPackets();
 void InitUnservedPackets();

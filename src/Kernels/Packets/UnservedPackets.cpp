@@ -33,12 +33,6 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::NotebookConvert, ignore},
     {PacketCommand::SelectionAnimate, ignore},
     {PacketCommand::DisplayFlushImagePacket, ignore},
-    // Speech and sound.
-    {PacketCommand::SpeakTextPacket, ignore},
-    {PacketCommand::SetSpeechParametersPacket, ignore},
-    {PacketCommand::CurrentlySpeakingPacket, deny, 0, true},
-    {PacketCommand::PlaySoundPacket, ignore},
-    {PacketCommand::PlaySoundFilePacket, ignore},
     // Programs beside this one.
     {PacketCommand::RegisterConverter, ignore},
     {PacketCommand::SetJavaParameter, ignore},

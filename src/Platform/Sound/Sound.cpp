@@ -1,0 +1,55 @@
+#include "Platform/Sound/Sound.h"
+
+#include "Expressions/ExprObject.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+std::vector<Sound::Channel> withoutGaps(std::vector<Sound::Channel> channels)
+{
+    for (Sound::Channel& channel : channels)
+        std::ranges::replace_if(
+            channel, [](float sample) { return !std::isfinite(sample); }, 0.0F);
+    return channels;
+}
+
+std::size_t longest(std::vector<Sound::Channel> const& channels)
+{
+    std::size_t length = 0;
+    for (Sound::Channel const& channel : channels)
+        length = std::max(length, channel.size());
+    return length;
+}
+
+Sound::Channel channelOf(ExprObject const& samples)
+{
+    if (const std::span<double const> packed = samples.packedReals(); !packed.empty())
+        return {packed.begin(), packed.end()};
+    Sound::Channel channel;
+    channel.reserve(std::size_t(samples.length()));
+    for (int i = 1; i <= samples.length(); ++i)
+        channel.push_back(float(samples.partReal(i)));
+    return channel;
+}
+
+}
+
+Sound::Sound(double rate, std::vector<Channel> channels, std::string stored)
+    : rate(rate), channels(withoutGaps(std::move(channels))), length(longest(this->channels)),
+      stored(std::move(stored))
+{}
+
+FERef<Sound> SoundOfSamples(ExprObject const& samples, double rate)
+{
+    if (!(rate > 0) || !std::isfinite(rate))
+        return nullptr;
+    std::vector<Sound::Channel> channels;
+    if (samples.arrayShape(2, ElementTest::Any))
+        for (int i = 1; i <= samples.length(); ++i)
+            channels.push_back(channelOf(*samples.part(i)));
+    else
+        channels.push_back(channelOf(samples));
+    return FERef<Sound>::make(rate, std::move(channels));
+}

@@ -1,0 +1,104 @@
+#include "Platform/Sound/DeviceThread.h"
+#include "Platform/Sound/SoundDevice.h"
+#include "Platform/Sound/ToolkitSound.h"
+
+#include <QAudioDevice>
+#include <QAudioSink>
+#include <QIODevice>
+#include <QMediaDevices>
+
+#include <atomic>
+
+namespace {
+
+// What the sink reads from.
+class SourceReader final : public QIODevice
+{
+public:
+    explicit SourceReader(SoundSource& source) : source_(source) { open(ReadOnly); }
+
+    bool isSequential() const override { return true; }
+    qint64 bytesAvailable() const override { return 1 << 20; }
+
+protected:
+    qint64 readData(char* data, qint64 size) override
+    {
+        constexpr qint64 pairSize = 2 * sizeof(float);
+        const auto count = std::size_t(size / pairSize * 2);
+        return qint64(source_.read({reinterpret_cast<float*>(data), count})) * pairSize;
+    }
+    qint64 writeData(char const*, qint64) override { return -1; }
+
+private:
+    SoundSource& source_;
+};
+
+class ToolkitSoundDevice final : public SoundDevice
+{
+public:
+    ~ToolkitSoundDevice() override { stop(); }
+
+    void start(SoundSource& source) override
+    {
+        isRunning_ = true;
+        CallOnDeviceThread([this, &source] { play(source); });
+    }
+    void stop() override
+    {
+        if (isRunning_)
+            RunOnDeviceThread([this] { end(); });
+    }
+    bool isRunning() const override { return isRunning_; }
+
+private:
+    // All below on the device's thread.
+    void play(SoundSource& source)
+    {
+        if (sink_ && sink_->state() == QAudio::ActiveState)
+            return;
+        end();
+        const QAudioDevice output = QMediaDevices::defaultAudioOutput();
+        if (output.isNull())
+            return source.deviceFailed();
+        QAudioFormat format;
+        format.setSampleRate(int(Rate));
+        format.setChannelCount(2);
+        format.setSampleFormat(QAudioFormat::Float);
+        reader_ = std::make_unique<SourceReader>(source);
+        sink_ = std::make_unique<QAudioSink>(output, format);
+        QObject::connect(
+            sink_.get(), &QAudioSink::stateChanged, reader_.get(),
+            [this, &source](QAudio::State state) { follow(source, state); }, Qt::QueuedConnection);
+        isRunning_ = true;
+        sink_->start(reader_.get());
+    }
+    // It is idle when the last sample was heard, unless another sound has begun since.
+    void follow(SoundSource& source, QAudio::State state)
+    {
+        if (!sink_ || state == QAudio::ActiveState || sink_->state() == QAudio::ActiveState)
+            return;
+        const bool hasFailed = sink_->error() != QAudio::NoError && sink_->error() != QAudio::UnderrunError;
+        end();
+        if (hasFailed)
+            source.deviceFailed();
+    }
+    void end()
+    {
+        if (sink_)
+            sink_->reset();
+        sink_.reset();
+        reader_.reset();
+        isRunning_ = false;
+    }
+
+    std::atomic<bool> isRunning_ = false;
+    std::unique_ptr<SourceReader> reader_;
+    std::unique_ptr<QAudioSink> sink_;
+};
+
+}
+
+std::unique_ptr<SoundDevice> MakeToolkitSoundDevice()
+{
+    return std::make_unique<ToolkitSoundDevice>();
+}
