@@ -26,7 +26,7 @@ constexpr CellKind Kinds[] = {
     kindOf<StyleDataContent>(CellType::StyleData),
 };
 // Whatever of it can be drawn.
-constexpr CellKind Picture = kindOf<PictureContent>(CellType::Bitmap);
+constexpr CellKind PictureKind = kindOf<PictureContent>(CellType::Bitmap);
 constexpr CellKind Kept = {CellType::Bitmap, KeptContent::read, KeptContent::makeEmpty};
 
 struct TypeName
@@ -73,7 +73,7 @@ CellKind const& KindOfCellType(CellType type)
     auto const kind = std::ranges::find(Kinds, type, &CellKind::type);
     if (kind != std::end(Kinds))
         return *kind;
-    return IsGraphicsType(type) ? Picture : Kept;
+    return IsGraphicsType(type) ? PictureKind : Kept;
 }
 
 std::string_view GetFormatterClassName(CellType type)

@@ -1,13 +1,14 @@
 #include "Files/FileTypes.h"
 
+#include "Drawing/Pictures/PictureFormats.h"
 #include "Files/NotebookScanner.h"
-#include "Images/ImageFiles.h"
 
 bool CanOpenFormat(FileFormat format)
 {
+    PictureFormat const* const picture = FindPictureFormat(format);
     switch (RowOfFormat(format).family) {
     case FileFamily::Pictures:
-        return IsImageFormat(format);
+        return picture && picture->open;
     case FileFamily::Films:
     case FileFamily::Sounds:
         return false;

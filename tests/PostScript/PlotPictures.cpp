@@ -9,6 +9,7 @@
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
 #include "PostScript/PlotPicture.h"
+#include "Resources/FileFormats.h"
 #include "Resources/TextResources.h"
 #include "Support/Folders.h"
 

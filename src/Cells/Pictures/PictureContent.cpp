@@ -1,16 +1,24 @@
 #include "Cells/Pictures/PictureContent.h"
 
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Pictures/EPSCell.h"
+#include "Cells/Pictures/PictureQueue.h"
 #include "Drawing/NGraphics.h"
+#include "Drawing/Pictures/BitmapPicture.h"
+#include "Drawing/Pictures/PictureFormats.h"
 #include "Expressions/LinkExpr.h"
+#include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
+#include "Foundation/Text/UTF8.h"
 #include "Images/BitmapText.h"
+#include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Resources/FileFormats.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,11 +28,16 @@ namespace {
 constexpr char const* DataHead = "GraphicsData";
 constexpr std::string_view Plain = "Bitmap", Compressed = "CompressedBitmap";
 
+bool isPictureData(ExprObject const* data)
+{
+    return data->isCallOf(DataHead) && data->length() >= 2 && data->part(1)->isString() &&
+           data->part(2)->isString();
+}
+
 // Null for other forms, and for data that came to harm.
 FERef<NBitmap> bitmapOf(ExprObject const* data)
 {
-    if (!data->isCallOf(DataHead) || data->length() < 2 || !data->part(1)->isString() ||
-        !data->part(2)->isString())
+    if (!isPictureData(data))
         return nullptr;
     const std::string_view form = data->text(1);
     if (form != Plain && form != Compressed)
@@ -32,10 +45,31 @@ FERef<NBitmap> bitmapOf(ExprObject const* data)
     return BitmapFromText(data->text(2), form == Compressed);
 }
 
-NPoint sizeInPoints(NBitmap const& picture)
+FERef<Picture> pictureOf(ExprObject const* data)
+{
+    if (FERef<NBitmap> bitmap = bitmapOf(data))
+        return FERef<BitmapPicture>::make(std::move(bitmap));
+    PictureFormat const* const format = isPictureData(data) ? FindPictureFormat(data->text(1)) : nullptr;
+    return format && format->open && !format->opensLate ? format->open(SYStringToCString(data->text(2)))
+                                                        : FERef<Picture>();
+}
+
+FloatPoint sizeInPoints(NBitmap const& picture)
 {
     const NRect bounds = BitmapSizeRect(&picture);
-    return {bounds.right, bounds.bottom};
+    return {FixCoordToPoints(bounds.right), FixCoordToPoints(bounds.bottom)};
+}
+
+// Of what is no picture for this program.
+constexpr FloatPoint EmptySize{64, 39};
+
+// Of a known format, whether or not it can be decoded here.
+bool isShownAsPicture(ExprObject const* data)
+{
+    if (!isPictureData(data))
+        return false;
+    const std::string_view form = data->text(1);
+    return form == Plain || form == Compressed || FindPictureFormat(form);
 }
 
 // Notebooks come from anywhere.
@@ -55,14 +89,18 @@ FERef<NBitmap> CachedPictureOf(cellRecord const& cell)
     return holds ? bitmapOf(picture) : nullptr;
 }
 
-NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format)
+NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format)
 {
-    const NPoint natural = sizeInPoints(picture);
+    const NPoint fallback = GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::ImageSize);
     const NPoint asked = CellStyleSetsOption(cell.cellStyle, CellStyleCommand::ImageSize)
                              ? GetCellStylePoint(cell.cellStyle, CellStyleCommand::ImageSize)
                              : NPoint{};
-    const double ratio = double(natural.y) / std::max(natural.x, 1);
-    double width = asked.x > 0 ? asked.x : asked.y > 0 ? asked.y / ratio : natural.x;
+    const bool hasSize = natural.x > 0 && natural.y > 0;
+    const double ratio = hasSize ? natural.y / natural.x : natural.y > 0 ? natural.y : 1;
+    const double own = hasSize          ? natural.x * FixCoordsPerPoint
+                       : fallback.x > 0 ? fallback.x
+                                        : EmptySize.x * FixCoordsPerPoint;
+    double width = asked.x > 0 ? asked.x : asked.y > 0 ? asked.y / ratio : own;
     double height = asked.y > 0 ? asked.y : width * ratio;
     const double magnification = GetNoteFontExactMagnification(format.style->font);
     width *= magnification;
@@ -71,24 +109,32 @@ NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentForm
         height *= format.width / width;
         width = format.width;
     }
-    return {FixCoord(std::lround(width)), FixCoord(std::lround(height))};
+    return {BoundedFixCoord(std::lround(width)), BoundedFixCoord(std::lround(height))};
 }
 
-PictureContent::PictureContent(cellRecord& cell, ExprRef expression, FERef<NBitmap> picture)
-    : KeptContent(cell, std::move(expression), picture ? std::optional(std::u16string()) : std::nullopt),
+NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format)
+{
+    return SizeOfPicture(sizeInPoints(picture), cell, format);
+}
+
+PictureContent::PictureContent(cellRecord& cell, ExprRef expression, FERef<Picture> picture)
+    : KeptContent(cell, std::move(expression),
+                  picture || isShownAsPicture(expression.get()) ? std::optional(std::u16string())
+                                                                : std::nullopt),
       picture(std::move(picture))
 {}
+
+PictureContent::~PictureContent() = default;
 
 std::unique_ptr<CellContent> PictureContent::read(cellRecord& cell, SYLink* link)
 {
     const ExprRef expression = ReadExprFromLink(link);
-    return expression ? std::make_unique<PictureContent>(cell, expression, bitmapOf(expression.get()))
-                      : nullptr;
+    return expression ? std::make_unique<PictureContent>(cell, expression) : nullptr;
 }
 
 std::unique_ptr<CellContent> PictureContent::makeEmpty(cellRecord& cell)
 {
-    return std::make_unique<PictureContent>(cell, MakeStringExpr(""), nullptr);
+    return std::make_unique<PictureContent>(cell, MakeStringExpr(""));
 }
 
 std::unique_ptr<CellContent> PictureContent::duplicate(cellRecord& target) const
@@ -96,16 +142,37 @@ std::unique_ptr<CellContent> PictureContent::duplicate(cellRecord& target) const
     return std::make_unique<PictureContent>(target, expression, picture);
 }
 
+void PictureContent::openPicture()
+{
+    if (std::exchange(isOpened, true))
+        return;
+    if (!picture)
+        picture = pictureOf(expression.get());
+    if (picture && !dynamic_cast<BitmapPicture*>(picture.get()))
+        queued = std::make_unique<QueuedPicture>(
+            picture, [this] { cell.notebook().invalidate(cell, pictureFrame()); });
+    isPicture = picture || isShownAsPicture(expression.get()) || keptPicture();
+}
+
+NBitmap* PictureContent::keptPicture() const
+{
+    if (!std::exchange(isKeptRead, true))
+        kept = CachedPictureOf(cell);
+    return kept.get();
+}
+
 void PictureContent::format(ContentFormat const& format)
 {
-    if (!picture && !std::exchange(isCacheRead, true))
-        picture = CachedPictureOf(cell);
-    if (!picture)
+    openPicture();
+    if (!isPicture)
         return KeptContent::format(format);
     const NRect margins = marginsOf(cell);
     ContentFormat inside = format;
     inside.width = std::max(format.width - margins.left, FixCoordsPerPoint);
-    const NPoint size = SizeOfPicture(*picture, cell, inside);
+    const FloatPoint natural = picture         ? picture->size()
+                               : keptPicture() ? sizeInPoints(*keptPicture())
+                                               : EmptySize;
+    const NPoint size = SizeOfPicture(natural, cell, inside);
     frame = {margins.left, margins.top, margins.left + size.x, margins.top + size.y};
     below = margins.bottom;
 }
@@ -134,46 +201,137 @@ NRect PictureContent::wholePicture() const
 
 std::vector<FixCoord> PictureContent::pageBreaks() const
 {
-    return picture ? std::vector<FixCoord>() : KeptContent::pageBreaks();
+    return isPicture ? std::vector<FixCoord>() : KeptContent::pageBreaks();
 }
 
 void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const
 {
-    if (!picture)
+    if (!isPicture)
         return KeptContent::draw(graphics, area, selection);
     const ClipScope clip(graphics, pictureFrame());
-    graphics.drawBitmap(picture.get(), wholePicture());
+    const NRect place = wholePicture();
+    if (queued && graphics.getWindow()) {
+        double across, down;
+        graphics.getState()->transform().scaleFactors(across, down);
+        NBitmap* const ready =
+            queued->look({FixCoordToPoints(place.width()), FixCoordToPoints(place.height())},
+                         GetNoteFontExactMagnification(cell.effectiveStyle->font),
+                         graphics.getPixelDensity() * std::max(across, down), cell.effectiveStyle);
+        if (NBitmap* const shown = ready ? ready : keptPicture())
+            graphics.drawBitmap(shown, place);
+    } else if (picture) {
+        drawWhole(graphics, place);
+    } else if (keptPicture()) {
+        graphics.drawBitmap(keptPicture(), place);
+    }
+}
+
+// For documents and paper. What takes too long gives way to what was kept of it.
+void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
+{
+    const double magnification = GetNoteFontExactMagnification(cell.effectiveStyle->font);
+    Transform2D magnified;
+    magnified.scale(magnification, magnification);
+    FloatRect natural = NRectToFloatRect(place);
+    for (double* side : {&natural.left, &natural.right, &natural.bottom, &natural.top})
+        *side /= magnification;
+    graphics.gsave();
+    graphics.concatTransform(magnified);
+    const bool isDrawn = DrawPicture(*picture, graphics, natural, cell.effectiveStyle);
+    graphics.grestore();
+    if (!isDrawn && keptPicture())
+        graphics.drawBitmap(keptPicture(), place);
+}
+
+// Plots tell their coordinates.
+PointedContent PictureContent::pointAt(NPoint point) const
+{
+    PointedContent pointed;
+    if (!isPicture || !queued)
+        return pointed;
+    const NRect place = wholePicture();
+    const double magnification = GetNoteFontExactMagnification(cell.effectiveStyle->font);
+    const FloatPoint at{FixCoordToPoints(point.x - place.left) / magnification,
+                        FixCoordToPoints(point.y - place.top) / magnification};
+    const double height = FixCoordToPoints(place.height()) / magnification;
+    std::vector<PicturePart> const& parts = queued->parts();
+    const auto part = std::find_if(parts.rbegin(), parts.rend(), [&](PicturePart const& each) {
+        return at.x >= each.place.left && at.x <= each.place.right && at.y >= each.place.top &&
+               at.y <= each.place.bottom;
+    });
+    if (part != parts.rend()) {
+        char text[80];
+        std::snprintf(text, sizeof text, "{%.4g, %.4g}", part->origin.x + at.x * part->scale.x,
+                      part->origin.y + (height - at.y) * part->scale.y);
+        pointed.status = FromUTF8(text);
+    }
+    return pointed;
+}
+
+void PictureContent::showUnfinished()
+{
+    if (queued) {
+        queued->showUnfinished();
+        cell.notebook().invalidate(cell, pictureFrame());
+    }
 }
 
 // Compressed where that can be done. Null for a picture that can't be written.
-static ExprRef dataOf(NBitmap const& picture)
+ExprRef PictureDataExpression(FERef<NBitmap> const& picture)
 {
+    if (!picture)
+        return nullptr;
     constexpr int lineWidth = 60;
     for (const std::string_view form : {Compressed, Plain})
-        if (const std::unique_ptr<NData> text = BitmapToText(&picture, lineWidth, form == Compressed);
+        if (const std::unique_ptr<NData> text = BitmapToText(picture.get(), lineWidth, form == Compressed);
             text && !text->isEmpty())
             return MakeFunctionExpr(DataHead, MakeStringExpr(form), MakeStringExpr(text->text()));
     return nullptr;
 }
 
+ExprRef PictureDataExpression(std::string_view format, std::string_view bytes)
+{
+    return MakeFunctionExpr(DataHead, MakeStringExpr(format),
+                            MakeStringExpr(ByteCountToSYString(bytes.data(), int(bytes.size()))));
+}
+
 ExprRef PictureCellExpression(FERef<NBitmap> const& picture)
 {
-    ExprRef data = picture ? dataOf(*picture) : nullptr;
+    ExprRef data = PictureDataExpression(picture);
     if (!data)
         return nullptr;
-    const NPoint size = sizeInPoints(*picture);
-    const ExprRef points = MakeListExpr({int(FixCoordToPoints(size.x)), int(FixCoordToPoints(size.y))});
+    const FloatPoint size = sizeInPoints(*picture);
+    const ExprRef points = MakeListExpr({int(size.x), int(size.y)});
     return MakeFunctionExpr("Cell", std::move(data), MakeStringExpr("Graphics"),
                             MakeRuleExpr(MakeSymbolExpr("ImageSize"), points));
 }
 
 CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook)
 {
-    const ExprRef data = picture ? dataOf(*picture) : nullptr;
+    const ExprRef data = PictureDataExpression(picture);
     if (!data)
         return nullptr;
     CellHandle cell = CellHandle::make(notebook, InternCString("Graphics"), CellType::Bitmap);
-    cell->cellStyle = SetCellStylePoint(cell->cellStyle, CellStyleCommand::ImageSize, sizeInPoints(*picture));
-    cell->content = std::make_unique<PictureContent>(*cell, data, picture);
+    const NRect size = BitmapSizeRect(picture.get());
+    cell->cellStyle =
+        SetCellStylePoint(cell->cellStyle, CellStyleCommand::ImageSize, {size.right, size.bottom});
+    cell->content = std::make_unique<PictureContent>(*cell, data, FERef<BitmapPicture>::make(picture));
+    return cell;
+}
+
+CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& notebook)
+{
+    if (format == FileFormat::EPS)
+        return MakeCellFromEPS(bytes, notebook);
+    PictureFormat const* const row = FindPictureFormat(format);
+    FERef<Picture> picture = row && row->open ? row->open(bytes) : FERef<Picture>();
+    if (!picture)
+        return nullptr;
+    if (auto const* const bitmap = dynamic_cast<BitmapPicture const*>(picture.get()))
+        return MakePictureCell(bitmap->getBitmap(), notebook);
+    CellHandle cell =
+        CellHandle::make(notebook, InternCString("Graphics"), CellTypeFromGraphicsFormat(row->dataName));
+    cell->content = std::make_unique<PictureContent>(*cell, PictureDataExpression(row->dataName, bytes),
+                                                     std::move(picture));
     return cell;
 }

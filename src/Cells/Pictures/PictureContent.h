@@ -1,49 +1,72 @@
-// A picture of pixels, as GraphicsData["Bitmap", "…"]. Pictures of kinds that the program can't draw show the
-// one that was kept of them in the file, with the option ImageCache; without it their expression.
+// Pictures of all formats, as GraphicsData["Bitmap", "…"]. Whatever the program can't draw shows the picture
+// that was kept of it in the file, with the option ImageCache, and is written back as it came.
 #pragma once
 
 #include "Cells/KeptContent.h"
+#include "Drawing/Pictures/Picture.h"
 #include "Images/NBitmap.h"
 
-class NGraphics;
+class QueuedPicture;
 
 class PictureContent final : public KeptContent
 {
 public:
-    // The picture that the expression holds; null for none that can be drawn.
-    PictureContent(cellRecord& cell, ExprRef expression, FERef<NBitmap> picture);
+    // The picture that the expression holds, when it is known already.
+    PictureContent(cellRecord& cell, ExprRef expression, FERef<Picture> picture = {});
+    ~PictureContent() override;
 
     static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
     static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
 
     std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
     void format(ContentFormat const& format) override;
-    FixCoord width() const override { return picture ? frame.right : KeptContent::width(); }
-    FixCoord height() const override { return picture ? frame.bottom + below : KeptContent::height(); }
-    FixCoord baseline() const override { return picture ? frame.bottom : KeptContent::baseline(); }
+    FixCoord width() const override { return isPicture ? frame.right : KeptContent::width(); }
+    FixCoord height() const override { return isPicture ? frame.bottom + below : KeptContent::height(); }
+    FixCoord baseline() const override { return isPicture ? frame.bottom : KeptContent::baseline(); }
     std::vector<FixCoord> pageBreaks() const override;
     void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const override;
+    PointedContent pointAt(NPoint point) const override;
 
-    // Null while it shows its expression.
-    FERef<NBitmap> const& bitmap() const { return picture; }
+    // Not while it shows its expression, as nobody knows the format.
+    bool showsPicture() const { return isPicture; }
     // What shows of the picture, in the cell's coordinates.
     NRect pictureFrame() const;
     // All of it, of which the frame may show a part.
     NRect wholePicture() const;
 
+    // What there is of a picture that is still being drawn.
+    void showUnfinished();
+
 private:
-    FERef<NBitmap> picture;
-    bool isCacheRead = false;
+    // These load what they name when it is first needed.
+    void openPicture();
+    NBitmap* keptPicture() const;
+    void drawWhole(NGraphics& graphics, NRect const& place) const;
+
+    FERef<Picture> picture;
+    bool isPicture = false, isOpened = false;
+    std::unique_ptr<QueuedPicture> queued;
+    mutable FERef<NBitmap> kept;
+    mutable bool isKeptRead = false;
     NRect frame;        // from the content's top left corner
     FixCoord below = 0; // the margin there
 };
 
 // What the file keeps of how the cell looked; null without any that still holds.
 FERef<NBitmap> CachedPictureOf(cellRecord const& cell);
-// As the cell asks for, or as many points as the picture has pixels; no wider than its place.
+// As the cell asks for, or as large as the picture is itself: in points, or {0, height / width} where no more
+// is known. No wider than its place.
+NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format);
 NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format);
 
+// GraphicsData[…]; null for a picture that can't be written.
+ExprRef PictureDataExpression(FERef<NBitmap> const& picture);
+ExprRef PictureDataExpression(std::string_view format, std::string_view bytes);
 // A new cell that shows it in its own size; null for a picture that can't be written.
 // The same as Cell[GraphicsData[…], "Graphics", …].
 ExprRef PictureCellExpression(FERef<NBitmap> const& picture);
 CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook);
+// Of the bytes of a picture file, which the cell keeps where notebooks know the format; null when they are
+// none.
+enum class FileFormat : std::uint8_t;
+CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& notebook);

@@ -4,6 +4,7 @@
 
 #include "Foundation/FEObject.h"
 #include "Foundation/Geometry.h"
+#include "Platform/Sound/Sound.h"
 
 #include <memory>
 #include <vector>
@@ -11,13 +12,6 @@
 class MoviePlayer;
 class NGraphics;
 struct sCellStyle;
-
-// Samples from -1 to 1, a list for each channel.
-struct PictureSound
-{
-    double rate = 0; // samples a second
-    std::vector<std::vector<float>> channels;
-};
 
 // A plot in a picture that tells what its places mean.
 struct PicturePart
@@ -27,7 +21,7 @@ struct PicturePart
     // the right and upward.
     FloatPoint origin{};
     FloatPoint scale{1, 1};
-    std::shared_ptr<PictureSound const> sound{};
+    FERef<Sound> sound{};
 };
 
 // A drawing that may take long, and is done piece by piece.

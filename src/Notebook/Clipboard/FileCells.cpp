@@ -11,7 +11,6 @@
 #include "Files/RTF/RTFReader.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
-#include "Images/ImageFiles.h"
 #include "Synaptor/Handles.h"
 
 #include <cerrno>
@@ -20,12 +19,9 @@
 
 namespace {
 
-CellHandle readRichText(std::string const& path, Notebook& notebook)
+CellHandle makeTextCell(std::string const& richText, Notebook& notebook)
 {
-    const std::optional<FileText> file =
-        CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
-    errno = file ? file->error : ECANCELED;
-    const ExprRef text = errno == 0 ? ReadRTF(file->text) : nullptr;
+    const ExprRef text = ReadRTF(richText);
     if (!text)
         return nullptr;
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
@@ -38,10 +34,14 @@ bool readFile(std::string const& path, Notebook& notebook)
 {
     if (!IsImportedFile(path))
         return ReadNoteFile(notebook, path);
+    const std::optional<FileText> file =
+        CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
+    errno = file ? file->error : ECANCELED;
     const FileFormat format = FileTypeFromName(path);
-    CellHandle cell = IsImageFormat(format)
-                          ? MakePictureCell(ImportBitmapFromFile(path.c_str(), format), notebook)
-                          : readRichText(path, notebook);
+    CellHandle cell;
+    if (errno == 0)
+        cell = format == FileFormat::RichText ? makeTextCell(file->text, notebook)
+                                              : MakePictureCell(format, file->text, notebook);
     if (!cell) {
         ReportError(TextResource::cannotOpenFile, std::filesystem::path(path).filename().string(), errno);
         return false;
@@ -55,7 +55,8 @@ bool readFile(std::string const& path, Notebook& notebook)
 bool IsImportedFile(std::string_view path)
 {
     const FileFormat format = FileTypeFromName(path);
-    return IsImageFormat(format) || format == FileFormat::RichText;
+    return format == FileFormat::RichText ||
+           (RowOfFormat(format).family == FileFamily::Pictures && CanOpenFormat(format));
 }
 
 bool HoldsCells(std::string_view path)

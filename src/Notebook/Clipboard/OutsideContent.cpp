@@ -156,22 +156,24 @@ constexpr struct
 {
     Flavor flavor;
     FileFormat format;
-} Pictures[] = {{Flavor::Picture, FileFormat::PNG}, {Flavor::TIFF, FileFormat::TIFF}};
+} Pictures[] = {{Flavor::PDF, FileFormat::PDF},
+                {Flavor::PostScript, FileFormat::EPS},
+                {Flavor::Picture, FileFormat::PNG},
+                {Flavor::TIFF, FileFormat::TIFF}};
 
 // The first that can be read.
 CellHandle pictureOf(OfferedData const& offered, Notebook& notebook)
 {
     for (auto const& [flavor, format] : Pictures)
-        if (const std::optional<std::string> data = offered.data(flavor)) {
-            const NData bytes(*data);
-            if (CellHandle cell = MakePictureCell(ImportBitmapFromData(&bytes, format), notebook))
+        if (const std::optional<std::string> data = offered.data(flavor))
+            if (CellHandle cell = MakePictureCell(format, *data, notebook))
                 return cell;
-        }
     return nullptr;
 }
 
-constexpr std::array TakenFlavors = {Flavor::Cells,    Flavor::MathML,  Flavor::Text, Flavor::Files,
-                                     Flavor::RichText, Flavor::Picture, Flavor::TIFF};
+constexpr std::array TakenFlavors = {Flavor::Cells,      Flavor::MathML,   Flavor::Text,
+                                     Flavor::Files,      Flavor::RichText, Flavor::PDF,
+                                     Flavor::PostScript, Flavor::Picture,  Flavor::TIFF};
 
 }
 

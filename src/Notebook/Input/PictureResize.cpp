@@ -132,7 +132,7 @@ NRect SelectedPictureRect(cellRecord const& cell)
 {
     PictureContent const* const picture = pictureOf(cell);
     const bool isShown = cell.selectionLevel == 0 && cell.isNative && !CellIsClosed(cell);
-    return isShown && picture && picture->bitmap() ? picture->pictureFrame() : EmptyRect;
+    return isShown && picture && picture->showsPicture() ? picture->pictureFrame() : EmptyRect;
 }
 
 NRect PictureGripRect(NRect const& picture, PictureGrip grip)

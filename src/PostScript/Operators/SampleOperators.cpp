@@ -210,14 +210,14 @@ void o_sampledsound(PSV& ps)
     if (count * channels * digits > double(ps.reader.charactersLeft()))
         pserror("samplesound", PSError::OutOfRange);
 
-    PictureSound sound{rate, std::vector<std::vector<float>>(std::size_t(channels))};
+    std::vector<Sound::Channel> samples(static_cast<std::size_t>(channels));
     const double most = std::exp2(bits) - 1;
     for (double i = 0; i < count; ++i)
-        for (std::vector<float>& channel : sound.channels)
+        for (Sound::Channel& channel : samples)
             channel.push_back(float(2 * ps.reader.readDigits(digits).value_or(0) / most - 1));
     if (ps.plot.parts.empty())
         ps.plot.parts.push_back({.place = ps.plot.area});
-    ps.plot.parts.back().sound = std::make_shared<PictureSound const>(std::move(sound));
+    ps.plot.parts.back().sound = FERef<Sound>::make(rate, std::move(samples));
 }
 
 constexpr PSOperatorRow Rows[] = {

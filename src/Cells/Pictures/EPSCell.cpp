@@ -1,0 +1,76 @@
+#include "Cells/Pictures/EPSCell.h"
+
+#include "Cells/Pictures/PictureContent.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/ReadCell.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/NData.h"
+#include "Images/ImageFiles.h"
+#include "Options/CellStyle.h"
+#include "Options/Styles/StyleRules.h"
+#include "PostScript/EPSHeader.h"
+#include "Resources/FileFormats.h"
+#include "Synaptor/Handles.h"
+
+#include <algorithm>
+
+namespace {
+
+bool runsByItself(ExprObject const& expression)
+{
+    return expression.containsDynamic() ||
+           std::ranges::any_of(std::array{"DynamicBox", "DynamicModuleBox", "DynamicWrapperBox",
+                                          "CellDynamicExpression", "CellEventActions", "Initialization",
+                                          "Deinitialization", "InitializationCell"},
+                               [&](char const* name) { return expression.containsSymbolNamed(name); });
+}
+
+CellHandle cellInComments(std::string_view text, Notebook& notebook)
+{
+    const std::string comment = EmbeddedPostScriptComment(text, "QuorvellineCell");
+    const ExprRef expression = comment.empty() ? nullptr : ParseStringToExpr(comment);
+    if (!expression || !expression->hasHead("Cell") || runsByItself(*expression))
+        return nullptr;
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    expression->putToLink(link.get());
+    return ReadCellFromExpression(link.get(), notebook);
+}
+
+// What a file shows where no PostScript can be run is kept with the cell.
+void keepPreview(cellRecord& cell, std::string_view tiff)
+{
+    const NData data(tiff);
+    const ExprRef picture = PictureDataExpression(ImportBitmapFromData(&data, FileFormat::TIFF));
+    if (!picture)
+        return;
+    const ExprRef options = MakeListExpr(MakeRuleExpr(MakeSymbolExpr("ImageCache"), picture));
+    ExprObject const* const rules = options.get();
+    StyleReading reading;
+    reading.notebook = &cell.notebook();
+    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.cellStyle, reading))
+        cell.cellStyle = style;
+}
+
+}
+
+CellHandle MakeCellFromEPS(std::string_view bytes, Notebook& notebook)
+{
+    std::optional<EPSFile> file = ReadEPSFile(bytes);
+    if (!file || file->postScript.empty())
+        return nullptr;
+    if (CellHandle cell = cellInComments(file->postScript, notebook))
+        return cell;
+    if (IsOwnPostScript(file->postScript)) {
+        StripType1Fonts(file->postScript);
+        TrimPostScript(file->postScript);
+    }
+    CellHandle cell = CellHandle::make(notebook, InternCString("Graphics"), CellType::PostScript);
+    cell->content =
+        std::make_unique<PictureContent>(*cell, PictureDataExpression("PostScript", file->postScript));
+    if (!file->tiffPreview.empty())
+        keepPreview(*cell, file->tiffPreview);
+    return cell;
+}

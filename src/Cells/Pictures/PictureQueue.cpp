@@ -1,0 +1,187 @@
+#include "Cells/Pictures/PictureQueue.h"
+
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/System/MainLoop.h"
+#include "Foundation/Transform2D.h"
+#include "Images/NBitmap.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Platform/PendingTasks.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+// Bitmaps that nobody has looked at for long go when they take more than this.
+constexpr std::size_t MostBytes = std::size_t(512) << 20;
+
+struct QueuedPicture::Drawing
+{
+    FERef<NBitmap> bitmap;
+    std::unique_ptr<NGraphics> graphics;
+    std::unique_ptr<PictureRun> run;
+};
+
+class PictureQueue
+{
+public:
+    static PictureQueue& shared()
+    {
+        static Everlasting<PictureQueue> only;
+        return *only;
+    }
+
+    void add(QueuedPicture& picture) { pictures.push_back(&picture); }
+    void remove(QueuedPicture& picture) { std::erase(pictures, &picture); }
+
+    void note(QueuedPicture& picture) { picture.lastSeen = ++looks; }
+
+    void wake()
+    {
+        if (!std::exchange(isAwake, true))
+            AddPendingTask({.name = "Pictures", .nextStep = [this] { return step(); }});
+    }
+
+private:
+    // One turn of the drawing seen last that does not wait for another program or thread.
+    bool step()
+    {
+        constexpr double turn = 0.01, rest = 0.03;
+        std::vector<QueuedPicture*> waiting;
+        for (QueuedPicture* const picture : pictures)
+            if (picture->drawing)
+                waiting.push_back(picture);
+        std::ranges::sort(waiting, std::greater(), &QueuedPicture::lastSeen);
+        const bool isMoving =
+            std::ranges::any_of(waiting, [](QueuedPicture* picture) { return picture->goOn(turn); });
+        if (isMoving) {
+            dropUnseen();
+            return false;
+        }
+        isAwake = false;
+        if (!waiting.empty() && GetMainLoop()) {
+            timer = GetMainLoop()->makeTimer([this] {
+                const std::unique_ptr<MainLoop::Timer> ended = std::move(timer);
+                wake();
+                GetMainLoop()->postTickle();
+            });
+            timer->start(rest, false);
+        }
+        return true;
+    }
+
+    void dropUnseen()
+    {
+        std::size_t bytes = 0;
+        for (QueuedPicture const* const picture : pictures)
+            bytes += picture->bytes();
+        while (bytes > MostBytes) {
+            QueuedPicture* oldest = nullptr;
+            for (QueuedPicture* const picture : pictures)
+                if (picture->bitmap && (!oldest || picture->lastSeen < oldest->lastSeen))
+                    oldest = picture;
+            if (!oldest || oldest->lastSeen == looks)
+                return;
+            bytes -= oldest->bytes();
+            oldest->bitmap = nullptr;
+            oldest->shown = {};
+        }
+    }
+
+    std::vector<QueuedPicture*> pictures;
+    std::uint64_t looks = 0;
+    bool isAwake = false;
+    std::unique_ptr<MainLoop::Timer> timer;
+};
+
+QueuedPicture::QueuedPicture(FERef<Picture> picture, std::function<void()> changed)
+    : picture(std::move(picture)), changed(std::move(changed))
+{
+    PictureQueue::shared().add(*this);
+}
+
+QueuedPicture::~QueuedPicture()
+{
+    PictureQueue::shared().remove(*this);
+}
+
+std::size_t QueuedPicture::bytes() const
+{
+    return bitmap && bitmap->pixels ? bitmap->pixels->stride() * std::size_t(bitmap->pixels->height()) : 0;
+}
+
+NBitmap* QueuedPicture::look(FloatPoint const& size, double magnification, double density,
+                             sCellStyle const* style)
+{
+    // More pixels than this nobody sees at once.
+    constexpr double longestSide = 8192;
+    PictureQueue::shared().note(*this);
+    const double most = std::max(std::max(size.x, size.y) * density, 1.0);
+    const double fitting = density * std::min(longestSide / most, 1.0);
+    const auto pixels = [&](double length) { return std::max(int(std::ceil(length * fitting)), 1); };
+    Look look{pixels(size.x), pixels(size.y), magnification};
+    for (const CellStyleCommand option :
+         {CellStyleCommand::AspectRatioFixed, CellStyleCommand::RenderingOptionsRenderFilledAreas,
+          CellStyleCommand::RenderingOptionsRenderLines, CellStyleCommand::RenderingOptionsRenderThickness,
+          CellStyleCommand::RenderingOptionsDrawDummyGraphics})
+        look.options = look.options << 1 | GetCellStyleBool(style, option);
+    if (look != (drawing ? wanted : shown))
+        begin(look, fitting, style);
+    if (drawing && !bitmap && GetCellStyleBool(style, CellStyleCommand::RenderingOptionsRenderIncrementally))
+        showUnfinished();
+    return bitmap.get();
+}
+
+void QueuedPicture::begin(Look const& look, double density, sCellStyle const* style)
+{
+    drawing.reset();
+    wanted = look;
+    auto next = std::make_unique<Drawing>();
+    next->bitmap = NBitmap::create(look.width, look.height, true);
+    if (!next->bitmap)
+        return;
+    next->bitmap->pixels->clear({}, 0);
+    next->bitmap->pixels->getGWorld()->setScale(density);
+    next->graphics = CreateGraphics(nullptr, next->bitmap->pixels->getGWorld(), false);
+    Transform2D magnified;
+    magnified.scale(look.magnification, look.magnification);
+    next->graphics->concatTransform(magnified);
+    const double points = density * look.magnification;
+    next->run = picture->draw(*next->graphics, {0, look.width / points, look.height / points, 0}, style);
+    drawing = std::move(next);
+    PictureQueue::shared().wake();
+}
+
+bool QueuedPicture::goOn(double seconds)
+{
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::microseconds leastWork(500);
+    const Clock::time_point start = Clock::now();
+    if (!drawing->run->goOn(seconds))
+        return Clock::now() - start > leastWork;
+    drawing->graphics->flush();
+    finishedParts = drawing->run->parts();
+    drawing->run.reset();
+    bitmap = std::move(drawing->bitmap);
+    shown = wanted;
+    drawing.reset();
+    changed();
+    return true;
+}
+
+void QueuedPicture::showUnfinished()
+{
+    if (!drawing)
+        return;
+    drawing->graphics->flush();
+    bitmap = drawing->bitmap;
+}
+
+void QueuedPicture::finish()
+{
+    if (drawing)
+        goOn(PictureRun::WholeRun);
+}

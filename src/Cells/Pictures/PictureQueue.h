@@ -1,0 +1,61 @@
+// Pictures in windows that take long to draw. They are drawn into bitmaps, a little at a time beside
+// everything else, so that nobody waits for them; the one seen last comes first.
+#pragma once
+
+#include "Drawing/Pictures/Picture.h"
+#include "Foundation/Geometry.h"
+
+#include <functional>
+#include <memory>
+
+class NBitmap;
+class Notebook;
+struct sCellStyle;
+
+// How one picture looks in one place. Belongs to what shows it.
+class QueuedPicture
+{
+public:
+    // Called when there is more to see.
+    QueuedPicture(FERef<Picture> picture, std::function<void()> changed);
+    ~QueuedPicture();
+    QueuedPicture(QueuedPicture const&) = delete;
+    QueuedPicture& operator=(QueuedPicture const&) = delete;
+
+    // What there is of it at present; null for nothing. A size or a style that it was not drawn for yet
+    // begins a new drawing, and the old one is shown meanwhile. The size is in points, at this magnification
+    // and density of pixels.
+    NBitmap* look(FloatPoint const& size, double magnification, double density, sCellStyle const* style);
+    // Shows what there is so far, or all that there will be.
+    void showUnfinished();
+    void finish();
+
+    std::vector<PicturePart> const& parts() const { return finishedParts; }
+
+private:
+    friend class PictureQueue;
+
+    // Whatever makes another drawing of it.
+    struct Look
+    {
+        int width = 0, height = 0;
+        double magnification = 1;
+        unsigned options = 0;
+
+        bool operator==(Look const&) const = default;
+    };
+    struct Drawing;
+
+    void begin(Look const& look, double density, sCellStyle const* style);
+    // False when it waits for others.
+    bool goOn(double seconds);
+    std::size_t bytes() const;
+
+    const FERef<Picture> picture;
+    const std::function<void()> changed;
+    Look wanted, shown;
+    std::unique_ptr<Drawing> drawing;
+    FERef<NBitmap> bitmap;
+    std::vector<PicturePart> finishedParts;
+    std::uint64_t lastSeen = 0;
+};

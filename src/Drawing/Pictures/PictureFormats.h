@@ -1,0 +1,26 @@
+// The formats of pictures that the program shows: a row for each. Cells, files, the clipboard and drops read
+// them.
+#pragma once
+
+#include "Drawing/Pictures/Picture.h"
+
+#include <span>
+#include <string_view>
+
+enum class FileFormat : std::uint8_t;
+
+struct PictureFormat
+{
+    FileFormat format;
+    // In GraphicsData, with the bytes as they came; empty for what cells keep as a bitmap.
+    std::string_view dataName;
+    // Movies: when they are played, or where the notebook is trusted.
+    bool opensLate;
+    // Null for bytes that are no such picture. Formats without it are kept and written back, never drawn.
+    FERef<Picture> (*open)(std::string_view bytes);
+};
+
+std::span<PictureFormat const> PictureFormats();
+// Null when there is none.
+PictureFormat const* FindPictureFormat(FileFormat format);
+PictureFormat const* FindPictureFormat(std::string_view dataName);

@@ -1,0 +1,129 @@
+// Cells with pictures of other programs and old notebooks, as a window shows them.
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureContent.h"
+#include "Drawing/BackEnds/DumpGraphics.h"
+#include "Drawing/BackEnds/PDFGraphics.h"
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/Port.h"
+#include "Foundation/NData.h"
+#include "Images/ImageFiles.h"
+#include "Images/PixelAccess.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/PendingTasks.h"
+#include "Resources/FileFormats.h"
+#include "Support/NotebookScript.h"
+#include "Support/PlainMainLoop.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr std::string_view Plot =
+    "%!\n%%Creator: Quorvelline\n%%AspectRatio: .5\nQuorPictureStart [[0 0 0 0] [2 1 0 0]] Qscale 1 0 0 r "
+    "0 0 m 2 0 L 2 1 L 0 1 L F QuorPictureEnd\n";
+constexpr std::string_view Foreign = "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 100 50\n%%EndComments\n0 0 "
+                                     "1 setrgbcolor 0 0 100 50 rectfill\n";
+
+std::string document()
+{
+    PDFGraphics graphics(nullptr);
+    graphics.startDocument();
+    graphics.startPage({0, 0, 1600, 800}, 1);
+    graphics.setForeground({0, 0xFFFF, 0});
+    graphics.paintRect({0, 0, 1600, 800});
+    graphics.endPage(1);
+    graphics.endDocument(1);
+    return std::string(graphics.getStreamData()->text());
+}
+
+struct Shown
+{
+    FERef<NBitmap> bitmap;
+    std::uint32_t colorIn(Notebook& notebook, NotebookView& view, int index) const
+    {
+        cellRecord& cell = *notebook.cells.at(index);
+        const NRect frame = static_cast<PictureContent&>(*cell.content).pictureFrame();
+        const NPoint place = view.placeOf(cell);
+        return GetBitmapPixel(bitmap.get(), std::uint32_t((place.x + frame.left + frame.right) / 2 / 16),
+                              std::uint32_t((place.y + (frame.top + frame.bottom) / 2) / 16));
+    }
+};
+
+Shown draw(NotebookWindow& window)
+{
+    const NRect area = window.view().bounds();
+    Shown shown{NBitmap::create(area.width() / 16, area.height() / 16, false)};
+    const std::unique_ptr<NGraphics> graphics =
+        CreateGraphics(&window, shown.bitmap->pixels->getGWorld(), false);
+    window.view().drawTo(*graphics);
+    graphics->flush();
+    return shown;
+}
+
+}
+
+TEST(PictureCells, AppearWhenTheyAreReady)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    test::PlainMainLoop loop;
+    for (auto const& [format, bytes] :
+         {std::pair(FileFormat::EPS, std::string(Plot)), std::pair(FileFormat::EPS, std::string(Foreign)),
+          std::pair(FileFormat::PDF, document())}) {
+        CellHandle cell = MakePictureCell(format, bytes, *notebook);
+        ASSERT_TRUE(cell);
+        notebook->cells.insertBehind(std::move(cell));
+    }
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    view.update();
+    constexpr std::uint32_t white = 0xFFFFFFFF;
+    const std::uint32_t colors[] = {0xFFFF0000, 0xFF0000FF, 0xFF00FF00};
+    const Shown first = draw(*window);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(first.colorIn(*notebook, view, i), white) << "nobody waits for it";
+    Shown shown;
+    const bool isReady = loop.runUntil(
+        [&] {
+            RunPendingTasks(1);
+            shown = draw(*window);
+            return std::ranges::all_of(std::array{0, 1, 2},
+                                       [&](int i) { return shown.colorIn(*notebook, view, i) == colors[i]; });
+        },
+        20);
+    EXPECT_TRUE(isReady);
+    const std::unique_ptr<NData> data = ExportBitmapToData(shown.bitmap.get(), FileFormat::PNG);
+    std::ofstream(test::programPath("../picture-cells.png"), std::ios::binary) << data->text();
+}
+
+// What a file brings, as the notebook writes it: the beginning is enough.
+TEST(PictureCells, ComeFromPostScriptFiles)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    const auto read = [&](std::string const& bytes) {
+        const CellHandle cell = MakePictureCell(FileFormat::EPS, bytes, *notebook);
+        return cell ? WriteCellText(*cell).substr(0, 60) : std::string("none");
+    };
+    const std::string picture = R"(Cell[GraphicsData["PostScript", "%!PS-Adobe-3.0 EPSF-3.0\n%%)";
+    const std::string head = "%!PS-Adobe-3.0 EPSF-3.0\r\n%%BoundingBox: 0 0 9 9\r\n";
+    const auto withCell = [&](std::string const& cell) {
+        return head + "%%QuorvellineCell\n%" + cell + "\n%%EndQuorvellineCell\n0 0 9 9 rectfill\n";
+    };
+    EXPECT_EQ(read(withCell("Cell[\"inside\", \"Text\"]")), R"(Cell["inside", "Text"])");
+    EXPECT_EQ(read(withCell("Cell[BoxData[DynamicBox[Run[1]]], \"Input\"]")), picture)
+        << "nothing from a file runs by itself";
+    EXPECT_EQ(read(head), picture);
+
+    const auto word = [](std::size_t number) {
+        std::string bytes;
+        for (int i = 0; i < 4; ++i, number >>= 8)
+            bytes += char(number & 0xFF);
+        return bytes;
+    };
+    const auto binary = [&](std::size_t start, std::size_t length) {
+        return "\xC5\xD0\xD3\xC6" + word(start) + word(length) + std::string(16, '\0') + "\xFF\xFF" + head;
+    };
+    EXPECT_EQ(read(binary(30, head.size())), picture);
+    EXPECT_EQ(read(binary(30, head.size() + 1)), "none");
+    EXPECT_EQ(read(binary(0xFFFFFFFF, 2)), "none");
+}
