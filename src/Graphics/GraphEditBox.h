@@ -40,6 +40,8 @@ public:
     NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const override;
     bool containsPoint(NPoint point, FixCoord margin = 0) const override;
     void shiftBaseline(FixCoord) override {}
+    // It is replaced whole, by who holds it.
+    bool replace(BoxSlot&, int, int, BoxSlot&, CharacterRange&, UpdateInfo*) override { return false; }
     FormatExtent childFormatExtent(FormatExtent const&) const override { return {.breaksLines = false}; }
     Box const* boxAtPoint(NPoint) const override { return this; }
 

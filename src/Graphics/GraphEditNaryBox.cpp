@@ -1,7 +1,9 @@
 #include "Graphics/GraphEditNaryBox.h"
 
+#include "Boxes/BoxContexts.h"
 #include "Boxes/BoxErrors.h"
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/ExpressionBox.h"
 #include "Boxes/FormatFrame.h"
@@ -9,6 +11,7 @@
 #include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/BoxText.h"
+#include "Editing/UpdateInfo.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkProbes.h"
 #include "Expressions/Links/LinkStrings.h"
@@ -19,6 +22,7 @@
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -31,11 +35,6 @@ bool isDirectiveAhead(SYLink* link)
     const bool isDirective = IsDirectiveHead(head);
     SYDisownSymbol(link, head);
     return isDirective;
-}
-
-BoxTypeNumber listTypeIn(BoxContext context)
-{
-    return context == BoxContext::Graphics3D ? BoxTypeNumber::List3DBox : BoxTypeNumber::ListBox;
 }
 
 // A directive that is wrong stays where it stands, with what is wrong about it.
@@ -146,7 +145,7 @@ BoxSlot ReadGraphicsContent(BoxArguments& arguments)
     BoxSlot content = ReadDirective(directive.get(), style, errors)
                           ? MakeStyleBox(CreateBox(BoxTypeNumber::DummyPrimitiveBox, {}), style)
                           : faultyDirective(directive, errors);
-    return CreateBoxAround(listTypeIn(context), std::move(content));
+    return CreateBoxAround(GraphicsListType(context), std::move(content));
 }
 
 void GraphEditNaryBox::takeChildren(std::span<BoxSlot> boxes)
@@ -182,6 +181,52 @@ bool GraphEditNaryBox::traverseChildren(int, int, int position, TraverseData& da
         position = end + type().charactersBetween;
     }
     return false;
+}
+
+bool GraphEditNaryBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                               UpdateInfo* update)
+{
+    if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
+        return true;
+    std::vector<BoxSlot> elements;
+    std::optional<std::size_t> place; // of what is put in
+    int start = type().charactersBefore, end = start;
+    bool isEditedInside = false;
+    for (BoxSlot& element : slots.all()) {
+        start = std::exchange(end, end + element->nChars);
+        const bool isHit = left == right ? start < left && left < end : left < end && start < right;
+        const bool isHolding = start <= left && right <= end;
+        bool isGone = isHit && left <= start && end <= right;
+        if (isHit && !isGone) {
+            BoxSlot none;
+            CharacterRange inside;
+            const bool isEdited = element->replace(element, std::max(left, start) - start, std::min(right, end) - start,
+                                                   isHolding ? replacement : none, inside, update);
+            isGone = !isEdited && isHolding;
+            isEditedInside |= isEdited;
+            if (isEdited)
+                selected = {inside.start + start, inside.length};
+        }
+        if (!place && (isGone || start >= right))
+            place = elements.size();
+        if (!isGone)
+            elements.push_back(std::move(element));
+    }
+    std::size_t selectedPlace = place.value_or(elements.size());
+    if (replacement) {
+        BoxSlot added = BoxConvertToContext(std::move(replacement), type().childContext);
+        added->parent = this;
+        FormatBoxInContext(added, cstyle, type().childContext, update);
+        elements.insert(elements.begin() + std::ptrdiff_t(selectedPlace++), std::move(added));
+    }
+    takeChildren(elements);
+    recomputeFlags();
+    if (!isEditedInside)
+        selected = {ncharOffsetToChild(int(selectedPlace)), 0};
+    if (update)
+        update->valid = eRectInvalid;
+    invalidateFormat();
+    return true;
 }
 
 void GraphEditNaryBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const

@@ -20,6 +20,9 @@ public:
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool traverseChildren(int x, int y, int position, TraverseData& data) override;
+    // Elements go whole. One that holds the range is edited in itself, if it can be.
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
 
     // A single element stands for itself.
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
@@ -31,6 +34,12 @@ protected:
 private:
     BoxSlotArray slots;
 };
+
+// Lists have a type of their own in the plane and in space.
+constexpr BoxTypeNumber GraphicsListType(BoxContext context)
+{
+    return context == BoxContext::Graphics3D ? BoxTypeNumber::List3DBox : BoxTypeNumber::ListBox;
+}
 
 // The next argument of a graphic, a group or the like, whose content may be a list, a single box or a lone
 // directive.

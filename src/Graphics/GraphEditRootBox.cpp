@@ -41,12 +41,6 @@ private:
     BoxContext const outer;
 };
 
-BoxSlot emptyList(BoxContext context)
-{
-    const bool isInSpace = context == BoxContext::Graphics3D;
-    return CreateBox(isInSpace ? BoxTypeNumber::List3DBox : BoxTypeNumber::ListBox, {});
-}
-
 }
 
 GraphEditRootBox::GraphEditRootBox(GraphEditRootBox const& other)
@@ -67,7 +61,7 @@ void GraphEditRootBox::takeChildren(std::span<BoxSlot> boxes)
         all.front() = std::move(boxes.front());
     // A typeset box stands there when the graphic is made without content.
     if (!all.front() || all.front()->isPlaceholder())
-        all.front() = emptyList(type().childContext);
+        all.front() = CreateBox(GraphicsListType(type().childContext), {});
     for (const BoxTypeNumber part : optionBoxTypes())
         if (BoxSlot box = CreateBoxAround(part, CreateBox(BoxTypeNumber::DummyPrimitiveBox, {}));
             AsGraphEditBox(box.get()))
@@ -294,6 +288,27 @@ Box const* GraphEditRootBox::pointToSelection(NPoint point, int position, Select
     selection.segments.set(position, position + nChars);
     selection.motionSide = point.x >= width / 2 ? Selection::BehindBox : Selection::BeforeBox;
     return this;
+}
+
+bool GraphEditRootBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                               UpdateInfo* update)
+{
+    const int start = ncharOffsetToChild(0), end = start + child(0)->nChars;
+    const bool isInContent = start <= left && right <= end;
+    if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
+        return true;
+    if (!isInContent)
+        return false;
+    BoxSlot& content = slots.all().front();
+    if (!content->is(BoxFlag::Nary)) {
+        const std::span element(&content, 1);
+        content = CreateBox(GraphicsListType(type().childContext), element);
+        content->parent = this;
+    }
+    content->replace(content, left - start, right - start, replacement, selected, update);
+    selected.start += start;
+    recomputeFlags();
+    return true;
 }
 
 bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options)

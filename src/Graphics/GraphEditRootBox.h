@@ -106,6 +106,9 @@ public:
     // A click selects the whole.
     Box const* pointToSelection(NPoint point, int position, Selection& selection,
                                 PointToSelectionInfo& info) const override;
+    // Only the content is edited. What is left of it, if anything, is a list.
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
 
 protected:
     GraphEditRootBox(GraphEditRootBox const& other);

@@ -1,0 +1,102 @@
+// bench on boxes
+// Graphics from their expressions to pixels, beside the toolkit's painter with the same points.
+#include "Bench.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/DrawingSurface.h"
+#include "Expressions/MakeExpr.h"
+#include "Support/Folders.h"
+
+#include <QApplication>
+#include <QImage>
+#include <QPainter>
+
+#include <cmath>
+#include <random>
+
+namespace {
+
+constexpr double Width = 360, Height = 220;
+
+// A noisy wave.
+std::vector<double> wave(int count)
+{
+    std::mt19937 random(1);
+    std::vector<double> points;
+    for (int i = 0; i < count; ++i) {
+        const double x = 10.0 * i / count;
+        points.push_back(x);
+        points.push_back(std::sin(x) + double(random() % 1000) / 2000);
+    }
+    return points;
+}
+
+ExprRef graphicOf(std::vector<double> const& points)
+{
+    const int dimensions[] = {int(points.size() / 2), 2};
+    const auto rule = [](char const* name, ExprRef value) { return MakeRuleExpr(MakeSymbolExpr(name), std::move(value)); };
+    return MakeFunctionExpr("GraphicsBox",
+                            MakeListExpr(MakeFunctionExpr("LineBox", MakePackedArrayExpr(dimensions, points))),
+                            rule("Axes", Symbol::True), rule("AspectRatio", MakeRealExpr(Height / Width)),
+                            rule("ImageSize", MakeIntegerExpr(int(Width))));
+}
+
+class Picture
+{
+public:
+    Picture() : image(400, 300, QImage::Format_ARGB32_Premultiplied), surface(image), graphics(nullptr, surface)
+    {
+        image.fill(Qt::white);
+    }
+
+    void draw(ExprRef const& expression)
+    {
+        BoxSlot box = BoxFromBoxExpr(expression.get());
+        FormatBox(box, DefaultSheetStyle("Output"));
+        show(*box);
+    }
+    void show(Box& box) { DrawBox(graphics, box, 0, box.ascent, {}, LargeNRect); }
+
+private:
+    QImage image;
+    DrawingSurface surface;
+    QuartzGraphics graphics;
+};
+
+QList<QPointF> pixelsOf(std::vector<double> const& points)
+{
+    QList<QPointF> pixels;
+    for (std::size_t i = 0; i < points.size(); i += 2)
+        pixels.append({points[i] * Width / 10, Height * (1 - (points[i + 1] + 1) / 2.5)});
+    return pixels;
+}
+
+void compare(char const* what, int count, double bound)
+{
+    const std::vector<double> points = wave(count);
+    const ExprRef graphic = graphicOf(points);
+    Picture picture;
+    QImage other(400, 300, QImage::Format_ARGB32_Premultiplied);
+    other.fill(Qt::white);
+    QPainter painter(&other);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(Qt::black, 0.5));
+    const QList<QPointF> pixels = pixelsOf(points);
+    bench::compare(
+        what, bound, [&] { picture.draw(graphic); }, [&] { painter.drawPolyline(pixels); });
+}
+
+}
+
+int main(int count, char** arguments)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(count, arguments);
+    if (!LoadForFormulas(test::programPath("SystemFiles/FrontEnd/TextResources")))
+        return 1;
+    compare("a plot of 200 points with axes / its line alone", 200, 30);
+    compare("a noisy line through 1,000,000 points / the painter", 1'000'000, 0.2);
+}

@@ -1,0 +1,92 @@
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/BoxCheck.h"
+#include "Expressions/MakeExpr.h"
+#include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Options/CommandNumbers.h"
+#include "Support/BoxText.h"
+
+namespace {
+
+class GraphicEditingTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+
+    static BoxSlot laidOut(std::string const& text)
+    {
+        BoxSlot box = test::boxFromText(text);
+        FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
+        return box;
+    }
+    static GraphEditRootBox& graphicIn(Box& box) { return static_cast<GraphEditRootBox&>(*box.child(0)); }
+};
+
+// Positions are counted in the graphic: a line of two points has three characters.
+TEST_F(GraphicEditingTest, ReplacesWholeElements)
+{
+    struct
+    {
+        char const* content;
+        int left, right;
+        char const *added, *after;
+        int selected;
+    } const cases[] = {
+        {"{LineBox[{{0, 0}, {1, 1}}], LineBox[{{0, 0}, {2, 2}}]}", 1, 4, "", "LineBox[{{0, 0}, {2, 2}}]", 1},
+        {"{LineBox[{{0, 0}, {1, 1}}], LineBox[{{0, 0}, {2, 2}}]}", 1, 7, "", "{}", 1},
+        // A point that cannot be edited alone takes its line along.
+        {"{LineBox[{{0, 0}, {1, 1}}], LineBox[{{0, 0}, {2, 2}}]}", 5, 6, "", "LineBox[{{0, 0}, {1, 1}}]", 4},
+        {"{LineBox[{{0, 0}, {1, 1}}]}", 4, 4, "LineBox[{{3, 3}, {4, 4}}]",
+         "{LineBox[{{0, 0}, {1, 1}}], LineBox[{{3, 3}, {4, 4}}]}", 7},
+        {"LineBox[{{0, 0}, {1, 1}}]", 1, 1, "LineBox[{{3, 3}, {4, 4}}]",
+         "{LineBox[{{3, 3}, {4, 4}}], LineBox[{{0, 0}, {1, 1}}]}", 4},
+        {"{RGBColor[1, 0, 0], LineBox[{{0, 0}, {1, 1}}], LineBox[{{0, 0}, {2, 2}}]}", 1, 4, "",
+         "{RGBColor[1, 0, 0], LineBox[{{0, 0}, {2, 2}}]}", 1},
+    };
+    for (auto const& each : cases) {
+        BoxSlot box = laidOut("GraphicsBox[" + std::string(each.content) + "]");
+        GraphEditRootBox& graphic = graphicIn(*box);
+        BoxSlot added;
+        if (*each.added)
+            added = BoxFromBoxExpr(ParseStringToExpr(each.added).get(), BoxContext::Graphics2D);
+        CharacterRange selected;
+        BoxSlot& slot = box->children()[0];
+        EXPECT_TRUE(graphic.replace(slot, each.left, each.right, added, selected, nullptr)) << each.content;
+        EXPECT_EQ(test::expressionText(graphic), "GraphicsBox[" + std::string(each.after) + "]");
+        EXPECT_EQ(selected, (CharacterRange{each.selected, 0})) << each.after;
+        box->recomputeFlags();
+        FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
+        EXPECT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "") << each.after;
+    }
+}
+
+TEST_F(GraphicEditingTest, ChangesOptionsOfBothKindsByTheSameNumbers)
+{
+    BoxSlot box = laidOut("GraphicsBox[LineBox[{{0, 0}, {1, 1}}], ImageSize -> 100]");
+    GraphEditRootBox& graphic = graphicIn(*box);
+    const NoteCommandData size = {NMenuCommand::GraphicsBoxOptionsImageSize, false, MakeIntegerExpr(200)};
+    EXPECT_TRUE(ChangeGraphicOptions(graphic, {&size, 1}));
+    EXPECT_FALSE(ChangeGraphicOptions(graphic, {&size, 1}));
+    FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
+    EXPECT_EQ(graphic.width, PointsToFixCoord(200));
+    EXPECT_EQ(test::expressionText(graphic), "GraphicsBox[LineBox[{{0, 0}, {1, 1}}], ImageSize->200]");
+}
+
+TEST_F(GraphicEditingTest, KnowsTheCoordinatesUnderAPoint)
+{
+    BoxSlot box = laidOut("RowBox[{\"x\", GraphicsBox[LineBox[{{0, 0}, {10, 10}}], ImageSize -> 100, "
+                          "PlotRange -> {{0, 10}, {0, 20}}, AspectRatio -> 1]}]");
+    Box const& graphic = *box->child(box->childCount() - 1)->child(0);
+    const NPoint corner = graphic.pointOffsetInAncestor();
+    const NPoint middle = {corner.x + graphic.width / 2, corner.y + (graphic.descent - graphic.ascent) / 2};
+    const GraphicsPoint found = GraphicsAt(*box, middle);
+    EXPECT_EQ(found.graphic, &graphic);
+    EXPECT_NEAR(found.plain.x, 5, 0.1);
+    EXPECT_NEAR(found.plain.y, 10, 0.2);
+    EXPECT_NEAR(found.scaled.y, 0.5, 0.01);
+    EXPECT_NEAR(found.imageScaled.x, 0.5, 0.01);
+    EXPECT_FALSE(GraphicsAt(*box, {1, 0}).graphic);
+}
+
+}
