@@ -32,13 +32,18 @@ bool GraphCoordArray::update(Box& owner, FormatInfo const& info)
     if (isCurrent && !isDynamic)
         return false;
     EvaluationContext context(&owner, &info.env);
-    const ExprRef value = EvaluateFullFormForOption(context, source.get(), {.numeric = true});
-    if (isCurrent && value == resolved)
+    OptionValueRequest request;
+    request.option = NMenuCommand::FEFullFormNumericalPreserveScaled;
+    request.owner = &owner;
+    const OptionValueRef answer = CreateOptionCache(context, source.get(), request);
+    // What only a kernel knows comes later; the points stay until then.
+    if (!answer || !answer->value() || (isCurrent && resolved == answer->value()))
         return false;
     isCurrent = true;
-    if (!value || !readAll(value)) {
-        ReportAboutExpression(
-            dimension == 3 ? TextResource::GEBad3DCoordinate : TextResource::GEBad2DCoordinate, source.get());
+    if (!readAll(answer->value())) {
+        ReportAboutExpression(dimension == 3 ? TextResource::GEBad3DCoordinate
+                                             : TextResource::GEBad2DCoordinate,
+                              source.get());
         clear();
     }
     return true;
