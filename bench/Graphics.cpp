@@ -37,17 +37,20 @@ std::vector<double> wave(int count)
 ExprRef graphicOf(std::vector<double> const& points)
 {
     const int dimensions[] = {int(points.size() / 2), 2};
-    const auto rule = [](char const* name, ExprRef value) { return MakeRuleExpr(MakeSymbolExpr(name), std::move(value)); };
-    return MakeFunctionExpr("GraphicsBox",
-                            MakeListExpr(MakeFunctionExpr("LineBox", MakePackedArrayExpr(dimensions, points))),
-                            rule("Axes", Symbol::True), rule("AspectRatio", MakeRealExpr(Height / Width)),
-                            rule("ImageSize", MakeIntegerExpr(int(Width))));
+    const auto rule = [](char const* name, ExprRef value) {
+        return MakeRuleExpr(MakeSymbolExpr(name), std::move(value));
+    };
+    return MakeFunctionExpr(
+        "GraphicsBox", MakeListExpr(MakeFunctionExpr("LineBox", MakePackedArrayExpr(dimensions, points))),
+        rule("Axes", Symbol::True), rule("AspectRatio", MakeRealExpr(Height / Width)),
+        rule("ImageSize", MakeIntegerExpr(int(Width))));
 }
 
 class Picture
 {
 public:
-    Picture() : image(400, 300, QImage::Format_ARGB32_Premultiplied), surface(image), graphics(nullptr, surface)
+    Picture()
+        : image(400, 300, QImage::Format_ARGB32_Premultiplied), surface(image), graphics(nullptr, surface)
     {
         image.fill(Qt::white);
     }

@@ -200,8 +200,9 @@ bool GraphEditNaryBox::replace(BoxSlot&, int left, int right, BoxSlot& replaceme
         if (isHit && !isGone) {
             BoxSlot none;
             CharacterRange inside;
-            const bool isEdited = element->replace(element, std::max(left, start) - start, std::min(right, end) - start,
-                                                   isHolding ? replacement : none, inside, update);
+            const bool isEdited =
+                element->replace(element, std::max(left, start) - start, std::min(right, end) - start,
+                                 isHolding ? replacement : none, inside, update);
             isGone = !isEdited && isHolding;
             isEditedInside |= isEdited;
             if (isEdited)

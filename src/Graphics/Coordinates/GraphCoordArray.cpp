@@ -41,9 +41,8 @@ bool GraphCoordArray::update(Box& owner, FormatInfo const& info)
         return false;
     isCurrent = true;
     if (!readAll(answer->value())) {
-        ReportAboutExpression(dimension == 3 ? TextResource::GEBad3DCoordinate
-                                             : TextResource::GEBad2DCoordinate,
-                              source.get());
+        ReportAboutExpression(
+            dimension == 3 ? TextResource::GEBad3DCoordinate : TextResource::GEBad2DCoordinate, source.get());
         clear();
     }
     return true;
