@@ -20,7 +20,9 @@ pkg_check_modules(EVDEV REQUIRED IMPORTED_TARGET libevdev)
 target_link_libraries(${floor} PRIVATE
     $<TARGET_LINKER_FILE:Qt6::Multimedia> $<TARGET_LINKER_FILE:Qt6::TextToSpeech> PkgConfig::EVDEV)
 # Multimedia also names the system's own folder, which must stay the last one.
-set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Sound/ToolkitSoundDevice.cpp PROPERTIES
+set_source_files_properties(
+    ${CMAKE_SOURCE_DIR}/src/Platform/Sound/ToolkitSoundDevice.cpp
+    ${CMAKE_SOURCE_DIR}/src/Drawing/Pictures/MoviePicture.cpp PROPERTIES
     INCLUDE_DIRECTORIES "$<FILTER:$<TARGET_PROPERTY:Qt6::Multimedia,INTERFACE_INCLUDE_DIRECTORIES>,EXCLUDE,^/usr/include$>")
 set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Sound/ToolkitSpeaker.cpp PROPERTIES
     INCLUDE_DIRECTORIES "$<TARGET_PROPERTY:Qt6::TextToSpeech,INTERFACE_INCLUDE_DIRECTORIES>")

@@ -29,20 +29,23 @@ TEST(CellForms, BecomePicturesOfTheSameSize)
     cellRecord& formula = *notebook->cells.first();
     LayoutCell(formula);
     const FixCoord width = formula.measures.contentWidth, height = formula.measures.contentHeight;
-    test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:Bitmap");
-    const std::string written = contentOf(*notebook);
-    ASSERT_NE(written.find("GraphicsData["), written.npos) << written.substr(0, 200);
-    EXPECT_NE(written.find("CellTags->\"t\""), written.npos);
+    // Each from the one before.
+    for (auto const& [format, type] : {std::pair("PDF", CellType::PDF), std::pair("Bitmap", CellType::Bitmap),
+                                       std::pair("PostScript", CellType::PostScript)}) {
+        test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:" + std::string(format));
+        const std::string written = contentOf(*notebook);
+        ASSERT_NE(written.find("GraphicsData["), written.npos) << written.substr(0, 200);
+        EXPECT_NE(written.find("CellTags->\"t\""), written.npos);
 
-    const LiveOwner<Notebook> reopened = test::makeNotebook(written);
-    cellRecord& picture = *reopened->cells.first();
-    LayoutCell(picture);
-    EXPECT_EQ(picture.type, CellType::Bitmap);
-    EXPECT_NEAR(picture.measures.contentWidth, width, FixCoordsPerPoint);
-    EXPECT_NEAR(picture.measures.contentHeight, height, FixCoordsPerPoint);
-
+        const LiveOwner<Notebook> reopened = test::makeNotebook(written);
+        cellRecord& picture = *reopened->cells.first();
+        LayoutCell(picture);
+        EXPECT_EQ(picture.type, type);
+        EXPECT_NEAR(picture.measures.contentWidth, width, FixCoordsPerPoint) << format;
+        EXPECT_NEAR(picture.measures.contentHeight, height, FixCoordsPerPoint) << format;
+    }
     test::runNotebookSteps(*notebook, "!Undo");
-    EXPECT_NE(contentOf(*notebook).find("BoxData["), std::string::npos);
+    EXPECT_NE(contentOf(*notebook).find("Bitmap"), std::string::npos);
 }
 
 // What is made by "Conditional" must not take away what still changes.

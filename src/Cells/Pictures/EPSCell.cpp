@@ -12,6 +12,7 @@
 #include "Options/CellStyle.h"
 #include "Options/Styles/StyleRules.h"
 #include "PostScript/EPSHeader.h"
+#include "PostScript/PlotPicture.h"
 #include "Resources/FileFormats.h"
 #include "Synaptor/Handles.h"
 
@@ -63,7 +64,7 @@ CellHandle MakeCellFromEPS(std::string_view bytes, Notebook& notebook)
         return nullptr;
     if (CellHandle cell = cellInComments(file->postScript, notebook))
         return cell;
-    if (IsOwnPostScript(file->postScript)) {
+    if (IsPlotText(file->postScript)) {
         StripType1Fonts(file->postScript);
         TrimPostScript(file->postScript);
     }

@@ -8,11 +8,14 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
+#include "Foundation/NData.h"
 #include "Foundation/Transform2D.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"
@@ -26,7 +29,17 @@ constexpr std::string_view PictureFormats[] = {
     "Bitmap", "BitmapConditional", "Metafile",       "PostScript", "PDF",
     "PICT",   "PICTBitmap",        "PICTEmbeddedPS", "QuickTime"};
 
-FERef<NBitmap> draw(cellRecord& cell, NRect const& content)
+// Its content, with the corner at the origin.
+void drawContent(NGraphics& graphics, cellRecord& cell, NRect const& content)
+{
+    Transform2D placement;
+    placement.translate(-FixCoordToPoints(content.left), -FixCoordToPoints(content.top));
+    graphics.concatTransform(placement);
+    const CellScope scope(cell);
+    scope.shown().draw(graphics, content, nullptr);
+}
+
+ExprRef bitmapOf(cellRecord& cell, NRect const& content)
 {
     constexpr int pixelsPerPoint = 2;
     FERef<NBitmap> bitmap = NBitmap::create(
@@ -37,13 +50,50 @@ FERef<NBitmap> draw(cellRecord& cell, NRect const& content)
     bitmap->pixels->getGWorld()->setScale(pixelsPerPoint);
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
     const PortScope port(*graphics);
-    Transform2D placement;
-    placement.translate(-FixCoordToPoints(content.left), -FixCoordToPoints(content.top));
-    graphics->concatTransform(placement);
-    const CellScope scope(cell);
-    scope.shown().draw(*graphics, content, nullptr);
+    drawContent(*graphics, cell, content);
     graphics->flush();
-    return bitmap;
+    return PictureDataExpression(bitmap);
+}
+
+template <class Graphics, class... Kind>
+std::string documentOf(cellRecord& cell, NRect const& content, Kind... kind)
+{
+    Graphics graphics(nullptr, kind...);
+    const PortScope port(graphics);
+    graphics.startDocument();
+    graphics.startPage({0, 0, content.width(), content.height()}, 1);
+    drawContent(graphics, cell, content);
+    graphics.endPage(1);
+    graphics.endDocument(1);
+    return std::string(graphics.getStreamData()->text());
+}
+
+ExprRef pdfOf(cellRecord& cell, NRect const& content)
+{
+    return PictureDataExpression("PDF", documentOf<PDFGraphics>(cell, content));
+}
+
+ExprRef postScriptOf(cellRecord& cell, NRect const& content)
+{
+    return PictureDataExpression("PostScript",
+                                 documentOf<PostScriptGraphics>(cell, content, PostScriptOutput::Picture));
+}
+
+struct Conversion
+{
+    std::string_view format;
+    CellType type;
+    ExprRef (*draw)(cellRecord& cell, NRect const& content);
+};
+constexpr Conversion Conversions[] = {{"Bitmap", CellType::Bitmap, bitmapOf},
+                                      {"BitmapConditional", CellType::Bitmap, bitmapOf},
+                                      {"PDF", CellType::PDF, pdfOf},
+                                      {"PostScript", CellType::PostScript, postScriptOf}};
+
+Conversion const* conversionTo(std::string_view format)
+{
+    auto const found = std::ranges::find(Conversions, format, &Conversion::format);
+    return found == std::end(Conversions) ? nullptr : found;
 }
 
 // As large as it is now, whatever its pixels.
@@ -76,19 +126,17 @@ bool holdsWhatIsLive(cellRecord& cell)
     return box != nullptr;
 }
 
-CellHandle bitmapOfCell(cellRecord& cell)
+CellHandle convert(cellRecord& cell, Conversion const& conversion)
 {
     LayoutCell(cell);
     NRect content = CellContentBounds(cell);
     content.right = content.left + std::max(cell.measures.contentWidth, FixCoordsPerPoint);
     content.bottom = std::max(content.bottom, content.top + FixCoordsPerPoint); // a closed cell shows nothing
-    const FERef<NBitmap> bitmap = draw(cell, content);
-    if (!bitmap)
+    const ExprRef data = conversion.draw(cell, content);
+    if (!data)
         return nullptr;
-    CellHandle picture = MakePictureCell(bitmap, cell.notebook());
-    if (!picture)
-        return nullptr;
-    picture->styleName = cell.styleName;
+    CellHandle picture = CellHandle::make(cell.notebook(), cell.styleName, conversion.type);
+    picture->content = std::make_unique<PictureContent>(*picture, data);
     picture->cellStyle = cell.cellStyle;
     picture->tags = cell.tags;
     picture->cellID = cell.cellID;
@@ -106,15 +154,16 @@ bool IsPictureFormat(std::string_view format)
 
 bool CanMakePicture(std::string_view format)
 {
-    return format == "Bitmap" || format == "BitmapConditional";
+    return conversionTo(format) != nullptr;
 }
 
 CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
 {
     const bool isConditional = format == "BitmapConditional";
-    if (!CanMakePicture(format) || IsGraphicsType(cell.type) || (isConditional && holdsWhatIsLive(cell)))
+    Conversion const* const conversion = conversionTo(format);
+    if (!conversion || cell.type == conversion->type || (isConditional && holdsWhatIsLive(cell)))
         return nullptr;
-    CellHandle picture = bitmapOfCell(cell);
+    CellHandle picture = convert(cell, *conversion);
     // Only where the file does not grow for it.
     const bool isTooLong =
         isConditional && picture && WriteCellText(*picture).size() >= 2 * WriteCellText(cell).size();

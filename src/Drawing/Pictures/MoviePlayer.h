@@ -3,9 +3,9 @@
 
 #include "Foundation/FEObject.h"
 
-#include <functional>
+#include "Images/NBitmap.h"
 
-class NBitmap;
+#include <functional>
 
 class MoviePlayer
 {
@@ -20,7 +20,8 @@ public:
     virtual double time() const = 0;
     virtual void seek(double seconds) = 0;
 
-    // The picture at the present time; null when there is none in time.
+    // The picture at the present time; null when there is none yet, or after waiting for it in a loop.
+    virtual FERef<NBitmap> readyFrame() = 0;
     virtual FERef<NBitmap> frame() = 0;
     // When the next frame begins; below 0 after the last.
     virtual double nextFrameTime() = 0;

@@ -1,6 +1,7 @@
 #include "Drawing/Pictures/PictureFormats.h"
 
 #include "Drawing/Pictures/BitmapPicture.h"
+#include "Drawing/Pictures/MoviePicture.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/Pictures/PICTPicture.h"
 #include "Foundation/NData.h"
@@ -33,7 +34,7 @@ constexpr PictureFormat Rows[] = {
     {FileFormat::PDF, "PDF", false, openPDF},
     {FileFormat::EPS, "PostScript", false, OpenPostScriptPicture},
     {FileFormat::PICT, "PICT", false, OpenPICT},
-    {FileFormat::QuickTime, "QuickTime", true, nullptr},
+    {FileFormat::QuickTime, "QuickTime", true, OpenMovie},
     {FileFormat::WindowsMetafile, "Metafile", false, nullptr},
 };
 

@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Editing/Syntax/FormulaMarkup.h"
 #include "Expressions/ParseExpr.h"
@@ -15,6 +16,7 @@
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/FileFormats.h"
 
 #include <algorithm>
 #include <utility>
@@ -249,6 +251,14 @@ std::optional<SavedForm> SavedFormOf(ClipboardFormat format)
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)
 {
     const std::optional<RenderedForm> form = RenderForm(clipboard, format);
+    constexpr std::pair<Flavor, FileFormat> pictures[] = {{Flavor::PDF, FileFormat::PDF},
+                                                          {Flavor::PostScript, FileFormat::EPS}};
+    for (auto const& [flavor, fileFormat] : pictures)
+        if (form && form->flavor == flavor)
+            if (CellHandle picture = MakePictureCell(fileFormat, form->data, converted.notebook())) {
+                converted.setCell(std::move(picture));
+                return true;
+            }
     if (!form || form->flavor != Flavor::Text) {
         ReportError(TextResource::nothingToSaveAs);
         return false;

@@ -1,0 +1,168 @@
+#include "Drawing/Pictures/MoviePicture.h"
+
+#include "Drawing/NGraphics.h"
+#include "Drawing/Pictures/MovieFile.h"
+#include "Drawing/Pictures/MoviePlayer.h"
+#include "Images/NBitmap.h"
+
+#include <QBuffer>
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QImage>
+#include <QMediaPlayer>
+#include <QUrl>
+#include <QVideoFrame>
+#include <QVideoSink>
+
+namespace {
+
+constexpr double MillisecondsPerSecond = 1000, MicrosecondsPerSecond = 1e6;
+
+class ToolkitPlayer final : public MoviePlayer
+{
+public:
+    explicit ToolkitPlayer(std::string_view movie) : bytes(movie.data(), qsizetype(movie.size()))
+    {
+        buffer.open(QIODevice::ReadOnly);
+        player.setVideoSink(&sink);
+        QObject::connect(&sink, &QVideoSink::videoFrameChanged, &sink,
+                         [this](QVideoFrame const& frame) { show(frame); });
+        QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &player,
+                         [this](QMediaPlayer::MediaStatus status) {
+                             if (status == QMediaPlayer::EndOfMedia && onFrame)
+                                 onFrame(nullptr);
+                         });
+        // Without a name some back ends do nothing.
+        player.setSourceDevice(&buffer, QUrl(QStringLiteral("movie.mov")));
+        player.pause();
+    }
+
+    void start() override
+    {
+        isPlaying = true;
+        player.play();
+    }
+    void stop() override
+    {
+        isPlaying = false;
+        player.pause();
+    }
+    void setRate(double rate) override { player.setPlaybackRate(rate); }
+    double duration() const override { return double(player.duration()) / MillisecondsPerSecond; }
+    double time() const override { return double(player.position()) / MillisecondsPerSecond; }
+    void seek(double seconds) override
+    {
+        latest = {};
+        player.setPosition(qint64(seconds * MillisecondsPerSecond));
+    }
+
+    FERef<NBitmap> readyFrame() override
+    {
+        const QImage image = latest.isValid() ? latest.toImage() : QImage();
+        return image.isNull() ? FERef<NBitmap>() : NBitmap::create(image);
+    }
+    FERef<NBitmap> frame() override
+    {
+        waitUntil([this] { return latest.isValid(); });
+        return readyFrame();
+    }
+    double nextFrameTime() override
+    {
+        waitUntil([this] { return player.duration() > 0; });
+        const double end = latest.isValid() ? double(latest.endTime()) / MicrosecondsPerSecond : -1;
+        return end > 0 && end < duration() ? end : -1;
+    }
+
+private:
+    // In a loop, for at most a second.
+    template <class Condition>
+    static void waitUntil(Condition condition)
+    {
+        constexpr int patience = 1000, turn = 20; // milliseconds
+        QElapsedTimer clock;
+        clock.start();
+        while (!condition() && clock.elapsed() < patience)
+            QCoreApplication::processEvents(
+                QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents, turn);
+    }
+
+    void show(QVideoFrame const& frame)
+    {
+        if (!frame.isValid())
+            return;
+        latest = frame;
+        if (isPlaying && onFrame)
+            onFrame(readyFrame());
+    }
+
+    QByteArray bytes;
+    QBuffer buffer{&bytes};
+    QVideoSink sink;
+    QMediaPlayer player;
+    QVideoFrame latest;
+    bool isPlaying = false;
+};
+
+class MoviePicture final : public Picture
+{
+public:
+    MoviePicture(std::string_view bytes, FloatPoint const& size) : bytes(bytes), box(size) {}
+
+    FloatPoint size() const override { return box; }
+    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
+                                     sCellStyle const* style) const override;
+    std::unique_ptr<MoviePlayer> play() const override { return std::make_unique<ToolkitPlayer>(bytes); }
+
+    // Null until it has come.
+    FERef<NBitmap> const& poster() const
+    {
+        if (!shown && !player)
+            player = play();
+        if (!shown)
+            shown = player->readyFrame();
+        if (shown)
+            player.reset();
+        return shown;
+    }
+
+private:
+    const std::string bytes;
+    const FloatPoint box;
+    mutable std::unique_ptr<MoviePlayer> player;
+    mutable FERef<NBitmap> shown;
+};
+
+class PosterRun final : public PictureRun
+{
+public:
+    PosterRun(MoviePicture const& movie, NGraphics& graphics, FloatRect const& place)
+        : movie(&movie), graphics(graphics), place(place)
+    {}
+
+    bool goOn(double) override
+    {
+        FERef<NBitmap> const& poster = movie->poster();
+        if (poster)
+            graphics.drawBitmapF(poster.get(), place);
+        return bool(poster);
+    }
+
+private:
+    const FERef<MoviePicture const> movie;
+    NGraphics& graphics;
+    const FloatRect place;
+};
+
+std::unique_ptr<PictureRun> MoviePicture::draw(NGraphics& graphics, FloatRect const& place,
+                                               sCellStyle const*) const
+{
+    return std::make_unique<PosterRun>(*this, graphics, place);
+}
+
+}
+
+FERef<Picture> OpenMovie(std::string_view bytes)
+{
+    const FloatPoint size = MovieSize(bytes);
+    return size.x > 0 ? FERef<MoviePicture>::make(bytes, size) : FERef<MoviePicture>();
+}
