@@ -6,7 +6,6 @@
 #include "Foundation/Everlasting.h"
 #include "Images/NBitmap.h"
 
-#include <atomic>
 #include <cmath>
 
 namespace {
@@ -55,15 +54,6 @@ std::span<SceneDriver const> driversFor(SceneDriver wanted)
     return std::span(all).subspan(wanted == SceneDriver::Software ? 1 : 0);
 }
 
-bool isUsable(SceneView const& view)
-{
-    double sum = view.nearDepth + view.farDepth;
-    for (auto const& row : view.toPicture.rows)
-        for (const double element : row)
-            sum += element;
-    return std::isfinite(sum);
-}
-
 }
 
 class DeviceTicket
@@ -93,7 +83,7 @@ FERef<NBitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish
     FERef<NBitmap> bitmap = NBitmap::create(int(width), int(height), true);
     if (!bitmap)
         return nullptr;
-    if (scene.isEmpty() || !isUsable(view)) {
+    if (scene.isEmpty() || !view.isUsable()) {
         bitmap->pixels->clear({}, 0);
         return bitmap;
     }

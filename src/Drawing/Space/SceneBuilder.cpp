@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -92,7 +93,8 @@ public:
 
     void beginTransformation(GTMatrix const& transformation);
     void endTransformation();
-    void setSurface(SurfaceStyle const& style);
+    // Has the scene know the style that was set last.
+    void useSurface();
 
     void addPolygon(std::span<Corner> outline, std::span<Index> known = {});
     void addLine(std::span<GTVector const> points, LineStyle const& lineStyle);
@@ -107,6 +109,8 @@ public:
     PlotBox box;
     std::shared_ptr<Scene> scene = std::make_shared<Scene>();
     SceneSource source;
+    SurfaceStyle surfaceStyle;
+    bool isSurfaceNew = true;
     Index surface = 0;
     LineStyle line;
     Index lineStyle = 0, dotStyle = 0;
@@ -224,11 +228,13 @@ std::optional<double> SceneBuilder::Work::uniformScale() const
     return isUniform ? std::optional(size) : std::nullopt;
 }
 
-void SceneBuilder::Work::setSurface(SurfaceStyle const& style)
+void SceneBuilder::Work::useSurface()
 {
+    if (!std::exchange(isSurfaceNew, false))
+        return;
     const Index before = surface;
-    surface = addStyle(scene->surfaces, style);
-    isSurfaceTranslucent = isTranslucent(style);
+    surface = addStyle(scene->surfaces, surfaceStyle);
+    isSurfaceTranslucent = isTranslucent(surfaceStyle);
     if (surface != before)
         ++state;
 }
@@ -595,7 +601,6 @@ void SceneBuilder::Work::addTube(GTVector const& start, GTVector const& end, dou
 SceneBuilder::SceneBuilder(PlotBox const& box, std::span<GT::PlaneEquation const> clipPlanes)
     : work(std::make_unique<Work>(box, clipPlanes))
 {
-    work->setSurface({});
     setDot({});
 }
 
@@ -628,7 +633,8 @@ void SceneBuilder::endTransformation()
 
 void SceneBuilder::setSurface(SurfaceStyle const& style)
 {
-    work->setSurface(style);
+    work->surfaceStyle = style;
+    work->isSurfaceNew = true;
 }
 
 void SceneBuilder::setLine(LineStyle const& style)
@@ -643,6 +649,7 @@ void SceneBuilder::setDot(DotStyle const& style)
 
 void SceneBuilder::addPolygon(ScenePoints const& points)
 {
+    work->useSurface();
     ++work->source.element;
     work->outline.clear();
     for (std::size_t i = 0; i < points.places.size(); ++i)
@@ -658,6 +665,7 @@ int SceneBuilder::addSharedPoints(ScenePoints const& points)
 
 void SceneBuilder::addPolygon(int sharedPoints, std::span<int const> corners)
 {
+    work->useSurface();
     ++work->source.element;
     work->addSharedPolygon(sharedPoints, corners);
 }
@@ -676,18 +684,21 @@ void SceneBuilder::addDot(GTVector const& place)
 
 void SceneBuilder::addBall(GTVector const& center, double radius)
 {
+    work->useSurface();
     ++work->source.element;
     work->addBall(center, radius);
 }
 
 void SceneBuilder::addTube(GTVector const& start, GTVector const& end, double radius)
 {
+    work->useSurface();
     ++work->source.element;
     work->addTube(start, end, radius);
 }
 
 void SceneBuilder::addCuboid(GTVector const& corner, GTVector const& opposite)
 {
+    work->useSurface();
     GTVector least, most;
     for (int axis = 0; axis < 3; ++axis) {
         least[axis] = std::min(corner[axis], opposite[axis]);

@@ -94,7 +94,7 @@ struct SurfaceLook
 // Also of the edges of polygons.
 struct LineStyle
 {
-    SceneColor color;
+    SceneColor color = {};
     double opacity = 1;
     SceneLength thickness{0.5};
     // Lengths of dashes and gaps in turn; none make a solid line.
@@ -106,7 +106,7 @@ struct LineStyle
 
 struct DotStyle
 {
-    SceneColor color;
+    SceneColor color = {};
     double opacity = 1;
     SceneLength diameter{1};
     bool antialiasing = true;

@@ -16,3 +16,12 @@ SceneEye SceneView::eye() const
     return {Dot({toPicture[2][0], toPicture[2][1], toPicture[2][2]}, direction) > 0 ? -direction : direction,
             true};
 }
+
+bool SceneView::isUsable() const
+{
+    double sum = nearDepth + farDepth;
+    for (auto const& row : toPicture.rows)
+        for (const double element : row)
+            sum += element;
+    return std::isfinite(sum);
+}

@@ -3,6 +3,10 @@
 
 #include "Drawing/Space/SceneStyles.h"
 
+// So far lines, edges and dots are moved towards the eye, or surfaces on which they lie would hide half of
+// them. In box units.
+constexpr double MarksBeforeSurfaces = 0.004;
+
 // Where a scene is seen from, in box units.
 struct SceneEye
 {
@@ -34,6 +38,8 @@ struct SceneView
     double plotWidth = 0;
 
     SceneEye eye() const;
+    // Whether its matrices are of numbers.
+    bool isUsable() const;
 
     double toPoints(SceneLength const& length) const
     {

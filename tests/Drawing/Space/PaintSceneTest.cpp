@@ -147,3 +147,47 @@ TEST(PaintScene, LooksFromAnywhere)
     PictureWish tooLarge = software(1e6);
     EXPECT_FALSE(PaintScene(*scene, views[0], tooLarge));
 }
+
+TEST(HitScene, FindsWhatIsSeenFirst)
+{
+    SurfaceStyle onlyBack = PlainSurface({1, 0, 0});
+    onlyBack.front.isDrawn = false;
+    SceneBuilder builder(unitBox);
+    builder.beginBox(1);
+    builder.setSurface(PlainSurface({1, 1, 1}));
+    builder.addPolygon({square(0.9, -0.5)});
+    builder.addPolygon({Points{{0, 0, 0}, {0, 0.8, 0}, {0, 0.8, 0.8}, {0, 0, 0.8}}});
+    builder.beginBox(2);
+    builder.addBall({0.2, -0.4, -0.4}, 0.2);
+    builder.addTube({-0.2, 0.4, -0.6}, {-0.2, 0.4, -0.2}, 0.1);
+    builder.beginBox(3);
+    builder.addLine(Points{{0, 0.1, 0.5}, {0, 0.7, 0.5}});
+    builder.addDot({-0.9, 0.4, 0.2});
+    builder.beginBox(4);
+    builder.setSurface(onlyBack);
+    builder.addPolygon({square(1, 0.8)});
+    const std::shared_ptr<Scene const> scene = builder.finish();
+
+    // The eye looks along x: y goes to the right, z up.
+    const SceneView view = LookAlong({1, 0, 0}, size);
+    struct Case
+    {
+        char const* name;
+        double y, z;
+        SceneSource source;
+    };
+    const Case cases[] = {
+        {"nothing", 1.5, 0, {}},
+        {"the square behind", -0.5, 0.5, {1, 0}},
+        {"the one before it", 0.6, 0.7, {1, 1}},
+        {"a ball", -0.4, -0.4, {2, 0}},
+        {"beside it", -0.65, -0.4, {1, 0}},
+        {"a tube", 0.4, -0.4, {2, 1}},
+        {"a line on a surface", 0.4, 0.5, {3, 0}},
+        {"a dot, though it is hidden", 0.4, 0.2, {3, 1}},
+    };
+    for (Case const& each : cases) {
+        const GTVector place = view.toPicture.mapPoint({0, each.y / 2, each.z / 2});
+        EXPECT_EQ(HitScene(*scene, view, {place.x, place.y}).source, each.source) << each.name;
+    }
+}

@@ -11,8 +11,6 @@ namespace {
 
 // Larger pictures are painted in parts.
 constexpr int mostTilePixels = 1000;
-// How far lines, edges and dots lie before surfaces, in box units.
-constexpr float nearer = 0.004f;
 constexpr double mostPixelsAcross = 4000;
 
 // The blocks as shaders see them.
@@ -53,6 +51,12 @@ struct SurfaceBlock
 struct LightBlock
 {
     Vector place, diffuse, specular, aim, fading;
+};
+
+struct PlainLightsBlock
+{
+    Vector ambient;
+    std::array<LightBlock, Shading::mostPlainLights> lights;
 };
 
 struct LightingBlock
@@ -249,6 +253,7 @@ private:
     // The kinds that there are.
     std::uint32_t linePaths = 0, edgePaths = 0, dashPaths = 0, dotPaths = 0, ballPaths = 0;
     GLsizei dashCount = 0;
+    Shading shading;
 };
 
 void ScenePainter::Frame::makeLightings(std::vector<SurfaceBlock>& blocks)
@@ -272,13 +277,21 @@ void ScenePainter::Frame::makeLightings(std::vector<SurfaceBlock>& blocks)
     };
     add(view.lighting);
     std::map<SceneLighting const*, std::uint32_t> known;
-    for (std::size_t i = 0; i < blocks.size(); ++i)
+    for (std::size_t i = 0; i < scene.surfaces.size(); ++i)
         if (SceneLighting const* own = scene.surfaces[i].lighting.get()) {
             const auto [place, isNew] = known.try_emplace(own, std::uint32_t(lightings.size()));
             if (isNew)
                 add(*own);
             blocks[i].lighting = place->second;
         }
+    const auto isPlain = [](LightBlock const& light) { return light.place[3] == 0; };
+    if (lightings.size() == 1 && lights.size() <= Shading::mostPlainLights &&
+        std::ranges::all_of(lights, isPlain)) {
+        PlainLightsBlock plain = {lightings[0].ambient, {}};
+        std::ranges::copy(lights, plain.lights.begin());
+        painter.plainLights.set(std::span<PlainLightsBlock const>(&plain, 1), GL_DYNAMIC_DRAW);
+        shading.plainLights = int(lights.size());
+    }
     painter.lights.set(std::span<LightBlock const>(lights), GL_DYNAMIC_DRAW);
     painter.lightings.set(std::span<LightingBlock const>(lightings), GL_DYNAMIC_DRAW);
 }
@@ -314,8 +327,16 @@ void ScenePainter::Frame::makeStyles()
         ballPaths |= block.path;
         blocks.push_back(block);
     }
+    const bool hasOneSurface = blocks.size() == 1;
+    if (blocks.empty())
+        blocks.emplace_back();
     makeLightings(blocks);
     painter.surfaces.set(std::span<SurfaceBlock const>(blocks), GL_DYNAMIC_DRAW);
+    const auto isDull = [](SurfaceLook const& look) { return !look.isLit || look.specular == SceneColor{}; };
+    shading.hasShine = !std::ranges::all_of(
+        scene.surfaces, [&](SurfaceStyle const& style) { return isDull(style.front) && isDull(style.back); });
+    shading.hasOneSurface = hasOneSurface;
+    painter.onlySurface.set(std::span<SurfaceBlock const>(blocks).first(1), GL_DYNAMIC_DRAW);
     solid.insert(solid.end(), dashed.begin(), dashed.end());
     painter.strokes.set(std::span<StrokeBlock const>(solid), GL_DYNAMIC_DRAW);
 
@@ -396,12 +417,15 @@ void ScenePainter::Frame::beginTile(Tile const& tile)
         block.samplesX[i] = place[0] - 0.5f;
         block.samplesY[i] = place[1] - 0.5f;
     }
-    block.width = float(tile.width), block.height = float(tile.height), block.nearer = nearer;
+    block.width = float(tile.width), block.height = float(tile.height),
+    block.nearer = float(MarksBeforeSurfaces);
     painter.viewBlock.set(std::span<ViewBlock const>(&block, 1), GL_DYNAMIC_DRAW);
 
     glViewport(0, 0, tile.width, tile.height);
     glFrontFace(isSeenCounterClockwise(toClip, eye) ? GL_CCW : GL_CW);
     painter.viewBlock.bindBlock(0, GL_UNIFORM_BUFFER);
+    painter.onlySurface.bindBlock(1, GL_UNIFORM_BUFFER);
+    painter.plainLights.bindBlock(2, GL_UNIFORM_BUFFER);
     painter.surfaces.bindBlock(1);
     painter.lights.bindBlock(2);
     painter.lightings.bindBlock(3);
@@ -412,7 +436,7 @@ void ScenePainter::Frame::drawTriangles(Pass pass, DeviceScene::Range const& ran
 {
     if (range.count == 0)
         return;
-    painter.programs.use(Shape::Surfaces, pass);
+    painter.programs.use(Shape::Surfaces, pass, shading);
     device.triangles.bind(GL_ELEMENT_ARRAY_BUFFER);
     glDrawElements(GL_TRIANGLES, range.count, GL_UNSIGNED_INT,
                    reinterpret_cast<void const*>(std::intptr_t(range.first) * 4));
@@ -423,7 +447,7 @@ void ScenePainter::Frame::draw(Shape shape, Pass pass, std::uint32_t path, std::
 {
     if (count == 0 || (path & present) == 0)
         return;
-    painter.programs.use(shape, pass);
+    painter.programs.use(shape, pass, shading);
     glUniform1ui(0, path);
     items.bindBlock(5);
     if (shape == Shape::ThinLines || shape == Shape::Pixels)

@@ -40,7 +40,8 @@ private:
     std::map<std::uint64_t, DeviceScene> scenes;
     std::unique_ptr<Target> target;
     GLuint vertexArray = 0;
-    DriverBuffer viewBlock, surfaces, lights, lightings, strokes, dotStrokes, dashes;
+    DriverBuffer viewBlock, onlySurface, plainLights, surfaces, lights, lightings, strokes, dotStrokes,
+        dashes;
     DriverBuffer squares, pieces, tops;
     GLsizei squareCount = 0;
 };

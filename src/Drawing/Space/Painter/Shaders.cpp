@@ -27,6 +27,12 @@ struct Look {
 };
 struct Surface { Look front, back; vec4 edge; uint edgePath; uint lighting; uint path; uint unused; };
 layout(std430, binding = 1) readonly buffer Surfaces { Surface surfaces[]; };
+#if HAS_ONE_SURFACE
+layout(std140, binding = 1) uniform OneSurface { Surface only; };
+Surface surfaceOf(uint style) { return only; }
+#else
+Surface surfaceOf(uint style) { return surfaces[style & 0x7FFFFFFFu]; }
+#endif
 
 struct Light {
     vec4 place;    // or with w = 0 the direction towards it
@@ -38,6 +44,9 @@ struct Light {
 layout(std430, binding = 2) readonly buffer Lights { Light lights[]; };
 struct Lighting { vec4 ambient; uint first; uint count; uint unused1; uint unused2; };
 layout(std430, binding = 3) readonly buffer Lightings { Lighting lightings[]; };
+#if PLAIN_LIGHTS >= 0
+layout(std140, binding = 2) uniform PlainLights { vec4 ambient; Light plainLights[8]; };
+#endif
 
 struct Stroke { vec4 color; float halfWidth; uint path; uint unused1; uint unused2; };
 layout(std430, binding = 4) readonly buffer Strokes { Stroke strokes[]; };
@@ -65,10 +74,27 @@ void shade(Surface surface, vec3 place, vec3 normal, vec4 own, bool hasOwn, out 
     if (!frontLit && !backLit)
         return;
 
+    vec3 toEye = normalize(eye.xyz - place * eye.w);
+#if PLAIN_LIGHTS >= 0
+    vec3 frontSum = frontGlow + front.rgb * ambient.rgb;
+    vec3 backSum = backGlow + back.rgb * ambient.rgb;
+    for (int i = 0; i < PLAIN_LIGHTS; ++i) {
+        vec3 toLight = plainLights[i].place.xyz;
+        float slant = dot(normal, toLight);
+        frontSum += max(slant, 0) * front.rgb * plainLights[i].diffuse.rgb;
+        backSum += max(-slant, 0) * back.rgb * plainLights[i].diffuse.rgb;
+#if HAS_SHINE
+        float shine = dot(normalize(toLight + toEye), normal) * (slant < 0 ? -1 : 1);
+        vec4 specular = slant > 0 ? frontSpecular : backSpecular;
+        vec3 added = pow(max(shine, 1e-6), specular.a) * specular.rgb * plainLights[i].specular.rgb;
+        frontSum += slant > 0 ? added : vec3(0);
+        backSum += slant < 0 ? added : vec3(0);
+#endif
+    }
+#else
     Lighting lighting = lightings[surface.lighting];
     vec3 frontSum = frontGlow + front.rgb * lighting.ambient.rgb;
     vec3 backSum = backGlow + back.rgb * lighting.ambient.rgb;
-    vec3 toEye = normalize(eye.xyz - place * eye.w);
     for (uint i = lighting.first; i < lighting.first + lighting.count; ++i) {
         Light light = lights[i];
         vec3 way = light.place.xyz - place * light.place.w;
@@ -89,6 +115,7 @@ void shade(Surface surface, vec3 place, vec3 normal, vec4 own, bool hasOwn, out 
             backSum += strength * (-slant * back.rgb * light.diffuse.rgb +
                                    backSpecular.rgb * light.specular.rgb * pow(shine, backSpecular.a));
     }
+#endif
     if (frontLit)
         front.rgb = min(frontSum, 1);
     if (backLit)
@@ -147,7 +174,7 @@ out vec4 front, back;
 void main()
 {
     gl_Position = toClip * vec4(place, 1);
-    shade(surfaces[style & 0x7FFFFFFFu], place, normalize(normal), color, style >> 31 != 0, front, back);
+    shade(surfaceOf(style), place, normalize(normal), color, style >> 31 != 0, front, back);
 }
 )",
      R"(
@@ -396,7 +423,7 @@ void main()
         discard;
 
     vec4 front, back, unused;
-    shade(surfaces[style], center + entry, normalize(entry), vec4(0), false, front, unused);
+    shade(surfaceOf(style), center + entry, normalize(entry), vec4(0), false, front, unused);
     bool showsEntry = entryDepth >= 0 && isWanted(front.a) && front.a >= 0;
 #if PASS == 2
     if (showsEntry)
@@ -404,7 +431,7 @@ void main()
 #else
     if (!showsEntry) {
 #endif
-        shade(surfaces[style], center + leave, normalize(leave), vec4(0), false, unused, back);
+        shade(surfaceOf(style), center + leave, normalize(leave), vec4(0), false, unused, back);
         bool showsLeave = leaveDepth >= 0 && isWanted(back.a) && back.a >= 0;
 #if PASS == 2
     if (showsLeave)
@@ -519,17 +546,20 @@ GLuint compile(GLenum kind, std::string const& text)
 
 ShaderPrograms::~ShaderPrograms()
 {
-    for (auto const& passes : programs)
-        for (const GLuint program : passes)
-            glDeleteProgram(program);
+    for (auto const& [kind, program] : programs)
+        glDeleteProgram(program);
 }
 
-void ShaderPrograms::use(Shape shape, Pass pass)
+void ShaderPrograms::use(Shape shape, Pass pass, Shading const& shading)
 {
-    GLuint& program = programs[std::size_t(shape)][std::size_t(pass)];
+    const bool isShaded = shape == Shape::Surfaces || shape == Shape::Balls;
+    const Shading kind = isShaded ? shading : Shading{};
+    GLuint& program = programs[{shape, pass, kind}];
     if (!program) {
         const std::string start =
-            "#version 430 core\n#define PASS " + std::to_string(int(pass)) + "\n" + blocks;
+            "#version 430 core\n#define PASS " + std::to_string(int(pass)) + "\n#define PLAIN_LIGHTS " +
+            std::to_string(kind.plainLights) + "\n#define HAS_SHINE " + std::to_string(kind.hasShine) +
+            "\n#define HAS_ONE_SURFACE " + std::to_string(kind.hasOneSurface) + "\n" + blocks;
         Source const& source = sources[std::size_t(shape)];
         const std::string output = shape == Shape::Blend   ? ""
                                    : pass == Pass::Collect ? collectingOutput

@@ -3,8 +3,9 @@
 
 #include "Drawing/Space/Painter/GL.h"
 
-#include <array>
-#include <optional>
+#include <compare>
+#include <map>
+#include <tuple>
 
 // What a program draws.
 enum class Shape : unsigned char
@@ -31,6 +32,19 @@ enum class Pass : unsigned char
     Count
 };
 
+// What is known of surfaces and lights before they are drawn: programs made for that are much faster.
+struct Shading
+{
+    static constexpr int mostPlainLights = 8;
+
+    // Directional lights are the only ones; -1 for any others, or too many.
+    int plainLights = -1;
+    bool hasShine = true;
+    bool hasOneSurface = false;
+
+    friend auto operator<=>(Shading const&, Shading const&) = default;
+};
+
 class ShaderPrograms
 {
 public:
@@ -40,8 +54,8 @@ public:
     ShaderPrograms& operator=(ShaderPrograms const&) = delete;
 
     // Compiled when it is first used; throws a DriverFailure when the driver refuses it.
-    void use(Shape shape, Pass pass);
+    void use(Shape shape, Pass pass, Shading const& shading = {});
 
 private:
-    std::array<std::array<GLuint, int(Pass::Count)>, int(Shape::Count)> programs = {};
+    std::map<std::tuple<Shape, Pass, Shading>, GLuint> programs;
 };

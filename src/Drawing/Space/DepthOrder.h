@@ -1,0 +1,34 @@
+// Flat pieces of a scene in the order in which they hide one another, for one view.
+#pragma once
+
+#include "Drawing/Space/PlaneEquation.h"
+#include "Drawing/Space/SceneView.h"
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+// A convex polygon, a segment of a line or a dot: three and more corners, two, or one.
+struct SortedPiece
+{
+    struct Corner
+    {
+        GTVector place;
+        SceneColor color;
+        float opacity = 1;
+        // Of the edge to the next corner; of a line's point, that it was not made by cutting.
+        bool isOutline = false;
+    };
+
+    std::vector<Corner> corners;
+    GT::PlaneEquation plane; // of a polygon
+    std::uint32_t owner = 0; // whose piece it is; the caller counts them
+};
+
+// Cuts the piece; either part may have no corners.
+void CutPiece(SortedPiece const& piece, GT::PlaneEquation const& plane, SortedPiece& front,
+              SortedPiece& behind);
+
+// Calls the function for all pieces from back to front. Those that pierce or surround one another are cut.
+void VisitFromBackToFront(std::vector<SortedPiece> pieces, SceneEye const& eye,
+                          std::function<void(SortedPiece const&)> const& visit);

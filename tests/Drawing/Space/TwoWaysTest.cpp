@@ -1,0 +1,105 @@
+#include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/Space/PaintScene.h"
+#include "Images/NBitmap.h"
+#include "SampleViews.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int size = 150, density = 2, pixels = size * density;
+
+// Numbers that are the same on every machine.
+class Chance
+{
+public:
+    explicit Chance(unsigned seed) : state(seed * 7919 + 1) {}
+    double from(double least, double most) { return least + (most - least) * next() / 32768.0; }
+    bool says() { return next() & 64; }
+    GTVector place(double reach = 0.9)
+    {
+        return {from(-reach, reach), from(-reach, reach), from(-reach, reach)};
+    }
+    SceneColor color() { return {float(from(0, 1)), float(from(0, 1)), float(from(0, 1))}; }
+
+private:
+    unsigned next() { return (state = state * 1103515245 + 12345) >> 16 & 32767; }
+    unsigned state;
+};
+
+std::shared_ptr<Scene const> randomScene(Chance& chance)
+{
+    SceneBuilder builder(unitBox);
+    for (int i = 0; i < 12; ++i) {
+        SurfaceStyle style = chance.says() ? LitSurface(chance.color()) : PlainSurface(chance.color());
+        style.back.color = chance.color();
+        if (chance.says())
+            style.edges = LineStyle{.thickness = {1}};
+        builder.setSurface(style);
+        const GTVector place = chance.place();
+        const std::vector<GTVector> corners = {place, place + chance.place(1), place + chance.place(1)};
+        builder.addPolygon({corners});
+        if (i % 4 == 0)
+            builder.addBall(chance.place(0.6), chance.from(0.1, 0.4));
+        if (i % 4 == 1)
+            builder.addCuboid(chance.place(0.6), chance.place(0.6));
+        if (i % 4 == 2)
+            builder.addTube(chance.place(0.6), chance.place(0.6), chance.from(0.05, 0.3));
+        builder.setLine({chance.color(), 1, {chance.from(1, 4)}});
+        builder.addLine(std::vector{chance.place(), chance.place(), chance.place()});
+        builder.setDot({chance.color(), 1, {chance.from(1, 12)}});
+        builder.addDot(chance.place());
+    }
+    return builder.finish();
+}
+
+// The share of pixels that differ, also from all their neighbours: borders may lie a pixel aside.
+double difference(NBitmap const& a, NBitmap const& b)
+{
+    const auto pixel = [](NBitmap const& bitmap, int x, int y) {
+        return reinterpret_cast<std::uint32_t const*>(bitmap.pixels->row(y))[x];
+    };
+    const auto isAlike = [](std::uint32_t p, std::uint32_t q) {
+        constexpr int tolerance = 24;
+        for (int shift = 0; shift < 24; shift += 8)
+            if (std::abs(int(p >> shift & 0xFF) - int(q >> shift & 0xFF)) > tolerance)
+                return false;
+        return true;
+    };
+    int differing = 0;
+    for (int y = 1; y + 1 < pixels; ++y)
+        for (int x = 1; x + 1 < pixels; ++x) {
+            bool isFound = false;
+            for (int i = 0; i < 9 && !isFound; ++i)
+                isFound = isAlike(pixel(a, x, y), pixel(b, x + i % 3 - 1, y + i / 3 - 1));
+            differing += !isFound;
+        }
+    return double(differing) / (pixels * pixels);
+}
+
+FERef<NBitmap> whitePage()
+{
+    FERef<NBitmap> page = NBitmap::create(pixels, pixels, true);
+    page->pixels->getGWorld()->setScale(density);
+    return page;
+}
+
+}
+
+TEST(Scenes, LookAlikeAsPixelsAndAsDrawingCalls)
+{
+    const NRect area = {0, 0, size * FixCoordsPerPoint, size * FixCoordsPerPoint};
+    for (unsigned seed = 0; seed < 6; ++seed) {
+        Chance chance(seed);
+        const std::shared_ptr<Scene const> scene = randomScene(chance);
+        const SceneView view = LookFrom(chance.place(3) + GTVector{0, 0, 2.5}, size, 30);
+        const FERef<NBitmap> picture = PaintScene(*scene, view, {area, density, SceneDriver::Software});
+        ASSERT_TRUE(picture);
+        const FERef<NBitmap> painted = whitePage(), drawn = whitePage();
+        QuartzGraphics(nullptr, *painted->pixels->getGWorld()).drawBitmap(picture.get(), area);
+        QuartzGraphics graphics(nullptr, *drawn->pixels->getGWorld());
+        DrawSorted(*scene, view, graphics);
+        EXPECT_LT(difference(*painted, *drawn), 0.02) << seed;
+    }
+}
