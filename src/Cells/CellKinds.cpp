@@ -73,7 +73,7 @@ CellKind const& KindOfCellType(CellType type)
     auto const kind = std::ranges::find(Kinds, type, &CellKind::type);
     if (kind != std::end(Kinds))
         return *kind;
-    return IsGraphicsType(type) ? PictureKind : Kept;
+    return IsGraphicsType(type) || type == CellType::OLE ? PictureKind : Kept;
 }
 
 std::string_view GetFormatterClassName(CellType type)

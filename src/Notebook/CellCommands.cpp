@@ -5,6 +5,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -256,15 +257,59 @@ bool ToggleCellFormat(Notebook& notebook)
     return true;
 }
 
+// Cells, and what shall stand in their place.
+struct PictureChange
+{
+    std::vector<LiveRef<cellRecord>> cells;
+    std::vector<CellHandle> pictures;
+};
+
+static std::vector<PictureChange> picturesOf(std::vector<cellRecord*> const& cells, std::string_view format)
+{
+    std::vector<PictureChange> changes;
+    const auto add = [&](std::span<cellRecord* const> replaced, std::vector<CellHandle> pictures) {
+        std::erase_if(pictures, [](CellHandle const& picture) { return !picture; });
+        if (pictures.empty())
+            return;
+        changes.push_back({{}, std::move(pictures)});
+        for (cellRecord* const cell : replaced)
+            changes.back().cells.emplace_back(*cell);
+    };
+    const auto only = [](CellHandle picture) {
+        std::vector<CellHandle> pictures;
+        pictures.push_back(std::move(picture));
+        return pictures;
+    };
+    if (format == "QuickTime") {
+        add(cells, only(MovieOfCells(cells)));
+        return changes;
+    }
+    for (cellRecord* const& cell : cells)
+        add({&cell, 1},
+            cell->type == CellType::Movie ? PicturesOfMovie(*cell) : only(PictureOfCell(*cell, format)));
+    return changes;
+}
+
 static bool convertToPictures(Notebook& notebook, std::string_view format)
 {
+    std::vector<cellRecord*> selected;
+    for (cellRecord* const cell : SelectedCells(notebook))
+        selected.push_back(&OutermostCell(*cell));
+    // Movies are read in a loop of their own, and no change may be open meanwhile.
+    std::vector<PictureChange> changes = picturesOf(selected, format);
     std::vector<LiveRef<cellRecord>> converted;
     {
         CellListEdit edit(notebook);
-        for (cellRecord* const cell : SelectedCells(notebook)) {
-            cellRecord& whole = OutermostCell(*cell);
-            if (CellHandle picture = PictureOfCell(whole, format))
-                converted.emplace_back(edit.replace(whole, std::move(picture)));
+        for (auto& [cells, pictures] : changes) {
+            if (!std::ranges::all_of(
+                    cells, [](LiveRef<cellRecord> const& cell) { return cell && cell->isLinked(); }))
+                continue;
+            for (std::size_t i = 1; i < cells.size(); ++i)
+                edit.remove(*cells[i]);
+            cellRecord* const next = cells.front()->node.next;
+            converted.emplace_back(edit.replace(*cells.front(), std::move(pictures.front())));
+            for (std::size_t i = 1; i < pictures.size(); ++i)
+                converted.emplace_back(edit.insert(std::move(pictures[i]), next));
         }
     }
     if (converted.empty()) {
@@ -288,6 +333,20 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
     for (LiveRef<cellRecord> const& cell : cells)
         isAnyConverted |= cell && GetEvaluationServices().convertCell(*cell, format);
     return isAnyConverted;
+}
+
+// Those that play stop.
+bool PlaySelectedMovies(Notebook& notebook)
+{
+    std::vector<cellRecord*> movies = SelectedCells(notebook);
+    std::erase_if(movies, [](cellRecord const* cell) { return cell->type != CellType::Movie; });
+    for (cellRecord* const movie : movies) {
+        const bool plays = GetCellStyleBool(movie->effectiveStyle, CellStyleCommand::AnimationRunning);
+        SetOwnCellStyle(*movie,
+                        SetCellStyleBool(movie->cellStyle, CellStyleCommand::AnimationRunning, !plays));
+        notebook.invalidate(*movie, CellContentBounds(*movie));
+    }
+    return !movies.empty();
 }
 
 bool ShowPicturesInNormalSize(Notebook& notebook)

@@ -38,6 +38,7 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format);
 
 // Pictures get their own size and place again, and show as a whole.
 bool ShowPicturesInNormalSize(Notebook& notebook);
+bool PlaySelectedMovies(Notebook& notebook);
 
 // From then on the user groups the cells of the notebook.
 bool GroupSelectedCells(Notebook& notebook);

@@ -338,6 +338,7 @@ constexpr NoteCommandHandler Handlers[] = {
     one(NMenuCommand::SelectionConvertB, convert),
     one(NMenuCommand::ToggleCellFormat, simply<ToggleCellFormat>),
     one(NMenuCommand::GraphicsNormalSize, simply<ShowPicturesInNormalSize>),
+    one(NMenuCommand::SelectionAnimate, simply<PlaySelectedMovies>),
     one(NMenuCommand::CompleteSelection, completeName),
     one(NMenuCommand::TemplateSelection, simply<InsertCallTemplate>),
     one(NMenuCommand::CellSplit, simply<SplitCellAtSelection>),

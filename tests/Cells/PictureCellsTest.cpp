@@ -127,3 +127,20 @@ TEST(PictureCells, ComeFromPostScriptFiles)
     EXPECT_EQ(read(binary(30, head.size() + 1)), "none");
     EXPECT_EQ(read(binary(0xFFFFFFFF, 2)), "none");
 }
+
+TEST(PictureCells, BecomeMoviesAndMoviesPictures)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["one", "Text"], Cell["two", "Text"], Cell["three", "Text"])");
+    test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:QuickTime");
+    ASSERT_EQ(notebook->cells.size(), 1);
+    EXPECT_EQ(notebook->cells.first()->type, CellType::Movie);
+    const std::string written = WriteCellText(*notebook->cells.first());
+    test::runNotebookSteps(*notebook, "!Undo");
+    EXPECT_EQ(notebook->cells.size(), 3);
+
+    const LiveOwner<Notebook> reopened = test::makeNotebook(written);
+    EXPECT_EQ(WriteCellText(*reopened->cells.first()), written);
+    test::runNotebookSteps(*reopened, "!SelectAll !SelectionConvert:Bitmap");
+    EXPECT_EQ(reopened->cells.size(), 3);
+}

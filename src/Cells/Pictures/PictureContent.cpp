@@ -5,14 +5,17 @@
 #include "Cells/Pictures/PictureQueue.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/BitmapPicture.h"
+#include "Drawing/Pictures/MoviePlayer.h"
 #include "Drawing/Pictures/PictureFormats.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
+#include "Foundation/Streams/SixBitText.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/BitmapText.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
@@ -45,13 +48,27 @@ FERef<NBitmap> bitmapOf(ExprObject const* data)
     return BitmapFromText(data->text(2), form == Compressed);
 }
 
-FERef<Picture> pictureOf(ExprObject const* data)
+// Movies stand in files as text of six bits, the others byte by byte.
+std::string bytesOf(PictureFormat const& format, char const* text)
+{
+    if (!format.opensLate)
+        return SYStringToCString(text);
+    const NData encoded{std::string_view(text)};
+    return std::string(DecodeSixBitTextToNData(&encoded)->text());
+}
+
+FERef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
 {
     if (FERef<NBitmap> bitmap = bitmapOf(data))
         return FERef<BitmapPicture>::make(std::move(bitmap));
     PictureFormat const* const format = isPictureData(data) ? FindPictureFormat(data->text(1)) : nullptr;
-    return format && format->open && !format->opensLate ? format->open(SYStringToCString(data->text(2)))
-                                                        : FERef<Picture>();
+    const bool opens = format && format->open && (isTrusted || !format->opensLate);
+    return opens ? format->open(bytesOf(*format, data->text(2))) : FERef<Picture>();
+}
+
+bool isTrusted(Notebook const& notebook)
+{
+    return notebook.filePath.empty() || TrustOfPath(notebook.filePath) == Trust::Given;
 }
 
 FloatPoint sizeInPoints(NBitmap const& picture)
@@ -63,9 +80,12 @@ FloatPoint sizeInPoints(NBitmap const& picture)
 // Of what is no picture for this program.
 constexpr FloatPoint EmptySize{64, 39};
 
-// Of a known format, whether or not it can be decoded here.
+// Of a known format, whether or not it can be decoded here. Objects of other programs and applets have a room
+// for what they would show.
 bool isShownAsPicture(ExprObject const* data)
 {
+    if (data->hasHead("OLEData") || data->hasHead("JavaApplet"))
+        return true;
     if (!isPictureData(data))
         return false;
     const std::string_view form = data->text(1);
@@ -147,7 +167,7 @@ void PictureContent::openPicture()
     if (std::exchange(isOpened, true))
         return;
     if (!picture)
-        picture = pictureOf(expression.get());
+        picture = pictureOf(expression.get(), isTrusted(cell.notebook()));
     if (picture && !dynamic_cast<BitmapPicture*>(picture.get()))
         queued = std::make_unique<QueuedPicture>(
             picture, [this] { cell.notebook().invalidate(cell, pictureFrame()); });
@@ -210,7 +230,11 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         return KeptContent::draw(graphics, area, selection);
     const ClipScope clip(graphics, pictureFrame());
     const NRect place = wholePicture();
-    if (queued && graphics.getWindow()) {
+    if (graphics.getWindow())
+        playMovie(GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AnimationRunning));
+    if (movieFrame && graphics.getWindow()) {
+        graphics.drawBitmap(movieFrame.get(), place);
+    } else if (queued && graphics.getWindow()) {
         double across, down;
         graphics.getState()->transform().scaleFactors(across, down);
         NBitmap* const ready =
@@ -224,6 +248,23 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
     } else if (keptPicture()) {
         graphics.drawBitmap(keptPicture(), place);
     }
+}
+
+void PictureContent::playMovie(bool plays) const
+{
+    if (plays == bool(movie) || !picture)
+        return;
+    movie = plays ? picture->play() : nullptr;
+    if (!movie)
+        return;
+    movie->onFrame = [this](FERef<NBitmap> frame) {
+        // At its end it shows the last one.
+        if (!frame)
+            return;
+        movieFrame = std::move(frame);
+        cell.notebook().invalidate(cell, pictureFrame());
+    };
+    movie->start();
 }
 
 // For documents and paper. What takes too long gives way to what was kept of it.
@@ -291,8 +332,11 @@ ExprRef PictureDataExpression(FERef<NBitmap> const& picture)
 
 ExprRef PictureDataExpression(std::string_view format, std::string_view bytes)
 {
-    return MakeFunctionExpr(DataHead, MakeStringExpr(format),
-                            MakeStringExpr(ByteCountToSYString(bytes.data(), int(bytes.size()))));
+    PictureFormat const* const row = FindPictureFormat(format);
+    const NData data(bytes);
+    const std::string text = row && row->opensLate ? std::string(EncodeNDataAsSixBitText(&data)->text())
+                                                   : ByteCountToSYString(bytes.data(), int(bytes.size()));
+    return MakeFunctionExpr(DataHead, MakeStringExpr(format), MakeStringExpr(text));
 }
 
 ExprRef PictureCellExpression(FERef<NBitmap> const& picture)

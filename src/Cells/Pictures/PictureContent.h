@@ -6,6 +6,7 @@
 #include "Drawing/Pictures/Picture.h"
 #include "Images/NBitmap.h"
 
+class MoviePlayer;
 class QueuedPicture;
 
 class PictureContent final : public KeptContent
@@ -27,6 +28,12 @@ public:
     void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const override;
     PointedContent pointAt(NPoint point) const override;
 
+    // Null for what can't be decoded, and for movies of notebooks that are not trusted.
+    Picture const* getPicture()
+    {
+        openPicture();
+        return picture.get();
+    }
     // Not while it shows its expression, as nobody knows the format.
     bool showsPicture() const { return isPicture; }
     // What shows of the picture, in the cell's coordinates.
@@ -42,10 +49,13 @@ private:
     void openPicture();
     NBitmap* keptPicture() const;
     void drawWhole(NGraphics& graphics, NRect const& place) const;
+    void playMovie(bool plays) const;
 
     FERef<Picture> picture;
     bool isPicture = false, isOpened = false;
     std::unique_ptr<QueuedPicture> queued;
+    mutable std::unique_ptr<MoviePlayer> movie; // while it plays
+    mutable FERef<NBitmap> movieFrame;
     mutable FERef<NBitmap> kept;
     mutable bool isKeptRead = false;
     NRect frame;        // from the content's top left corner

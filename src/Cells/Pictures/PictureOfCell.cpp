@@ -11,6 +11,8 @@
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/NGraphics.h"
+#include "Drawing/Pictures/MovieFile.h"
+#include "Drawing/Pictures/MoviePlayer.h"
 #include "Drawing/Port.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Expressions/ParseExpr.h"
@@ -18,6 +20,7 @@
 #include "Foundation/NData.h"
 #include "Foundation/Transform2D.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <algorithm>
@@ -39,9 +42,8 @@ void drawContent(NGraphics& graphics, cellRecord& cell, NRect const& content)
     scope.shown().draw(graphics, content, nullptr);
 }
 
-ExprRef bitmapOf(cellRecord& cell, NRect const& content)
+FERef<NBitmap> drawBitmap(cellRecord& cell, NRect const& content, int pixelsPerPoint)
 {
-    constexpr int pixelsPerPoint = 2;
     FERef<NBitmap> bitmap = NBitmap::create(
         (content.width() + FixCoordsPerPoint - 1) / FixCoordsPerPoint * pixelsPerPoint,
         (content.height() + FixCoordsPerPoint - 1) / FixCoordsPerPoint * pixelsPerPoint, false);
@@ -52,7 +54,13 @@ ExprRef bitmapOf(cellRecord& cell, NRect const& content)
     const PortScope port(*graphics);
     drawContent(*graphics, cell, content);
     graphics->flush();
-    return PictureDataExpression(bitmap);
+    return bitmap;
+}
+
+ExprRef bitmapOf(cellRecord& cell, NRect const& content)
+{
+    constexpr int pixelsPerPoint = 2;
+    return PictureDataExpression(drawBitmap(cell, content, pixelsPerPoint));
 }
 
 template <class Graphics, class... Kind>
@@ -126,16 +134,21 @@ bool holdsWhatIsLive(cellRecord& cell)
     return box != nullptr;
 }
 
-CellHandle convert(cellRecord& cell, Conversion const& conversion)
+NRect boundsOfContent(cellRecord& cell)
 {
     LayoutCell(cell);
     NRect content = CellContentBounds(cell);
     content.right = content.left + std::max(cell.measures.contentWidth, FixCoordsPerPoint);
     content.bottom = std::max(content.bottom, content.top + FixCoordsPerPoint); // a closed cell shows nothing
-    const ExprRef data = conversion.draw(cell, content);
+    return content;
+}
+
+// Holds that data, and is otherwise as the cell.
+CellHandle pictureInPlaceOf(cellRecord& cell, NRect const& content, CellType type, ExprRef const& data)
+{
     if (!data)
         return nullptr;
-    CellHandle picture = CellHandle::make(cell.notebook(), cell.styleName, conversion.type);
+    CellHandle picture = CellHandle::make(cell.notebook(), cell.styleName, type);
     picture->content = std::make_unique<PictureContent>(*picture, data);
     picture->cellStyle = cell.cellStyle;
     picture->tags = cell.tags;
@@ -154,7 +167,7 @@ bool IsPictureFormat(std::string_view format)
 
 bool CanMakePicture(std::string_view format)
 {
-    return conversionTo(format) != nullptr;
+    return format == "QuickTime" || conversionTo(format);
 }
 
 CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
@@ -163,9 +176,62 @@ CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
     Conversion const* const conversion = conversionTo(format);
     if (!conversion || cell.type == conversion->type || (isConditional && holdsWhatIsLive(cell)))
         return nullptr;
-    CellHandle picture = convert(cell, *conversion);
+    const NRect content = boundsOfContent(cell);
+    CellHandle picture = pictureInPlaceOf(cell, content, conversion->type, conversion->draw(cell, content));
     // Only where the file does not grow for it.
     const bool isTooLong =
         isConditional && picture && WriteCellText(*picture).size() >= 2 * WriteCellText(cell).size();
     return isTooLong ? nullptr : std::move(picture);
+}
+
+CellHandle MovieOfCells(std::span<cellRecord* const> cells)
+{
+    constexpr double shortest = 0.01;
+    NRect largest{0, 0, 0, 0};
+    for (cellRecord* const cell : cells) {
+        const NRect content = boundsOfContent(*cell);
+        largest.right = std::max(largest.right, content.width());
+        largest.bottom = std::max(largest.bottom, content.height());
+    }
+    std::vector<FERef<NBitmap>> frames;
+    for (cellRecord* const cell : cells) {
+        NRect content = boundsOfContent(*cell);
+        content.right = content.left + largest.right;
+        content.bottom = content.top + largest.bottom;
+        frames.push_back(drawBitmap(*cell, content, 1));
+        if (!frames.back())
+            return nullptr;
+    }
+    if (frames.empty())
+        return nullptr;
+    cellRecord& first = *cells.front();
+    const double time = GetCellStyleDouble(first.effectiveStyle, CellStyleCommand::AnimationDisplayTime);
+    const std::string movie = WriteMovie(frames, 1 / std::max(time, shortest));
+    return movie.empty()
+               ? nullptr
+               : pictureInPlaceOf(first, largest, CellType::Movie, PictureDataExpression("QuickTime", movie));
+}
+
+std::vector<CellHandle> PicturesOfMovie(cellRecord& cell)
+{
+    constexpr std::size_t mostPictures = 10'000;
+    std::unique_ptr<MoviePlayer> player;
+    {
+        const CellScope scope(cell);
+        auto* const content = dynamic_cast<PictureContent*>(scope.native());
+        Picture const* const movie = content ? content->getPicture() : nullptr;
+        player = movie ? movie->play() : nullptr;
+    }
+    std::vector<CellHandle> pictures;
+    const NRect content = boundsOfContent(cell);
+    for (double time = 0; player && time >= 0 && pictures.size() < mostPictures;
+         time = player->nextFrameTime()) {
+        player->seek(time);
+        CellHandle picture =
+            pictureInPlaceOf(cell, content, CellType::Bitmap, PictureDataExpression(player->frame()));
+        if (!picture)
+            return {};
+        pictures.push_back(std::move(picture));
+    }
+    return pictures;
 }

@@ -3,7 +3,9 @@
 
 #include "Cells/CellRecord.h"
 
+#include <span>
 #include <string_view>
+#include <vector>
 
 class ExprObject;
 
@@ -13,3 +15,9 @@ bool CanMakePicture(std::string_view format);
 // A cell in the same style that shows what the content looks like now; null where the format can't be made. A
 // cell that is such a picture already becomes none.
 CellHandle PictureOfCell(cellRecord& cell, std::string_view format);
+
+// Shows the contents one after another, each for as long as the first cell's AnimationDisplayTime says; null
+// when no movie can be made of them.
+CellHandle MovieOfCells(std::span<cellRecord* const> cells);
+// A cell for each picture of a movie; none for what is no movie.
+std::vector<CellHandle> PicturesOfMovie(cellRecord& cell);
