@@ -1,4 +1,4 @@
-// bench on boxes
+// bench on contents
 // Formulas: the room that they take, and the time of laying them out.
 #include "Bench.h"
 

@@ -1,4 +1,4 @@
-// bench on document
+// bench on evaluation
 // Controls: from a movement of the mouse to the picture in which everything follows.
 #include "Bench.h"
 #include "Cells/CellOperations.h"

@@ -1,4 +1,4 @@
-// bench on boxes
+// bench on contents
 // A key press in long formulas: from the character typed to the boxes laid out, the lines found, the
 // selection placed and the area known that must be drawn again.
 #include "Bench.h"

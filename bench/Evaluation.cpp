@@ -1,4 +1,4 @@
-// bench on document
+// bench on evaluation
 // From Shift-Return to the answer on the screen, and long queues.
 #include "Bench.h"
 

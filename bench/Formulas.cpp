@@ -1,4 +1,4 @@
-// bench on boxes
+// bench on contents
 // Random formulas of about 70 atoms in 30 nested boxes, from text to laid-out boxes, beside plain TeX, which
 // sets the same formulas in horizontal boxes.
 #include "Bench.h"

@@ -1,4 +1,4 @@
-// bench on boxes
+// bench on contents
 // A table of 1,000 rows and 20 columns: laid out, laid out again, and with one item changed. All that must
 // cost as much for each item as in a small table, or next to nothing.
 #include "Bench.h"

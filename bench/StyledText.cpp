@@ -1,4 +1,4 @@
-// bench on document
+// bench on contents
 // Styled text: a key press in a long paragraph, from the character typed to the area known that must be drawn
 // again, and the lines of a long text beside those of the toolkit's text documents.
 #include "Bench.h"

@@ -1,4 +1,4 @@
-// bench on boxes
+// bench on contents
 // Text as it is typed or pasted, to parsed rows of tokens, beside the reading of the same text into an
 // expression.
 #include "Bench.h"

@@ -4,7 +4,7 @@
 #include "Boxes/BoxErrors.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
-#include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Foundation/Assertions.h"
@@ -56,7 +56,7 @@ Box::~Box()
     if (has(BoxMark::HasFormatErrors))
         RemoveBoxErrors(*this, BoxErrorKind::Layout);
     if (has(BoxMark::HasObjectNumber) || has(BoxMark::IsRemembered))
-        GetCellServices().forgetBox(*this);
+        GetEvaluationServices().forgetBox(*this);
 }
 
 Box* Box::child(int index) const
@@ -266,7 +266,7 @@ void Box::writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
     rawWriteToSynaptor(link, info);
     if (isNumbered) {
         SYPutFunction(link, "DebugTag", 1);
-        SYPutInteger(link, GetCellServices().objectNumber({}, *this));
+        SYPutInteger(link, GetEvaluationServices().objectNumber({}, *this));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "Boxes/BoxMakers.h"
 
+#include "Boxes/BoxClassTable.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
@@ -16,6 +17,8 @@
 namespace {
 
 constexpr int NameContexts = 4; // Typeset to GraphicsRoot
+
+BoxClassTable const* boxClasses = nullptr;
 
 struct BoxRegistry
 {
@@ -73,10 +76,11 @@ std::vector<BoxSlot> completed(std::span<BoxSlot> children, std::size_t count)
 
 }
 
-void InitBoxModule()
+void RegisterBoxClasses(BoxClassTable const& classes)
 {
-    if (!registry().types.empty())
+    if (boxClasses)
         return;
+    boxClasses = &classes;
     for (BoxType const& type : BoxTypes) {
         registry().types.push_back(std::make_unique<BoxMetaclassShared>(
             type.name, int(type.number), type.firstOption, type.lastOption, type.argumentOption));
@@ -86,6 +90,11 @@ void InitBoxModule()
     addNames();
     ParseInit();
     InitTemplateOperators();
+}
+
+BoxClass const& BoxClassOf(BoxTypeNumber type)
+{
+    return (*boxClasses)[std::size_t(type)];
 }
 
 BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type)

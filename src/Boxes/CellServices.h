@@ -24,24 +24,6 @@ struct FormatInfo;
 struct cellRecord;
 struct sCellStyle;
 
-struct FunctionInfo;
-
-// What the debugger says of a box that the kernel can name.
-struct DebuggerState
-{
-    bool isBreakpoint = false, isOnStack = false, isEvaluatorPosition = false;
-    sCellStyle* highlight = nullptr;
-
-    bool isFound() const { return isBreakpoint || isOnStack || isEvaluatorPosition || highlight; }
-};
-
-// When an automatic update takes place. Without a time it is as soon as possible.
-struct AutoUpdateTime
-{
-    double seconds = 0;    // since 1900
-    bool coalesces = true; // an earlier one replaces a later one
-};
-
 // A cell with that tag, in the file or, for "~~none", in the notebook itself; 1 is the first, -1 the last.
 struct CellReference
 {
@@ -118,22 +100,12 @@ public:
     // As text; "Null" when there is no kernel or no result.
     virtual std::u16string evaluateToText(ExprObject const*) const { return u"Null"; }
     virtual cellRecord* readCell(SYLink*, int /*arguments*/) const { return nullptr; }
-    // What the kernel has told of a symbol; null for one that it does not know.
-    virtual FunctionInfo const* functionInfo(EvaluationContext const&, std::string_view /*name*/,
-                                             bool* /*isShadowed*/ = nullptr) const
-    {
-        return nullptr;
-    }
-    virtual bool hasSymbols(EvaluationContext const&) const { return false; }
     virtual bool isNotebookVariable(EvaluationContext const&, std::string_view) const { return false; }
-    virtual bool isDebuggerEnabled() const { return false; }
-    virtual DebuggerState debuggerState(NotebookEnvStruct const&, Box const&) const { return {}; }
     // Words that a spelling test of text does not know, and a number that changes with the dictionaries.
     virtual bool isMisspelled(std::u16string_view, sCellStyle const*) const { return false; }
     virtual int spellingGeneration(sCellStyle const*) const { return 0; }
 
     // Values that change. Whoever keeps a pointer to a box gives it BoxMark::IsRemembered.
-    virtual void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const {}
     virtual void cancelUpdateRequests(Box&) const {}
     virtual NotebookEnvStruct referencedCell(NotebookEnvStruct const& from, CellReference const&) const
     {
@@ -144,13 +116,6 @@ public:
 
     // The module with the variables that belong to the whole notebook; null without any.
     virtual Box* notebookModule(NotebookEnvStruct const&) const { return nullptr; }
-    // What the kernel calls by that reference; null for none.
-    virtual Box* referredBox(ExprObject const*) const { return nullptr; }
-
-    // Numbers by which the kernel names boxes; see BoxMark::HasObjectNumber.
-    virtual int objectNumber(NotebookEnvStruct const&, Box const&) const { return 0; }
-    // A remembered box is going.
-    virtual void forgetBox(Box&) const {}
 };
 
 // Null restores the plain ones.

@@ -1,18 +1,28 @@
 #include "Boxes/EvaluationServices.h"
 
+#include "Boxes/NoKernels.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+
 namespace {
 
-EvaluationServices const plainServices;
-EvaluationServices const* services = &plainServices;
+NoKernels const noKernels;
+EvaluationServices const* services = &noKernels;
 
 }
 
 void SetEvaluationServices(EvaluationServices const* newServices)
 {
-    services = newServices ? newServices : &plainServices;
+    services = newServices ? newServices : &noKernels;
 }
 
 EvaluationServices const& GetEvaluationServices()
 {
     return *services;
+}
+
+bool IsDebuggerEnabled()
+{
+    sCellStyle const* const global = GetGlobalCellStyle();
+    return global && GetCellStyleBool(global, CellStyleCommand::DebuggerSettingsDebuggerEnabled);
 }

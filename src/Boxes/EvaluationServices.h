@@ -1,17 +1,17 @@
-// What boxes, cells, text and files ask of evaluation: the only way to a kernel from this floor and the next.
-// Kernels sets it at start-up; without it there are no kernels, nothing is trusted, and nobody takes an
-// event.
+// What boxes, contents, cells, notebooks and files ask of evaluation: the only way to a kernel from these
+// floors. Kernels sets it at start-up; without it there are no kernels, nothing is trusted, and nobody takes
+// an event (Boxes/NoKernels.h).
 #pragma once
 
 #include "Expressions/ExprObject.h"
 #include "Options/EvaluationContext.h"
 
-#include <functional>
 #include <string_view>
 
 class Kernel;
 class MacEvent;
 class Notebook;
+struct FunctionInfo;
 struct MenuCommandRecord;
 struct cellRecord;
 
@@ -22,49 +22,84 @@ struct ActionMethod
     bool isPreemptive = false;       // at once, also while the kernel is busy
 };
 
+// When an automatic update takes place. Without a time it is as soon as possible.
+struct AutoUpdateTime
+{
+    double seconds = 0;    // since 1900
+    bool coalesces = true; // an earlier one replaces a later one
+};
+
+// What the debugger says of a box that the kernel can name.
+struct DebuggerState
+{
+    bool isBreakpoint = false, isOnStack = false, isEvaluatorPosition = false;
+    sCellStyle* highlight = nullptr;
+
+    bool isFound() const { return isBreakpoint || isOnStack || isEvaluatorPosition || highlight; }
+};
+// By the user; a cell may not allow it.
+bool IsDebuggerEnabled();
+
 class EvaluationServices
 {
 public:
     virtual ~EvaluationServices() = default;
 
     // The one that evaluates there; launches none.
-    virtual Kernel* kernelForCell(cellRecord const&) const { return nullptr; }
+    virtual Kernel* kernelForCell(cellRecord const&) const = 0;
+    // The number of the kernel that evaluates there; 0 while none runs.
+    virtual int kernelNumberAt(EvaluationContext const&) const = 0;
+
+    // What kernels have told of names. Null for one that they do not know; it is shadowed when more than one
+    // context has it.
+    virtual FunctionInfo const* functionInfo(EvaluationContext const&, std::string_view name,
+                                             bool* isShadowed = nullptr) const = 0;
+    virtual bool hasSymbols(EvaluationContext const&) const = 0;
 
     // Enters a question for what waits for its answer, and answers nothing itself. The context names who
     // asks; a document's code is asked only when the user trusts it.
-    virtual void requestValue(EvaluationContext const&, ExprObject const* /*expression*/) const {}
+    virtual void requestValue(EvaluationContext const&, ExprObject const* expression) const = 0;
     // Asks what must come at once, and keeps the answers for the next layout. True when any came. Never
     // inside a walk.
-    virtual bool awaitValues(cellRecord&) const { return false; }
-    // The number of the kernel that evaluates there; 0 while none runs.
-    virtual int kernelNumberAt(EvaluationContext const&) const { return 0; }
+    virtual bool awaitValues(cellRecord&) const = 0;
     // For the kernel with that number, as long as it runs, when it has time. Nobody waits for the answer.
-    virtual void evaluateLater(int /*kernel*/, ExprObject const*) const {}
+    virtual void evaluateLater(int kernel, ExprObject const*) const = 0;
     // Null when there is no kernel, no trust, or no answer in time. Never inside a walk.
-    virtual ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*) const { return nullptr; }
+    virtual ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*) const = 0;
     // Carries out what a button, a filter or an option says: when the walk is over, if there is one.
-    virtual void runAction(EvaluationContext const&, ExprObject const*, bool /*isUsersAct*/,
-                           ActionMethod const& = {}) const
-    {}
-    // True when an event function has taken it.
-    virtual bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const { return false; }
-    virtual bool offerCommand(Notebook&, MenuCommandRecord const&) const { return false; }
-    // The user closes its window.
-    virtual bool offerClosing(Notebook&) const { return false; }
-
-    virtual bool hasRunningEvaluation(Notebook const&) const { return false; }
-    // The notebook closes: what its tasks still bring goes elsewhere.
-    virtual void retargetTasks(Notebook&) const {}
+    virtual void runAction(EvaluationContext const&, ExprObject const*, bool isUsersAct,
+                           ActionMethod const& = {}) const = 0;
     // The cell, or what is selected in it, takes that form when a kernel has worked it out. False without
     // one.
-    virtual bool convertCell(cellRecord&, std::string_view /*form*/) const { return false; }
-    virtual void dequeueCell(cellRecord&) const {}
-    virtual void cellChanged(cellRecord&) const {}
-    virtual void notebookOpened(Notebook&) const {}
+    virtual bool convertCell(cellRecord&, std::string_view form) const = 0;
+
+    // True when an event function has taken it.
+    virtual bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const = 0;
+    virtual bool offerCommand(Notebook&, MenuCommandRecord const&) const = 0;
+    // The user closes its window.
+    virtual bool offerClosing(Notebook&) const = 0;
+
+    // The numbers by which kernels, updates and the debugger name boxes; one that has a number has
+    // BoxMark::HasObjectNumber. 0 without a notebook.
+    virtual int objectNumber(NotebookEnvStruct const&, Box const&) const = 0;
+    // What the kernel calls by that reference; null for none.
+    virtual Box* referredBox(ExprObject const* reference) const = 0;
+    // A box with a number is going.
+    virtual void forgetBox(Box&) const = 0;
+    // What the context names is shown anew then.
+    virtual void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const = 0;
+    virtual DebuggerState debuggerState(NotebookEnvStruct const&, Box const&) const = 0;
+
+    virtual bool hasRunningEvaluation(Notebook const&) const = 0;
+    virtual void dequeueCell(cellRecord&) const = 0;
+    virtual void cellChanged(cellRecord&) const = 0;
+    virtual void notebookOpened(Notebook&) const = 0;
     // Before it is saved: the values that only kernels know go into the document.
-    virtual void keepValues(Notebook&) const {}
+    virtual void keepValues(Notebook&) const = 0;
+    // It goes, and with it what kernels call its parts.
+    virtual void notebookClosed(Notebook const&) const = 0;
 };
 
-// Null restores the plain ones.
+// Null restores those that know no kernel.
 void SetEvaluationServices(EvaluationServices const* services);
 EvaluationServices const& GetEvaluationServices();

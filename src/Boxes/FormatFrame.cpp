@@ -4,6 +4,7 @@
 #include "Boxes/BoxStyles.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/ErrorBox.h"
+#include "Boxes/EvaluationServices.h"
 #include "Foundation/Assertions.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -39,14 +40,14 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
     }
 
     // Nothing that the style is worked out from has changed.
-    const bool isDebugging = GetCellServices().isDebuggerEnabled();
+    const bool isDebugging = IsDebuggerEnabled();
     if (hasSameStyle && !info.reresolvesMetaclasses && !isDebugging && !box.needsFormat(box.cstyle, &info))
         return State::Unchanged;
 
     const ErrorList errorsBefore = RemoveBoxErrors(box, BoxErrorKind::Layout);
     sCellStyle* const outerStyle = style;
     if (isDebugging)
-        if (sCellStyle* const highlight = GetCellServices().debuggerState(info.env, box).highlight)
+        if (sCellStyle* const highlight = GetEvaluationServices().debuggerState(info.env, box).highlight)
             style = highlight;
     style = resolveStyle(style);
     BoxComputeBackgroundFlag(box, style, outerStyle, info);

@@ -2,8 +2,8 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/CellServices.h"
 #include "Boxes/DrawingWorld.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatInfo.h"
 #include "Foundation/Assertions.h"
 #include "Layout/BoxOrnaments.h"
@@ -25,7 +25,7 @@ DebuggerState debuggerStateOf(Box const& box, DrawData const& data)
 {
     if (!box.has(BoxMark::HasObjectNumber) || !data.env)
         return {};
-    return GetCellServices().debuggerState(*data.env, box);
+    return GetEvaluationServices().debuggerState(*data.env, box);
 }
 
 void drawAnnotations(Box const& box, int x, int y, int position, AnnotationPart part, DrawData& data)

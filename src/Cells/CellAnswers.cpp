@@ -3,6 +3,7 @@
 #include "Boxes/CellBox.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/EvaluationServices.h"
+#include "Boxes/FunctionInfo.h"
 #include "Cells/BreakQuestion.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
@@ -16,11 +17,6 @@
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
-#include "Kernels/Debugger/Debugger.h"
-#include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
-#include "Kernels/Packets/ObjectReferences.h"
-#include "Kernels/Symbols/SymbolLookup.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
@@ -145,26 +141,7 @@ class CellAnswers final : public CellServices
                    : LargeNRect;
     }
 
-    // Objects and values.
-    int objectNumber(NotebookEnvStruct const& env, Box const& box) const override
-    {
-        if (const int known = FEObjNumberOf(box))
-            return known;
-        FEObj const* const object = GetFEObj(env.notebook, env.cell, const_cast<Box*>(&box));
-        return object ? object->number : 0;
-    }
-    void forgetBox(Box& box) const override
-    {
-        const int object = FEObjNumberOf(box);
-        RemoveAutoUpdateRequestsFor(object);
-        ForgetDebuggedBox(object);
-        ForgetFEObj(object);
-    }
-    void addUpdateRequest(EvaluationContext const& context, AutoUpdateTime const& time) const override
-    {
-        if (FEObj const* const object = GetFEObj(context))
-            AddTimedAutoUpdate({object->number, context.subID}, time.seconds, time.coalesces);
-    }
+    // Values.
     NotebookEnvStruct referencedCell(NotebookEnvStruct const& from,
                                      CellReference const& reference) const override
     {
@@ -176,37 +153,20 @@ class CellAnswers final : public CellServices
                          : nullptr;
         return place;
     }
-    // What kernels have told.
-    bool isDebuggerEnabled() const override { return IsDebuggerEnabled(); }
-    DebuggerState debuggerState(NotebookEnvStruct const& env, Box const& box) const override
-    {
-        if (!env.cell || !IsDebuggerEnabled())
-            return {};
-        return DebuggerStateOf(GetEvaluationServices().kernelForCell(*env.cell), FEObjNumberOf(box),
-                               env.cell->effectiveStyle);
-    }
-    bool hasSymbols(EvaluationContext const& context) const override { return IsAnySymbolKnown(context); }
-    FunctionInfo const* functionInfo(EvaluationContext const& context, std::string_view name,
-                                     bool* isShadowed) const override
-    {
-        return FindSymbolInfo(context, name, isShadowed);
-    }
     bool isNotebookVariable(EvaluationContext const& context, std::string_view name) const override
     {
         DynamicModuleBox* const module =
             context.notebook() ? context.notebook()->variables().module() : nullptr;
-        return (module && module->hasVariableNamed(name)) || IsSymbolOfNotebook(context, name);
+        if (module && module->hasVariableNamed(name))
+            return true;
+        FunctionInfo const* const symbol = GetEvaluationServices().functionInfo(context, name);
+        const std::string_view own = symbol ? symbol->context : "";
+        return own.starts_with("Notebook$$") || own.starts_with("Cell$$");
     }
     Box* notebookModule(NotebookEnvStruct const& env) const override
     {
         return env.notebook ? env.notebook->variables().module() : nullptr;
     }
-    Box* referredBox(ExprObject const* reference) const override
-    {
-        FEObj const* const object = FindReferredObject(reference);
-        return object ? object->box : nullptr;
-    }
-
     ExprRef counterValue(EvaluationContext const& context, ExprObject const* name) const override
     {
         cellRecord* const cell = context.cell();

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
@@ -445,5 +446,5 @@ void AnimatorBox::showFrame(ControlFrame& frame)
         show(next.value);
     }
     if (nextFrame > 0)
-        GetCellServices().addUpdateRequest(context, {nextFrame});
+        GetEvaluationServices().addUpdateRequest(context, {nextFrame});
 }

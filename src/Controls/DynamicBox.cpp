@@ -3,7 +3,6 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
-#include "Boxes/CellServices.h"
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
@@ -302,7 +301,7 @@ void DynamicBox::keepExtent(FormatInfo const& info)
         constexpr EvaluationSubID extentAlone = 4;
         EvaluationContext context(this, &info.env);
         context.subID = extentAlone;
-        GetCellServices().addUpdateRequest(context, {now + delay + little});
+        GetEvaluationServices().addUpdateRequest(context, {now + delay + little});
     }
     setMetrics(extent.right, -extent.top, extent.bottom);
 }

@@ -139,7 +139,7 @@ DynamicModuleBox* DynamicModuleBox::namedAround() const
 {
     ExprObject const* const reference =
         metaclass()->option(DynamicModuleBoxOptionsDynamicModuleParent)->value();
-    Box* const named = IsGivenCode(reference) ? GetCellServices().referredBox(reference) : nullptr;
+    Box* const named = IsGivenCode(reference) ? GetEvaluationServices().referredBox(reference) : nullptr;
     return named ? IsInsideDynamicModule(named) : nullptr;
 }
 
@@ -366,7 +366,7 @@ void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
         variable.isTracked = !isListedIn(DynamicModuleBoxOptionsUntrackedVariables, variable);
     initialize(*info);
     if (introducedTo)
-        GetCellServices().objectNumber(info->env, *this); // who saves the document finds it by this
+        GetEvaluationServices().objectNumber(info->env, *this); // who saves the document finds it by this
     FormatPart(frame, *this, 0, frame.style());
     recomputeFlags();
     takeMetrics(*child());

@@ -3,13 +3,16 @@
 #include "Boxes/EvaluationServices.h"
 #include "Foundation/Everlasting.h"
 #include "Kernels/Conversions/ConversionPackets.h"
+#include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Debugger/DebuggerCommands.h"
 #include "Kernels/Debugger/DebuggerPackets.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/Dynamic/Actions.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/DynamicPackets.h"
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Kernels/Dynamic/EventValues.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/ModuleValues.h"
@@ -20,12 +23,15 @@
 #include "Kernels/Output/OutputPackets.h"
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/NotebookPackets.h"
+#include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/PointQuestions.h"
 #include "Kernels/Packets/Subsessions.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
+#include "Kernels/Symbols/SymbolLookup.h"
 #include "Kernels/Symbols/SymbolPackets.h"
+#include "Options/GlobalStyles.h"
 #include "Resources/InitFiles.h"
 
 #include <algorithm>
@@ -62,6 +68,46 @@ class KernelServices final : public EvaluationServices
         QueueTask(**found, std::move(task));
     }
     void keepValues(Notebook& notebook) const override { KeepModuleValues(notebook); }
+    void notebookClosed(Notebook const& notebook) const override { ForgetFEObjsOf(notebook); }
+
+    FunctionInfo const* functionInfo(EvaluationContext const& context, std::string_view name,
+                                     bool* isShadowed) const override
+    {
+        return FindSymbolInfo(context, name, isShadowed);
+    }
+    bool hasSymbols(EvaluationContext const& context) const override { return IsAnySymbolKnown(context); }
+
+    int objectNumber(NotebookEnvStruct const& env, Box const& box) const override
+    {
+        if (const int known = FEObjNumberOf(box))
+            return known;
+        FEObj const* const object = GetFEObj(env.notebook, env.cell, const_cast<Box*>(&box));
+        return object ? object->number : 0;
+    }
+    Box* referredBox(ExprObject const* reference) const override
+    {
+        FEObj const* const object = FindReferredObject(reference);
+        return object ? object->box : nullptr;
+    }
+    void forgetBox(Box& box) const override
+    {
+        const int object = FEObjNumberOf(box);
+        RemoveAutoUpdateRequestsFor(object);
+        ForgetDebuggedBox(object);
+        ForgetFEObj(object);
+    }
+    void addUpdateRequest(EvaluationContext const& context, AutoUpdateTime const& time) const override
+    {
+        if (FEObj const* const object = GetFEObj(context))
+            AddTimedAutoUpdate({object->number, context.subID}, time.seconds, time.coalesces);
+    }
+    DebuggerState debuggerState(NotebookEnvStruct const& env, Box const& box) const override
+    {
+        if (!env.cell || !IsDebuggerEnabled())
+            return {};
+        return DebuggerStateOf(kernelForCell(*env.cell), FEObjNumberOf(box), env.cell->effectiveStyle);
+    }
+
     bool offerEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event) const override
     {
         return OfferEvent(notebook, cell, event);
@@ -122,6 +168,7 @@ void InitEvaluation()
 {
     static Everlasting<KernelServices> kernelServices;
     SetEvaluationServices(&*kernelServices);
+    InitAutoUpdates();
     ConnectMessagesWindow();
     InitUnservedPackets(); // before those that serve some of them after all
     InitOutputPackets();

@@ -102,7 +102,7 @@ void RemoveKernel(Kernel& kernel)
     const std::unique_ptr<Kernel> removed = std::move(*found);
     kernels().erase(found);
     CloseDebuggerWindows(*removed); // those of the others may open anew
-    RemoveAttachedWindowsOfKernel(removed.get());
+    RemoveAttachedWindowsOfKernel(removed->number);
 }
 
 Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker)

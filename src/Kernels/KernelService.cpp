@@ -8,8 +8,8 @@
 #include "Kernels/KernelErrors.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
-#include "Kernels/UserInterrupt.h"
 #include "Platform/EventLoop.h"
+#include "Platform/UserInterrupt.h"
 
 #include <algorithm>
 #include <chrono>

@@ -1,11 +1,9 @@
 #include "Notebook/AttachedWindows.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
-#include "Kernels/Kernel.h"
 #include "Notebook/Notebook.h"
-#include "Options/CommandNumbers.h"
-#include "Platform/Commands.h"
 #include "Platform/MenuRefresh.h"
 
 #include <algorithm>
@@ -45,24 +43,24 @@ std::vector<AttachedWindow> const& AttachedWindows()
     return windows();
 }
 
-bool AddAttachedWindow(Kernel* owner, std::string_view title, std::string_view kind,
-                       std::string_view identifier, bool isModal)
+bool AddAttachedWindow(int kernel, std::string_view title, std::string_view kind, std::string_view identifier,
+                       bool isModal)
 {
     if (std::ranges::any_of(windows(), [&](AttachedWindow const& window) {
             return window.title == title && window.identifier == identifier;
         }))
         return false;
     windows().push_back(
-        {NextNotebookNumber(), kindOf(kind), std::string(title), std::string(identifier), isModal, owner});
+        {NextNotebookNumber(), kindOf(kind), std::string(title), std::string(identifier), isModal, kernel});
     InvalidateMenus(MenuRefresh::Windows);
     return true;
 }
 
-bool UpdateAttachedWindow(Kernel* owner, std::string_view title, std::string_view kind,
+bool UpdateAttachedWindow(int kernel, std::string_view title, std::string_view kind,
                           std::string_view identifier, bool isModal)
 {
     AttachedWindow* const window = find(identifier);
-    if (!window || window->owner != owner)
+    if (!window || window->kernel != kernel)
         return false;
     if (window->title != title) {
         window->title = title;
@@ -80,9 +78,9 @@ void RemoveAttachedWindow(std::string_view title, std::string_view identifier)
     });
 }
 
-void RemoveAttachedWindowsOfKernel(Kernel const* owner)
+void RemoveAttachedWindowsOfKernel(int kernel)
 {
-    removeIf([&](AttachedWindow const& window) { return window.owner == owner; });
+    removeIf([&](AttachedWindow const& window) { return window.kernel == kernel; });
 }
 
 bool SetAttachedWindowModal(std::string_view identifier, bool isModal)
@@ -101,10 +99,7 @@ bool BringAttachedWindowToFront(int serial)
     auto const window = std::ranges::find(windows(), serial, &AttachedWindow::serial);
     if (window == windows().end() || window->kind == AttachedWindow::Other)
         return false;
-    MenuCommandRecord record{NMenuCommand::KernelExecute};
-    for (auto const& kernel : Kernels())
-        if (kernel.get() == window->owner)
-            record.evaluator = NString(kernel->name);
-    record.argument = MakeFunctionExpr(functions[window->kind], MakeStringExpr(window->identifier));
-    return DoMenuCommand(nullptr, record);
+    GetEvaluationServices().evaluateLater(
+        window->kernel, MakeFunctionExpr(functions[window->kind], MakeStringExpr(window->identifier)).get());
+    return true;
 }

@@ -6,8 +6,6 @@
 #include <string_view>
 #include <vector>
 
-class Kernel;
-
 struct AttachedWindow
 {
     enum Kind
@@ -20,18 +18,18 @@ struct AttachedWindow
     Kind kind;
     std::string title, identifier;
     bool isModal;
-    Kernel* owner; // names it, is never followed
+    int kernel; // its number
 };
 
 std::vector<AttachedWindow> const& AttachedWindows();
 // False when a window of that title and identifier is there already.
-bool AddAttachedWindow(Kernel* owner, std::string_view title, std::string_view kind,
-                       std::string_view identifier, bool isModal);
+bool AddAttachedWindow(int kernel, std::string_view title, std::string_view kind, std::string_view identifier,
+                       bool isModal);
 // False for a window that is not this kernel's.
-bool UpdateAttachedWindow(Kernel* owner, std::string_view title, std::string_view kind,
+bool UpdateAttachedWindow(int kernel, std::string_view title, std::string_view kind,
                           std::string_view identifier, bool isModal);
 void RemoveAttachedWindow(std::string_view title, std::string_view identifier);
-void RemoveAttachedWindowsOfKernel(Kernel const* owner);
+void RemoveAttachedWindowsOfKernel(int kernel);
 bool SetAttachedWindowModal(std::string_view identifier, bool isModal);
 // False when there is none of that number, or of a kind that can't be asked.
 bool BringAttachedWindowToFront(int serial);

@@ -8,7 +8,6 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
-#include "Kernels/Dynamic/AutoUpdates.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookVariables.h"
@@ -121,7 +120,6 @@ void InitDocuments()
     ConnectBoxesToCells();
     static Everlasting<DynamicServices> dynamicServices;
     SetFrontEndServices(&*dynamicServices);
-    InitAutoUpdates();
     static Everlasting<DocumentContexts> documentContexts;
     SetContextOwner(&*documentContexts);
     static Everlasting<DocumentStyles> documentStyles;

@@ -4,11 +4,11 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
-#include "Kernels/UserInterrupt.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/UserInterrupt.h"
 
 #include <algorithm>
 #include <cctype>

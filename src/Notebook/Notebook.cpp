@@ -7,7 +7,6 @@
 #include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
-#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/ChangeTime.h"
 #include "Notebook/NotebookVariables.h"
@@ -54,8 +53,7 @@ void Notebook::letGo()
     ForgetNotebookChange(*this);
     ForgetSelectionOverObjects(this);
     GetOptionTriggers().forget(&optionTrigger);
-    GetEvaluationServices().retargetTasks(*this);
-    ForgetFEObjsOf(*this);
+    GetEvaluationServices().notebookClosed(*this);
     selection = {};
 }
 

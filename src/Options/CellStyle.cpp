@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
+#include "Options/BoxForms.h"
 #include "Options/BoxMetaclass.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -170,17 +171,6 @@ constexpr FormatPlaceholder FormatPlaceholders[] = {
     {"DefaultInputInlineFormatType", CellStyleCommand::CommonDefaultFormatTypesInputInline},
     {"DefaultOutputInlineFormatType", CellStyleCommand::CommonDefaultFormatTypesOutputInline}};
 
-bool isBoxForm(std::string_view name)
-{
-    sCellStyle const* const global = GetGlobalCellStyle();
-    ExprObject const* const forms =
-        global ? GetCellStyleExpr(global, CellStyleCommand::BoxFormFormatTypes) : nullptr;
-    for (int i = 1; forms && i <= forms->length(); ++i)
-        if (forms->text(i) && forms->text(i) == name)
-            return true;
-    return false;
-}
-
 }
 
 DefaultFormat GetStyleDefaultFormatType(sCellStyle const* style, bool isInline)
@@ -195,5 +185,5 @@ DefaultFormat GetStyleDefaultFormatType(sCellStyle const* style, bool isInline)
     for (FormatName const& format : FormatNames)
         if (std::strcmp(name, format.name) == 0)
             return {InternCStringNoCopy(format.name), format.kind};
-    return {name, isBoxForm(name) ? FormatKind::BoxForm : FormatKind::Other};
+    return {name, IsBoxForm(name) ? FormatKind::BoxForm : FormatKind::Other};
 }

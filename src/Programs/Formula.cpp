@@ -1,4 +1,4 @@
-// program quorvelline-formula on boxes
+// program quorvelline-formula on contents
 // A window around one formula, to write in by hand.
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Drawing/Fonts/TextDrawing.h"

@@ -1,4 +1,4 @@
-// program quorvelline-boxes on boxes
+// program quorvelline-boxes on contents
 // Sets a page of formulas (Boxes/Inspection/FormulaSheet.h): in a window, as a picture or document, or as
 // text.
 #include "Boxes/Inspection/DefaultSheet.h"

@@ -1,7 +1,7 @@
 // What tokens in code are styled as, by the reasons that they record.
-#include "Boxes/CellServices.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/FunctionInfo.h"
+#include "Boxes/NoKernels.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
@@ -16,7 +16,7 @@
 namespace {
 
 // A kernel that knows a few functions.
-class KnownFunctions final : public CellServices
+class KnownFunctions final : public NoKernels
 {
 public:
     KnownFunctions()
@@ -33,9 +33,9 @@ public:
         plot.drawsAsSideEffect = true;
         add("If", 2, 4).tests = {1, 1};
         add("Sin", 1, 1);
-        SetCellServices(this);
+        SetEvaluationServices(this);
     }
-    ~KnownFunctions() override { SetCellServices(nullptr); }
+    ~KnownFunctions() override { SetEvaluationServices(nullptr); }
 
     FunctionInfo const* functionInfo(EvaluationContext const&, std::string_view name, bool*) const override
     {

@@ -1,4 +1,4 @@
-#include "Boxes/EvaluationServices.h"
+#include "Boxes/NoKernels.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellGeometry.h"
@@ -20,7 +20,7 @@ std::string textOf(cellRecord& cell)
 }
 
 // What a click makes the program do.
-class Actions final : public EvaluationServices
+class Actions final : public NoKernels
 {
 public:
     Actions() { SetEvaluationServices(this); }

@@ -12,7 +12,6 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
-#include "Kernels/Debugger/Debugger.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/FindInNotebook.h"
 #include "Options/GlobalStyles.h"
@@ -144,24 +143,6 @@ TEST(TypesetCell, BreaksStructuresThatWarnWithConsent)
     test::runNotebookSteps(*notebook, "!MoveNext !MoveNext*3 Backspace");
     NoDialogMode = false;
     EXPECT_EQ(textOf(*notebook).find("\"+\""), std::string::npos) << textOf(*notebook);
-}
-
-TEST(TypesetCell, NamesItsBoxesForTheDebugger)
-{
-    const LiveOwner<Notebook> notebook =
-        test::makeNotebook("Cell[BoxData[FractionBox[\"a\", \"b\"]], \"Input\"], "
-                           "Cell[BoxData[FractionBox[\"a\", \"b\"]], \"Input\", AllowDebugging->False]");
-    sCellStyle* const before = GetGlobalCellStyle();
-    ApplyGlobalOptionChanges(
-        SetCellStyleBool(before, CellStyleCommand::DebuggerSettingsDebuggerEnabled, true));
-    const auto sent = [](cellRecord& cell) {
-        const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-        CellSendToKernel(cell, link.get(), NumberDebuggedBoxes(cell));
-        return ToUTF8(ExprToNoteString(ReadExprFromLink(link.get()).get()).view());
-    };
-    EXPECT_NE(sent(*notebook->cells.first()).find("DebugTag["), std::string::npos);
-    EXPECT_EQ(sent(*notebook->cells.last()).find("DebugTag["), std::string::npos);
-    ApplyGlobalOptionChanges(before);
 }
 
 TEST(TypesetCell, KeepsWhatIsNestedTooDeep)

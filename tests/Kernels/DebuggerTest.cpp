@@ -3,13 +3,18 @@
 #include "Boxes/BoxTree.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/EvaluationInput.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Kernel.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Evaluating.h"
+#include "Synaptor/Handles.h"
 
 #include <gtest/gtest.h>
 
@@ -33,6 +38,22 @@ int numberOfPart(cellRecord& cell, int place)
     return GetFEObj(&cell.notebook(), &cell, shown->child(place))->number;
 }
 
+}
+
+TEST(Debugger, NumbersTheBoxesOfWhatIsSent)
+{
+    test::connectKernels();
+    const DebuggingScope debugging;
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[FractionBox[\"a\", \"b\"]], \"Input\"], "
+                           "Cell[BoxData[FractionBox[\"a\", \"b\"]], \"Input\", AllowDebugging->False]");
+    const auto sent = [](cellRecord& cell) {
+        const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+        CellSendToKernel(cell, link.get(), NumberDebuggedBoxes(cell));
+        return ToUTF8(ExprToNoteString(ReadExprFromLink(link.get()).get()).view());
+    };
+    EXPECT_NE(sent(*notebook->cells.first()).find("DebugTag["), std::string::npos);
+    EXPECT_EQ(sent(*notebook->cells.last()).find("DebugTag["), std::string::npos);
 }
 
 TEST(Debugger, HaltsAtABreakpointAndGoesOn)

@@ -39,9 +39,9 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
 
     EXPECT_EQ(shown(NMenuCommand::SelectCellsWithTag, window.get()), "first|second|");
 
-    AddAttachedWindow(nullptr, "A plot", "Java", "w", false);
+    AddAttachedWindow(1, "A plot", "Java", "w", false);
     const std::string windows = shown(NMenuCommand::SelectNotebookWindow, window.get());
     EXPECT_EQ(windows, "A plot|*" + ToUTF8(window->getTitle().view()) + "|");
     EXPECT_EQ(shown(NMenuCommand::MenuListPackageWindows, window.get()), "");
-    RemoveAttachedWindowsOfKernel(nullptr);
+    RemoveAttachedWindowsOfKernel(1);
 }

@@ -367,8 +367,7 @@ TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
 
 TEST(AttachedWindows, BelongToTheirKernels)
 {
-    Kernel* const mine = reinterpret_cast<Kernel*>(8);
-    Kernel* const other = reinterpret_cast<Kernel*>(16);
+    constexpr int mine = 1, other = 2;
     EXPECT_TRUE(AddAttachedWindow(mine, "Plot", "Java", "w1", false));
     EXPECT_FALSE(AddAttachedWindow(mine, "Plot", "Java", "w1", false));
     EXPECT_FALSE(UpdateAttachedWindow(other, "Mine", ".NET", "w1", true));

@@ -1,5 +1,5 @@
 // Groups whose cells a kernel makes when they open.
-#include "Boxes/EvaluationServices.h"
+#include "Boxes/NoKernels.h"
 #include "Cells/CellOperations.h"
 #include "Expressions/MakeExpr.h"
 #include "Notebook/CellCommands.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-class FillingKernel final : public EvaluationServices
+class FillingKernel final : public NoKernels
 {
 public:
     explicit FillingKernel(std::function<void(cellRecord& head)> fill) : fill(std::move(fill))

@@ -1,16 +1,11 @@
 #include "Boxes/Inspection/DefaultSheet.h"
 
-#include "Boxes/BoxMakers.h"
 #include "Boxes/CellServices.h"
-#include "Drawing/Fonts/FontTables.h"
 #include "Foundation/Everlasting.h"
-#include "Graphics/InitGraphics.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Resources/ResourceMessageServices.h"
-#include "Resources/TextResources.h"
-#include "Resources/UserDirectories.h"
 
 namespace {
 
@@ -41,17 +36,6 @@ sCellStyle* laidOver(sCellStyle* style, char const* name)
                              StyleCombination::BothValues, true);
 }
 
-}
-
-bool LoadForFormulas(std::string const& resources)
-{
-    InitCellStyles();
-    if (!InitStartupDirectories({}) || !LoadTextResourceIndex({{resources}}, true) || !InitFontTables())
-        return false;
-    InitBoxModule();
-    InitGraphics();
-    UseDefaultSheet();
-    return true;
 }
 
 void UseDefaultSheet()

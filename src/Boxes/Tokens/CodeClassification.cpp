@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -100,7 +100,7 @@ private:
     bool isEvaluatedInHeld() const;
     FunctionInfo const* lookUp(std::string_view name) const
     {
-        return GetCellServices().functionInfo(context, name);
+        return GetEvaluationServices().functionInfo(context, name);
     }
 
     RowBox const& row;

@@ -1,6 +1,7 @@
 #include "Boxes/Tokens/SyntaxStyles.h"
 
 #include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/AutoStyle.h"
@@ -341,7 +342,7 @@ void StyleByKernel(BasicBox const& token, AutoStyle& style)
     if (token.getLexInfo() != SymbolLexInfo || !ShowsSyntaxStyles(style.style()) ||
         !IsCodeStyle(style.style()) || isInText(token))
         return;
-    CellServices const& services = GetCellServices();
+    EvaluationServices const& services = GetEvaluationServices();
     if (!services.hasSymbols(style.context())) {
         style.highlight(AutoStyleOptionsHighlightNoKernelPresent, AutoStyleOptionsNoKernelPresentStyle,
                         autoStyleReasonNoKernelPresent);

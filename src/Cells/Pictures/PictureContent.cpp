@@ -10,12 +10,12 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/TrustedPlaces.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/SixBitText.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/BitmapText.h"
-#include "Kernels/Dynamic/Trust.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
@@ -68,7 +68,7 @@ FERef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
 
 bool isTrusted(Notebook const& notebook)
 {
-    return notebook.filePath.empty() || TrustOfPath(notebook.filePath) == Trust::Given;
+    return notebook.filePath.empty() || IsInTrustedPlace(notebook.filePath);
 }
 
 FloatPoint sizeInPoints(NBitmap const& picture)

@@ -3,7 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
-#include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/Traversal.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
@@ -50,12 +50,6 @@ ExprRef contentAround(int number)
     return object && object->box ? ContentAroundToken(*object->box) : nullptr;
 }
 
-}
-
-bool IsDebuggerEnabled()
-{
-    sCellStyle const* const global = GetGlobalCellStyle();
-    return global && isOn(global, CellStyleCommand::DebuggerSettingsDebuggerEnabled);
 }
 
 bool NumberDebuggedBoxes(cellRecord& cell)

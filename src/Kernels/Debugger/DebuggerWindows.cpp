@@ -1,5 +1,6 @@
 #include "Kernels/Debugger/DebuggerWindows.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Drawing/Screens.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"

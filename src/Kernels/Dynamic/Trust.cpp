@@ -1,6 +1,7 @@
 #include "Kernels/Dynamic/Trust.h"
 
 #include "Expressions/WriteExpr.h"
+#include "Files/TrustedPlaces.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
@@ -16,7 +17,6 @@
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
-#include "Resources/OptionDirectories.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -45,29 +45,14 @@ TrustOfNotebooks& trustOfNotebooks()
     return *only;
 }
 
-bool isAmong(std::vector<std::string> const& places, std::filesystem::path const& folder)
-{
-    return std::ranges::any_of(places, [&](std::string const& place) {
-        std::error_code error;
-        return std::filesystem::equivalent(place, folder, error) && !error;
-    });
-}
-
-Trust trustElsewhere()
-{
-    // As keywords: False, True, and Automatic, which trusts what no list names.
-    const int byDefault =
-        GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::NotebookSecurityOptionsTrustByDefault);
-    return byDefault == 0 ? Trust::Open : Trust::Given;
-}
-
 // What was saved elsewhere since keeps the user's answer.
 TrustOfNotebook& trustOf(Notebook const& notebook)
 {
     auto const [found, isNew] = trustOfNotebooks().try_emplace(notebook.number);
     if (isNew) {
         found->second.path = notebook.filePath;
-        found->second.trust = notebook.filePath.empty() ? Trust::Given : TrustOfPath(notebook.filePath);
+        found->second.trust =
+            notebook.filePath.empty() || IsInTrustedPlace(notebook.filePath) ? Trust::Given : Trust::Open;
     }
     return found->second;
 }
@@ -116,22 +101,6 @@ private:
     std::vector<ExprRef> const refused;
 };
 
-}
-
-Trust TrustOfPath(std::string const& path)
-{
-    const std::vector<std::string> trusted =
-        DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath);
-    const std::vector<std::string> untrusted =
-        DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsUntrustedPath);
-    for (std::filesystem::path place = path;; place = place.parent_path()) {
-        if (isAmong(trusted, place))
-            return Trust::Given;
-        if (isAmong(untrusted, place))
-            return Trust::Open;
-        if (!place.has_relative_path())
-            return trustElsewhere();
-    }
 }
 
 bool MayRun(EvaluationContext& context, ExprObject const* expression)

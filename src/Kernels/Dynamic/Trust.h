@@ -15,8 +15,6 @@ enum class Trust
     Refused,
     Open, // the user has to say
 };
-// By the places that the options NotebookSecurityOptions name; the nearest one around the file counts.
-Trust TrustOfPath(std::string const& path);
 
 // Until the user has answered it is "not now". Whoever was refused is asked for its values again then.
 bool MayRun(EvaluationContext& context, ExprObject const* expression);

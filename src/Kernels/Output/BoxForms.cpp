@@ -1,6 +1,7 @@
 #include "Kernels/Output/BoxForms.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Options/BoxForms.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
@@ -14,23 +15,6 @@ namespace {
 // Every cell can have these.
 constexpr std::string_view BuiltIn[] = {"", "InputForm", "OutputForm", "TextForm"};
 
-// An entry is a name, or a list of what stands for it and the name.
-std::string_view nameOf(ExprObject const* entry)
-{
-    char const* const name = entry->isListOf(2) ? entry->text(2) : entry->text();
-    return name ? name : "";
-}
-
-}
-
-bool IsBoxForm(std::string_view name)
-{
-    ExprObject const* const known =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::BoxFormFormatTypes);
-    for (int i = 1; known->isList() && i <= known->length(); ++i)
-        if (nameOf(known->part(i)) == name)
-            return true;
-    return false;
 }
 
 void AddBoxForms(std::span<const std::string> names)
@@ -43,7 +27,7 @@ void AddBoxForms(std::span<const std::string> names)
     const std::size_t knownCount = forms.size();
     for (std::string const& name : names)
         if (std::ranges::find(BuiltIn, name) == std::end(BuiltIn) &&
-            std::ranges::none_of(forms, [&](ExprRef const& form) { return nameOf(form.get()) == name; }))
+            std::ranges::none_of(forms, [&](ExprRef const& form) { return BoxFormName(*form) == name; }))
             forms.push_back(MakeSymbolExpr(name));
     if (forms.size() == knownCount)
         return;

@@ -1,5 +1,6 @@
 #include "Kernels/Output/OutputLabels.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Cells/EditCell.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"

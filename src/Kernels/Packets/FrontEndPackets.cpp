@@ -12,7 +12,6 @@
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
-#include "Kernels/UserInterrupt.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
@@ -24,6 +23,7 @@
 #include "Options/Styles/NotebookStyles.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Platform/UserInterrupt.h"
 #include "Resources/TextResources.h"
 
 #include <limits>

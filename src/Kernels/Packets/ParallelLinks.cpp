@@ -2,10 +2,10 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Kernels/KernelErrors.h"
+#include "Kernels/KernelRequests.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/PacketCall.h"
-#include "Kernels/UserInterrupt.h"
 #include "Options/PacketNumbers.h"
 
 #include <chrono>

@@ -99,9 +99,8 @@ void attachWindow(PacketCall& call)
     if (kind != "Java" && kind != ".NET" && kind != "None")
         throw NothingThere();
     const bool isModal = call.option("Modal", false);
-    Kernel* const kernel = call.kernel.get();
     auto* const attach = attachedWindow(identifier) ? UpdateAttachedWindow : AddAttachedWindow;
-    const bool isAttached = attach(kernel, title, kind, identifier, isModal);
+    const bool isAttached = attach(call.kernel.number, title, kind, identifier, isModal);
     call.reply(isAttached ? Symbol::Null : Symbol::Failed);
 }
 

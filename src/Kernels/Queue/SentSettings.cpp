@@ -1,5 +1,6 @@
 #include "Kernels/Queue/SentSettings.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/PageWidths.h"

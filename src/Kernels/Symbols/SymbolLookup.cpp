@@ -30,10 +30,3 @@ FunctionInfo const* FindSymbolInfo(EvaluationContext const& context, std::string
     SymbolTable const* const symbols = symbolsAt(context);
     return symbols ? symbols->find(name, contextNameAt(context), isShadowed) : nullptr;
 }
-
-bool IsSymbolOfNotebook(EvaluationContext const& context, std::string_view name)
-{
-    FunctionInfo const* const symbol = FindSymbolInfo(context, name, nullptr);
-    const std::string_view own = symbol ? symbol->context : "";
-    return own.starts_with("Notebook$$") || own.starts_with("Cell$$");
-}

@@ -10,5 +10,3 @@ class EvaluationContext;
 bool IsAnySymbolKnown(EvaluationContext const& context);
 // Null for a name that the kernel has not told of. It is shadowed when more than one context has it.
 FunctionInfo const* FindSymbolInfo(EvaluationContext const& context, std::string_view name, bool* isShadowed);
-// Whether it belongs to the notebook or the cell alone.
-bool IsSymbolOfNotebook(EvaluationContext const& context, std::string_view name);

@@ -1,7 +1,7 @@
 #include "Layout/Grids/GridLayout.h"
 
 #include "Boxes/BoxStyles.h"
-#include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
@@ -94,7 +94,7 @@ GridLayout::GridLayout(GridBox& grid, FormatFrame& frame, bool isRestyled)
       columnCount(grid.columnCount()), isPointAligned(NoteFontUsesIntegerLineHeights(frame.font())),
       availableWidth(frame.extent().width),
       laysOutAll(frame.info().forceAll || frame.info().reresolvesMetaclasses ||
-                 frame.info().handed.code.scopes || GetCellServices().isDebuggerEnabled())
+                 frame.info().handed.code.scopes || IsDebuggerEnabled())
 {
     items = grid.children();
     rows.setSize(rowCount);

@@ -1,6 +1,5 @@
 #include "Notebook/Input/FunctionTemplate.h"
 
-#include "Boxes/CellServices.h"
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/FunctionInfo.h"
 #include "Cells/CellScope.h"
@@ -55,7 +54,7 @@ std::u16string formOf(ArgumentTemplate const& arguments)
 std::u16string knownForm(Notebook& notebook, std::string const& name)
 {
     const EvaluationContext context(notebook.window(), &notebook, notebook.selection.theCell);
-    FunctionInfo const* const info = GetCellServices().functionInfo(context, name);
+    FunctionInfo const* const info = GetEvaluationServices().functionInfo(context, name);
     return info && !info->arguments.patterns.empty()
                ? DecodeLinkText(name) + u'[' + formOf(info->arguments) + u']'
                : std::u16string();

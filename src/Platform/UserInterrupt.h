@@ -3,10 +3,10 @@
 
 #include <chrono>
 
-// Looks for Command-period among the waiting keys, where it stays, a few times a second at most; or a kernel
-// has asked for it.
+// Looks for Command-period among the waiting keys, where it stays, a few times a second at most.
 bool IsUserInterrupting();
-void ClearUserInterrupt();
+// A kernel asks for it in the user's place.
+void RequestUserInterrupt();
 
 // For operations that must not be cut short.
 class UninterruptedScope
@@ -37,10 +37,3 @@ private:
     TimeLimitScope* const around;
     bool isInterrupted = false;
 };
-
-// Of every link to a kernel: what the kernel asks of the program itself.
-class SYLink;
-void ReceiveKernelMessage(SYLink* link, int code, int argument);
-// A kernel wants the program to quit. Who was set here hears it, and asks about unsaved work as ever.
-void QuitForKernel();
-void SetQuitRequest(void (*request)());

@@ -1,8 +1,7 @@
-#include "Kernels/UserInterrupt.h"
+#include "Platform/UserInterrupt.h"
 
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Platform/EventUtilities.h"
-#include "Synaptor/Synaptor.h"
 
 #include <algorithm>
 #include <chrono>
@@ -16,7 +15,6 @@ constexpr std::chrono::milliseconds PollInterval(200);
 int uninterruptedScopes = 0;
 bool isInterruptPending = false;
 Clock::time_point lastPoll;
-void (*quitRequest)() = nullptr;
 TimeLimitScope* innermostLimit = nullptr;
 
 Clock::time_point endOf(std::chrono::duration<double> limit)
@@ -43,9 +41,9 @@ bool IsUserInterrupting()
     return IsStartupComplete() && CommandPeriodPending();
 }
 
-void ClearUserInterrupt()
+void RequestUserInterrupt()
 {
-    isInterruptPending = false;
+    isInterruptPending = true;
 }
 
 UninterruptedScope::UninterruptedScope()
@@ -72,23 +70,4 @@ bool TimeLimitScope::isPassed()
     if (Clock::now() >= end)
         isInterrupted = true;
     return isInterrupted || (around && around->isPassed());
-}
-
-void ReceiveKernelMessage(SYLink*, int code, int)
-{
-    if (code == SYMessageInterrupt)
-        isInterruptPending = true;
-    else if (code == SYMessageTerminate)
-        QuitForKernel();
-}
-
-void QuitForKernel()
-{
-    if (quitRequest)
-        quitRequest();
-}
-
-void SetQuitRequest(void (*request)())
-{
-    quitRequest = request;
 }

@@ -1,0 +1,41 @@
+// The answers where no kernel is: of programs without evaluation, and of tests, which answer what they need.
+#pragma once
+
+#include "Boxes/EvaluationServices.h"
+
+class NoKernels : public EvaluationServices
+{
+public:
+    Kernel* kernelForCell(cellRecord const&) const override { return nullptr; }
+    int kernelNumberAt(EvaluationContext const&) const override { return 0; }
+
+    FunctionInfo const* functionInfo(EvaluationContext const&, std::string_view, bool*) const override
+    {
+        return nullptr;
+    }
+    bool hasSymbols(EvaluationContext const&) const override { return false; }
+
+    void requestValue(EvaluationContext const&, ExprObject const*) const override {}
+    bool awaitValues(cellRecord&) const override { return false; }
+    void evaluateLater(int, ExprObject const*) const override {}
+    ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*) const override { return nullptr; }
+    void runAction(EvaluationContext const&, ExprObject const*, bool, ActionMethod const&) const override {}
+    bool convertCell(cellRecord&, std::string_view) const override { return false; }
+
+    bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const override { return false; }
+    bool offerCommand(Notebook&, MenuCommandRecord const&) const override { return false; }
+    bool offerClosing(Notebook&) const override { return false; }
+
+    int objectNumber(NotebookEnvStruct const&, Box const&) const override { return 0; }
+    Box* referredBox(ExprObject const*) const override { return nullptr; }
+    void forgetBox(Box&) const override {}
+    void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const override {}
+    DebuggerState debuggerState(NotebookEnvStruct const&, Box const&) const override { return {}; }
+
+    bool hasRunningEvaluation(Notebook const&) const override { return false; }
+    void dequeueCell(cellRecord&) const override {}
+    void cellChanged(cellRecord&) const override {}
+    void notebookOpened(Notebook&) const override {}
+    void keepValues(Notebook&) const override {}
+    void notebookClosed(Notebook const&) const override {}
+};

@@ -1,0 +1,44 @@
+#include "Files/TrustedPlaces.h"
+
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Resources/OptionDirectories.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <vector>
+
+namespace {
+
+bool isAmong(std::vector<std::string> const& places, std::filesystem::path const& folder)
+{
+    return std::ranges::any_of(places, [&](std::string const& place) {
+        std::error_code error;
+        return std::filesystem::equivalent(place, folder, error) && !error;
+    });
+}
+
+bool isTrustedElsewhere()
+{
+    // As keywords: False, True, and Automatic, which trusts what no list names.
+    return GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::NotebookSecurityOptionsTrustByDefault) !=
+           0;
+}
+
+}
+
+bool IsInTrustedPlace(std::string const& path)
+{
+    const std::vector<std::string> trusted =
+        DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath);
+    const std::vector<std::string> untrusted =
+        DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsUntrustedPath);
+    for (std::filesystem::path place = path;; place = place.parent_path()) {
+        if (isAmong(trusted, place))
+            return true;
+        if (isAmong(untrusted, place))
+            return false;
+        if (!place.has_relative_path())
+            return isTrustedElsewhere();
+    }
+}
