@@ -99,6 +99,7 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
     const InsideGraphic inside(*info, type().childContext);
     frame.formatChild(0);
     range = findRange();
+    rangeFound(*info);
     for (int i = 1; i < childCount(); ++i)
         formatDecoration(frame, i);
     fit(frame);
@@ -235,6 +236,11 @@ NRect GraphEditRootBox::plotRect(DrawingWorld const& world) const
             CeilToPoint(rect.bottom)};
 }
 
+void GraphEditRootBox::drawContent(int position, DrawData& data)
+{
+    data.visit(*child(0), 0, 0, position);
+}
+
 void GraphEditRootBox::drawParts(int position, DrawData& data)
 {
     NGraphics& graphics = data.graphics;
@@ -246,13 +252,14 @@ void GraphEditRootBox::drawParts(int position, DrawData& data)
             continue;
         const bool isBesidePlot = part.is(BoxTypeNumber::FrameOptionBox) || part.is(BoxTypeNumber::AxesBox) ||
                                   part.is(BoxTypeNumber::PlotLabelBox);
+        const auto draw = [&] { i == 0 ? drawContent(start, data) : void(data.visit(part, 0, 0, start)); };
         if (!isClipped || isBesidePlot) {
-            data.visit(part, 0, 0, start);
+            draw();
             continue;
         }
         graphics.gsave();
         data.world->clipToRect(plotRect(*data.world));
-        data.visit(part, 0, 0, start);
+        draw();
         graphics.grestore();
     }
 }

@@ -82,6 +82,8 @@ public:
     GraphicPlacement const& placement() const { return placed; }
     // Of what is drawn, without the margins around it.
     NRect imageRect() const;
+    // The part of the picture's plane that is seen: the plot itself, or what a camera sees of it.
+    virtual PlotRange shownRange() const { return range; }
     // Where the axes cross, in the plot.
     virtual FloatPoint axesOrigin() const { return {}; }
     // The option PlotRangeClipping.
@@ -116,6 +118,10 @@ protected:
     virtual std::span<BoxTypeNumber const> optionBoxTypes() const = 0;
     // Goes through the content for what the option PlotRange leaves open.
     virtual PlotRange findRange() const = 0;
+    // The plot range is new; the decorations and the size follow from it.
+    virtual void rangeFound(FormatInfo&) {}
+    // In the graphic's frame.
+    virtual void drawContent(int position, DrawData& data);
     // The places of the children in the order in which they are drawn.
     virtual std::vector<int> drawingOrder() const;
 

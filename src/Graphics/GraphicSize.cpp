@@ -97,7 +97,7 @@ GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const&
                             DrawingWorld const& around)
 {
     const double magnification = GetNoteFontMagnificationRatio(graphic.cstyle->font);
-    const PlotRange& range = graphic.plotRange();
+    const PlotRange range = graphic.shownRange();
     GraphicFitRequest request;
     request.x = range[0];
     request.y = range[1];

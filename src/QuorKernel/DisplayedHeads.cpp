@@ -2,10 +2,12 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 
 #include <algorithm>
+#include <array>
 #include <span>
 
 namespace {
@@ -48,6 +50,7 @@ constexpr DisplayedHead displayedHeads[] = {
 struct Primitive
 {
     std::string_view head, box;
+    std::string_view usual = {}; // what Sphere[] and the like stand for
 };
 constexpr Primitive primitives2D[] = {
     {"Point", "PointBox"},         {"Line", "LineBox"},     {"Arrow", "ArrowBox"},
@@ -58,6 +61,12 @@ constexpr Primitive primitives3D[] = {
     {"Point", "Point3DBox"},
     {"Line", "Line3DBox"},
     {"Polygon", "Polygon3DBox"},
+    {"Sphere", "SphereBox", "{0, 0, 0}"},
+    {"Cuboid", "CuboidBox", "{0, 0, 0}"},
+    {"Cylinder", "CylinderBox", "{{0, 0, -1}, {0, 0, 1}}"},
+    {"GraphicsComplex", "GraphicsComplex3DBox"},
+    {"GraphicsGroup", "GraphicsGroup3DBox"},
+    {"GeometricTransformation", "GeometricTransformation3DBox"},
     {"Text", "InsetBox"},
 };
 
@@ -88,6 +97,8 @@ ExprRef convertPrimitives(ExprObject const* graphics, std::span<Primitive const>
     const auto row = std::ranges::find(primitives, headName(graphics), from);
     if (row == primitives.end())
         return converted;
+    if (graphics->length() == 0 && !row->usual.empty())
+        return MakeFunctionExpr(MakeSymbolExpr((*row).*to), std::array{ParseStringToExpr(row->usual)});
     const bool isText = row->head == "Text" && graphics->length() > 0;
     return makeCounterpart((*row).*to, converted.get(),
                            isText ? convertText(graphics->part(1)) : ExprRef(converted->part(1)));

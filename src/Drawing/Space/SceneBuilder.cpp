@@ -616,6 +616,16 @@ void SceneBuilder::setCylinderPoints(int around, int along)
     work->scene->cylinderPoints = {std::max(around, 3), std::clamp(along, 2, 100)};
 }
 
+PlotBox const& SceneBuilder::getBox() const
+{
+    return work->box;
+}
+
+void SceneBuilder::beginNextBox()
+{
+    beginBox(work->source.box + 1);
+}
+
 void SceneBuilder::beginBox(int number)
 {
     work->source = {number, -1};

@@ -47,8 +47,12 @@ public:
     void setSpherePoints(int around, int fromPoleToPole);
     void setCylinderPoints(int around, int along);
 
+    PlotBox const& getBox() const;
+
     // What follows belongs to this box; its elements are counted from 0.
     void beginBox(int number);
+    // To one more than the last.
+    void beginNextBox();
     // Maps what follows until it is ended, within the transformations around it.
     void beginTransformation(GTMatrix const& transformation);
     void endTransformation();

@@ -261,6 +261,18 @@ bool ValueReader::readReals(ExprObject const* value, int count)
     return true;
 }
 
+// 1 and -1 for both infinities, 0 for anything else.
+static int signOfInfinity(ExprObject const* value)
+{
+    if (value == BuiltinSymbol(Symbol::Infinity))
+        return 1;
+    const bool isNegative = value->isCallOf("Times", 2) &&
+                            value->part(2) == BuiltinSymbol(Symbol::Infinity) && value->partReal(1) == -1;
+    if (isNegative || !value->isCallOf("DirectedInfinity", 1))
+        return isNegative ? -1 : 0;
+    return value->partReal(1) > 0 ? 1 : value->partReal(1) < 0 ? -1 : 0;
+}
+
 // View points have names.
 bool ValueReader::readViewPoint(ExprObject const* value)
 {
@@ -279,6 +291,19 @@ bool ValueReader::readViewPoint(ExprObject const* value)
                 return true;
             }
         }
+    }
+    // One may be infinite, when the others are 0: then lines of sight are parallel.
+    for (int i = 1; i <= 3 && value->isListOf(3); ++i) {
+        const int sign = signOfInfinity(value->part(i));
+        const auto isZero = [&](int place) {
+            return value->part(place)->isNumber() && value->partReal(place) == 0;
+        };
+        if (sign == 0 || !isZero(i % 3 + 1) || !isZero((i + 1) % 3 + 1))
+            continue;
+        std::array<double, 3> point = {};
+        point[std::size_t(i) - 1] = sign > 0 ? OptionCode::Infinity : OptionCode::MinusInfinity;
+        data.set(point);
+        return true;
     }
     return readReals(value, 3);
 }

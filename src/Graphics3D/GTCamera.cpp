@@ -1,0 +1,168 @@
+#include "Graphics3D/GTCamera.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+
+constexpr double leastAngle = 0.001, mostAngle = 179.999;
+
+double toDegrees(double radians)
+{
+    return radians * 180 / std::numbers::pi;
+}
+
+// Turns the picture so that this direction goes up in it.
+GTMatrix uprightTurn(GTMatrix const& toEye, GTVector const& vertical)
+{
+    const GTVector up = toEye.mapVector(vertical);
+    GTMatrix turn;
+    if (std::hypot(up.x, up.y) > 1e-12 * Length(up))
+        turn.setAlignXYToY(up.x, up.y);
+    return turn;
+}
+
+}
+
+GTVector GTCamera::corner(int i) const
+{
+    GTVector place;
+    for (int axis = 0; axis < 3; ++axis)
+        place[axis] = (i >> axis & 1 ? 0.5 : -0.5) * box.ratios[axis];
+    return place;
+}
+
+void GTCamera::setUp(PlotBox const& plotBox, GTViewRequest const& request)
+{
+    box = plotBox;
+    GTVector vertical;
+    for (int axis = 0; axis < 3; ++axis) {
+        centerPlace[axis] = (request.center[axis] - 0.5) * box.ratios[axis];
+        vertical[axis] = request.vertical[axis] * box.ratios[axis];
+    }
+    eyePlace = request.viewPoint;
+    if (!(Distance(eyePlace, centerPlace) > 1e-10))
+        eyePlace.x -= 0.5;
+    const GTVector sight = Normalized(centerPlace - eyePlace);
+    for (const GTVector other : {GTVector{0, 0, 1}, GTVector{0, 1, 0}})
+        if (!(Length(Cross(sight, Normalized(vertical))) > 1e-10))
+            vertical = other;
+    up = Normalized(vertical);
+
+    if (request.viewMatrix) {
+        // It begins at plot coordinates.
+        GTMatrix toPlot;
+        for (int axis = 0; axis < 3; ++axis) {
+            const double size = box.most[axis] - box.least[axis];
+            toPlot[axis][std::size_t(axis)] = box.ratios[axis] > 0 ? size / box.ratios[axis] : 0;
+            toPlot[axis][3] = box.least[axis] + size / 2;
+        }
+        toEye = *request.viewMatrix * toPlot;
+        GTMatrix fromEye = toEye;
+        if (fromEye.invert())
+            eyePlace = fromEye.mapPoint({});
+    } else {
+        GTVector direction = sight;
+        toEye.setLookAlong(direction);
+        toEye.negateRowZ();
+        toEye.preMultiply(uprightTurn(toEye, up));
+        GTMatrix moved;
+        moved.setTranslation(-eyePlace.x, -eyePlace.y, -eyePlace.z);
+        toEye.postMultiply(moved);
+    }
+    seesWholeBox = true;
+    for (int i = 0; i < 8; ++i)
+        seesWholeBox = seesWholeBox && toEye.mapPoint(corner(i)).z > 1e-6;
+    angle = std::clamp(request.angle ? *request.angle : automaticAngle(request), leastAngle, mostAngle);
+
+    GTMatrix projection, toMiddle;
+    if (request.isAtInfinity)
+        projection.scaleRows(0.5, 0.5, 0.5);
+    else
+        projection.setPerspective(0.5, angle);
+    toMiddle.setTranslation(0.5, 0.5, 0);
+    projection.preMultiply(toMiddle);
+    if (request.projectionMatrix)
+        projection = *request.projectionMatrix;
+    toPlane = projection * toEye;
+    findDepths(request, projection);
+    findImageRange(request);
+}
+
+double GTCamera::automaticAngle(GTViewRequest const& request) const
+{
+    const GTVector center = toEye.mapPoint(centerPlace);
+    double half = 0, radius = 0;
+    for (int i = 0; i < 8; ++i) {
+        const GTVector place = toEye.mapPoint(corner(i));
+        half = std::max(half, std::acos(std::clamp(Dot(Normalized(place), Normalized(center)), -1.0, 1.0)));
+        radius = std::max(radius, Distance(place, center));
+    }
+    if (request.isSphericalRegion)
+        half = radius < Length(center) ? std::asin(radius / Length(center)) : std::numbers::pi / 2;
+    return std::min(2 * toDegrees(half), request.mostAutomaticAngle);
+}
+
+void GTCamera::findDepths(GTViewRequest const& request, GTMatrix const& projection)
+{
+    constexpr double leastNearness = 0.001;
+    double near = 1e300, far = 0;
+    for (int i = 0; i < 8; ++i) {
+        const double distance = toEye.mapPoint(corner(i)).z;
+        near = std::min(near, distance);
+        far = std::max(far, distance);
+    }
+    if (request.range) {
+        near = std::min((*request.range)[0], (*request.range)[1]);
+        far = std::max((*request.range)[0], (*request.range)[1]);
+    } else {
+        // Lines on the faces of the box are moved towards the eye.
+        near -= 2 * MarksBeforeSurfaces;
+        far += 2 * MarksBeforeSurfaces;
+    }
+    if (!request.isAtInfinity) {
+        far = std::max(far, 1e-6);
+        near = std::max(near, leastNearness * far);
+    }
+    nearDepth = projection.mapPoint({0, 0, near}).z;
+    farDepth = projection.mapPoint({0, 0, far}).z;
+    if (nearDepth > farDepth)
+        std::swap(nearDepth, farDepth);
+}
+
+void GTCamera::findImageRange(GTViewRequest const& request)
+{
+    image = {0, 1, 0, 1};
+    const bool followsBox = !request.isSphericalRegion && !request.angle && !request.projectionMatrix &&
+                            !request.range && seesWholeBox;
+    if (followsBox) {
+        image = {1e300, -1e300, 1e300, -1e300};
+        for (int i = 0; i < 8; ++i) {
+            const GTVector place = toPlane.mapPoint(corner(i));
+            image.left = std::min(image.left, place.x);
+            image.right = std::max(image.right, place.x);
+            image.bottom = std::min(image.bottom, place.y);
+            image.top = std::max(image.top, place.y);
+        }
+    }
+    const double x = request.imageCenter.x - 0.5, y = request.imageCenter.y - 0.5;
+    image = {image.left + x, image.right + x, image.bottom + y, image.top + y};
+    // A box that is seen as a line still has a picture.
+    constexpr double leastSize = 1e-6;
+    if (!(image.right - image.left > leastSize))
+        image.right = image.left + leastSize;
+    if (!(image.top - image.bottom > leastSize))
+        image.top = image.bottom + leastSize;
+}
+
+SceneView GTCamera::makeView(Transform2D const& planeToPicture) const
+{
+    GTMatrix toPoints;
+    toPoints.setPlaneTransform(planeToPicture);
+    SceneView view;
+    view.toEye = toEye;
+    view.toPicture = toPoints * toPlane;
+    view.nearDepth = nearDepth;
+    view.farDepth = farDepth;
+    return view;
+}

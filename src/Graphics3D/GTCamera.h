@@ -1,0 +1,63 @@
+// The camera of a graphic in space: what its view options say, as matrices and ranges.
+#pragma once
+
+#include "Drawing/Space/SceneBuilder.h"
+#include "Drawing/Space/SceneView.h"
+
+#include <array>
+#include <optional>
+
+// The view options as they are given. Places are in box units unless something else is said.
+struct GTViewRequest
+{
+    GTVector viewPoint{1.3, -2.4, 2};
+    bool isAtInfinity = false;      // the view point is a direction
+    GTVector center{0.5, 0.5, 0.5}; // scaled: 0 to 1 across the plot range
+    GTVector vertical{0, 0, 1};     // scaled, too
+    // The point at which the view looks stands there in the picture.
+    FloatPoint imageCenter{0.5, 0.5};
+
+    std::optional<double> angle; // degrees; nothing takes as much as the box needs
+    double mostAutomaticAngle = 35;
+    bool isSphericalRegion = false;             // room for every rotation
+    std::optional<std::array<double, 2>> range; // distances in box units; nothing shows the whole box
+
+    // In place of all that. They take plot coordinates to the eye, and those of the eye to the picture.
+    std::optional<GTMatrix> viewMatrix, projectionMatrix;
+};
+
+class GTCamera
+{
+public:
+    // Whatever is wrong with a view, some view comes out.
+    void setUp(PlotBox const& plotBox, GTViewRequest const& request);
+
+    PlotBox const& plotBox() const { return box; }
+    GTMatrix const& viewMatrix() const { return toEye; }
+    // To the plane of the picture, which a cone of the view's angle covers from 0 to 1.
+    GTMatrix const& fullMatrix() const { return toPlane; }
+    // The part of that plane that is shown.
+    FloatRect const& imageRange() const { return image; }
+    double viewAngle() const { return angle; }
+    GTVector const& eye() const { return eyePlace; }
+    GTVector const& viewCenter() const { return centerPlace; }
+    GTVector const& viewVertical() const { return up; } // of length 1 and as it is seen, in box units
+
+    // With the lights and lengths of the graphic left to the caller.
+    SceneView makeView(Transform2D const& planeToPicture) const;
+
+    // Corner i of the box, by the bits of i, in box units.
+    GTVector corner(int i) const;
+
+private:
+    double automaticAngle(GTViewRequest const& request) const;
+    void findDepths(GTViewRequest const& request, GTMatrix const& projection);
+    void findImageRange(GTViewRequest const& request);
+
+    PlotBox box;
+    GTMatrix toEye, toPlane;
+    GTVector eyePlace, centerPlace, up{0, 0, 1};
+    double angle = 35, nearDepth = 0, farDepth = 1;
+    bool seesWholeBox = true; // no corner is behind the eye
+    FloatRect image{0, 1, 0, 1};
+};

@@ -1,0 +1,363 @@
+#include "Graphics3D/Graphics3DBox.h"
+
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Traversal.h"
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Space/PaintScene.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsMessages.h"
+#include "Graphics/ShapeTools.h"
+#include "Graphics3D/GTLight.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/Styles/OptionRules.h"
+#include "Options/Values/OptionConversion.h"
+
+#include <algorithm>
+#include <cstring>
+#include <numbers>
+
+namespace {
+
+PlotRangeEnd endFrom(double setting)
+{
+    constexpr double full = OptionCode::All + 4; // the fifth of its keywords
+    if (setting == OptionCode::Automatic)
+        return {PlotRangeEnd::Automatic};
+    return setting == OptionCode::All || setting == full ? PlotRangeEnd{}
+                                                         : PlotRangeEnd{PlotRangeEnd::Fixed, setting};
+}
+
+GTVector toVector(double const* values)
+{
+    return {values[0], values[1], values[2]};
+}
+
+// Scaled ones count from 0 to 1 across the box, plain ones are coordinates of the plot.
+std::optional<GTVector> readPlace(ExprObject const* value, PlotBox const& box)
+{
+    OptionData data;
+    ExprRef given(value);
+    if (!ReadOptionData(NMenuCommand::FEGraphCoord3D, NoteCommandDataRHSType::Coordinate3D, given, data))
+        return std::nullopt;
+    GraphCoordinate read;
+    std::memcpy(&read, data.data(), sizeof read);
+    if (read.has(CoordinatePart::Offset) || read.has(CoordinatePart::ImageScaled))
+        return std::nullopt;
+    if (!read.has(CoordinatePart::Scaled))
+        return box.toBoxUnits(toVector(read.plain));
+    GTVector place;
+    for (int axis = 0; axis < 3; ++axis)
+        place[axis] = (read.scaled[axis] - 0.5) * box.ratios[axis];
+    return place;
+}
+
+GTVector toScaled(GTVector const& place, PlotBox const& box)
+{
+    GTVector scaled;
+    for (int axis = 0; axis < 3; ++axis)
+        scaled[axis] = box.ratios[axis] > 0 ? place[axis] / box.ratios[axis] + 0.5 : 0.5;
+    return scaled;
+}
+
+// A point at which to look, or one from which to look and the other.
+void readViewVector(ExprObject const* value, PlotBox const& box, GTViewRequest& request)
+{
+    if (value == BuiltinSymbol(Symbol::Automatic))
+        return;
+    std::optional<GTVector> from = readPlace(value, box), at;
+    if (!from && value->isList() && value->length() >= 2) {
+        from = readPlace(value->part(1), box);
+        at = readPlace(value->part(2), box);
+    }
+    if (!from)
+        return ReportAboutExpression(TextResource::GEBadViewVector, value);
+    request.viewPoint = *from;
+    request.isAtInfinity = false;
+    if (at)
+        request.center = toScaled(*at, box);
+}
+
+// {x, y, z}, or that and the place in the picture where it stands.
+void readViewCenter(ExprObject const* value, GTViewRequest& request)
+{
+    const auto inner = [](ExprObject const* place, char const* head) {
+        return place && place->isCallOf(head, 1) ? place->part(1) : place;
+    };
+    if (!value->isList())
+        return;
+    ExprObject const* const center = value->isVector(3) ? value : inner(value->part(1), "Scaled");
+    if (center && center->isVector(3))
+        request.center = {center->partReal(1), center->partReal(2), center->partReal(3)};
+    ExprObject const* const image = value->isVector(3) ? nullptr : inner(value->part(2), "ImageScaled");
+    if (image && image->isVector(2))
+        request.imageCenter = {1 - image->partReal(1), 1 - image->partReal(2)};
+}
+
+void readViewMatrix(ExprObject const* value, GTViewRequest& request)
+{
+    if (value == BuiltinSymbol(Symbol::Automatic))
+        return;
+    if (!value->isList() || value->length() < 2)
+        return ReportAboutExpression(TextResource::GEBadViewMatrix, value);
+    GTMatrix matrix;
+    if (GTMatrixFromExpr(value->part(1), matrix))
+        request.viewMatrix = matrix;
+    if (GTMatrixFromExpr(value->part(2), matrix))
+        request.projectionMatrix = matrix;
+}
+
+}
+
+Graphics3DBox const* Graphics3DBox::around(Box const& box)
+{
+    Box const* found = box.parent;
+    while (found && !found->isGraphicsRoot())
+        found = found->parent;
+    return found && found->is(BoxTypeNumber::Graphics3DBox) ? static_cast<Graphics3DBox const*>(found)
+                                                            : nullptr;
+}
+
+std::span<BoxTypeNumber const> Graphics3DBox::optionBoxTypes() const
+{
+    using enum BoxTypeNumber;
+    static constexpr BoxTypeNumber types[] = {Axes3DBox, PlotLabelBox, PrologBox, EpilogBox, FaceGridsBox};
+    return types;
+}
+
+// Grids stand behind the content. Axes draw what is hidden behind it, too, and lie in front.
+std::vector<int> Graphics3DBox::drawingOrder() const
+{
+    const auto layerOf = [this](int i) {
+        switch (child(i)->typeNumber()) {
+        case BoxTypeNumber::PrologBox:
+            return 0;
+        case BoxTypeNumber::FaceGridsBox:
+            return 1;
+        case BoxTypeNumber::EpilogBox:
+            return 4;
+        default:
+            return i == 0 ? 2 : 3;
+        }
+    };
+    std::vector<int> order;
+    for (int i = 0; i < childCount(); ++i)
+        order.push_back(i);
+    std::ranges::stable_sort(order, {}, layerOf);
+    return order;
+}
+
+void Graphics3DBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    if (child(0)->has(BoxMark::NeedsFormat) || style != cstyle)
+        scene.reset();
+    GraphEditRootBox::format(slot, style, offset, info);
+}
+
+PlotRange Graphics3DBox::findRange() const
+{
+    PlotRangeRequest request;
+    request.dimension = 3;
+    double const* const asked = option(GraphicOption::PlotRange).doubleValues();
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+        request.axes[axis].low = endFrom(asked[2 * axis]);
+        request.axes[axis].high = endFrom(asked[2 * axis + 1]);
+    }
+    ReadPlotRangePadding(option(GraphicOption::PlotRangePadding).display(), request);
+    PlotRangeProbe probe(request);
+    VisitGraphics(std::as_const(*child(0)), [&probe](GraphEditBox const& box) { box.findPlotRange(probe); });
+    return probe.range();
+}
+
+// Its edges are as long as the ranges of the axes, unless BoxRatios says something else.
+PlotBox Graphics3DBox::findBox() const
+{
+    PlotBox box;
+    double largest = 0;
+    double const* const ratios = option(Graphic3DOption::BoxRatios).doubleValues();
+    for (int axis = 0; axis < 3; ++axis) {
+        PlotInterval const& interval = plotRange()[std::size_t(axis)];
+        box.least[axis] = interval.min;
+        box.most[axis] = interval.max;
+        const double given = ratios[axis];
+        const bool isGiven = given != OptionCode::Automatic && given > 0 && std::isfinite(given);
+        box.ratios[axis] = isGiven ? given : interval.length();
+        largest = std::max(largest, box.ratios[axis]);
+    }
+    for (int axis = 0; axis < 3; ++axis)
+        box.ratios[axis] /= largest;
+    return box;
+}
+
+GTViewRequest Graphics3DBox::viewRequest(PlotBox const& box) const
+{
+    GTViewRequest request;
+    request.viewPoint = toVector(option(Graphic3DOption::ViewPoint).doubleValues());
+    for (int axis = 0; axis < 3; ++axis) {
+        const double value = request.viewPoint[axis];
+        if (value != OptionCode::Infinity && value != OptionCode::MinusInfinity)
+            continue;
+        request.viewPoint = {};
+        request.viewPoint[axis] = value == OptionCode::Infinity ? 2 : -2;
+        request.isAtInfinity = true;
+        break;
+    }
+    if (const GTVector vertical = toVector(option(Graphic3DOption::ViewVertical).doubleValues());
+        vertical.x != OptionCode::Automatic)
+        request.vertical = vertical;
+
+    request.isSphericalRegion = option(Graphic3DOption::SphericalRegion).boolValue();
+    constexpr double widest = 179.999;
+    const double angle = option(Graphic3DOption::ViewAngle).doubleValue();
+    if (angle == OptionCode::All)
+        request.mostAutomaticAngle = widest;
+    else if (angle != OptionCode::Automatic)
+        request.angle = angle * 180 / std::numbers::pi;
+    readViewCenter(option(Graphic3DOption::ViewCenter).display(), request);
+    readViewVector(option(Graphic3DOption::ViewVector).display(), box, request);
+    readViewMatrix(option(Graphic3DOption::ViewMatrix).display(), request);
+
+    const FloatPoint range = option(Graphic3DOption::ViewRange).doublePairValue();
+    if (range.x != OptionCode::All && range.x != OptionCode::Automatic) {
+        // Distances in the plot, where its axes may have different scales.
+        const GTVector center = box.toPlot({}), sight = Normalized(center - box.toPlot(request.viewPoint));
+        const double scale = Distance(box.toBoxUnits(center + sight), {});
+        request.range = {range.x * scale, range.y * scale};
+    }
+    return request;
+}
+
+void Graphics3DBox::rangeFound(FormatInfo& info)
+{
+    const PlotBox box = findBox();
+    PlotBox const& before = view.plotBox();
+    if (box.least != before.least || box.most != before.most || box.ratios != before.ratios)
+        scene.reset();
+    view.setUp(box, viewRequest(box));
+    boxStyle = styleWith(cstyle, GraphicOption(Graphic3DOption::DefaultBoxStyle),
+                         GraphicOption(Graphic3DOption::BoxStyle), info);
+}
+
+PlotRange Graphics3DBox::shownRange() const
+{
+    FloatRect const& image = view.imageRange();
+    return {PlotInterval{image.left, image.right}, PlotInterval{image.bottom, image.top}, PlotInterval{}};
+}
+
+void Graphics3DBox::markStylesInUse() const
+{
+    GraphEditRootBox::markStylesInUse();
+    if (boxStyle)
+        MarkCellStyleInUse(boxStyle);
+}
+
+// Drawing.
+
+Scene const& Graphics3DBox::currentScene()
+{
+    if (scene)
+        return *scene;
+    GTClipPlaneList planes;
+    planes.set(option(Graphic3DOption::ClipPlanes).display());
+    SceneBuilder builder(view.plotBox(), planes.getPlanes());
+    ExprObject const* const method = option(GraphicOption::Method).display();
+    const auto pointsFor = [method](char const* name, int first, int second) {
+        ExprObject const* const given = [&]() -> ExprObject const* {
+            const int place = PlaceOfRule(method, name);
+            return place > 0 ? method->part(place, 2) : nullptr;
+        }();
+        if (given && given->isMachineInteger())
+            return std::pair(given->integerValue(), given->integerValue());
+        return given && given->isVector(2) ? std::pair(given->partInteger(1), given->partInteger(2))
+                                           : std::pair(first, second);
+    };
+    const auto [sphereAround, sphereAlong] = pointsFor("SpherePoints", 40, 30);
+    const auto [cylinderAround, cylinderAlong] = pointsFor("CylinderPoints", 40, 3);
+    builder.setSpherePoints(sphereAround, sphereAlong);
+    builder.setCylinderPoints(cylinderAround, cylinderAlong);
+    VisitGraphics(std::as_const(*child(0)), [&builder](GraphEditBox const& box) { box.addTo(builder); });
+    scene = builder.finish();
+    picture = {};
+    return *scene;
+}
+
+// The place is counted from the corner of the area.
+SceneView Graphics3DBox::viewInto(DrawingWorld const& world, NRect const& area) const
+{
+    Transform2D toArea = world.frame().kind(CoordinateKind::Plain);
+    toArea.concat({1, 0, 0, 1, -FixCoordToPoints(area.left), -FixCoordToPoints(area.top)});
+    SceneView into = view.makeView(toArea);
+    into.lighting = ReadLighting(option(Graphic3DOption::Lighting).display(), view.plotBox(), false);
+    const auto lengthOf = [&world](CoordinateKind kind) {
+        FloatPoint way;
+        world.frame().kind(kind).mapVector({1, 0}, way);
+        return std::hypot(way.x, way.y);
+    };
+    into.magnification = lengthOf(CoordinateKind::Offset);
+    into.plotWidth = lengthOf(CoordinateKind::Scaled);
+    return into;
+}
+
+// An edge is in front when one of its faces turns towards the eye.
+void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
+{
+    if (!option(Graphic3DOption::Boxed).boolValue())
+        return;
+    const SceneEye eye = view.makeView({}).eye();
+    const auto facesEye = [&](int axis, int corner) {
+        GTVector normal;
+        normal[axis] = corner >> axis & 1 ? 1 : -1;
+        return eye.isBefore(normal, view.corner(corner));
+    };
+    ShapePainter painter(data.graphics, *data.world, boxStyle);
+    for (int corner = 0; corner < 8; ++corner)
+        for (int axis = 0; axis < 3; ++axis) {
+            const int other = corner | 1 << axis;
+            if (other == corner)
+                continue;
+            const bool isFront = facesEye((axis + 1) % 3, corner) || facesEye((axis + 2) % 3, corner);
+            if (isFront != areInFront)
+                continue;
+            FloatPoint ends[2];
+            for (const int end : {0, 1}) {
+                const GTVector place = view.fullMatrix().mapPoint(view.corner(end == 0 ? corner : other));
+                data.world->frame()
+                    .kind(CoordinateKind::Plain)
+                    .mapXY(place.x, place.y, ends[end].x, ends[end].y);
+            }
+            painter.line(ends, false, ShapePart::Line, {});
+        }
+}
+
+void Graphics3DBox::drawContent(int, DrawData& data)
+{
+    drawEdges(data, false);
+    NGraphics& graphics = data.graphics;
+    const NRect area = data.world->RectToScreen(imageRect());
+    Scene const& current = currentScene();
+    // Documents keep lines and surfaces, unless those are too many.
+    constexpr std::size_t mostPolygons = 20'000, mostTranslucent = 100;
+    const bool isPicture =
+        graphics.colorMode(true, true) == ColorMode::Rasterize ||
+        current.triangles.size() > (current.isTranslucent ? mostTranslucent : mostPolygons);
+    if (!isPicture) {
+        DrawSorted(current, viewInto(*data.world, {}), graphics);
+        return drawEdges(data, true);
+    }
+    const SceneView into = viewInto(*data.world, area);
+    const NRect whole = {0, 0, area.width(), area.height()};
+    const double density = graphics.getPixelDensity() * graphics.getState()->transform().lengthScale();
+    const bool isCurrent = picture.bitmap && picture.area == whole && picture.density == density &&
+                           picture.view.toPicture == into.toPicture &&
+                           picture.view.lighting == into.lighting &&
+                           picture.view.magnification == into.magnification;
+    if (!isCurrent)
+        picture = {into, whole, density, PaintScene(current, into, {whole, density})};
+    if (picture.bitmap)
+        graphics.drawBitmap(picture.bitmap.get(), area);
+    else
+        DrawSorted(current, viewInto(*data.world, {}), graphics);
+    drawEdges(data, true);
+}

@@ -1,0 +1,71 @@
+#include "Graphics3D/Primitives/GeometricTransformation3DBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Drawing/Space/SceneBuilder.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphEditNaryBox.h"
+#include "Graphics/GraphicsMessages.h"
+#include "Options/EvaluationContext.h"
+
+BoxSlot GeometricTransformation3DBox::read(BoxArguments& arguments)
+{
+    arguments.require(2);
+    BoxSlot content = ReadGraphicsContent(arguments);
+    ExprRef transformation = arguments.readExpr();
+    BoxSlot box = CreateBox(arguments.type().number, {&content, 1}, arguments.readOptions());
+    static_cast<GeometricTransformation3DBox&>(*box).written = std::move(transformation);
+    return box;
+}
+
+void GeometricTransformation3DBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    EvaluationContext context(this, &info->env);
+    const ExprRef value = EvaluateFullFormForOption(context, written.get(), {.numeric = true});
+    if (!value || !ReadTransformation3D(value.get(), matrix))
+        ReportAboutExpression(TextResource::GETransform3DBadTransform, written.get());
+    frame.formatChildren();
+}
+
+void GeometricTransformation3DBox::addTo(SceneBuilder& builder) const
+{
+    builder.beginTransformation(matrix);
+    GraphEditBox::addTo(builder);
+    builder.endTransformation();
+}
+
+bool ReadTransformation3D(ExprObject const* value, GTMatrix& matrix)
+{
+    GTMatrix read;
+    const auto readLinear = [&read](ExprObject const* rows) {
+        for (int i = 0; i < 3; ++i)
+            for (int j = 0; j < 3; ++j)
+                read[i][std::size_t(j)] = rows->partReal(i + 1, j + 1);
+    };
+    const auto readShift = [&read](ExprObject const* shift) {
+        for (int i = 0; i < 3; ++i)
+            read[i][3] = shift->partReal(i + 1);
+    };
+    ExprObject const* const first = value->isList() ? value->part(1) : nullptr;
+    if (value->isVector(3)) {
+        readShift(value);
+    } else if (value->isMatrix(3, 3)) {
+        readLinear(value);
+    } else if (value->isListOf(1) && first->isVector(3)) {
+        readShift(first);
+    } else if (first && first->isMatrix(3, 3) && value->length() <= 2) {
+        readLinear(first);
+        if (value->length() == 2 && !value->part(2)->isVector(3))
+            return false;
+        if (value->length() == 2)
+            readShift(value->part(2));
+    } else {
+        return false;
+    }
+    matrix = read;
+    return true;
+}

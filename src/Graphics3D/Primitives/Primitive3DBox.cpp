@@ -1,0 +1,198 @@
+#include "Graphics3D/Primitives/Primitive3DBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Graphics/Ranges/PlotRange.h"
+#include "Graphics/ShapeVisitor.h"
+#include "Graphics3D/Graphics3DBox.h"
+#include "Graphics3D/Primitives/GeometricTransformation3DBox.h"
+#include "Graphics3D/Primitives/GraphicsComplex3DBox.h"
+
+#include <algorithm>
+
+BoxSlot Primitive3DBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    ExprRef coordinates = arguments.readExpr(), second;
+    if (arguments.count() > 0 && !arguments.isAtRule())
+        second = arguments.readExpr();
+    BoxSlot box = CreateBox(arguments.type().number, {}, arguments.readOptions());
+    static_cast<Primitive3DBox&>(*box).setArguments(std::move(coordinates), std::move(second));
+    return box;
+}
+
+void Primitive3DBox::setArguments(ExprRef coordinates, ExprRef newSecond)
+{
+    plain.setWritten(std::move(coordinates));
+    second = std::move(newSecond);
+    recomputeFlags();
+    set(BoxMark::NeedsFormat);
+}
+
+std::vector<ExprRef> Primitive3DBox::writtenArguments() const
+{
+    std::vector<ExprRef> arguments = {plain.written()};
+    if (second)
+        arguments.push_back(second);
+    return arguments;
+}
+
+void Primitive3DBox::update(FormatFrame& frame)
+{
+    readNumbers();
+    if (numberLists.empty())
+        plain.update(*this, frame.info());
+}
+
+// Within a complex whole numbers are points of that: a list of them, or a list of such lists.
+void Primitive3DBox::readNumbers()
+{
+    numberLists.clear();
+    ExprObject const* const written = plain.written();
+    if (!complexAround() || !written)
+        return;
+    const auto readList = [](ExprObject const* list, std::vector<int>& numbers) {
+        if (!list->isList())
+            return false;
+        for (int i = 1; i <= list->length(); ++i) {
+            if (!list->part(i)->isMachineInteger())
+                return false;
+            numbers.push_back(list->partInteger(i) - 1);
+        }
+        return true;
+    };
+    if (written->isMachineInteger()) {
+        numberLists = {{written->integerValue() - 1}};
+        return;
+    }
+    std::vector<int> single;
+    if (readList(written, single)) {
+        numberLists.push_back(std::move(single));
+        return;
+    }
+    for (int i = 1; written->isList() && i <= written->length(); ++i)
+        if (!readList(written->part(i), numberLists.emplace_back())) {
+            numberLists.clear();
+            return;
+        }
+}
+
+int Primitive3DBox::coordinateCharacters() const
+{
+    std::size_t count = 0;
+    for (std::vector<int> const& list : numberLists)
+        count += 2 * list.size();
+    return std::max((numberLists.empty() ? plain.characterCount() : int(count)) - 1, 0);
+}
+
+GraphicsComplex3DBox const* Primitive3DBox::complexAround() const
+{
+    for (Box const* box = parent; box && !box->isGraphicsRoot(); box = box->parent)
+        if (box->is(BoxTypeNumber::GraphicsComplex3DBox))
+            return static_cast<GraphicsComplex3DBox const*>(box);
+    return nullptr;
+}
+
+GTVector Primitive3DBox::placeOf(GraphCoordinate const& point, PlotBox const& box)
+{
+    GTVector place;
+    for (int axis = 0; axis < 3; ++axis) {
+        place[axis] = HasPlainPlace(point) ? point.plain[axis] : box.least[axis];
+        if (point.has(CoordinatePart::Scaled))
+            place[axis] += point.scaled[axis] * (box.most[axis] - box.least[axis]);
+    }
+    return place;
+}
+
+int Primitive3DBox::listCount() const
+{
+    return numberLists.empty() ? plain.listCount() : int(numberLists.size());
+}
+
+std::span<int const> Primitive3DBox::numbers(int list) const
+{
+    return numberLists.empty() ? std::span<int const>()
+                               : std::span<int const>(numberLists[std::size_t(list)]);
+}
+
+Primitive3DBox::Points Primitive3DBox::points(int list, PlotBox const& box) const
+{
+    Points found;
+    if (numberLists.empty()) {
+        plain.forEachPointOf(list,
+                             [&](GraphCoordinate const& point) { found.push_back(placeOf(point, box)); });
+        return found;
+    }
+    GraphicsComplex3DBox const* const complex = complexAround();
+    for (const int number : numbers(list))
+        if (complex && number >= 0 && number < complex->pointCount())
+            found.push_back(complex->place(number, box));
+    return found;
+}
+
+double Primitive3DBox::radius() const
+{
+    return second && second->fitsMachineNumber() ? second->realValue() : 1;
+}
+
+GTMatrix Primitive3DBox::transformationAround(Box const& box)
+{
+    GTMatrix all;
+    for (Box const* around = box.parent; around && !around->isGraphicsRoot(); around = around->parent)
+        if (around->is(BoxTypeNumber::GeometricTransformation3DBox))
+            all.preMultiply(static_cast<GeometricTransformation3DBox const*>(around)->transformation());
+    return all;
+}
+
+Primitive3DBox::Points Primitive3DBox::outermostPoints() const
+{
+    Points found;
+    if (numberLists.empty()) {
+        plain.forEachPoint([&](GraphCoordinate const& point, int) {
+            if (HasPlainPlace(point))
+                found.push_back({point.plain[0], point.plain[1], point.plain[2]});
+        });
+        return found;
+    }
+    for (int i = 0; i < listCount(); ++i)
+        std::ranges::copy(points(i, {}), std::back_inserter(found));
+    return found;
+}
+
+void Primitive3DBox::findPlotRange(PlotRangeProbe& probe) const
+{
+    const GTMatrix around = transformationAround(*this);
+    for (GTVector const& point : outermostPoints()) {
+        const GTVector place = around.mapPoint(point);
+        probe.addPoint(place.x, place.y, place.z);
+    }
+}
+
+void Primitive3DBox::addTo(SceneBuilder& builder) const
+{
+    builder.beginNextBox();
+    addElements(builder);
+}
+
+// As the graphic shows it: its points, and lines between them.
+void Primitive3DBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+{
+    Graphics3DBox const* const graphic = Graphics3DBox::around(*this);
+    if (!graphic)
+        return;
+    const GTMatrix placed = transformationAround(*this);
+    PlotBox const& box = graphic->camera().plotBox();
+    std::vector<FloatPoint> outline;
+    for (GTVector const& point : outermostPoints()) {
+        const GTVector place =
+            graphic->camera().fullMatrix().mapPoint(box.toBoxUnits(placed.mapPoint(point)));
+        FloatPoint inPicture;
+        world.frame().kind(CoordinateKind::Plain).mapXY(place.x, place.y, inPicture.x, inPicture.y);
+        if (std::isfinite(inPicture.x) && std::isfinite(inPicture.y))
+            outline.push_back(inPicture);
+    }
+    if (!outline.empty())
+        visitor.line(outline, false, ShapePart::Line);
+}

@@ -1,0 +1,56 @@
+// Points, lines and surfaces in space. They are drawn as parts of the graphic's scene.
+#pragma once
+
+#include "Drawing/Space/SceneBuilder.h"
+#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/GraphEditBox.h"
+
+class BoxArguments;
+class GraphicsComplex3DBox;
+
+class Primitive3DBox : public PrimitiveBox
+{
+public:
+    using PrimitiveBox::PrimitiveBox;
+
+    // Coordinates, and for some types a second argument: a radius, an opposite corner.
+    static BoxSlot read(BoxArguments& arguments);
+    void setArguments(ExprRef coordinates, ExprRef second);
+
+    void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    void findPlotRange(PlotRangeProbe& probe) const override;
+    void addTo(SceneBuilder& builder) const final;
+    std::vector<ExprRef> writtenArguments() const override;
+
+    // Where a coordinate stands in the plot.
+    static GTVector placeOf(GraphCoordinate const& point, PlotBox const& box);
+    // The transformations around the box, up to the graphic.
+    static GTMatrix transformationAround(Box const& box);
+
+protected:
+    using Points = std::vector<GTVector>;
+
+    virtual void addElements(SceneBuilder& builder) const = 0;
+    // What the plot range has to cover; by default the points that have a place in the plot.
+    virtual Points outermostPoints() const;
+
+    int listCount() const;
+    // Those of one list, in the plot.
+    Points points(int list, PlotBox const& box) const;
+    // Their numbers in the complex around, when they are given so.
+    std::span<int const> numbers(int list) const;
+    GraphicsComplex3DBox const* complexAround() const;
+    double radius() const;
+    ExprObject const* secondArgument() const { return second.get(); }
+    GraphCoordArray const& coordinates() const { return plain; }
+
+private:
+    void update(FormatFrame& frame) override;
+    int coordinateCharacters() const override;
+    void readNumbers();
+
+    GraphCoordArray plain{3};
+    ExprRef second;
+    // Points of a complex, counted from 0; empty when the coordinates are places.
+    std::vector<std::vector<int>> numberLists;
+};

@@ -1,0 +1,36 @@
+// Balls, cylinders and blocks.
+#pragma once
+
+#include "Graphics3D/Primitives/Primitive3DBox.h"
+
+class Sphere3DBox final : public ConcreteBox<Sphere3DBox, Primitive3DBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+private:
+    void addElements(SceneBuilder& builder) const override;
+    Points outermostPoints() const override;
+};
+
+class Cylinder3DBox final : public ConcreteBox<Cylinder3DBox, Primitive3DBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+private:
+    void addElements(SceneBuilder& builder) const override;
+    Points outermostPoints() const override;
+};
+
+// Between two opposite corners; one corner makes a cube of side 1.
+class Cuboid3DBox final : public ConcreteBox<Cuboid3DBox, Primitive3DBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+private:
+    void addElements(SceneBuilder& builder) const override;
+    Points outermostPoints() const override;
+    Points corners(PlotBox const& box) const;
+};
