@@ -170,7 +170,6 @@ void InitEvaluation()
     SetEvaluationServices(&*kernelServices);
     InitAutoUpdates();
     ConnectMessagesWindow();
-    InitUnservedPackets(); // before those that serve some of them after all
     InitOutputPackets();
     InitSymbolPackets();
     InitSubsessionPackets();

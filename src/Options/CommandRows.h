@@ -29,3 +29,4 @@ extern const CommandRow CommandDataTable[NMenuCommandCount];
 extern const KeywordRange KeywordRanges[KeywordListCount];
 extern char const* const KeywordTexts[KeywordTextCount];
 extern char const* const PacketTexts[PacketCommandCount];
+extern char const* const UnservedAnswers[PacketCommandCount];

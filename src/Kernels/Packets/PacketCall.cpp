@@ -2,15 +2,20 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Packets/PacketRouting.h"
+#include "Kernels/Packets/ServedPackets.h"
 #include "Kernels/Traffic.h"
 #include "Options/CommandNumbers.h"
+#include "Options/CommandRows.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
 
@@ -110,6 +115,12 @@ PacketEnd serveCall(PacketOrigin origin, ExprObject const& packet)
     return end;
 }
 
+ExprRef answerToUnserved(PacketCommand packet)
+{
+    char const* const answer = AnswerToUnserved(packet);
+    return answer && *answer ? ParseStringToExpr(answer) : nullptr;
+}
+
 PacketEnd serveOne(PacketOrigin const& origin, ExprObject const* packet)
 {
     ExprObject const* const head = packet->isAtom() ? packet : packet->head();
@@ -127,7 +138,7 @@ PacketEnd serveOne(PacketOrigin const& origin, ExprObject const* packet)
     }
     PacketHandler const* const handler = handlerFor(number);
     if (!handler)
-        return {};
+        return {answerToUnserved(number)};
     PacketCall call(origin, number, packet);
     run(*handler, call);
     return {call.answer, call.endsTask, false, call.answersLater};
@@ -295,8 +306,24 @@ void PacketCall::serve(ExprObject const* inner)
 
 void AddPacketHandlers(std::span<const PacketHandler> handlers)
 {
-    for (PacketHandler const& handler : handlers)
-        packetTable()[std::size_t(handler.packet)] = &handler;
+    for (PacketHandler const& handler : handlers) {
+        PacketHandler const*& row = packetTable()[std::size_t(handler.packet)];
+        if (!row)
+            row = &handler;
+        else
+            RecordErrorQuietly(kUntranslatedMessage, "The packet %s has two functions.",
+                               PacketName(handler.packet));
+    }
+}
+
+bool HasPacketHandler(PacketCommand packet)
+{
+    return handlerFor(packet) != nullptr;
+}
+
+char const* AnswerToUnserved(PacketCommand packet)
+{
+    return UnservedAnswers[std::size_t(packet)];
 }
 
 void AnswerLater(PacketOrigin const& origin, ExprRef answer)
