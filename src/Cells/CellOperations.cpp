@@ -38,6 +38,7 @@ CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
     cell->cellID = original.cellID;
     cell->stored = original.stored;
     cell->measures = original.measures;
+    cell->frame = original.frame;
     cell->isHidden = original.isHidden; // until it is grouped at its new place
     if (original.group)
         cell->group = std::make_unique<GroupState>(*original.group);
@@ -64,7 +65,7 @@ void CellDraw(NGraphics& graphics, cellRecord& cell, NRect const& visible)
     NRect area = visible;
     if (cell.isInline()) {
         NoteDrawCellBackgroundAndFrame(graphics, cell);
-        SectNRect(area, CellContentBounds(cell), area); // content paints its own background
+        SectNRect(area, cell.frame.content, area); // content paints its own background
     }
     NoteSelection const& selection = cell.notebook().selection;
     const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell &&

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Cells/CellType.h"
+#include "Cells/Layout/CellFrame.h"
 #include "Files/StoredText.h"
 #include "Foundation/LiveRef.h"
 #include "Options/CellStyle.h"
@@ -116,8 +117,11 @@ struct cellRecord : LiveObject
     bool isInline() const { return inlineHost != nullptr; }
     bool isLinked() const { return bool(node.owner); }
 
-    // Valid means: laid out for the notebook's present generation, and not marked since.
+    // Valid means: laid out for the notebook's present generation and the surroundings that the cell has now,
+    // and not marked since.
     CellMeasures measures;
+    CellSurroundings surroundings;
+    CellFrame frame;
     std::uint32_t laidOutGeneration = 0; // 0 when it is marked
     std::uint32_t styleGeneration = 0;   // for which effectiveStyle was resolved
     bool isHidden = false;               // in a closed group

@@ -105,7 +105,7 @@ EmbeddedCell::Extent InlineCell::format(Surroundings const& around, bool isForce
 EmbeddedCell::Extent InlineCell::extent() const
 {
     CellMeasures const& measures = inside->measures;
-    const FixCoord ascent = CellContentBounds(*inside).top + measures.baseline;
+    const FixCoord ascent = inside->frame.content.top + measures.baseline;
     return {measures.width, ascent, measures.height - ascent};
 }
 

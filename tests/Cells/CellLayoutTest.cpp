@@ -17,6 +17,7 @@
 
 #include <cstdio>
 #include <new>
+#include <random>
 
 namespace {
 
@@ -40,9 +41,9 @@ std::string layoutText(cellRecord& cell)
     LayoutCell(cell);
     std::string line = cell.isHidden ? "  . " : "    ";
     line += (cell.styleName ? cell.styleName : "-") + std::string(" ") + points(cell.measures.height);
-    line += rectText("content", CellContentBounds(cell)) + rectText("frame", CellFrameRect(cell));
-    line += rectText("bracket", CellBracketRect(cell)) + rectText("closed", CellGroupIconRect(cell));
-    if (const NRect header = CellLabelRect(cell); header != EmptyRect)
+    line += rectText("content", cell.frame.content) + rectText("frame", cell.frame.border);
+    line += rectText("bracket", cell.frame.bracket) + rectText("closed", cell.frame.groupIcon);
+    if (const NRect header = cell.frame.header; header != EmptyRect)
         line += rectText("header", header) + " \"" + ToUTF8(CellHeaderLineText(cell)) + "\"";
     for (int place = 0; cell.attached && place < AttachedCells::Count; ++place)
         if (cell.attached->cells[place])
@@ -57,6 +58,14 @@ std::string layOut(std::string_view notebookText)
     std::string dump;
     for (cellRecord& cell : notebook->cells)
         dump += layoutText(cell);
+    return dump;
+}
+
+std::string layoutOf(Notebook& notebook)
+{
+    std::string dump;
+    for (cellRecord& cell : notebook.cells)
+        dump += cell.isHidden ? "  hidden\n" : layoutText(cell);
     return dump;
 }
 
@@ -81,6 +90,42 @@ TEST_P(LayoutFixture, GivesTheExpectedPlaces)
     test::expectDump(GetParam(), dump);
 }
 
+// What a cell takes from those around it changes with them.
+TEST(CellLayout, IsAlwaysThatOfANotebookJustRead)
+{
+    constexpr char const* steps[] = {"Down",
+                                     "Up",
+                                     "Down*3",
+                                     "Return",
+                                     "!OpenCloseGroup",
+                                     "!SelectionCloseAllGroups",
+                                     "!SelectionOpenAllGroups",
+                                     "!Style:\"Section\"",
+                                     "!Style:\"Text\"",
+                                     "!SelectNextCell",
+                                     "!Clear",
+                                     "!Undo",
+                                     "!CellOpen",
+                                     "!ShowCellBracket",
+                                     "!ShowGroupOpener"};
+    for (unsigned seed = 0; seed < 30; ++seed) {
+        std::mt19937 random(seed);
+        const LiveOwner<Notebook> notebook = test::makeNotebook(
+            R"(Cell["A", "Section"], Cell["text", "Text"], Cell["a", "Subsection"], Cell["text", "Text"],
+               Cell["B", "Section"], Cell["framed", "Text", CellFrame->1, CellFrameLabels->{{None, "R"}, {None, None}}])");
+        std::string done;
+        for (int step = 0; step < 12; ++step) {
+            char const* const next = steps[random() % std::size(steps)];
+            done += std::string(" ") + next;
+            layoutOf(*notebook);
+            test::runNotebookSteps(*notebook, next);
+            const LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
+            ReadNotebookText(*again, FERef<StoredText>::make(WriteNotebookText(*notebook)));
+            ASSERT_EQ(layoutOf(*notebook), layoutOf(*again)) << done;
+        }
+    }
+}
+
 TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
 {
     test::loadDocuments();
@@ -90,7 +135,7 @@ TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
                          "Notebook[{Cell[\"a\", \"Text\", CellMargins -> 20]}, Magnification -> 2]")));
     cellRecord& cell = *notebook->cells.first();
     LayoutCell(cell);
-    const FixCoord room = CellBracketRect(cell).left - 2 * FixCoordsPerPoint - 40 * FixCoordsPerPoint;
+    const FixCoord room = cell.frame.bracket.left - 2 * FixCoordsPerPoint - 40 * FixCoordsPerPoint;
     EXPECT_EQ(CellWindowTextWidth(cell), room);
     EXPECT_EQ(CellOutputFormPageWidth(cell), room / 2);
 }

@@ -42,7 +42,7 @@ std::string clickAtStart(std::string_view text)
         test::makeNotebook("Cell[TextData[" + std::string(text) + "], \"Text\"]");
     cellRecord& cell = *notebook->cells.first();
     LayoutCell(cell);
-    const NRect content = CellContentBounds(cell);
+    const NRect content = cell.frame.content;
     const NPoint place = {content.left + 2 * FixCoordsPerPoint, content.top + 6 * FixCoordsPerPoint};
     {
         const std::unique_ptr<ContentPress> press = PressInContent(*notebook, cell, place, 1, false);

@@ -276,7 +276,7 @@ TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
     MacDragItem text;
     text.addFlavor(Flavor::Text, "ab");
     PutSystemScrap({{text}});
-    const NRect content = CellContentBounds(cell);
+    const NRect content = cell.frame.content;
     const NPoint inside = {content.left + 1, (content.top + content.bottom) / 2};
     const auto drop = [&](NPoint point) {
         return DropInNotebook(*notebook, FindDropPlace(&cell, point), GetSystemScrap(), false);
@@ -356,7 +356,7 @@ TEST(CellDrag, DropsWhereTheMouseIsInTheWindow)
     NotebookView& view = window->view();
     view.update();
     cellRecord const& cell = *notebook->cells.last();
-    const NRect content = CellContentBounds(cell);
+    const NRect content = cell.frame.content;
     const NPoint place = view.placeOf(cell);
     const NPoint wanted = {place.x + content.left + 1, place.y + (content.top + content.bottom) / 2};
 

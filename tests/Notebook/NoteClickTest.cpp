@@ -78,7 +78,7 @@ protected:
 TEST_F(NoteClickTest, SelectsWhatIsUnderTheMouse)
 {
     window->view().update();
-    const NRect content = CellContentBounds(*notebook->cells.at(2));
+    const NRect content = notebook->cells.at(2)->frame.content;
     EXPECT_EQ(press(2, {content.left + OnePoint, content.top + OnePoint}), "..... in 2");
     EXPECT_EQ(press(2, {content.left, 0}), "..... above 2");
     EXPECT_EQ(press(4, {content.left, CellBounds(*notebook->cells.at(4)).bottom - 1}), "..... below 4");
@@ -109,7 +109,7 @@ TEST_F(NoteClickTest, DragsSelectionsOutAndBack)
     EXPECT_EQ(dragToBracket(1, 0), ".##..") << "beyond where it began";
     EXPECT_EQ(dragToBracket(2, 0), "..#..");
 
-    press(2, {CellContentBounds(*notebook->cells.at(2)).left, 0});
+    press(2, {notebook->cells.at(2)->frame.content.left, 0});
     EXPECT_EQ(dragToBracket(3, 0), "..##.") << "from a gap";
     EXPECT_EQ(dragToBracket(1, 0), ".#...");
 }
@@ -120,9 +120,9 @@ TEST_F(NoteClickTest, OpensAndClosesGroupsByTwoClicks)
     pressBracket(2, 1);
     pressBracket(2, 1, 0, 2);
     EXPECT_FALSE(CellIsShown(*notebook->cells.at(2)));
-    EXPECT_EQ(press(1, {CellContentBounds(*notebook->cells.at(1)).left,
-                        CellBounds(*notebook->cells.at(1)).bottom - 1}),
-              "..... above 4")
+    EXPECT_EQ(
+        press(1, {notebook->cells.at(1)->frame.content.left, CellBounds(*notebook->cells.at(1)).bottom - 1}),
+        "..... above 4")
         << "behind what is hidden";
     pressBracket(1, 1, 0, 2);
     EXPECT_TRUE(CellIsShown(*notebook->cells.at(2)));
@@ -135,7 +135,7 @@ TEST_F(NoteClickTest, OpensGroupsWhenTheOpenerIsReleased)
     SetOptionInScope(*notebook, OptionScope::SelectionCell, NMenuCommand::ShowGroupOpener,
                      ParseStringToExpr("True").get());
     window->view().update();
-    const NRect opener = NoteGroupOpenerRect(head);
+    const NRect opener = head.frame.opener;
     const NPoint inside = {opener.left + OnePoint, opener.top + OnePoint};
     const auto releaseAt = [&](NPoint point) {
         press(1, inside);

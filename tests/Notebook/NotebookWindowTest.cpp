@@ -144,7 +144,7 @@ TEST(NotebookWindow, TellsByTheCursorWhatAClickWouldDo)
         test::makeNotebook(R"(Cell["Head", "Section", ShowGroupOpener -> True], Cell["Text", "Text"])");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     cellRecord& cell = *notebook->cells.first();
-    const NRect content = CellContentBounds(cell), bracket = CellBracketRect(cell);
+    const NRect content = cell.frame.content, bracket = cell.frame.bracket;
     const auto at = [&](FixCoord x, FixCoord y) { return NotePointAt(cell, {x, y}).cursor; };
     const FixCoord middle = (content.top + content.bottom) / 2;
     EXPECT_EQ(at(content.left + OnePoint, middle), MouseCursor::Text);
@@ -154,7 +154,7 @@ TEST(NotebookWindow, TellsByTheCursorWhatAClickWouldDo)
     EXPECT_EQ(NoteBracketLevelAt(cell, CellBounds(cell).right - OnePoint), 1);
     NoteSelectBracket(*notebook, cell);
     EXPECT_EQ(at(bracket.left + OnePoint, middle), MouseCursor::Arrow) << "it can be dragged";
-    const NRect opener = NoteGroupOpenerRect(cell);
+    const NRect opener = cell.frame.opener;
     ASSERT_FALSE(opener.isEmpty());
     EXPECT_EQ(at(opener.left, opener.top), MouseCursor::Arrow);
 }

@@ -141,10 +141,10 @@ TEST(WindowParts, FindsTheSmallPartsOfCells)
     const auto middle = [](NRect const& rect) {
         return NPoint{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
     };
-    const NPoint label = middle(NoteCellLabelRect(labelled)), handle = middle(NoteSizeHandleRect(sized));
+    const NPoint label = middle(labelled.frame.label), handle = middle(NoteSizeHandleRect(sized));
     EXPECT_EQ(CellHitPart(labelled, label).part, HitPart::Label);
     EXPECT_EQ(CellHitPart(sized, handle).part, HitPart::SizeHandle);
-    const NRect bracket = CellBracketRect(labelled);
+    const NRect bracket = labelled.frame.bracket;
     EXPECT_EQ(CellHitPart(labelled, {bracket.left + OnePoint, bracket.top - OnePoint}).part,
               HitPart::GapAbove);
 

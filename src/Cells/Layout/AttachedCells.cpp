@@ -72,14 +72,14 @@ void layOut(cellRecord& attached, cellRecord const& cell)
 
 FixCoord baselineOf(cellRecord const& cell)
 {
-    return CellContentBounds(cell).top + cell.measures.baseline;
+    return cell.frame.content.top + cell.measures.baseline;
 }
 
 NPoint cornerOf(cellRecord const& cell, Place place)
 {
     cellRecord const& attached = *cell.attached->cells[place];
     const FixCoord width = attached.measures.width, height = attached.measures.height;
-    const NRect frame = CellFrameRect(cell);
+    const NRect frame = cell.frame.border;
     const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins);
     const auto besideFrame = [&](FixCoord left) -> NPoint {
         return {left, CellBaselineIsBaseline(attached) ? baselineOf(cell) - baselineOf(attached)

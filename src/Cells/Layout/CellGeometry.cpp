@@ -4,6 +4,7 @@
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageWidths.h"
+#include "Drawing/Fonts/FontMetrics.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/NoteFont.h"
@@ -29,16 +30,9 @@ FixCoord elementSpacing(cellRecord const& cell, CellStyleCommand option)
     return GetCellStyleInt(cell.effectiveStyle, option);
 }
 
-NRect cellMargins(cellRecord const& cell)
-{
-    return cell.isInline() ? EmptyRect : ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins);
-}
-
 // The room for brackets is kept as long as any group around the cell shows one.
 bool keepsBracketRoom(cellRecord const& cell)
 {
-    if (cell.isInline())
-        return false;
     if (cell.type == CellType::StyleData)
         return true;
     for (cellRecord const* at = &cell; at; at = at->parentCell)
@@ -66,12 +60,16 @@ cellRecord const* previousSibling(cellRecord const& cell)
     return at;
 }
 
+bool showsOpener(cellRecord const& cell, CellSurroundings const& around)
+{
+    return around.isHead && isOn(cell, CellStyleCommand::ShowGroupOpener);
+}
+
 // What stands at the left of the frame: sign, label, group opener.
-FixCoord marginColumn(cellRecord const& cell)
+FixCoord marginColumn(cellRecord const& cell, CellSurroundings const& around)
 {
     FixCoord width = CellMarginLabelWidth(cell);
-    if (isOn(cell, CellStyleCommand::ShowGroupOpener) && CellIsGroupHead(cell) &&
-        !isOn(cell, CellStyleCommand::GroupOpenerInsideFrame))
+    if (showsOpener(cell, around) && !isOn(cell, CellStyleCommand::GroupOpenerInsideFrame))
         width += GroupOpenerWidth;
     if (width == 0)
         return 0;
@@ -79,10 +77,19 @@ FixCoord marginColumn(cellRecord const& cell)
            ScaledLength(cell.effectiveStyle, LabelRoom);
 }
 
-// To the left label of the frame, or to the frame.
-FixCoord leftMargin(cellRecord const& cell)
+NRect frameLabelSides(cellRecord const& cell)
 {
-    return cell.isInline() ? 0 : std::max(cellMargins(cell).left + CellLeftIndent(cell), marginColumn(cell));
+    if (!cell.attached)
+        return EmptyRect;
+    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins);
+    const auto room = [&](AttachedCells::Place place, FixCoord CellMeasures::*size, FixCoord margin) {
+        cellRecord const* const label = cell.attached->cells[place].get();
+        return label ? label->measures.*size + margin : 0;
+    };
+    return {room(AttachedCells::LeftLabel, &CellMeasures::width, margins.left),
+            room(AttachedCells::TopLabel, &CellMeasures::height, margins.top),
+            room(AttachedCells::RightLabel, &CellMeasures::width, margins.right),
+            room(AttachedCells::BottomLabel, &CellMeasures::height, margins.bottom)};
 }
 
 // Fonts made of pixels stand on whole ones.
@@ -153,181 +160,173 @@ bool CellBaselineIsBaseline(cellRecord const& cell)
     return named && CellStyleSetsOption(named, CellStyleCommand::CellBaseline);
 }
 
-FixCoord CellTopInset(cellRecord const& cell)
-{
-    const FixCoord margin = cellMargins(cell).top;
-    cellRecord const* const previous = cell.isInline() ? nullptr : previousSibling(cell);
-    if (!previous || !endsInClosedStrip(*previous))
-        return margin;
-    return std::min(margin, elementSpacing(cell, CellStyleCommand::CellElementSpacingsClosedGroupTopMargin));
-}
-
-FixCoord CellBottomInset(cellRecord const& cell)
-{
-    return CellShowsClosedGroup(cell)
-               ? elementSpacing(cell, CellStyleCommand::CellElementSpacingsClosedGroupTopMargin)
-               : cellMargins(cell).bottom;
-}
-
-FixCoord CellLeftIndent(cellRecord const& cell)
-{
-    if (cell.isInline())
-        return 0;
-    const FixCoord margin =
-        GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsMargins).x;
-    const FixCoord width =
-        GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsWidths).x;
-    return width == 0 ? margin : margin + (CellGroupDepth(cell) - CellIsGroupHead(cell)) * width;
-}
-
-FixCoord CellBracketAreaWidth(cellRecord const& cell)
-{
-    if (!keepsBracketRoom(cell))
-        return 0;
-    const FixCoord margin =
-        GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsMargins).y;
-    const FixCoord width =
-        GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsWidths).y;
-    return margin + (CellGroupDepth(cell) + 1) * width + BracketRoom;
-}
-
-NRect CellFrameInsets(cellRecord const& cell)
-{
-    sCellStyle const* const style = cell.effectiveStyle;
-    const NRect frame = ScaledSides(style, CellStyleCommand::CellFrame);
-    const NRect margins = ScaledSides(style, CellStyleCommand::CellFrameMargins);
-    const bool hasAllSides = !cell.isInline() && CellHasOwnBackground(cell);
-    const auto side = [&](FixCoord line, FixCoord margin) { return hasAllSides || line ? line + margin : 0; };
-    return {side(frame.left, margins.left), side(frame.top, margins.top), side(frame.right, margins.right),
-            side(frame.bottom, margins.bottom)};
-}
-
-NRect CellFrameLabelInsets(cellRecord const& cell)
-{
-    if (!cell.attached)
-        return EmptyRect;
-    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins);
-    const auto room = [&](AttachedCells::Place place, FixCoord CellMeasures::*size, FixCoord margin) {
-        cellRecord const* const label = cell.attached->cells[place].get();
-        return label ? label->measures.*size + margin : 0;
-    };
-    return {room(AttachedCells::LeftLabel, &CellMeasures::width, margins.left),
-            room(AttachedCells::TopLabel, &CellMeasures::height, margins.top),
-            room(AttachedCells::RightLabel, &CellMeasures::width, margins.right),
-            room(AttachedCells::BottomLabel, &CellMeasures::height, margins.bottom)};
-}
-
 NRect CellBounds(cellRecord const& cell)
 {
     return {0, 0, cell.isInline() ? cell.measures.width : cell.notebook().cellAreaWidth(),
             cell.measures.height};
 }
 
-NRect CellInnerRect(cellRecord const& cell)
+CellSurroundings SurroundingsOf(cellRecord const& cell)
 {
-    NRect rect = CellBounds(cell);
     if (cell.isInline())
-        return rect;
-    rect.right -= CellBracketAreaWidth(cell);
-    rect.left += CellLeftIndent(cell);
-    rect.top += CellTopInset(cell) + cell.measures.headerHeight;
-    rect.bottom -= CellBottomInset(cell);
-    if (CellShowsClosedGroup(cell))
-        rect.bottom -= elementSpacing(cell, CellStyleCommand::CellElementSpacingsGroupIconBottomMargin);
-    return rect;
+        return {};
+    CellSurroundings around;
+    around.depth = CellGroupDepth(cell);
+    around.isHead = CellIsGroupHead(cell);
+    around.hasBrackets = keepsBracketRoom(cell);
+    cellRecord const* const previous = previousSibling(cell);
+    around.followsClosed = previous && endsInClosedStrip(*previous);
+    if (around.isHead && CellShowsClosedGroup(cell)) {
+        CellList const& cells = cell.notebook().cells;
+        around.hidden = cells.indexOf(LastCellOfGroup(const_cast<cellRecord&>(cell))) - cells.indexOf(cell);
+    }
+    return around;
 }
 
-FixCoord CellRightInset(cellRecord const& cell)
+CellSides::CellSides(cellRecord const& cell, CellSurroundings const& around)
+    : margins(EmptyRect), labels(frameLabelSides(cell)),
+      lines(ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrame))
 {
-    return CellFrameInsets(cell).right + CellFrameLabelInsets(cell).right + cellMargins(cell).right +
-           CellBracketAreaWidth(cell);
+    sCellStyle const* const style = cell.effectiveStyle;
+    const NRect beside = ScaledSides(style, CellStyleCommand::CellFrameMargins);
+    const bool hasAllSides = !cell.isInline() && CellHasOwnBackground(cell);
+    const auto side = [&](FixCoord line, FixCoord margin) { return hasAllSides || line ? line + margin : 0; };
+    frame = {side(lines.left, beside.left), side(lines.top, beside.top), side(lines.right, beside.right),
+             side(lines.bottom, beside.bottom)};
+    if (cell.isInline())
+        return;
+
+    const NPoint bracketMargins = GetCellStylePoint(style, CellStyleCommand::CellBracketOptionsMargins);
+    const NPoint levelWidths = GetCellStylePoint(style, CellStyleCommand::CellBracketOptionsWidths);
+    indent = bracketMargins.x + (around.depth - around.isHead) * levelWidths.x;
+    if (around.hasBrackets)
+        brackets = bracketMargins.y + (around.depth + 1) * levelWidths.y + BracketRoom;
+
+    const FixCoord toStrip = elementSpacing(cell, CellStyleCommand::CellElementSpacingsClosedGroupTopMargin);
+    margins = ScaledSides(style, CellStyleCommand::CellMargins);
+    margins.left = std::max(margins.left + indent, marginColumn(cell, around));
+    if (around.followsClosed)
+        margins.top = std::min(margins.top, toStrip);
+    if (CellShowsClosedGroup(cell))
+        margins.bottom = toStrip;
 }
 
 FixCoord ComputeCellFormatWidth(cellRecord const& cell)
 {
+    return ComputeCellFormatWidth(cell, CellSides(cell));
+}
+
+FixCoord ComputeCellFormatWidth(cellRecord const& cell, CellSides const& sides)
+{
     const FixCoord page = CellPageWidth(cell);
     if (page >= UnboundedWidth)
         return UnboundedWidth;
-    const NRect frame = CellFrameInsets(cell);
-    FixCoord width = page - frame.left - frame.right;
+    const NRect around = sides.sum();
+    FixCoord width = page - around.left - around.right;
     if (cell.isInline())
         return std::max(width - ScaledLength(cell.effectiveStyle, OnePoint), OnePoint);
-    const NRect labels = CellFrameLabelInsets(cell);
-    width -= leftMargin(cell) + cellMargins(cell).right + labels.left + labels.right;
     const bool isAsWideAsWindow = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PageWidth) ==
                                   int(PageWidthKeyword::WindowWidth);
     if (isAsWideAsWindow ||
         GetCellStyleBool(cell.notebook().resolvedStyle(), CellStyleCommand::PrintingOptionsPrintCellBrackets))
-        width -= CellBracketAreaWidth(cell);
+        width -= sides.brackets;
     return std::max(width, OnePoint);
 }
 
-NRect CellContentBounds(cellRecord const& cell)
+namespace {
+
+NRect placeOfContent(cellRecord const& cell, CellSides const& sides, FixCoord room)
 {
-    const NRect frame = CellFrameInsets(cell);
     CellMeasures const& measures = cell.measures;
-    if (cell.isInline())
-        return onWholePoints(cell, {frame.left, frame.top, frame.left + measures.contentWidth,
-                                    frame.top + measures.contentHeight});
     if (CellIsClosed(cell))
         return {0, measures.height / 2, 0, measures.height / 2};
-    const NRect labels = CellFrameLabelInsets(cell);
-    const FixCoord left = leftMargin(cell) + labels.left + frame.left;
-    const FixCoord top = CellTopInset(cell) + measures.headerHeight + labels.top + frame.top;
-    FixCoord width = ComputeCellFormatWidth(cell);
-    if (width == UnboundedWidth)
-        width = std::max(measures.contentWidth, CellBounds(cell).right - CellBracketAreaWidth(cell) - left);
+    const NRect around = sides.sum();
+    const FixCoord left = around.left, top = around.top + (cell.isInline() ? 0 : measures.headerHeight);
+    FixCoord width = measures.contentWidth;
+    if (!cell.isInline())
+        if (width = ComputeCellFormatWidth(cell, sides); width == UnboundedWidth)
+            width = std::max(measures.contentWidth, room - left);
     NRect content = onWholePoints(cell, {left, top, left + width, top + measures.contentHeight});
-    centerOnFrameLabels(cell, content, CellTopInset(cell));
+    if (!cell.isInline())
+        centerOnFrameLabels(cell, content, sides.margins.top);
     return content;
 }
 
-NRect CellFrameRect(cellRecord const& cell)
+NRect grown(NRect const& rect, NRect const& sides)
 {
-    if (CellIsClosed(cell)) {
-        NRect inner = CellInnerRect(cell);
-        inner.left = 0;
-        return inner;
-    }
-    const NRect frame = CellFrameInsets(cell), content = CellContentBounds(cell);
-    return {content.left - frame.left, content.top - frame.top, content.right + frame.right,
-            content.bottom + frame.bottom};
-}
-
-NRect CellBracketRect(cellRecord const& cell)
-{
-    if (cell.isInline() ||
-        (cell.type != CellType::StyleData && !isOn(cell, CellStyleCommand::ShowCellBracket)))
-        return EmptyRect;
-    const FixCoord left = CellBounds(cell).right - CellBracketAreaWidth(cell) + BracketRoom;
-    const FixCoord width =
-        GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsWidths).y;
-    return {left, CellTopInset(cell), left + width - 3 * OnePoint,
-            cell.measures.height - CellBottomInset(cell) - OnePoint};
+    return {rect.left - sides.left, rect.top - sides.top, rect.right + sides.right,
+            rect.bottom + sides.bottom};
 }
 
 // The more cells are hidden, the wider it is.
-NRect CellGroupIconRect(cellRecord const& cell)
+NRect placeOfGroupIcon(cellRecord const& cell, CellSides const& sides, int hidden, FixCoord right)
 {
-    if (!CellShowsClosedGroup(cell))
-        return EmptyRect;
-    CellList const& cells = cell.notebook().cells;
-    const int hidden = cells.indexOf(LastCellOfGroup(const_cast<cellRecord&>(cell))) - cells.indexOf(cell);
-    const NRect bounds = CellBounds(cell);
-    const FixCoord right = bounds.right - CellBracketAreaWidth(cell);
-    const FixCoord bottom = bounds.bottom - CellBottomInset(cell);
+    const FixCoord bottom = cell.measures.height - sides.margins.bottom;
     const FixCoord top = bottom -
                          elementSpacing(cell, CellStyleCommand::CellElementSpacingsGroupIconBottomMargin) +
                          elementSpacing(cell, CellStyleCommand::CellElementSpacingsGroupIconTopMargin);
     return {right - BracketRoom - std::min(hidden * OnePoint, right), top, right, bottom};
 }
 
-NRect CellLabelRect(cellRecord const& cell)
+// On the line of the cell's first text; the opener stands left of the label, or of the content.
+void placeInMargin(cellRecord const& cell, CellFrame& frame)
 {
-    if (cell.measures.headerHeight == 0)
-        return EmptyRect;
-    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellLabelMargins);
-    const FixCoord left = margins.left + CellLeftIndent(cell), top = CellTopInset(cell);
-    return {left, top, std::max(CellBounds(cell).right - CellBracketAreaWidth(cell), left + OnePoint),
-            top + cell.measures.headerHeight - margins.bottom};
+    constexpr FixCoord openerSide = 11 * OnePoint, gap = 3 * OnePoint;
+    const FixCoord beside = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins).left;
+    const FixCoord baseline = frame.content.top + cell.measures.baseline;
+    if (const FixCoord width = CellLabelWidth(cell); width > 0 && !CellIsClosed(cell)) {
+        const FixCoord right = frame.labelled.left - beside;
+        sNoteFont* const font = CellLabelStyle(cell.notebook())->font;
+        frame.label = {right - width, baseline - GetNoteFontAscent(font), right,
+                       baseline + GetNoteFontDescent(font)};
+    }
+    if (!showsOpener(cell, cell.surroundings))
+        return;
+    const FixCoord label = CellMarginLabelWidth(cell);
+    const FixCoord right = (isOn(cell, CellStyleCommand::GroupOpenerInsideFrame)
+                                ? frame.content.left
+                                : frame.labelled.left - (label ? label + beside : 0)) -
+                           gap;
+    const FixCoord bottom = baseline + OnePoint;
+    if (right >= openerSide)
+        frame.opener = {right - openerSide, bottom - openerSide, right, bottom};
+}
+
+}
+
+CellFrame PlaceInCell(cellRecord const& cell, CellSides const& sides)
+{
+    const NRect bounds = CellBounds(cell), margins = sides.margins;
+    CellFrame frame;
+    frame.brackets = bounds.right - sides.brackets;
+    frame.lines = sides.lines;
+    frame.content = placeOfContent(cell, sides, frame.brackets);
+    frame.border = frame.labelled = grown(frame.content, sides.frame);
+    if (cell.isInline())
+        return frame;
+    frame.labelled = grown(frame.border, sides.labels);
+    const bool hidesCells = CellShowsClosedGroup(cell);
+    if (CellIsClosed(cell)) {
+        const FixCoord icon =
+            hidesCells ? elementSpacing(cell, CellStyleCommand::CellElementSpacingsGroupIconBottomMargin) : 0;
+        frame.border = {0, margins.top, frame.brackets, bounds.bottom - margins.bottom - icon};
+        frame.labelled = frame.border;
+    }
+    placeInMargin(cell, frame);
+    if (hidesCells)
+        frame.groupIcon = placeOfGroupIcon(cell, sides, cell.surroundings.hidden, frame.brackets);
+    if (cell.type == CellType::StyleData || isOn(cell, CellStyleCommand::ShowCellBracket)) {
+        const FixCoord left = frame.brackets + BracketRoom;
+        const FixCoord width =
+            GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsWidths).y;
+        frame.bracket = {left, margins.top, left + width - 3 * OnePoint,
+                         bounds.bottom - margins.bottom - OnePoint};
+    }
+    if (cell.measures.headerHeight > 0) {
+        const NRect beside = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellLabelMargins);
+        const FixCoord left = beside.left + sides.indent;
+        frame.header = {left, margins.top, std::max(frame.brackets, left + OnePoint),
+                        margins.top + cell.measures.headerHeight - beside.bottom};
+    }
+    return frame;
 }

@@ -1,46 +1,45 @@
-// Where things stand in a cell. Coordinates begin at its top left corner; the view adds place and scrolling.
-//
-// From outside in: the margins with the bracket at the right and the label at the left, the line above the
-// content with label and tags, the labels of the frame, the frame, the content.
+// Where things stand in a cell, and how much room they leave for the content (Cells/Layout/CellFrame.h).
 #pragma once
 
-#include "Foundation/Geometry.h"
+#include "Cells/Layout/CellFrame.h"
 
 struct cellRecord;
 struct sCellStyle;
 
 // The whole cell, as wide as the notebook's place for cells.
 NRect CellBounds(cellRecord const& cell);
-// Without margins and brackets.
-NRect CellInnerRect(cellRecord const& cell);
-// Empty, and half way down, in a closed cell.
-NRect CellContentBounds(cellRecord const& cell);
-// The same with the frame and its margins.
-NRect CellFrameRect(cellRecord const& cell);
+
+CellSurroundings SurroundingsOf(cellRecord const& cell);
+
+// What a cell has on each side of its content.
+struct CellSides
+{
+    explicit CellSides(cellRecord const& cell) : CellSides(cell, SurroundingsOf(cell)) {}
+    CellSides(cellRecord const& cell, CellSurroundings const& around);
+
+    FixCoord indent = 0;   // what the groups around it take of the left margin
+    NRect margins;         // with the label, the sign and the opener at the left
+    FixCoord brackets = 0; // beyond the right margin
+    NRect labels;          // at the frame
+    NRect frame;           // only a side with a line has any, unless the cell has a background of its own
+    NRect lines;           // of the frame
+
+    NRect sum() const
+    {
+        return {margins.left + labels.left + frame.left, margins.top + labels.top + frame.top,
+                margins.right + labels.right + frame.right, margins.bottom + labels.bottom + frame.bottom};
+    }
+};
+
 // How wide lines may be.
 FixCoord ComputeCellFormatWidth(cellRecord const& cell);
+FixCoord ComputeCellFormatWidth(cellRecord const& cell, CellSides const& sides);
 // From margin to margin, brackets included.
 FixCoord CellPageWidth(cellRecord const& cell);
 FixCoord PrintablePaperWidth(sCellStyle const* notebookStyle);
 
-FixCoord CellTopInset(cellRecord const& cell);
-FixCoord CellBottomInset(cellRecord const& cell);
-FixCoord CellLeftIndent(cellRecord const& cell);
-FixCoord CellBracketAreaWidth(cellRecord const& cell);
-// All that stands to the right of the content.
-FixCoord CellRightInset(cellRecord const& cell);
-// Frame and margins of the frame on each side. Only a side with a line has any, unless the cell has a
-// background of its own.
-NRect CellFrameInsets(cellRecord const& cell);
-// What the labels at the frame take of each side.
-NRect CellFrameLabelInsets(cellRecord const& cell);
-
-// The cell's own bracket; empty without one.
-NRect CellBracketRect(cellRecord const& cell);
-// Where the head of a closed group says how much it hides; empty for other cells.
-NRect CellGroupIconRect(cellRecord const& cell);
-// The line with label and tags; empty when there is none.
-NRect CellLabelRect(cellRecord const& cell);
+// Once the cell's measures are known.
+CellFrame PlaceInCell(cellRecord const& cell, CellSides const& sides);
 
 // Whether only a strip of the cell shows.
 bool CellIsClosed(cellRecord const& cell);

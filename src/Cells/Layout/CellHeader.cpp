@@ -116,7 +116,7 @@ FixCoord CellHeaderLineHeight(cellRecord const& cell)
 
 void CellDrawHeaderLine(NGraphics& graphics, cellRecord const& cell, NRect const& area)
 {
-    const NRect rect = CellLabelRect(cell);
+    const NRect rect = cell.frame.header;
     NRect visible;
     if (!SectNRect(rect, area, visible))
         return;

@@ -56,11 +56,11 @@ FixCoord onWholePoints(cellRecord const& cell, FixCoord length)
                : length;
 }
 
-void measureContent(cellRecord& cell, CellContent const& content)
+void measureContent(cellRecord& cell, CellContent const& content, CellSides const& sides)
 {
     const NPoint asked = GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellSize);
     // Of a cell among others, the asked size is that of the whole.
-    const NRect frame = cell.isInline() ? CellFrameInsets(cell) : EmptyRect;
+    const NRect frame = cell.isInline() ? sides.frame : EmptyRect;
     const auto size = [&](FixCoord length, FixCoord natural, FixCoord insets) {
         return length == AutomaticLength ? natural : ScaledLength(cell.effectiveStyle, length) - insets;
     };
@@ -75,7 +75,7 @@ void measureContent(cellRecord& cell, CellContent const& content)
 }
 
 // A strip, whatever is in it.
-void measureClosed(cellRecord& cell)
+void measureClosed(cellRecord& cell, CellSides const& sides)
 {
     constexpr FixCoord leastStrip = 5 * FixCoordsPerPoint;
     const FixCoord height =
@@ -83,25 +83,24 @@ void measureClosed(cellRecord& cell)
     cell.measures.width = 0;
     cell.measures.headerHeight = 0;
     cell.measures.height = std::max(ScaledLength(cell.effectiveStyle, height),
-                                    CellTopInset(cell) + CellBottomInset(cell) + leastStrip);
+                                    sides.margins.top + sides.margins.bottom + leastStrip);
 }
 
-void measureInline(cellRecord& cell)
+void measureInline(cellRecord& cell, NRect const& frame)
 {
-    const NRect frame = CellFrameInsets(cell);
     cell.measures.width = cell.measures.contentWidth + frame.left + frame.right;
     cell.measures.height = cell.measures.contentHeight + frame.top + frame.bottom;
 }
 
 // Labels at its sides and a sign that reaches lower can make a cell higher than its content.
-FixCoord heightWithAttachedCells(cellRecord const& cell, FixCoord height)
+FixCoord heightWithAttachedCells(cellRecord const& cell, NRect const& margins, FixCoord height)
 {
     if (!cell.attached)
         return height;
     const auto at = [&](AttachedCells::Place place) { return cell.attached->cells[place].get(); };
     for (cellRecord const* const label : {at(AttachedCells::LeftLabel), at(AttachedCells::RightLabel)})
         if (label && !CellBaselineIsBaseline(*label))
-            height = std::max(height, label->measures.height + CellTopInset(cell) + CellBottomInset(cell));
+            height = std::max(height, label->measures.height + margins.top + margins.bottom);
     const auto descent = [](cellRecord const& each) {
         return each.measures.contentHeight - each.measures.baseline;
     };
@@ -110,7 +109,7 @@ FixCoord heightWithAttachedCells(cellRecord const& cell, FixCoord height)
     return height;
 }
 
-void measureOuter(cellRecord& cell)
+void measureOuter(cellRecord& cell, CellSides const& sides)
 {
     const auto spacing = [&](CellStyleCommand option) {
         return GetCellStyleInt(cell.effectiveStyle, option);
@@ -118,16 +117,11 @@ void measureOuter(cellRecord& cell)
     CellMeasures& measures = cell.measures;
     measures.contentHeight =
         std::max(measures.contentHeight, spacing(CellStyleCommand::CellElementSpacingsCellMinHeight));
-    const NRect frame = CellFrameInsets(cell), labels = CellFrameLabelInsets(cell);
-    FixCoord height = measures.contentHeight + measures.headerHeight + CellTopInset(cell) +
-                      CellBottomInset(cell) + frame.top + frame.bottom + labels.top + labels.bottom;
+    const NRect around = sides.sum();
+    FixCoord height = measures.contentHeight + measures.headerHeight + around.top + around.bottom;
     if (CellShowsClosedGroup(cell))
         height += spacing(CellStyleCommand::CellElementSpacingsGroupIconBottomMargin);
-    measures.height = heightWithAttachedCells(cell, height);
-    // With as much beside the content as there is now.
-    const NRect content = CellContentBounds(cell);
-    const FixCoord shown = std::min(content.right, CellInnerRect(cell).right) - content.left;
-    measures.width = std::max(measures.contentWidth - shown, 0);
+    measures.height = heightWithAttachedCells(cell, sides.margins, height);
 }
 
 // So that the rest of the notebook can still be shown.
@@ -139,15 +133,22 @@ void closeForLackOfMemory(cellRecord& cell)
     cell.notebook().markOptionsChanged();
 }
 
-void measure(cellRecord& cell, CellContent const& content)
+void measure(cellRecord& cell, CellContent const& content, CellSides const& sides)
 {
-    measureContent(cell, content);
+    measureContent(cell, content, sides);
     if (cell.isInline())
-        measureInline(cell);
+        measureInline(cell, sides.frame);
     else if (CellIsClosed(cell))
-        measureClosed(cell);
+        measureClosed(cell, sides);
     else
-        measureOuter(cell);
+        measureOuter(cell, sides);
+    cell.frame = PlaceInCell(cell, sides);
+    if (cell.isInline() || CellIsClosed(cell))
+        return;
+    // With as much beside the content as there is now.
+    NRect const& place = cell.frame.content;
+    const FixCoord shown = std::min(place.right, cell.frame.brackets) - place.left;
+    cell.measures.width = std::max(cell.measures.contentWidth - shown, 0);
 }
 
 // What the cell keeps evaluated as long as it shows.
@@ -163,7 +164,8 @@ void requestOwnValue(cellRecord& cell)
 
 bool IsCellValid(cellRecord const& cell)
 {
-    return cell.laidOutGeneration == cell.notebook().generation();
+    return cell.laidOutGeneration == cell.notebook().generation() &&
+           (cell.isInline() || cell.surroundings == SurroundingsOf(cell));
 }
 
 void LayoutCell(cellRecord& cell)
@@ -176,17 +178,18 @@ void LayoutCell(cellRecord& cell)
     requestOwnValue(cell);
     UpdateAttachedCells(cell);
     cell.formattedStyle = formatStyle(cell);
+    cell.surroundings = SurroundingsOf(cell);
+    const CellSides sides(cell, cell.surroundings);
     try {
-        content.format(
-            {cell.formattedStyle, ComputeCellFormatWidth(cell), std::exchange(cell.formatsAnew, false)});
+        content.format({cell.formattedStyle, ComputeCellFormatWidth(cell, sides),
+                        std::exchange(cell.formatsAnew, false)});
     } catch (std::bad_alloc const&) {
         if (cell.isInline())
             throw;
         closeForLackOfMemory(cell);
     }
-    measure(cell, content);
-    const NRect inside = CellContentBounds(cell);
-    content.setPlace({inside.left, inside.top});
+    measure(cell, content, sides);
+    content.setPlace({cell.frame.content.left, cell.frame.content.top});
     PlaceAttachedCells(cell);
     cell.laidOutGeneration = cell.notebook().generation();
     if (cell.isLinked())

@@ -15,7 +15,7 @@ std::vector<FixCoord> linesOf(cellRecord& cell)
 {
     const CellScope scope(cell);
     std::vector<FixCoord> places = scope.shown().pageBreaks();
-    const FixCoord top = CellContentBounds(cell).top;
+    const FixCoord top = cell.frame.content.top;
     for (FixCoord& place : places)
         place += top;
     return places;

@@ -89,8 +89,8 @@ FixCoord CellPageWidth(cellRecord const& cell)
 FixCoord CellWindowTextWidth(cellRecord const& cell)
 {
     const FixCoord margin = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins).left;
-    const NRect inside = CellInnerRect(cell);
-    return std::max(inside.width() - margin, FixCoordsPerPoint);
+    const CellSides sides(cell);
+    return std::max(CellBounds(cell).right - sides.brackets - sides.indent - margin, FixCoordsPerPoint);
 }
 
 FixCoord CellOutputFormPageWidth(cellRecord const& cell)

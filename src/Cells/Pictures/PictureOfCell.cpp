@@ -137,7 +137,7 @@ bool holdsWhatIsLive(cellRecord& cell)
 NRect boundsOfContent(cellRecord& cell)
 {
     LayoutCell(cell);
-    NRect content = CellContentBounds(cell);
+    NRect content = cell.frame.content;
     content.right = content.left + std::max(cell.measures.contentWidth, FixCoordsPerPoint);
     content.bottom = std::max(content.bottom, content.top + FixCoordsPerPoint); // a closed cell shows nothing
     return content;

@@ -108,7 +108,7 @@ std::vector<Position> positions(MacEvent const& event)
         return all;
     const NPoint inCell = view.inCell(*place.cell, inWindow);
     all.push_back(inRect("Cell", inCell, CellBounds(*place.cell)));
-    all.push_back(inRect("CellContents", inCell, CellContentBounds(*place.cell)));
+    all.push_back(inRect("CellContents", inCell, place.cell->frame.content));
     if (const std::vector<Box const*> handlers = EventHandlersAround(place.box()); !handlers.empty())
         all.push_back(inRect("EventHandler", inCell, placeInCell(*handlers.front())));
     return all;

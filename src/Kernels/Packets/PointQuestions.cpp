@@ -66,7 +66,7 @@ char const* areaOf(HitPart part)
 
 void describeCell(cellRecord const& cell, NPoint inCell, std::vector<ExprRef>& rules)
 {
-    const NRect content = CellContentBounds(cell);
+    const NRect content = cell.frame.content;
     rules.push_back(rule("CellCoordinates", pointExpr(inCell)));
     rules.push_back(
         rule("CellContentsCoordinates", pointExpr({inCell.x - content.left, inCell.y - content.top})));

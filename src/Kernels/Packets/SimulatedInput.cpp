@@ -97,15 +97,15 @@ NRect areaInCell(cellRecord& cell, Space space, ExprObject const* range)
 {
     LayoutCell(cell);
     if (space == Space::CellContentsCoordinates)
-        return CellContentBounds(cell);
+        return cell.frame.content;
     if (space == Space::FrameCoordinates)
-        return CellFrameRect(cell);
+        return cell.frame.border;
     if (space != Space::SelectionCoordinates)
         return CellBounds(cell);
     const CellScope scope(cell);
     const std::unique_ptr<ContentSelection> selection = scope.shown().makeSelection();
     if (!selection || !range || !range->isListOf(2))
-        return CellContentBounds(cell);
+        return cell.frame.content;
     scope.shown().select(*selection, range->partInteger(1), range->partInteger(2));
     return scope.shown().selectionRect(*selection);
 }

@@ -198,7 +198,7 @@ DropPlace FindDropPlace(cellRecord* cell, NPoint point)
         return {};
     DropPlace place;
     place.cell = *cell;
-    const NRect content = CellContentBounds(*cell);
+    const NRect content = cell->frame.content;
     const bool isInside =
         point.y >= content.top && point.y < content.bottom && NoteBracketLevelAt(*cell, point.x) < 0;
     if (isInside) {

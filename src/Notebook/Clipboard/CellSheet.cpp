@@ -22,7 +22,7 @@ void add(NRect& all, NRect area, NPoint corner)
 
 NRect contentOf(cellRecord const& cell)
 {
-    NRect content = CellContentBounds(cell);
+    NRect content = cell.frame.content;
     content.right = content.left + cell.measures.contentWidth;
     content.bottom = content.top + cell.measures.contentHeight;
     return content;
@@ -47,7 +47,7 @@ CellSheet::CellSheet(CellList const& list)
 CellSheet::CellSheet(cellRecord& cell)
 {
     LayoutCell(cell);
-    const NRect content = CellContentBounds(cell);
+    const NRect content = cell.frame.content;
     place(cell, {-content.left, -content.top});
     page = {0, 0, cell.measures.contentWidth, cell.measures.contentHeight};
 }
@@ -58,7 +58,7 @@ void CellSheet::place(cellRecord& cell, NPoint corner)
         baseline = cell.measures.baseline;
     placed.push_back({&cell, corner});
     add(contents, contentOf(cell), corner);
-    for (NRect const& element : {contentOf(cell), CellBracketRect(cell), CellLabelRect(cell)})
+    for (NRect const& element : {contentOf(cell), cell.frame.bracket, cell.frame.header})
         add(elements, element, corner);
     add(cells, CellBounds(cell), corner);
 }
@@ -71,7 +71,7 @@ void CellSheet::draw(NGraphics& graphics, NPoint from) const
         Transform2D placement;
         placement.translate(FixCoordToPoints(corner.x - from.x), FixCoordToPoints(corner.y - from.y));
         graphics.concatTransform(placement);
-        CellDraw(graphics, *cell, CellContentBounds(*cell));
+        CellDraw(graphics, *cell, cell->frame.content);
         graphics.grestore();
     }
 }

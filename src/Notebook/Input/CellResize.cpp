@@ -20,7 +20,7 @@ class CellResize final : public NotePress
 {
 public:
     CellResize(Notebook& notebook, cellRecord& cell, NPoint point)
-        : notebook(notebook), cell(cell), start(point.y), height(CellContentBounds(cell).height()),
+        : notebook(notebook), cell(cell), start(point.y), height(cell.frame.content.height()),
           least(ScaledLength(
               cell.effectiveStyle,
               GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellElementSpacingsCellMinHeight)))

@@ -223,7 +223,7 @@ public:
 private:
     bool isOnOpener(NotebookView const& view, NPoint point) const
     {
-        return head && head->isLinked() && NoteGroupOpenerRect(*head).contains(view.inCell(*head, point));
+        return head && head->isLinked() && head->frame.opener.contains(view.inCell(*head, point));
     }
 
     Notebook& notebook;

@@ -35,7 +35,7 @@ PictureContent const* pictureOf(cellRecord const& cell)
 // Counted from the corner of the content.
 NRect inContent(cellRecord const& cell, NRect rect)
 {
-    const NRect content = CellContentBounds(cell);
+    const NRect content = cell.frame.content;
     OffsetNRect(rect, -content.left, -content.top);
     return rect;
 }

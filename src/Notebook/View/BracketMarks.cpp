@@ -101,7 +101,7 @@ bool isForReading(cellRecord const& cell)
 
 NRect NoteSizeHandleRect(cellRecord const& cell)
 {
-    const NRect bracket = CellBracketRect(cell);
+    const NRect bracket = cell.frame.bracket;
     const bool hasHandle = !bracket.isEmpty() &&
                            GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellOpen) &&
                            CellStyleSetsOption(cell.cellStyle, CellStyleCommand::CellSize);

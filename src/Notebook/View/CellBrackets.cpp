@@ -89,7 +89,7 @@ void drawTriangle(NGraphics& graphics, FixCoord left, FixCoord right, FixCoord y
 // Behind the cell's own bracket, or that of a group around it.
 static void drawHighlight(NGraphics& graphics, cellRecord const& cell, int level)
 {
-    const NRect own = CellBracketRect(cell), bounds = CellBounds(cell);
+    const NRect own = cell.frame.bracket, bounds = CellBounds(cell);
     const FixCoord left = own.left + level * levelWidth(cell) - Pixel;
     if (level == 0)
         return graphics.highlightRect(
@@ -118,7 +118,7 @@ static int emphasizedLevel(cellRecord const& cell)
 
 void NoteDrawCellBracket(NGraphics& graphics, cellRecord const& cell)
 {
-    const NRect bracket = CellBracketRect(cell);
+    const NRect bracket = cell.frame.bracket;
     if (bracket.isEmpty())
         return;
     if (const int level = emphasizedLevel(cell); level >= 0)
@@ -135,7 +135,7 @@ void NoteDrawCellBracket(NGraphics& graphics, cellRecord const& cell)
 
 void NoteDrawGroupBrackets(NGraphics& graphics, cellRecord const& cell)
 {
-    const NRect own = CellBracketRect(cell);
+    const NRect own = cell.frame.bracket;
     const FixCoord bottom = CellBounds(cell).bottom;
     const int depth = CellGroupDepth(cell);
     for (int level = 1; level <= depth; ++level) {
@@ -156,7 +156,7 @@ void NoteDrawGroupBrackets(NGraphics& graphics, cellRecord const& cell)
         else if (part.ends)
             line(graphics, {right, end}, {left, end});
     }
-    if (const NRect hidden = CellGroupIconRect(cell); !hidden.isEmpty() && !CellIsClosed(cell)) {
+    if (const NRect hidden = cell.frame.groupIcon; !hidden.isEmpty() && !CellIsClosed(cell)) {
         setPen(graphics, cell);
         graphics.frameRect(hidden);
     }
@@ -165,7 +165,7 @@ void NoteDrawGroupBrackets(NGraphics& graphics, cellRecord const& cell)
 // A bold bracket while it waits, a broken one while it runs.
 void NoteDrawEvaluationMarks(NGraphics& graphics, cellRecord const& cell)
 {
-    const NRect bracket = CellBracketRect(cell);
+    const NRect bracket = cell.frame.bracket;
     if (bracket.isEmpty() || cell.queuedEvaluations + cell.runningEvaluations == 0)
         return;
     const NPoint corners[] = {{bracket.left, bracket.top},
@@ -183,7 +183,7 @@ void NoteDrawEvaluationMarks(NGraphics& graphics, cellRecord const& cell)
 
 int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
 {
-    const FixCoord width = levelWidth(cell), left = CellBracketRect(cell).left - Pixel;
+    const FixCoord width = levelWidth(cell), left = cell.frame.bracket.left - Pixel;
     if (!showsBracket(cell) || x < left || width <= 0)
         return -1;
     return std::min((x - left) / width, CellGroupDepth(cell));
@@ -192,7 +192,7 @@ int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
 // The icon of a closed group has a line for each cell that it hides; those of selected cells are marked.
 static void drawHiddenSelection(NGraphics& graphics, cellRecord const& head)
 {
-    const NRect icon = CellGroupIconRect(head);
+    const NRect icon = head.frame.groupIcon;
     if (icon.isEmpty() || CellIsClosed(head))
         return;
     FixCoord x = icon.left + Pixel;
@@ -224,7 +224,7 @@ void NoteDrawCellSelection(NGraphics& graphics, cellRecord const& cell)
         return;
     if (selection.type == NoteSelection::Cell && selection.cellPart != NoteSelection::OnCell) {
         const bool isLabel = selection.cellPart == NoteSelection::OnCellLabel;
-        NRect part = isLabel ? NoteCellLabelRect(cell) : CellLabelRect(cell);
+        NRect part = isLabel ? cell.frame.label : cell.frame.header;
         InsetNRect(part, -Pixel, isLabel ? -Pixel : 0);
         return graphics.invertRect(part);
     }

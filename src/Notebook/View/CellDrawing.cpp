@@ -21,13 +21,13 @@ namespace {
 
 void drawContent(NGraphics& graphics, cellRecord& cell, NRect area, FixCoord sideways)
 {
-    NRect content = CellContentBounds(cell);
+    NRect content = cell.frame.content;
     if (CellOverflow(cell) == 0) {
         if (SectNRect(area, content, area))
             CellDraw(graphics, cell, area);
         return;
     }
-    content.right = CellBounds(cell).right - CellBracketAreaWidth(cell);
+    content.right = cell.frame.brackets;
     if (!SectNRect(area, content, area))
         return;
     const ClipScope clip(graphics, area);
@@ -44,8 +44,8 @@ void drawContent(NGraphics& graphics, cellRecord& cell, NRect area, FixCoord sid
 
 FixCoord CellOverflow(cellRecord const& cell)
 {
-    const FixCoord room = CellBounds(cell).right - CellBracketAreaWidth(cell);
-    return std::max(CellContentBounds(cell).left + cell.measures.contentWidth - room, 0);
+    const FixCoord room = cell.frame.brackets;
+    return std::max(cell.frame.content.left + cell.measures.contentWidth - room, 0);
 }
 
 void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, NRect const& area)

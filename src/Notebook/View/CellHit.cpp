@@ -20,7 +20,7 @@ bool isIn(NRect const& rect, NPoint point)
 // The brackets of groups go from cell to cell; the gaps are only at their ends.
 HitPart partOfGroupBracket(cellRecord const& cell, int level, FixCoord y)
 {
-    const NRect own = CellBracketRect(cell);
+    const NRect own = cell.frame.bracket;
     cellRecord& head = *CellNthParent(const_cast<cellRecord&>(cell), level);
     cellRecord const* next = cell.node.next;
     while (next && next->isHidden)
@@ -36,10 +36,10 @@ CellHit CellHitPart(cellRecord const& cell, NPoint point)
 {
     if (isIn(NoteErrorIconRect(cell), point))
         return {HitPart::ErrorIcon};
-    if (isIn(NoteGroupOpenerRect(cell), point))
+    if (isIn(cell.frame.opener, point))
         return {HitPart::GroupOpener};
 
-    const NRect bracket = CellBracketRect(cell);
+    const NRect bracket = cell.frame.bracket;
     const bool isBesideBracket = point.y >= bracket.top && point.y < bracket.bottom;
     const int level = NoteBracketLevelAt(cell, point.x);
     if (level > 0)
@@ -48,16 +48,16 @@ CellHit CellHitPart(cellRecord const& cell, NPoint point)
         return {HitPart::SizeHandle};
     if (isBesideBracket && (level == 0 || CellIsClosed(cell)))
         return {HitPart::Bracket};
-    if (isIn(CellGroupIconRect(cell), point))
+    if (isIn(cell.frame.groupIcon, point))
         return {HitPart::Bracket, 1};
 
     if (CellAttachedAt(cell, point))
         return {HitPart::Content};
-    if (isIn(NoteCellLabelRect(cell), point))
+    if (isIn(cell.frame.label, point))
         return {HitPart::Label};
-    if (isIn(CellLabelRect(cell), point))
+    if (isIn(cell.frame.header, point))
         return {HitPart::HeaderLine};
-    const NRect content = CellContentBounds(cell);
+    const NRect content = cell.frame.content;
     return {point.y < content.top       ? HitPart::GapAbove
             : point.y >= content.bottom ? HitPart::GapBelow
                                         : HitPart::Content};

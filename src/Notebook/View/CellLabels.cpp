@@ -9,32 +9,18 @@
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 
-NRect NoteCellLabelRect(cellRecord const& cell)
-{
-    const FixCoord width = CellLabelWidth(cell);
-    if (width == 0 || CellIsClosed(cell))
-        return EmptyRect;
-    const FixCoord right = CellFrameRect(cell).left - CellFrameLabelInsets(cell).left -
-                           ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins).left;
-    const FixCoord baseline = CellContentBounds(cell).top + cell.measures.baseline;
-    sNoteFont* const font = CellLabelStyle(cell.notebook())->font;
-    return {right - width, baseline - GetNoteFontAscent(font), right, baseline + GetNoteFontDescent(font)};
-}
-
 void NoteDrawCellLabel(NGraphics& graphics, cellRecord const& cell)
 {
-    const NRect rect = NoteCellLabelRect(cell);
-    if (rect.isEmpty())
+    if (cell.frame.label.isEmpty())
         return;
-    GFXMoveTo(graphics, rect.left, CellContentBounds(cell).top + cell.measures.baseline, false);
+    GFXMoveTo(graphics, cell.frame.label.left, cell.frame.content.top + cell.measures.baseline, false);
     UnicodeDrawText(graphics, CellLabelStyle(cell.notebook())->font, cell.label);
 }
 
 void NoteDrawCellBackgroundAndFrame(NGraphics& graphics, cellRecord const& cell)
 {
-    const NRect rect = CellFrameRect(cell);
+    NRect const &rect = cell.frame.border, &widths = cell.frame.lines;
     GFXFillBackgroundRect(graphics, rect, cell.effectiveStyle->font->background, 1);
-    const NRect widths = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrame);
     if (widths == EmptyRect)
         return;
     graphics.setColor(GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellFrameColor));

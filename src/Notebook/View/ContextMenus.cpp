@@ -58,7 +58,7 @@ static NPoint placeOfSelection(Notebook& notebook)
     NotebookView const& view = window->view();
     cellRecord const& cell = OutermostCell(*notebook.selection.theCell);
     NPoint corner = view.placeOf(cell);
-    corner.x += CellBracketRect(cell).left;
+    corner.x += cell.frame.bracket.left;
     corner.y = std::clamp(corner.y, 0, view.area().bottom);
     return view.convertPoint(corner, nullptr);
 }

@@ -37,7 +37,7 @@ bool CellEmphasizesErrors(cellRecord const& cell)
 NRect NoteErrorIconRect(cellRecord const& cell)
 {
     constexpr FixCoord side = 10 * Pixel, gap = 3 * Pixel;
-    const NRect bracket = CellBracketRect(cell);
+    const NRect bracket = cell.frame.bracket;
     if (bracket.isEmpty() || CellIsClosed(cell) || !CellEmphasizesErrors(cell))
         return EmptyRect;
     const FixCoord size = ScaledLength(cell.effectiveStyle, side);

@@ -23,24 +23,10 @@ static LiveRef<cellRecord>& pressed()
     return only->cell;
 }
 
-// Left of the label, on the line of the cell's first text.
-NRect NoteGroupOpenerRect(cellRecord const& cell)
-{
-    constexpr FixCoord side = 11 * FixCoordsPerPoint, gap = 3 * FixCoordsPerPoint;
-    if (!CellIsGroupHead(cell) || !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowGroupOpener))
-        return EmptyRect;
-    const FixCoord label = CellMarginLabelWidth(cell);
-    const FixCoord beside = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins).left;
-    const FixCoord right =
-        CellFrameRect(cell).left - CellFrameLabelInsets(cell).left - (label ? label + beside : 0) - gap;
-    const FixCoord bottom = CellContentBounds(cell).top + cell.measures.baseline + FixCoordsPerPoint;
-    return right < side ? EmptyRect : NRect{right - side, bottom - side, right, bottom};
-}
-
 void NoteDrawGroupOpener(NGraphics& graphics, cellRecord const& cell)
 {
     OpenerInfo info;
-    info.bounds = NoteGroupOpenerRect(cell);
+    info.bounds = cell.frame.opener;
     if (info.bounds.isEmpty())
         return;
     info.open = CellGroupState(cell) == GroupState::Open;
@@ -58,5 +44,5 @@ void SetPressedGroupOpener(cellRecord* cell)
         return;
     for (cellRecord* const changed : {before.get(), cell})
         if (changed && changed->isLinked())
-            changed->notebook().invalidate(*changed, NoteGroupOpenerRect(*changed));
+            changed->notebook().invalidate(*changed, changed->frame.opener);
 }

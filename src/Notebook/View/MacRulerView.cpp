@@ -47,9 +47,8 @@ RulerMarks marksOf(Notebook& notebook, FixCoord scrolled)
         return {};
     cellRecord const& cell = OutermostCell(*selected);
     const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins);
-    const FixCoord pageEnd =
-        CellFrameRect(cell).right + CellFrameLabelInsets(cell).right + margins.right - scrolled;
-    return {CellLeftIndent(cell) + margins.left - scrolled, pageEnd - margins.right, pageEnd, true};
+    const FixCoord pageEnd = cell.frame.labelled.right + margins.right - scrolled;
+    return {CellSides(cell).indent + margins.left - scrolled, pageEnd - margins.right, pageEnd, true};
 }
 
 }

@@ -170,12 +170,14 @@ void NotebookView::noteWhatShows()
         const FixCoord top = placeOf(*cell).y;
         if (top >= height)
             break;
-        now.push_back({cell->number, top, cell->measures.height});
+        now.push_back({cell->number, top, cell->measures.height, cell->surroundings});
     }
     if (now == shown)
         return;
-    const bool areSameCells = std::ranges::equal(now, shown, {}, &Shown::cell, &Shown::cell);
-    // Brackets depend on the cells around, so others than before concern all.
+    const bool areSameCells = std::ranges::equal(now, shown, [](Shown const& a, Shown const& b) {
+        return a.cell == b.cell && a.surroundings == b.surroundings;
+    });
+    // Brackets depend on the cells around, so others than before, or in other groups, concern all.
     if (!areSameCells)
         invalidateArea(area());
     for (std::size_t i = 0; areSameCells && i < now.size(); ++i)
@@ -256,8 +258,9 @@ NPoint NotebookView::sizeOfContent()
         if (cell.isHidden)
             continue;
         LayoutCell(cell);
-        const FixCoord right = CellContentBounds(cell).left + cell.measures.contentWidth;
-        size.x = std::max(size.x, right + CellRightInset(cell));
+        const FixCoord right = cell.frame.content.left + cell.measures.contentWidth;
+        const CellSides sides(cell);
+        size.x = std::max(size.x, right + sides.sum().right + sides.brackets);
         size.y += cell.measures.height;
     }
     widthToMeasure = 0;
@@ -367,7 +370,7 @@ void NotebookView::scrollSidewaysToSelection()
         const CellScope scope(*selection.theCell);
         rect = RectInOutermostCell(*selection.theCell, scope.shown().selectionRect(*selection.content));
     }
-    const FixCoord room = CellBounds(cell).right - CellBracketAreaWidth(cell);
+    const FixCoord room = cell.frame.brackets;
     const FixCoord start = sidewaysOf(cell), end = start + room;
     if (rect.left >= start && rect.right <= end)
         return;

@@ -91,7 +91,7 @@ cellRecord* NotebookView::cellAt(NPoint point) const
 NPoint NotebookView::inCell(cellRecord const& cell, NPoint point) const
 {
     const NPoint place = placeOf(cell);
-    const bool isInContent = point.x < CellBounds(cell).right - CellBracketAreaWidth(cell);
+    const bool isInContent = point.x < cell.frame.brackets;
     return {point.x - place.x + (isInContent ? sidewaysOf(cell) : 0), point.y - place.y};
 }
 

@@ -141,6 +141,7 @@ private:
     {
         int cell;
         FixCoord top, height;
+        CellSurroundings surroundings;
         friend bool operator==(Shown const&, Shown const&) = default;
     };
     std::vector<Shown> shown;
