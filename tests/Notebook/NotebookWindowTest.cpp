@@ -143,6 +143,7 @@ TEST(NotebookWindow, TellsByTheCursorWhatAClickWouldDo)
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["Head", "Section", ShowGroupOpener -> True], Cell["Text", "Text"])");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->view().update();
     cellRecord& cell = *notebook->cells.first();
     const NRect content = cell.frame.content, bracket = cell.frame.bracket;
     const auto at = [&](FixCoord x, FixCoord y) { return NotePointAt(cell, {x, y}).cursor; };
