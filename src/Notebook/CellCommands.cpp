@@ -344,7 +344,7 @@ bool PlaySelectedMovies(Notebook& notebook)
         const bool plays = GetCellStyleBool(movie->effectiveStyle, CellStyleCommand::AnimationRunning);
         SetOwnCellStyle(*movie,
                         SetCellStyleBool(movie->cellStyle, CellStyleCommand::AnimationRunning, !plays));
-        notebook.invalidate(*movie, CellContentBounds(*movie));
+        notebook.invalidate(*movie, movie->frame.content);
     }
     return !movies.empty();
 }
