@@ -145,6 +145,7 @@ void GTCamera::findImageRange(GTViewRequest const& request)
             image.top = std::max(image.top, place.y);
         }
     }
+    imagePlace = request.imageCenter;
     const double x = request.imageCenter.x - 0.5, y = request.imageCenter.y - 0.5;
     image = {image.left + x, image.right + x, image.bottom + y, image.top + y};
     // A box that is seen as a line still has a picture.

@@ -38,6 +38,7 @@ public:
     GTMatrix const& fullMatrix() const { return toPlane; }
     // The part of that plane that is shown.
     FloatRect const& imageRange() const { return image; }
+    FloatPoint const& imageCenter() const { return imagePlace; } // as it was asked for
     double viewAngle() const { return angle; }
     GTVector const& eye() const { return eyePlace; }
     GTVector const& viewCenter() const { return centerPlace; }
@@ -60,4 +61,5 @@ private:
     double angle = 35, nearDepth = 0, farDepth = 1;
     bool seesWholeBox = true; // no corner is behind the eye
     FloatRect image{0, 1, 0, 1};
+    FloatPoint imagePlace{0.5, 0.5};
 };

@@ -10,6 +10,7 @@
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
+#include "Cells/Typeset/GraphicsClicks.h"
 #include "Editing/Undo.h"
 #include "Foundation/Ticks.h"
 #include "Notebook/CellCommands.h"
@@ -247,6 +248,49 @@ std::unique_ptr<NotePress> pressInContent(Notebook& notebook, NoteMouseDown cons
     return press ? std::make_unique<ContentDrag>(notebook, std::move(press)) : nullptr;
 }
 
+// A movement acts in the graphic; without one it is a click on it.
+class GraphicPress final : public NotePress
+{
+public:
+    GraphicPress(Notebook& notebook, NoteMouseDown const& click, std::unique_ptr<ContentPress> press)
+        : notebook(notebook), cell(*click.cell), click(click), press(std::move(press))
+    {}
+
+    void dragTo(NotebookView& view, NPoint point) override
+    {
+        if (!cell)
+            return;
+        const NPoint now = view.inCell(*cell, point);
+        constexpr FixCoord nearby = 2 * FixCoordsPerPoint;
+        hasMoved =
+            hasMoved || std::abs(now.x - click.point.x) > nearby || std::abs(now.y - click.point.y) > nearby;
+        if (hasMoved)
+            press->dragTo(now);
+    }
+    void release(NotebookView& view, NPoint point) override
+    {
+        dragTo(view, point);
+        if (cell && hasMoved)
+            ReleaseContentPress(*press, view.inCell(*cell, point));
+        else if (cell)
+            pressInContent(notebook, click);
+    }
+
+private:
+    Notebook& notebook;
+    LiveRef<cellRecord> const cell;
+    NoteMouseDown const click;
+    std::unique_ptr<ContentPress> const press;
+    bool hasMoved = false;
+};
+
+std::unique_ptr<NotePress> pressGraphic(Notebook& notebook, NoteMouseDown const& click)
+{
+    LayoutCell(*click.cell);
+    auto press = click.clickCount == 1 ? PressGraphic(*click.cell, click.point, click.modifiers) : nullptr;
+    return press ? std::make_unique<GraphicPress>(notebook, click, std::move(press)) : nullptr;
+}
+
 std::unique_ptr<NotePress> clickPart(Notebook& notebook, NoteMouseDown const& click, CellHit const& hit)
 {
     cellRecord& cell = *click.cell;
@@ -392,6 +436,9 @@ std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& cl
     if (hit.part == HitPart::Content)
         if (auto control = pressControl(click))
             return control;
+    if (hit.part == HitPart::Content)
+        if (auto graphic = pressGraphic(notebook, click))
+            return graphic;
     if (CellAttachedAt(*click.cell, click.point))
         return nullptr; // labels take no caret
     if (!isOn(notebook, CellStyleCommand::WindowClickSelect)) {

@@ -1,0 +1,127 @@
+#include "Cells/Typeset/GraphicsClicks.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellRecord.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
+#include "Editing/Undo.h"
+#include "Graphics/Editing/BoxPlace.h"
+#include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Graphics3D/Graphics3DBox.h"
+#include "Graphics3D/ViewPress.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Platform/MacEvent.h"
+
+#include <utility>
+
+namespace {
+
+// Takes back how a graphic is seen. It holds no boxes, so nothing is laid out but that graphic.
+class GraphicOptionsStep final : public UndoStep
+{
+public:
+    GraphicOptionsStep(cellRecord& cell, GraphEditRootBox const& graphic)
+        : cell(cell), place(graphic), options(graphic.metaclass())
+    {}
+
+    void takeBack() override
+    {
+        const CellScope scope(*cell);
+        Box* const graphic = find();
+        if (!graphic)
+            return;
+        BoxMetaclassRef now(graphic->metaclass());
+        graphic->setMetaclass(std::exchange(options, std::move(now)));
+        graphic->invalidateFormat();
+        CellChanged(*cell);
+    }
+    bool hasChange() const override
+    {
+        const CellScope scope(*cell);
+        Box const* const graphic = find();
+        return graphic && graphic->metaclass() != options.get();
+    }
+    bool isPossible() const override { return bool(cell); }
+
+private:
+    Box* find() const
+    {
+        BoxDataBox* const root = CellScope(*cell).shown().boxTree();
+        return root ? place.findIn(*root) : nullptr;
+    }
+
+    LiveRef<cellRecord> const cell;
+    BoxPlace const place;
+    BoxMetaclassRef options;
+};
+
+class GraphicDrag final : public ReleasedPress
+{
+public:
+    GraphicDrag(cellRecord& cell, GraphEditRootBox const& graphic, NPoint start,
+                std::unique_ptr<GraphicsPress> press)
+        : cell(cell), place(graphic), start(start), press(std::move(press))
+    {
+        EndUndoRun();
+    }
+
+    void dragTo(NPoint point) override
+    {
+        if (!cell || !press)
+            return;
+        const GraphicsDrag drag = {start, PointFromOutermostCell(*cell, point)};
+        bool isOver = false;
+        const auto record = [this]() -> std::unique_ptr<UndoStep> {
+            BoxDataBox* const root = CellScope(*cell).shown().boxTree();
+            Box* const graphic = root ? place.findIn(*root) : nullptr;
+            return graphic
+                       ? std::make_unique<GraphicOptionsStep>(*cell, static_cast<GraphEditRootBox&>(*graphic))
+                       : nullptr;
+        };
+        AdjustCell(cell, record, [&](CellContent& content) {
+            BoxDataBox* const root = content.boxTree();
+            isOver = !root || !press->dragTo(*root, drag);
+            return !isOver;
+        });
+        if (isOver)
+            press.reset();
+    }
+    void release(NPoint point) override
+    {
+        dragTo(point);
+        if (BoxDataBox* const root = cell && press ? CellScope(*cell).shown().boxTree() : nullptr)
+            press->end(*root);
+        EndUndoRun();
+    }
+
+private:
+    LiveRef<cellRecord> const cell;
+    BoxPlace const place;
+    NPoint const start;
+    std::unique_ptr<GraphicsPress> press; // null when it is over
+};
+
+ViewMotion motionFor(unsigned modifiers)
+{
+    const bool isZooming = modifiers & (CommandKey | OptionKey), isPanning = modifiers & ShiftKey;
+    return isZooming && !isPanning ? ViewMotion::Zoom : isPanning ? ViewMotion::Pan : ViewMotion::Rotate;
+}
+
+}
+
+std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers)
+{
+    cellRecord& cell = InnermostCellAt(outer, point);
+    const CellScope scope(cell);
+    BoxDataBox* const root = scope.shown().boxTree();
+    const NPoint inside = PointFromOutermostCell(cell, point);
+    GraphEditRootBox* const graphic = root ? GraphicsAt(*root, inside).graphic : nullptr;
+    auto* const inSpace = dynamic_cast<Graphics3DBox*>(graphic);
+    if (!inSpace || GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed))
+        return nullptr;
+    return std::make_unique<GraphicDrag>(cell, *graphic, inside, PressView(*inSpace, motionFor(modifiers)));
+}

@@ -1,0 +1,83 @@
+#include "Graphics3D/ViewPress.h"
+
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/FormulaSheet.h"
+#include "Graphics3D/Graphics3DBox.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+Graphics3DBox& graphicIn(Box& box)
+{
+    Box* found = &box;
+    while (!found->is(BoxTypeNumber::Graphics3DBox))
+        found = found->child(0);
+    return static_cast<Graphics3DBox&>(*found);
+}
+
+// Where a place of the plot shows, in points.
+FloatPoint shown(Graphics3DBox const& graphic, GTVector const& place)
+{
+    DrawingWorld world;
+    BoxComputeRootOffset(graphic.child(0), world);
+    GTCamera const& camera = graphic.camera();
+    const GTVector inPlane = camera.fullMatrix().mapPoint(camera.plotBox().toBoxUnits(place));
+    FloatPoint point;
+    world.frame().kind(CoordinateKind::Plain).mapXY(inPlane.x, inPlane.y, point.x, point.y);
+    return point;
+}
+
+}
+
+// What is nearest to the eye, in the middle, goes where the mouse goes.
+TEST(ViewPress, MovesWhatIsSeenWithTheMouse)
+{
+    test::loadBoxes();
+    struct Case
+    {
+        char const* options;
+        ViewMotion motion;
+    };
+    const Case cases[] = {
+        {"", ViewMotion::Rotate},
+        {", Method -> {\"RotationControl\" -> \"Globe\"}", ViewMotion::Rotate},
+        {", Method -> {\"RotationControl\" -> \"TrackBall\"}, ViewPoint -> {2, 1, -1}", ViewMotion::Rotate},
+        {", ViewVector -> {{3, -4, 1}, {0, 0, 0}}, ViewAngle -> 0.5", ViewMotion::Rotate},
+        {"", ViewMotion::Pan},
+    };
+    for (Case const& each : cases)
+        for (NPoint const& way : {NPoint{400, 0}, NPoint{0, 400}, NPoint{-300, -300}}) {
+            const std::string source =
+                std::string("Graphics3DBox[SphereBox[{0, 0, 0}]") + each.options + ", ImageSize -> 200]";
+            FormulaSheet const sheet(source);
+            BoxSlot root = sheet.formulas().at(0).box->clone();
+            FormatBox(root, DefaultSheetStyle("Output"));
+            Graphics3DBox& graphic = graphicIn(*root);
+            const GTVector nearest = Normalized(graphic.camera().eye());
+
+            const std::unique_ptr<GraphicsPress> press = PressView(graphic, each.motion);
+            const NPoint start = {100 * FixCoordsPerPoint, 0};
+            ASSERT_TRUE(press->dragTo(*root, {start, start}));
+            FormatBox(root, DefaultSheetStyle("Output"));
+            const FloatPoint before = shown(graphicIn(*root), nearest);
+            ASSERT_TRUE(press->dragTo(*root, {start, {start.x + way.x, start.y + way.y}}));
+            FormatBox(root, DefaultSheetStyle("Output"));
+            const FloatPoint after = shown(graphicIn(*root), nearest);
+            EXPECT_GT((after.x - before.x) * way.x + (after.y - before.y) * way.y, 0)
+                << source << ' ' << way.x << ' ' << way.y;
+            EXPECT_EQ(graphicIn(*root).width, 200 * FixCoordsPerPoint);
+        }
+}
+
+TEST(ViewPress, EndsWhenTheGraphicHasGone)
+{
+    test::loadBoxes();
+    FormulaSheet const sheet("Graphics3DBox[SphereBox[{0, 0, 0}]]\n\nFractionBox[\"a\", \"b\"]");
+    const std::unique_ptr<GraphicsPress> press =
+        PressView(graphicIn(*sheet.formulas().at(0).box), ViewMotion::Rotate);
+    EXPECT_FALSE(press->dragTo(*sheet.formulas().at(1).box, {}));
+}
