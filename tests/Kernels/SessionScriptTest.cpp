@@ -65,27 +65,35 @@ void evaluate(Notebook& notebook, std::string const& input)
 
 }
 
-TEST(Evaluation, LeavesNotebooksAsBefore)
+class EvaluationFixture : public testing::TestWithParam<std::filesystem::path>
+{};
+
+TEST_P(EvaluationFixture, LeavesNotebooksAsBefore)
 {
     test::connectKernels();
-    for (std::filesystem::path const& fixture : test::fixtures("Kernels", ".inputs")) {
+    std::string dump;
+    LiveOwner<Notebook> notebook;
+    const auto beginCase = [&] {
         if (Kernel* const used = FindKernel(InternCString("Local"), Launch::Never))
             QuitKernel(*used, true); // inputs count from 1
-        std::istringstream lines(test::readFile(fixture));
-        std::string dump;
-        LiveOwner<Notebook> notebook = test::makeNotebook("");
-        for (std::string line; std::getline(lines, line) || !line.empty();) {
-            if (line.empty()) {
-                dump += describe(*notebook) + '\n';
-                notebook = test::makeNotebook("");
-            } else if (line.starts_with('=')) {
-                dump += line + '\n';
-            } else if (line.starts_with(':')) {
-                notebook = test::makeNotebook(line.substr(1));
-            } else {
-                evaluate(*notebook, line);
-            }
+        notebook = test::makeNotebook("");
+    };
+    beginCase();
+    std::istringstream lines(test::readFile(GetParam()));
+    for (std::string line; std::getline(lines, line);) {
+        if (line.empty()) {
+            dump += describe(*notebook) + '\n';
+            beginCase();
+        } else if (line.starts_with('=')) {
+            dump += line + '\n';
+        } else if (line.starts_with(':')) {
+            notebook = test::makeNotebook(line.substr(1));
+        } else {
+            evaluate(*notebook, line);
         }
-        test::expectDump(fixture, dump + describe(*notebook));
     }
+    test::expectDump(GetParam(), dump + describe(*notebook));
 }
+
+INSTANTIATE_TEST_SUITE_P(Kernels, EvaluationFixture, testing::ValuesIn(test::fixtures("Kernels", ".inputs")),
+                         test::fixtureName);

@@ -4,23 +4,27 @@
 #include <sstream>
 
 // Each line of a fixture is an input, or a whole packet behind ">". The dump shows what the kernel answers.
-TEST(QuorKernel, AnswersAsBefore)
+class ConversationFixture : public testing::TestWithParam<std::filesystem::path>
+{};
+
+TEST_P(ConversationFixture, GoesAsBefore)
 {
-    for (std::filesystem::path const& fixture : test::fixtures("QuorKernel", ".input")) {
-        test::KernelProcess kernel;
-        std::string dump = kernel.receiveUntil("InputNamePacket");
-        std::istringstream inputs(test::readFile(fixture));
-        for (std::string input; std::getline(inputs, input);) {
-            if (input.empty())
-                continue;
-            dump += "\n" + input + "\n";
-            if (input.starts_with(">"))
-                kernel.send(input.substr(1));
-            else
-                kernel.enter(input);
-            const bool hasPrompt = !input.starts_with(">") || input.find("> Enter") == 0;
-            dump += kernel.receiveUntil(hasPrompt ? "InputNamePacket" : "ReturnPacket");
-        }
-        test::expectDump(fixture, dump);
+    test::KernelProcess kernel;
+    std::string dump = kernel.receiveUntil("InputNamePacket");
+    std::istringstream inputs(test::readFile(GetParam()));
+    for (std::string input; std::getline(inputs, input);) {
+        if (input.empty())
+            continue;
+        dump += "\n" + input + "\n";
+        if (input.starts_with(">"))
+            kernel.send(input.substr(1));
+        else
+            kernel.enter(input);
+        const bool hasPrompt = !input.starts_with(">") || input.find("> Enter") == 0;
+        dump += kernel.receiveUntil(hasPrompt ? "InputNamePacket" : "ReturnPacket");
     }
+    test::expectDump(GetParam(), dump);
 }
+
+INSTANTIATE_TEST_SUITE_P(QuorKernel, ConversationFixture,
+                         testing::ValuesIn(test::fixtures("QuorKernel", ".input")), test::fixtureName);

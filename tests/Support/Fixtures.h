@@ -2,6 +2,7 @@
 // file beside it. With REBASELINE=1 in the environment that file is written anew.
 #pragma once
 
+#include "Support/Difference.h"
 #include "Support/Folders.h"
 
 #include <algorithm>
@@ -48,7 +49,9 @@ inline void expectDump(std::filesystem::path fixture, std::string const& dump)
         std::ofstream(expectation, std::ios::binary) << dump;
         return;
     }
-    EXPECT_EQ(readFile(expectation), dump) << expectation << " (REBASELINE=1 writes it anew)";
+    if (const std::string expected = readFile(expectation); expected != dump)
+        ADD_FAILURE() << expectation.string() << " differs (REBASELINE=1 writes it anew)\n"
+                      << difference(expected, dump);
 }
 
 }
