@@ -6,13 +6,13 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/PageFile.h"
 #include "Drawing/Port.h"
-#include "Editing/FormulaEditor.h"
+#include "Editing/FormulaPlayer.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/CommandNumbers.h"
+#include "Options/CommandTable.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/DesktopTheme.h"
-#include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacView.h"
@@ -31,7 +31,7 @@
 namespace {
 
 constexpr char Usage[] = R"(usage: quorvelline-formula [--to FILE.png|.pdf|.svg|.txt] [STEP]...
-Each step is text to type and keys to press, such as "a+b Shift-Left Command-/ 2".
+Each step is text to type, keys, commands and clicks, such as "a+b Shift-Left*2 Command-/ 2" (docs/steps.md).
 With --to nothing opens: the file shows the formula after each step.
 )";
 
@@ -47,12 +47,29 @@ sCellStyle* formulaStyle()
     return ReadCellStyleFromExprs({&list, 1}, DefaultSheetStyle("Input"));
 }
 
-void carryOut(FormulaEditor& editor, std::string_view step)
+// What is a formula here and something else in a notebook: "two", {1,2}, x*2, !a.
+bool isTyped(Step const& step)
 {
-    std::istringstream words{std::string(step)};
+    switch (step.kind) {
+    case Step::Key: {
+        const char last = step.text.back();
+        return step.count != 1 && (step.text.size() == 1 || (last >= '0' && last <= '9'));
+    }
+    case Step::Command:
+        return CommandNumberFromName(step.text) == NMenuCommand::None;
+    case Step::Press:
+        return step.press.cell != 0;
+    default:
+        return true;
+    }
+}
+
+void carryOut(FormulaEditor& editor, std::string_view steps)
+{
+    std::istringstream words{std::string(steps)};
     for (std::string word; words >> word;) {
-        if (const MacEvent key = KeyPress(word); key.keyCode) {
-            editor.handleEvent(key);
+        if (!isTyped(ReadSteps(word).front())) {
+            std::fputs(FormulaPlayer(editor).play(word).c_str(), stderr);
             continue;
         }
         for (const Unicode character : FromUTF8(word))

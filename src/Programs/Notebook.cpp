@@ -23,7 +23,8 @@
 namespace {
 
 constexpr char Usage[] = R"(usage: quorvelline-notebook [--to FILE.png|.txt|.nb] NOTEBOOK.nb [STEP]...
-Each step is text to type in quotes, a key such as Shift-Left, or a command behind "!" such as !Style:"Text".
+Each step is text to type in quotes, a key such as Shift-Left, a click such as @2:90,10, or a command behind "!" such
+as !Style:"Text" (docs/steps.md).
 With --to nothing opens: the file shows the first page, or is the notebook, after the steps.
 )";
 

@@ -115,9 +115,9 @@ inline Script randomScript(unsigned seed)
         if (kind == 0)
             script.push_back("!Undo");
         else if (kind == 1)
-            script.push_back((below(3) ? "click:" : "Shift-click:") + place() + (below(3) ? "" : "*2"));
+            script.push_back((below(3) ? "@:" : "Shift-@:") + place() + (below(3) ? "" : "*2"));
         else if (kind == 2)
-            script.push_back("drag:" + place() + '-' + place() + (below(3) ? "" : "*2"));
+            script.push_back("@:" + place() + '-' + place() + (below(3) ? "" : "*2"));
         else if (kind == 3)
             script.push_back("Shift-\"");
         else if (kind < 8)
@@ -145,7 +145,7 @@ inline std::string shortenedFault(ScriptStart const& start, Script script, Scrip
             i = std::min(i, script.size());
         }
     }
-    std::string text = std::string("@ style ") + start.style + "\n@ width " + std::to_string(start.width) +
+    std::string text = std::string("style: ") + start.style + "\nwidth: " + std::to_string(start.width) +
                        "\n: " + start.formula + '\n';
     for (std::string const& step : script)
         text += step + ' ';

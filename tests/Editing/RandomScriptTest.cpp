@@ -236,7 +236,7 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
         const std::u16string letters = holdsLinearForm(editor.root()) ? u"" : lettersOf(editor, false);
         const Selection selection = editor.selection();
         const int length = editor.root().nChars;
-        test::EditingScript(editor).run(script[i]);
+        FormulaPlayer(editor).play(script[i]);
         std::string faults = faultsOf(editor);
         const std::string content = test::expressionText(editor.root());
         if (effect == Effect::LeavesBoxes && content != lastContent)

@@ -52,7 +52,7 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
     FormulaEditor& editor = *owned;
     Picture screen;
     for (std::size_t i = 0; i < script.size(); ++i) {
-        test::EditingScript(editor).run(script[i]);
+        FormulaPlayer(editor).play(script[i]);
         Picture().draw(editor, Page); // a glyph may be smoothed otherwise when it is drawn the first time
         const NRect changed = editor.takeChangedArea();
         screen.draw(editor, changed);

@@ -50,7 +50,7 @@ TEST_F(TemplatesTest, TakeTheSelection)
     };
     for (auto const& each : cases) {
         FormulaEditor editor(*each.formula ? boxes(each.formula) : nullptr);
-        test::EditingScript(editor).run(each.steps);
+        FormulaPlayer(editor).play(each.steps);
         SubstituteIntoTemplate(editor.selection(), boxes(each.box));
         EXPECT_EQ(test::editorText(editor), each.after) << each.formula << " in " << each.box;
     }
@@ -85,7 +85,7 @@ TEST_F(TemplatesTest, LeaveTheSelectionThatWasAskedFor)
     };
     for (auto const& each : cases) {
         FormulaEditor editor(boxes("a+b"));
-        test::EditingScript(editor).run("End Shift-Left");
+        FormulaPlayer(editor).play("End Shift-Left");
         PlaceAfterInsert(editor.selection(), boxes("SqrtBox[\"#\"]"), each.post);
         EXPECT_EQ(test::editorText(editor), each.after);
     }

@@ -3,6 +3,7 @@
 #include "Boxes/BoxTree.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "EditingScript.h"
+#include "Options/CommandNumbers.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"
 
@@ -78,7 +79,7 @@ private:
 void press(FormulaEditor& editor, std::span<std::string const> keys)
 {
     for (std::string const& key : keys)
-        test::EditingScript(editor).run(key);
+        FormulaPlayer(editor).play(key);
 }
 
 std::string contentOf(FormulaEditor& editor)

@@ -7,8 +7,7 @@
 //     !SelectAll
 //
 // Behind ":" stands the list of cells, with the selection before the first. Each further line is carried out
-// and then shown with the cells and the selection that it leaves. Notebook/Inspection/NotebookSteps.h tells
-// what a step is.
+// and then shown with the cells and the selection that it leaves. docs/steps.md tells what a step is.
 #pragma once
 
 #include "Cells/CellContent.h"

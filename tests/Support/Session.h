@@ -4,19 +4,7 @@
 //
 //     tools/run-test build/test/tests/Application-tests --session FILE.session
 //
-//     = A title, which only stands there
-//     : Cell["One", "Section"], Cell[BoxData["x"], "Input"]
-//     "a+b" Shift-Left*2 !Copy !Style:"Text"
-//     {Edit | Copy As | Plain Text}
-//     @2 @2:90,10*2 @2:70,10-120,10 Shift-@3
-//     [Find] "x" [Find Next] [Scope=Selection]
-//     ?"Out[1]="
-//
-// Behind ":" stand the cells of a notebook that opens. Typed text stands in quotes, a command behind "!",
-// with its argument behind a colon; menu items stand in braces. "@" clicks into a cell, at a place counted in
-// points from its corner, or drags to another one. Brackets hold an item of the dialog in front, as it is
-// labelled: a button is pressed, a field gets the caret, and in pop-ups and lists the text behind "=" is
-// chosen. "?" waits until the text shows. "*2" repeats, which makes a double click.
+// docs/steps.md tells what a line can hold. Behind ":" stand the cells of a notebook that opens.
 //
 // Steps come from timers of the main loop, so they reach modal dialogs and alerts too.
 #pragma once
@@ -29,7 +17,9 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Controls/MacControl.h"
+#include "Platform/MacEvent.h"
 #include "Platform/MacQuorvelline.h"
+#include "Platform/Steps.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -45,7 +35,7 @@
 
 namespace test {
 
-class Session
+class Session final : private StepPlayer
 {
 public:
     // Plays from the moment that the program's main loop runs.
@@ -69,8 +59,6 @@ public:
     }
 
 private:
-    using Step = std::function<void()>;
-
     // In which windows open and answer, and until which something must have shown.
     static constexpr double Moment = 0.02;
     static constexpr int MostMoments = 1500;
@@ -83,39 +71,10 @@ private:
         if (line.front() == ':')
             steps.push_back([cells = line.substr(1)] { openCells(cells); });
         else
-            readSteps(line);
+            for (Step step : ReadSteps(line))
+                for (int count = std::exchange(step.count, 1); count > 0; --count)
+                    steps.push_back([this, step] { play(step); });
         steps.push_back([] { say(shownState()); });
-    }
-
-    void readSteps(std::string_view line)
-    {
-        while (!(line = line.substr(std::min(line.find_first_not_of(' '), line.size()))).empty()) {
-            std::size_t end = endOfStep(line);
-            const std::string word(line.substr(0, end));
-            line.remove_prefix(end);
-            int count = 1;
-            if (line.starts_with('*')) {
-                end = std::min(line.find(' '), line.size());
-                count = std::atoi(std::string(line.substr(1, end)).c_str());
-                line.remove_prefix(end);
-            }
-            for (; count > 0; --count)
-                steps.push_back([this, word] { play(word); });
-        }
-    }
-
-    // What is quoted or in brackets may hold blanks.
-    static std::size_t endOfStep(std::string_view line)
-    {
-        std::size_t end = 0;
-        while (end < line.size() && line[end] != ' ' && (line[end] != '*' || end == 0)) {
-            const char closing = line[end] == '"' ? '"' : line[end] == '[' ? ']' : line[end] == '{' ? '}' : 0;
-            end = closing ? line.find(closing, end + 1) : end;
-            if (end == line.npos)
-                return line.size();
-            ++end;
-        }
-        return end;
     }
 
     void playNext()
@@ -130,7 +89,7 @@ private:
         timer->start(Moment, false);
         if (!activateFrontWindow())
             return;
-        const Step step = std::move(steps.front());
+        const std::function<void()> step = std::move(steps.front());
         steps.pop_front();
         step();
     }
@@ -147,30 +106,12 @@ private:
         return false;
     }
 
-    void play(std::string const& step)
-    {
-        const std::string inner = step.size() > 1 ? step.substr(1, step.size() - 2) : step;
-        if (step.front() == '"')
-            typeText(FromUTF8(inner));
-        else if (step.front() == '!')
-            runCommand(step.substr(1));
-        else if (step.front() == '{')
-            chooseMenuItem(QString::fromStdString(inner).split(" | "));
-        else if (step.front() == '[')
-            useItem(QString::fromStdString(inner));
-        else if (step.front() == '?')
-            waitFor(step.substr(2, step.size() - 3), MostMoments);
-        else if (const std::size_t place = step.find('@'); place != step.npos)
-            click(step.substr(place + 1), KeyPress(step.substr(0, place) + "a").modifiers);
-        else
-            pressKey(KeyPress(step), step);
-    }
-
     static void say(std::string const& text)
     {
         std::fputs(text.c_str(), stdout);
         std::fflush(stdout);
     }
+    void complain(std::string const& fault) override { say("  " + fault + '\n'); }
 
     static void openCells(std::string const& cells)
     {
@@ -181,45 +122,37 @@ private:
         DispatchMenuCommand({.command = NMenuCommand::Open, .argument = MakeStringExpr(path.c_str())});
     }
 
-    static void runCommand(std::string const& text)
+    void command(MenuCommandRecord const& record) override
     {
-        const std::size_t colon = std::min(text.find(':'), text.size());
-        MenuCommandRecord record{CommandNumberFromName(text.substr(0, colon))};
-        if (colon < text.size())
-            record.argument = ParseStringToExpr(text.substr(colon + 1));
-        if (record.command == NMenuCommand::None)
-            say("  no such command: " + text + '\n');
-        else if (!DispatchMenuCommand(record))
-            say("  refused: " + text + '\n');
+        if (!DispatchMenuCommand(record))
+            complain("refused: " + std::string(CommandName(record.command)));
     }
 
-    static void sendKey(int key, Qt::KeyboardModifiers modifiers, QString const& text)
+    void sendKey(int key, Qt::KeyboardModifiers modifiers, QString const& text)
     {
         QWidget* const popUp = QApplication::activePopupWidget();
         QWindow* const window = popUp ? popUp->windowHandle() : QGuiApplication::focusWindow();
         if (!window)
-            return say("  no window has the keyboard\n");
+            return complain("no window has the keyboard");
         for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
             QKeyEvent event(type, key, modifiers, text);
             SendToWindow(window, event);
         }
     }
-    static void pressKey(MacEvent const& press, std::string const& name)
+    void key(MacEvent const& event) override
     {
-        if (press.keyCode)
-            sendKey(press.keyCode, ToKeyboardModifiers(press.modifiers), ToQString(press.text));
-        else
-            say("  no such key: " + name + '\n');
+        sendKey(event.keyCode, ToKeyboardModifiers(event.modifiers), ToQString(event.text));
     }
-    static void typeText(std::u16string_view text)
+    void type(std::u16string_view text) override
     {
-        for (const QChar character : ToQString(text))
-            sendKey(character.toUpper().unicode(), character.isUpper() ? Qt::ShiftModifier : Qt::NoModifier,
-                    character);
+        const QString character = ToQString(text);
+        sendKey(character.toUpper().front().unicode(),
+                character.front().isUpper() ? Qt::ShiftModifier : Qt::NoModifier, character);
     }
 
-    static void chooseMenuItem(QStringList const& path)
+    void chooseMenuItem(std::string const& item) override
     {
+        const QStringList path = QString::fromStdString(item).split(" | ");
         QMenu* menu = nullptr;
         for (FERef<MacMenu> const& each : MenuBarMenus())
             if (plainTitle(each->toolkitMenu()->title()) == path.front())
@@ -231,7 +164,7 @@ private:
             const auto found = std::ranges::find_if(
                 actions, [&](QAction const* action) { return plainTitle(action->text()) == title; });
             if (found == actions.end())
-                return say("  no such menu item: " + title.toStdString() + '\n');
+                return complain("no such menu item: " + title.toStdString());
             QAction* const action = *found;
             if (action->menu()) {
                 menu = action->menu();
@@ -239,12 +172,13 @@ private:
             }
             const bool isEnabled = action->isEnabled();
             Q_EMIT menu->aboutToHide();
-            return isEnabled ? action->trigger() : say("  disabled: " + title.toStdString() + '\n');
+            return isEnabled ? action->trigger() : complain("disabled: " + title.toStdString());
         }
     }
 
-    static void useItem(QString const& text)
+    void useDialogItem(std::string const& item) override
     {
+        const QString text = QString::fromStdString(item);
         const QString title = text.section('=', 0, 0), value = text.section('=', 1);
         QWidget* const dialog = openDialog();
         for (QWidget* const widget : dialog ? dialog->findChildren<QWidget*>() : QList<QWidget*>()) {
@@ -253,7 +187,7 @@ private:
             if (!widget->isVisible() || name != title)
                 continue;
             if (!widget->isEnabled())
-                return say("  disabled: " + title.toStdString() + '\n');
+                return complain("disabled: " + title.toStdString());
             if (button)
                 return button->click();
             widget->setFocus();
@@ -261,7 +195,7 @@ private:
                 choose(*widget, value);
             return;
         }
-        say("  no such item: " + title.toStdString() + '\n');
+        complain("no such item: " + title.toStdString());
     }
     static void choose(QWidget& widget, QString const& value)
     {
@@ -274,52 +208,42 @@ private:
         }
     }
 
+    void waitFor(std::string const& text) override { waitFor(text, MostMoments); }
     void waitFor(std::string const& text, int moments)
     {
         if (shownState().find(text) != std::string::npos)
             return;
         if (moments == 0)
-            return say("  never shown: " + text + '\n');
+            return complain("never shown: " + text);
         steps.push_front([=, this] { waitFor(text, moments - 1); });
     }
 
-    // "2", "2:30,10" or "2:5,10-60,10": a cell, a place in it, another one to drag to.
-    static void click(std::string const& place, std::uint16_t modifiers)
+    void press(StepPress const& press, int) override
     {
-        int number = 0, x = 90, y = 10, toX = 0, toY = 0;
-        const int read = std::sscanf(place.c_str(), "%d:%d,%d-%d,%d", &number, &x, &y, &toX, &toY);
         auto* const window = dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow());
-        cellRecord* const cell = window && read > 0 ? findCell(*window->notebook(), number) : nullptr;
-        if (!cell)
-            return say("  no such cell: " + place + '\n');
-        const auto send = [&](EventKind kind, int pointsRight, int pointsDown) {
+        cellRecord* const cell = window ? window->notebook()->cells.at(press.cell - 1) : nullptr;
+        if (!cell || press.from.isCharacter)
+            return complain("no such place");
+        const auto send = [&](EventKind kind, StepPlace const& place) {
             const NPoint corner = window->view().placeOf(*cell);
             const double scale = window->magnification();
             MacEvent event(kind);
             event.window = window;
             event.button = MouseButton::Primary;
-            event.modifiers = modifiers;
+            event.modifiers = press.modifiers;
             event.location =
-                window->view().convertPoint({FixCoord((corner.x + pointsRight * FixCoordsPerPoint) * scale),
-                                             FixCoord((corner.y + pointsDown * FixCoordsPerPoint) * scale)},
+                window->view().convertPoint({FixCoord((corner.x + place.x * FixCoordsPerPoint) * scale),
+                                             FixCoord((corner.y + place.y * FixCoordsPerPoint) * scale)},
                                             nullptr);
             SendInput(event);
         };
-        const bool isDrag = read == 5;
-        send(EventKind::MouseDown, x, y);
-        if (isDrag)
-            send(EventKind::MouseDragged, toX, toY);
-        send(EventKind::MouseUp, isDrag ? toX : x, isDrag ? toY : y);
-    }
-    static cellRecord* findCell(Notebook& notebook, int number)
-    {
-        for (cellRecord& cell : notebook.cells)
-            if (--number == 0)
-                return &cell;
-        return nullptr;
+        send(EventKind::MouseDown, press.from);
+        if (press.to)
+            send(EventKind::MouseDragged, *press.to);
+        send(EventKind::MouseUp, press.to.value_or(press.from));
     }
 
-    std::deque<Step> steps;
+    std::deque<std::function<void()>> steps;
     std::function<std::string()> more;
     std::unique_ptr<MainLoop::Timer> timer;
 };

@@ -1,0 +1,22 @@
+// Steps (docs/steps.md) on one formula.
+#pragma once
+
+#include "Editing/FormulaEditor.h"
+#include "Platform/Steps.h"
+
+class FormulaPlayer final : public StepPlayer
+{
+public:
+    explicit FormulaPlayer(FormulaEditor& editor) : editor(editor) {}
+
+    // On the desktop.
+    NPoint pointAt(StepPlace const& place);
+
+private:
+    void key(MacEvent const& event) override { editor.handleEvent(event); }
+    void type(std::u16string_view character) override { editor.typeText(character); }
+    void command(MenuCommandRecord const& record) override { editor.doCommand(record.command, record.count); }
+    void press(StepPress const& press, int clickCount) override;
+
+    FormulaEditor& editor;
+};
