@@ -9,6 +9,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Graphics/ShapeTools.h"
+#include "Graphics3D/Decorations/FaceGridsBox.h"
 #include "Graphics3D/GTLight.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -331,9 +332,19 @@ void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
         }
 }
 
-void Graphics3DBox::drawContent(int, DrawData& data)
+void Graphics3DBox::drawContent(int position, DrawData& data)
 {
     drawEdges(data, false);
+    drawScene(data);
+    drawEdges(data, true);
+    if (GraphEditOptionBox* const grids = optionBox(BoxTypeNumber::FaceGridsBox))
+        static_cast<FaceGridsBox*>(grids)->drawInFront(data);
+    // Texts.
+    GraphEditRootBox::drawContent(position, data);
+}
+
+void Graphics3DBox::drawScene(DrawData& data)
+{
     NGraphics& graphics = data.graphics;
     const NRect area = data.world->RectToScreen(imageRect());
     Scene const& current = currentScene();
@@ -344,20 +355,20 @@ void Graphics3DBox::drawContent(int, DrawData& data)
         current.triangles.size() > (current.isTranslucent ? mostTranslucent : mostPolygons);
     if (!isPicture) {
         DrawSorted(current, viewInto(*data.world, {}), graphics);
-        return drawEdges(data, true);
+        return;
     }
     const SceneView into = viewInto(*data.world, area);
     const NRect whole = {0, 0, area.width(), area.height()};
     const double density = graphics.getPixelDensity() * graphics.getState()->transform().lengthScale();
     const bool isCurrent = picture.bitmap && picture.area == whole && picture.density == density &&
-                           picture.view.toPicture == into.toPicture &&
+                           picture.isCoarse == isMoving && picture.view.toPicture == into.toPicture &&
                            picture.view.lighting == into.lighting &&
                            picture.view.magnification == into.magnification;
     if (!isCurrent)
-        picture = {into, whole, density, PaintScene(current, into, {whole, density})};
+        picture = {into, whole, density, isMoving,
+                   PaintScene(current, into, {whole, density, SceneDriver::Automatic, isMoving})};
     if (picture.bitmap)
         graphics.drawBitmap(picture.bitmap.get(), area);
     else
         DrawSorted(current, viewInto(*data.world, {}), graphics);
-    drawEdges(data, true);
 }

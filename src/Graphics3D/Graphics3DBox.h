@@ -47,6 +47,8 @@ public:
     using GraphEditRootBox::option;
 
     GTCamera const& camera() const { return view; }
+    // While the mouse moves the view, what takes long is drawn roughly.
+    void setMoving(bool isOn) { isMoving = isOn; }
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void markStylesInUse() const override;
@@ -62,6 +64,7 @@ private:
     PlotBox findBox() const;
     GTViewRequest viewRequest(PlotBox const& box) const;
     void drawEdges(DrawData& data, bool areInFront) const;
+    void drawScene(DrawData& data);
     SceneView viewInto(DrawingWorld const& world, NRect const& area) const;
     Scene const& currentScene();
 
@@ -76,7 +79,9 @@ private:
         SceneView view;
         NRect area;
         double density = 0;
+        bool isCoarse = false;
         FERef<NBitmap> bitmap;
     };
     Picture picture;
+    bool isMoving = false;
 };

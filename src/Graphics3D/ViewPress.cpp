@@ -49,6 +49,7 @@ public:
 
     bool isAdjustment() const override { return true; }
     bool dragTo(Box& root, GraphicsDrag const& drag) override;
+    void end(Box& root) override;
 
 private:
     // In the square in the middle of the picture, from -1 to 1, y up.
@@ -206,8 +207,15 @@ bool ViewPress::dragTo(Box& root, GraphicsDrag const& drag)
     }
     }
     add(NMenuCommand::GraphicsBoxOptionsImageSize, MakeListExpr({size.x, size.y}));
+    graphic->setMoving(true);
     ChangeGraphicOptions(*graphic, rules);
     return true;
+}
+
+void ViewPress::end(Box& root)
+{
+    if (auto* const graphic = static_cast<Graphics3DBox*>(place.findIn(root)))
+        graphic->setMoving(false);
 }
 
 }

@@ -93,8 +93,10 @@ public:
     void release(NPoint point) override
     {
         dragTo(point);
-        if (BoxDataBox* const root = cell && press ? CellScope(*cell).shown().boxTree() : nullptr)
+        if (BoxDataBox* const root = cell && press ? CellScope(*cell).shown().boxTree() : nullptr) {
             press->end(*root);
+            CellChanged(*cell, CellChange::Layout);
+        }
         EndUndoRun();
     }
 

@@ -25,6 +25,6 @@ public:
     virtual bool isAdjustment() const = 0;
     // False when what it moves is not there any more: the press is over.
     virtual bool dragTo(Box& root, GraphicsDrag const& drag) = 0;
-    // The button was released.
+    // The button was released. The cell is drawn once more.
     virtual void end(Box&) {}
 };

@@ -170,6 +170,14 @@ void Primitive3DBox::findPlotRange(PlotRangeProbe& probe) const
     }
 }
 
+bool Primitive3DBox::drawFunc(int x, int y, int position, DrawData& data)
+{
+    for (Box const* box = parent; box && !box->isGraphicsRoot(); box = box->parent)
+        if (box->is(BoxFlag::GraphicsOption))
+            return PrimitiveBox::drawFunc(x, y, position, data);
+    return false;
+}
+
 void Primitive3DBox::addTo(SceneBuilder& builder) const
 {
     builder.beginNextBox();

@@ -18,6 +18,8 @@ public:
     void setArguments(ExprRef coordinates, ExprRef second);
 
     void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    // The content is drawn as a scene; what axes are made of, by its shape.
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
     void findPlotRange(PlotRangeProbe& probe) const override;
     void addTo(SceneBuilder& builder) const final;
     std::vector<ExprRef> writtenArguments() const override;

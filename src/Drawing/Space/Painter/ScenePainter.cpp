@@ -1,10 +1,12 @@
 #include "Drawing/Space/Painter/ScenePainter.h"
 
 #include "Drawing/Space/Dashes.h"
+#include "Drawing/Space/Painter/CoarseScene.h"
 #include "Drawing/Space/Painter/DriverFailure.h"
 #include "Drawing/Space/SceneLighting.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 
 namespace {
@@ -597,9 +599,25 @@ void ScenePainter::reserveSquares(GLsizei count)
 void ScenePainter::paint(std::uint64_t number, Scene const& scene, SceneView const& view,
                          PictureWish const& wish, PictureRows const& rows)
 {
+    constexpr double longest = 0.03;
+    constexpr std::size_t mostTriangles = 20'000;
     context->makeCurrent();
-    DeviceScene& device = scenes.try_emplace(number, scene).first->second;
+    Kept& kept = scenes.try_emplace(number, scene).first->second;
+    if (wish.isCoarse && kept.seconds > longest && scene.triangles.size() > mostTriangles) {
+        if (!kept.coarse) {
+            kept.coarse = MakeCoarseScene(scene);
+            kept.coarseDevice.emplace(*kept.coarse);
+        }
+        return paint(*kept.coarseDevice, *kept.coarse, view, wish, rows);
+    }
+    const auto start = std::chrono::steady_clock::now();
+    paint(kept.device, scene, view, wish, rows);
+    kept.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
 
+void ScenePainter::paint(DeviceScene& device, Scene const& scene, SceneView const& view,
+                         PictureWish const& wish, PictureRows const& rows)
+{
     device.vertices.bind(GL_ARRAY_BUFFER);
     constexpr GLsizei stride = sizeof(Scene::Vertex);
     const auto at = [](std::size_t offset) { return reinterpret_cast<void const*>(offset); };

@@ -417,34 +417,32 @@ void main()
         if (dip(onSquare + stepX * samplesX[i] + stepY * samplesY[i], sight, nearest) > 0)
             covered |= 1u << i;
     float depth = sqrt(max(dip(onSquare, sight, nearest), 0));
-    vec3 entry = nearest - sight * depth, leave = nearest + sight * depth;
-    float entryDepth = depthOf(entry), leaveDepth = depthOf(leave);
     if (covered == 0)
         discard;
-
-    vec4 front, back, unused;
-    shade(surfaceOf(style), center + entry, normalize(entry), vec4(0), false, front, unused);
-    bool showsEntry = entryDepth >= 0 && isWanted(front.a) && front.a >= 0;
+    vec3 entry = nearest - sight * depth, leave = nearest + sight * depth;
+    Surface surface = surfaceOf(style);
+    vec4 front, back;
 #if PASS == 2
-    if (showsEntry)
-        put(front, entryDepth, vec2(dFdx(entryDepth), dFdy(entryDepth)), covered, 0);
-#else
-    if (!showsEntry) {
-#endif
-        shade(surfaceOf(style), center + leave, normalize(leave), vec4(0), false, unused, back);
-        bool showsLeave = leaveDepth >= 0 && isWanted(back.a) && back.a >= 0;
-#if PASS == 2
-    if (showsLeave)
-        put(back, leaveDepth, vec2(dFdx(leaveDepth), dFdy(leaveDepth)), covered, 0);
-#else
-        if (!showsLeave)
-            discard;
-        front = back;
-        entryDepth = leaveDepth;
+    for (int side = 0; side < 2; ++side) {
+        vec3 place = side == 0 ? entry : leave;
+        float far = depthOf(place), opacity = side == 0 ? surface.front.color.a : surface.back.color.a;
+        shade(surface, center + place, normalize(place), vec4(0), false, front, back);
+        if (far >= 0 && isWanted(opacity))
+            put(side == 0 ? front : back, far, vec2(dFdx(far), dFdy(far)), covered, 0);
     }
+#else
+    // The inside shows where the outside does not: before the nearest that is seen, or not drawn.
+    float opacity = surface.front.color.a;
+    bool isInside = depthOf(entry) < 0 || opacity < 0 || !isWanted(opacity);
+    vec3 place = isInside ? leave : entry;
+    float far = depthOf(place);
+    opacity = isInside ? surface.back.color.a : opacity;
+    if (far < 0 || opacity < 0 || !isWanted(opacity))
+        discard;
+    shade(surface, center + place, normalize(place), vec4(0), false, front, back);
     gl_SampleMask[0] = int(covered);
-    gl_FragDepth = entryDepth;
-    put(front, entryDepth, vec2(0), covered, 0);
+    gl_FragDepth = far;
+    put(isInside ? back : front, far, vec2(0), covered, 0);
 #endif
 }
 )"},

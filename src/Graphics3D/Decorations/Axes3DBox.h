@@ -1,0 +1,15 @@
+// The axes of a graphic in space, along edges of its box: lines, ticks with their values, and labels.
+#pragma once
+
+#include "Graphics/GraphEditOptionBox.h"
+
+class Axes3DBox final : public ConcreteBox<Axes3DBox, GraphEditOptionBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    void makeContent(GraphEditRootBox const& graphic, FormatInfo& info) override;
+
+private:
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+};

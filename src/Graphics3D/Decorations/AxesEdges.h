@@ -1,0 +1,23 @@
+// Which edges of a box carry its axes.
+#pragma once
+
+#include "Graphics3D/GTCamera.h"
+
+// An edge runs along its axis; on the two others it lies at the least value or the most.
+struct AxisEdge
+{
+    int axis = 0;
+    std::array<bool, 3> isAtMost = {};
+    // Ticks go from it along this axis, into the box.
+    int tickAxis = 1;
+    // That way in the picture, of length 1.
+    FloatPoint tickWay;
+
+    // In box units, from 0 to 1 along the edge.
+    GTVector at(GTCamera const& camera, double part) const;
+};
+
+// The silhouette of the box is best, and of that what is longest in the picture.
+AxisEdge ChooseAxisEdge(GTCamera const& camera, int axis);
+// -1 and 1 for the two other axes, in their order.
+AxisEdge FindAxisEdge(GTCamera const& camera, int axis, double first, double second);

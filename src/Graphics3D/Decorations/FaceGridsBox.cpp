@@ -1,0 +1,201 @@
+#include "Graphics3D/Decorations/FaceGridsBox.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/Traversal.h"
+#include "Controls/TickSpacing.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsMessages.h"
+#include "Graphics3D/Graphics3DBox.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int mostLines = 5;
+
+struct GridFault
+{
+    TextResource message;
+    ExprObject const* where;
+};
+
+// What is drawn on one face: for both axes in it Automatic, None or a list of values.
+struct FaceGrid
+{
+    int axis = 0;
+    bool isAtMost = false;
+    ExprRef lines[2] = {Symbol::Automatic, Symbol::Automatic};
+};
+
+// {0, 0, -1} is the face where z is least.
+FaceGrid readFace(ExprObject const* vector)
+{
+    if (!vector->isListOf(3))
+        throw GridFault{TextResource::GEFaceGridsBadFaceVector, vector};
+    FaceGrid face;
+    int found = 0;
+    for (int i = 1; i <= 3; ++i) {
+        if (!vector->part(i)->isMachineInteger())
+            throw GridFault{TextResource::GEFaceGridsBadFaceVector, vector};
+        const int value = vector->partInteger(i);
+        if (value < -1 || value > 1)
+            throw GridFault{TextResource::GEFaceGridsBadFaceVectorValue, vector};
+        if (value == 0)
+            continue;
+        face.axis = i - 1;
+        face.isAtMost = value > 0;
+        ++found;
+    }
+    if (found != 1)
+        throw GridFault{found == 0 ? TextResource::GEFaceGridsOneOneRequired
+                                   : TextResource::GEFaceGridsOnlyOneOneAllowed,
+                        vector};
+    return face;
+}
+
+std::vector<FaceGrid> readGrids(ExprObject const* option)
+{
+    std::vector<FaceGrid> grids;
+    if (option == BuiltinSymbol(Symbol::None))
+        return grids;
+    if (option == BuiltinSymbol(Symbol::All)) {
+        for (int axis = 0; axis < 3; ++axis)
+            for (const bool isAtMost : {false, true})
+                grids.push_back({axis, isAtMost});
+        return grids;
+    }
+    if (!option->isList())
+        throw GridFault{TextResource::GEFaceGridsBadValue, option};
+    for (int i = 1; i <= option->length(); ++i) {
+        ExprObject const* const entry = option->part(i);
+        if (!entry->isList() || entry->length() == 0)
+            throw GridFault{TextResource::GEFaceGridsBadFaceSpecNotList, entry};
+        if (entry->part(1)->isNumber()) {
+            grids.push_back(readFace(entry));
+            continue;
+        }
+        if (!entry->part(1)->isList())
+            throw GridFault{TextResource::GEFaceGridsElementNotNumberOrList, entry};
+        FaceGrid face = readFace(entry->part(1));
+        if (!entry->isListOf(2) || !entry->part(2)->isListOf(2))
+            throw GridFault{TextResource::GEFaceGridsBadLineSpec, entry};
+        for (int direction : {0, 1})
+            face.lines[direction] = entry->part(2, direction + 1);
+        grids.push_back(std::move(face));
+    }
+    return grids;
+}
+
+std::vector<double> automaticValues(PlotInterval const& range)
+{
+    const double room = 0.02 * range.length();
+    const TickSpacing spacing = ComputeTickSpacing(range.min - room, range.max + room, mostLines);
+    const double step = spacing.step * std::max(spacing.minorTicks, 1);
+    std::vector<double> values;
+    if (!(step > 0))
+        return values;
+    const double first = spacing.first + spacing.firstMajor * spacing.step;
+    for (int i = 0; i < 2 * mostLines && first + i * step <= range.max + room; ++i)
+        values.push_back(first + i * step);
+    return values;
+}
+
+// Lines at values of one axis of the face, along the other.
+void addLines(std::vector<ExprRef>& lines, PlotRange const& range, FaceGrid const& face, int across,
+              int along, ExprObject const* values)
+{
+    const auto add = [&](double value, ExprRef style) {
+        std::array<std::array<double, 3>, 2> ends = {};
+        for (const std::size_t end : {0, 1}) {
+            PlotInterval const& height = range[std::size_t(face.axis)];
+            PlotInterval const& length = range[std::size_t(along)];
+            ends[end][std::size_t(face.axis)] = face.isAtMost ? height.max : height.min;
+            ends[end][std::size_t(across)] = value;
+            ends[end][std::size_t(along)] = end == 0 ? length.min : length.max;
+        }
+        ExprRef line =
+            MakeFunctionExpr("Line3DBox", MakeListExpr(MakeListExpr(std::span<double const>(ends[0])),
+                                                       MakeListExpr(std::span<double const>(ends[1]))));
+        lines.push_back(style ? MakeListExpr(std::move(style), std::move(line)) : std::move(line));
+    };
+    PlotInterval const& shown = range[std::size_t(across)];
+    if (values == BuiltinSymbol(Symbol::Automatic)) {
+        for (const double value : automaticValues(shown))
+            add(value, nullptr);
+        return;
+    }
+    if (values == BuiltinSymbol(Symbol::None))
+        return;
+    if (!values->isList())
+        return ReportAboutExpression(TextResource::GEFaceGridsBadLineSpec, values);
+    for (int i = 1; i <= values->length(); ++i) {
+        ExprObject const* const given = values->part(i);
+        const bool isStyled = given->isListOf(2) && given->part(1)->isNumber();
+        if (!isStyled && !given->isNumber())
+            throw GridFault{TextResource::GEFaceGridsBadStyledLineSpec, given};
+        const double value = isStyled ? given->partReal(1) : given->realValue();
+        if (value >= shown.min && value <= shown.max)
+            add(value, isStyled ? ExprRef(given->part(2)) : nullptr);
+    }
+}
+
+}
+
+void FaceGridsBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
+{
+    auto const& graphic = static_cast<Graphics3DBox const&>(root);
+    std::vector<ExprRef> parts;
+    faces.clear();
+    try {
+        for (FaceGrid const& face : readGrids(graphic.option(Graphic3DOption::FaceGrids).display())) {
+            const int first = face.axis == 0 ? 1 : 0, second = face.axis == 2 ? 1 : 2;
+            std::vector<ExprRef> lines;
+            addLines(lines, graphic.plotRange(), face, first, second, face.lines[0].get());
+            addLines(lines, graphic.plotRange(), face, second, first, face.lines[1].get());
+            parts.push_back(MakeListExpr(std::span<ExprRef const>(lines)));
+            faces.push_back({face.axis, face.isAtMost});
+        }
+    } catch (GridFault const& fault) {
+        ReportAboutExpression(fault.message, fault.where);
+        parts.clear();
+        faces.clear();
+    }
+    setContent(parts.empty() ? nullptr
+                             : BoxFromBoxExpr(MakeListExpr(std::span<ExprRef const>(parts)).get(),
+                                              BoxContext::Graphics3D),
+               info);
+}
+
+sCellStyle* FaceGridsBox::childStyle(sCellStyle* style, int, FormatInfo* info) const
+{
+    auto const& graphic = static_cast<GraphEditRootBox const&>(*parent);
+    return graphic.styleWith(style, GraphicOption(Graphic3DOption::DefaultFaceGridsStyle),
+                             GraphicOption(Graphic3DOption::FaceGridsStyle), *info);
+}
+
+bool FaceGridsBox::drawFunc(int, int, int, DrawData& data)
+{
+    drawFaces(data, false);
+    return false;
+}
+
+void FaceGridsBox::drawFaces(DrawData& data, bool areInFront)
+{
+    auto const& graphic = static_cast<Graphics3DBox const&>(*parent);
+    const SceneEye eye = graphic.camera().makeView({}).eye();
+    Box& content = *child();
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        GTVector normal;
+        normal[faces[i].axis] = faces[i].isAtMost ? 1 : -1;
+        const GTVector corner = graphic.camera().corner(faces[i].isAtMost ? 7 : 0);
+        if (eye.isBefore(normal, corner) != areInFront)
+            continue;
+        // A single face has no list around it.
+        Box* const part = faces.size() == 1 ? &content : content.child(int(i));
+        if (part)
+            data.visit(*part, 0, 0, 0);
+    }
+}

@@ -1,0 +1,28 @@
+// Grid lines on the faces of the box around a graphic in space.
+#pragma once
+
+#include "Graphics/GraphEditOptionBox.h"
+
+class FaceGridsBox final : public ConcreteBox<FaceGridsBox, GraphEditOptionBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    void makeContent(GraphEditRootBox const& graphic, FormatInfo& info) override;
+
+    // Those on faces that the content hides, which come before it.
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void drawInFront(DrawData& data) { drawFaces(data, true); }
+
+private:
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    void drawFaces(DrawData& data, bool areInFront);
+
+    // Of each part of the content: its face, as the axis and the end of it.
+    struct Face
+    {
+        int axis;
+        bool isAtMost;
+    };
+    std::vector<Face> faces;
+};
