@@ -40,6 +40,14 @@ struct DebuggerState
 // By the user; a cell may not allow it.
 bool IsDebuggerEnabled();
 
+// Who wrote the code that is to run, not who clicked: what stands in a document acts only where the user
+// trusts it.
+enum class CodeAuthor
+{
+    Program, // or the user, in his settings
+    Document
+};
+
 class EvaluationServices
 {
 public:
@@ -65,10 +73,15 @@ public:
     // For the kernel with that number, as long as it runs, when it has time. Nobody waits for the answer.
     virtual void evaluateLater(int kernel, ExprObject const*) const = 0;
     // Null when there is no kernel, no trust, or no answer in time. Never inside a walk.
-    virtual ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*) const = 0;
+    virtual ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*, CodeAuthor) const = 0;
     // Carries out what a button, a filter or an option says: when the walk is over, if there is one.
-    virtual void runAction(EvaluationContext const&, ExprObject const*, bool isUsersAct,
+    virtual void runAction(EvaluationContext const&, ExprObject const*, CodeAuthor,
                            ActionMethod const& = {}) const = 0;
+    virtual bool isTrusted(Notebook const&) const = 0;
+    // The user has clicked on a document's code. Acts at once where it is trusted; else he sees it first, and
+    // is asked.
+    virtual void whenTrusted(EvaluationContext const&, ExprObject const* code,
+                             std::function<void()> act) const = 0;
     // The cell, or what is selected in it, takes that form when a kernel has worked it out. False without
     // one.
     virtual bool convertCell(cellRecord&, std::string_view form) const = 0;

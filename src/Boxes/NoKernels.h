@@ -18,8 +18,15 @@ public:
     void requestValue(EvaluationContext const&, ExprObject const*) const override {}
     bool awaitValues(cellRecord&) const override { return false; }
     void evaluateLater(int, ExprObject const*) const override {}
-    ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*) const override { return nullptr; }
-    void runAction(EvaluationContext const&, ExprObject const*, bool, ActionMethod const&) const override {}
+    ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*, CodeAuthor) const override
+    {
+        return nullptr;
+    }
+    void runAction(EvaluationContext const&, ExprObject const*, CodeAuthor,
+                   ActionMethod const&) const override
+    {}
+    bool isTrusted(Notebook const&) const override { return false; }
+    void whenTrusted(EvaluationContext const&, ExprObject const*, std::function<void()>) const override {}
     bool convertCell(cellRecord&, std::string_view) const override { return false; }
 
     bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const override { return false; }

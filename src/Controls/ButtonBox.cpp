@@ -34,6 +34,18 @@ public:
 
     void run(ControlBox& control) override
     {
+        if (!isUsersAct)
+            return act(control);
+        GetEvaluationServices().whenTrusted(EvaluationContext(&control), call.get(),
+                                            [action = *this, button = control.handle()] {
+                                                if (button)
+                                                    action.act(button->control);
+                                            });
+    }
+
+private:
+    void act(ControlBox& control) const
+    {
         EvaluationContext context(&control);
         FullFormEvaluationData data(&context);
         data.trusted = true;
@@ -44,10 +56,9 @@ public:
         if (isUsersAct && (hasVariables || IsAnsweredInFrontEnd(call.get(), data)))
             EvaluateOptionExpression(call.get(), data);
         else
-            GetEvaluationServices().runAction(context, call.get(), isUsersAct, method);
+            GetEvaluationServices().runAction(context, call.get(), CodeAuthor::Document, method);
     }
 
-private:
     ExprRef const call;
     ActionMethod const method;
     bool const isUsersAct;

@@ -272,6 +272,7 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
     const std::optional<Notebook::FileKind> kind = chooseKind(path, file->text);
     if (!kind || !notebook)
         return false;
+    notebook->origin = {.file = path};
     readAs(*kind, *notebook, std::move(file->text), facts);
     notebook->filePath = path;
     if (isRepaired)

@@ -2,6 +2,7 @@
 
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
 
 #include <algorithm>
@@ -30,9 +31,9 @@ bool isTrustedElsewhere()
 bool IsInTrustedPlace(std::string const& path)
 {
     const std::vector<std::string> trusted =
-        DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath);
+        ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath));
     const std::vector<std::string> untrusted =
-        DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsUntrustedPath);
+        ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsUntrustedPath));
     for (std::filesystem::path place = path;; place = place.parent_path()) {
         if (isAmong(trusted, place))
             return true;

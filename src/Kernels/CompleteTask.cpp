@@ -6,6 +6,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/InputDialog.h"
 #include "Kernels/Output/ResultCells.h"
@@ -61,7 +62,8 @@ void queueEpilog(Kernel& kernel, KernelTask const& done)
 {
     ExprObject const* const epilog =
         GetCellStyleExpr(done.place.cell->effectiveStyle, CellStyleCommand::CellEpilog);
-    if (!epilog || (epilog->isSymbol() && std::string_view(epilog->text()) == "None"))
+    if (!epilog || (epilog->isSymbol() && std::string_view(epilog->text()) == "None") ||
+        !MayRunAt(done.place, epilog))
         return;
     auto task = std::make_unique<KernelTask>();
     task->place = done.place;

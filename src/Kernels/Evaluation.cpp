@@ -17,6 +17,7 @@
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/ModuleValues.h"
 #include "Kernels/Dynamic/OptionObjects.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Kernels/EvaluationCommands.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/MessagesWindow.h"
@@ -136,14 +137,24 @@ class KernelServices final : public EvaluationServices
     {
         KeepEvaluated(context, expression);
     }
-    void runAction(EvaluationContext const& context, ExprObject const* call, bool isUsersAct,
+    void runAction(EvaluationContext const& context, ExprObject const* call, CodeAuthor author,
                    ActionMethod const& method) const override
     {
-        RunAction(context, call, isUsersAct, method);
+        RunAction(context, call, author, method);
+    }
+    bool isTrusted(Notebook const& notebook) const override { return IsTrusted(notebook); }
+    void whenTrusted(EvaluationContext const& context, ExprObject const* code,
+                     std::function<void()> act) const override
+    {
+        WhenTrusted(context, code, std::move(act));
     }
     bool awaitValues(cellRecord& cell) const override { return AnswerQuestionsOf(cell); }
-    ExprRef evaluateAndWait(EvaluationContext const& context, ExprObject const* expression) const override
+    ExprRef evaluateAndWait(EvaluationContext const& context, ExprObject const* expression,
+                            CodeAuthor author) const override
     {
+        EvaluationContext asking(context.window(), context.notebook(), context.cell());
+        if (author == CodeAuthor::Document && !MayRun(asking, expression))
+            return nullptr;
         const TaskPlace place = {context.notebook(), context.cell()};
         return EvaluateAtOnce(KernelForPlace(place, Launch::IfNeeded), place, expression);
     }

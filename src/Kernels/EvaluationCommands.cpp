@@ -114,7 +114,7 @@ bool execute(CommandCall& call)
     Notebook* const notebook = call.notebook();
     const EvaluationContext context(call.window.get(), notebook,
                                     notebook ? notebook->selection.theCell : nullptr);
-    RunAction(context, action.get(), true, {evaluator.c_str()});
+    RunAction(context, action.get(), CodeAuthor::Program, {evaluator.c_str()});
     return true;
 }
 

@@ -81,7 +81,7 @@ bool fillGroup(LiveRef<cellRecord> const& head)
     if (!data || data == Symbol::None || !GetEvaluationServices().kernelForCell(*head))
         return true;
     const EvaluationContext context(head->notebook().window(), &head->notebook(), head.get());
-    GetEvaluationServices().evaluateAndWait(context, data.get());
+    GetEvaluationServices().evaluateAndWait(context, data.get(), CodeAuthor::Document);
     return head && head->isLinked();
 }
 

@@ -114,8 +114,8 @@ bool lookUp(HelpRequest const& request)
     const ExprRef text = request.text ? request.text : setting(CellStyleCommand::HomePage);
     const EvaluationContext context(nullptr, nullptr, nullptr);
     EvaluationServices const& kernels = GetEvaluationServices();
-    const ExprRef isNew =
-        kernels.evaluateAndWait(context, MakeFunctionExpr("Documentation`InitializeSearch", text).get());
+    const ExprRef isNew = kernels.evaluateAndWait(
+        context, MakeFunctionExpr("Documentation`InitializeSearch", text).get(), CodeAuthor::Program);
     if (!isNew)
         return refuse(TextResource::noKernelForRequest);
     isDocumentationMissing = isNew->hasHead("Documentation`InitializeSearch");
@@ -126,7 +126,7 @@ bool lookUp(HelpRequest const& request)
         MakeFunctionExpr("Documentation`HelpLookup", text, viewerExpression(request.viewer.get()),
                          setting(CellStyleCommand::Language), completionRule(request.options.get()))
             .get(),
-        true, {.evaluator = "Automatic"});
+        CodeAuthor::Program, {.evaluator = "Automatic"});
     return true;
 }
 

@@ -26,10 +26,14 @@ public:
     Actions() { SetEvaluationServices(this); }
     ~Actions() { SetEvaluationServices(nullptr); }
 
-    void runAction(EvaluationContext const&, ExprObject const* action, bool,
+    void runAction(EvaluationContext const&, ExprObject const* action, CodeAuthor,
                    ActionMethod const&) const override
     {
         carriedOut = action->debugPrint();
+    }
+    void whenTrusted(EvaluationContext const&, ExprObject const*, std::function<void()> act) const override
+    {
+        act();
     }
 
     mutable std::string carriedOut;

@@ -23,7 +23,8 @@ public:
     {
         return reinterpret_cast<Kernel*>(8); // never looked into
     }
-    ExprRef evaluateAndWait(EvaluationContext const& context, ExprObject const* data) const override
+    ExprRef evaluateAndWait(EvaluationContext const& context, ExprObject const* data,
+                            CodeAuthor) const override
     {
         asked = data->text() ? data->text() : "";
         fill(*context.cell());

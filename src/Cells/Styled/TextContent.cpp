@@ -461,8 +461,9 @@ void TextContent::speakMotion(TextSelection const& before, TextSelection const& 
     if (passed.empty())
         return;
     const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
-    GetEvaluationServices().runAction(
-        context, MakeFunctionExpr("Speak", MakeStringExprFromUnicode(passed)).get(), true, {"Automatic"});
+    GetEvaluationServices().runAction(context,
+                                      MakeFunctionExpr("Speak", MakeStringExprFromUnicode(passed)).get(),
+                                      CodeAuthor::Program, {"Automatic"});
 }
 
 bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName)

@@ -4,6 +4,7 @@
 #include "Cells/CellRecord.h"
 #include "Cells/Styled/TextStyles.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluator.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -102,6 +103,25 @@ BoxMetaclass const* optionsOfValue(sCellStyle const* style)
     return nullptr;
 }
 
+// What goes to a place or to a web address and does nothing else; null for any other call.
+ExprRef placeToGoTo(EvaluationContext const& context, ExprObject const& call)
+{
+    EvaluationContext place(context.window(), context.notebook(), context.cell());
+    FullFormEvaluationData data(&place);
+    data.dependencyCallback = nullptr;
+    data.kernel = false;
+    const ExprRef packet = call.hasHead("FrontEndExecute") ? ExprRef(&call) : EvaluateInFrontEnd(&call, data);
+    ExprObject const* const request =
+        packet && packet->hasHead("FrontEndExecute") ? packet->part(1, 1) : nullptr;
+    const auto isPlain = [](ExprObject const& target) {
+        return target.isString() || (target.isListOf(2) && target.part(1)->isSymbolOrString() &&
+                                     target.part(2)->isSymbolOrString());
+    };
+    const bool goesThere =
+        request && request->isCallOf("FrontEnd`NotebookLocate", 1) && isPlain(*request->part(1));
+    return goesThere ? packet : nullptr;
+}
+
 ExprRef callOf(cellRecord& cell, VXRec const& text, HotText const& link)
 {
     BoxMetaclass const* const options = optionsOfValue(link.style);
@@ -132,9 +152,17 @@ void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link)
 
 void FollowLink(cellRecord& cell, ExprRef const& call)
 {
+    if (!call)
+        return;
     const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
-    if (call)
-        GetEvaluationServices().runAction(context, call.get(), true);
+    if (const ExprRef place = placeToGoTo(context, *call))
+        return GetEvaluationServices().runAction(context, place.get(), CodeAuthor::Program);
+    GetEvaluationServices().whenTrusted(context, call.get(), [call, clicked = LiveRef<cellRecord>(cell)] {
+        if (!clicked)
+            return;
+        const EvaluationContext place(clicked->notebook().window(), &clicked->notebook(), clicked.get());
+        GetEvaluationServices().runAction(place, call.get(), CodeAuthor::Document);
+    });
 }
 
 std::u16string NoteOfLink(HotText const& link)

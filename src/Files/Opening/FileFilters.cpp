@@ -97,7 +97,7 @@ void RunFileAction(FileAction const& action, std::string const& path, MacWindow*
     const ExprRef call = MakeFunctionExpr(action.call, MakeStringExprFromUnicode(FromUTF8(path)),
                                           targetOf(action.call.get(), window));
     const EvaluationContext context(window, window ? window->notebook() : nullptr, nullptr);
-    GetEvaluationServices().runAction(context, call.get(), true, {action.evaluator.c_str()});
+    GetEvaluationServices().runAction(context, call.get(), CodeAuthor::Program, {action.evaluator.c_str()});
 }
 
 bool AddFileFilters(std::string_view dialog, ExprObject const* items)

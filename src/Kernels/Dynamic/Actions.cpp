@@ -77,12 +77,12 @@ void run(Action const& action)
 
 }
 
-void RunAction(EvaluationContext const& context, ExprObject const* call, bool isUsersAct,
+void RunAction(EvaluationContext const& context, ExprObject const* call, CodeAuthor author,
                ActionMethod const& method)
 {
     const TaskPlace button = {context.notebook(), context.cell()};
     EvaluationContext place(context.window(), context.notebook(), context.cell());
-    if (!isUsersAct && !MayRun(place, call))
+    if (author == CodeAuthor::Document && !MayRun(place, call))
         return;
     NoLoopScope::afterwards([action = Action{button, call, method.evaluator ? method.evaluator : "",
                                              method.isPreemptive}] { run(action); });

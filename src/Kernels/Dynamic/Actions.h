@@ -4,5 +4,5 @@
 #include "Boxes/EvaluationServices.h"
 #include "Kernels/KernelTask.h"
 
-void RunAction(EvaluationContext const& context, ExprObject const* call, bool isUsersAct,
+void RunAction(EvaluationContext const& context, ExprObject const* call, CodeAuthor author,
                ActionMethod const& method);

@@ -226,7 +226,8 @@ sCellStyle* styleAt(TaskPlace const& place)
                             : GetGlobalCellStyle();
 }
 
-void run(Occasion const& occasion, FoundActions const& actions)
+// Whether they may act.
+bool run(Occasion const& occasion, FoundActions const& actions)
 {
     TaskPlace const& place = occasion.place;
     const NotebookEnvStruct environment{place.notebook ? place.notebook->window() : nullptr,
@@ -234,7 +235,7 @@ void run(Occasion const& occasion, FoundActions const& actions)
     EvaluationContext context(boxOf(actions), &environment);
     const ExprRef call = callOf(actions.list);
     if (actions.areOfDocument && !MayRun(context, call.get()))
-        return;
+        return false;
     constexpr int queued = 1; // among the keywords of EventHandlerMethod
     const bool isQueued = GetCellStyleInt(styleAt(place), CellStyleCommand::EventHandlerMethod) == queued;
     // Only here are a module's variables known by their names.
@@ -246,7 +247,7 @@ void run(Occasion const& occasion, FoundActions const& actions)
         task->content = call;
         if (kernel)
             QueueTask(*kernel, std::move(task));
-        return;
+        return true;
     }
     FullFormEvaluationData data(&context);
     data.dependencyCallback = nullptr;
@@ -254,6 +255,7 @@ void run(Occasion const& occasion, FoundActions const& actions)
     data.event = occasion.event;
     data.commandData = occasion.commandArgument.get();
     EvaluateOptionExpression(call.get(), data);
+    return true;
 }
 
 // Where the pointer is, or else around the caret.
@@ -291,9 +293,10 @@ bool offer(Occasion const& occasion, EventNames const& names, PointerPlace const
 {
     Search search(names, order);
     lookAtLevels(search, occasion.place, pointer);
-    if (!search.actions.list.empty())
-        run(occasion, search.actions);
-    return !search.isForProgram;
+    if (search.actions.list.empty())
+        return !search.isForProgram;
+    // What a document may not do cannot keep the event from the program either.
+    return run(occasion, search.actions) && !search.isForProgram;
 }
 
 // The rules for afterwards run when whoever offers the event is done with it.

@@ -4,10 +4,13 @@
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
+#include "Kernels/KernelTask.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/Dynamic/OptionTriggers.h"
@@ -19,6 +22,7 @@
 #include "Platform/EventLoop.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <map>
 #include <vector>
@@ -29,15 +33,18 @@ namespace Item = TrustedPathItem;
 
 struct TrustOfNotebook
 {
+    Notebook::Origin origin; // for which the decision holds
     Trust trust = Trust::Open;
-    std::string path;             // for which that holds
     std::vector<ExprRef> refused; // that the user will see
     int trigger = 0;              // fired when the user has answered
     bool isAsked = false;
 };
-using TrustOfNotebooks = std::map<int, TrustOfNotebook>; // by their numbers
 
-constexpr std::size_t MostShown = 20;
+// By their numbers. They outlive the notebooks: copies of their cells may still be there.
+using TrustOfNotebooks = std::map<int, TrustOfNotebook>;
+
+// More than anybody reads.
+constexpr std::size_t MostShown = 1000;
 
 TrustOfNotebooks& trustOfNotebooks()
 {
@@ -45,34 +52,69 @@ TrustOfNotebooks& trustOfNotebooks()
     return *only;
 }
 
-// What was saved elsewhere since keeps the user's answer.
+Trust trustOfOrigin(Notebook::Origin const& origin)
+{
+    if (origin.isOtherProgram)
+        return Trust::Open;
+    return origin.file.empty() || IsInTrustedPlace(origin.file) ? Trust::Given : Trust::Open;
+}
+
+// A copy is as trusted as its original. When another file was read into the notebook, the answer for the one
+// before says nothing any more.
 TrustOfNotebook& trustOf(Notebook const& notebook)
 {
-    auto const [found, isNew] = trustOfNotebooks().try_emplace(notebook.number);
-    if (isNew) {
-        found->second.path = notebook.filePath;
-        found->second.trust =
-            notebook.filePath.empty() || IsInTrustedPlace(notebook.filePath) ? Trust::Given : Trust::Open;
+    Notebook::Origin origin = notebook.origin;
+    const int number = std::exchange(origin.notebook, 0);
+    auto const [found, isNew] = trustOfNotebooks().try_emplace(number ? number : notebook.number);
+    TrustOfNotebook& known = found->second;
+    if (isNew || (number == 0 && known.origin != origin)) {
+        known.origin = origin;
+        known.trust = trustOfOrigin(origin);
+        known.refused.clear();
+        known.isAsked = false;
     }
-    return found->second;
+    return known;
+}
+
+// Characters that turn the direction of writing, or show nothing, could hide what the code says.
+std::u16string withSigns(std::u16string_view text)
+{
+    std::u16string shown;
+    for (const char16_t character : text) {
+        const bool isHidden = (character < u' ' && character != u'\n' && character != u'\t') ||
+                              character == 0x061C || (character >= 0x200B && character <= 0x200F) ||
+                              (character >= 0x2028 && character <= 0x202E) ||
+                              (character >= 0x2060 && character <= 0x206F) || character == 0xFEFF;
+        if (!isHidden) {
+            shown += character;
+            continue;
+        }
+        char sign[16];
+        std::snprintf(sign, sizeof sign, "\\:%04x", unsigned(character));
+        shown += FromUTF8(sign);
+    }
+    return shown;
 }
 
 class TrustDialog final : public NoteDialog
 {
 public:
-    TrustDialog(Notebook& notebook, std::vector<ExprRef> const& refused)
-        : NoteDialog(DialogID::TrustedPath), notebook(notebook), refused(refused)
+    TrustDialog(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed = {})
+        : NoteDialog(DialogID::TrustedPath), notebook(notebook), refused(std::move(refused)),
+          agreed(std::move(agreed))
     {}
 
 private:
     bool initFunction(bool, bool) override
     {
-        NString text;
-        for (ExprRef const& expression : refused) {
-            text.append(NString(ExprToString(expression.get())));
-            text.append(NString(u"\n"));
-        }
+        std::u16string text;
+        for (ExprRef const& expression : refused)
+            text += withSigns(NString(ExprToString(expression.get())).view()) + u'\n';
+        std::string const& file = notebook->origin.file;
         item(Item::Question).setText(FormatAlertText(TextResource::trustDynamicContentText, {}));
+        item(Item::File)
+            .setText(withSigns(file.empty() ? NoteWindowTitle(*notebook, TitleUse::Name).view()
+                                            : std::u16string_view(FromUTF8(file))));
         item(Item::Code).setText(text);
         return true;
     }
@@ -94,11 +136,14 @@ private:
         if (FEObj const* const own = GetFEObj(notebook.get()))
             NoteKeptValueChanged(own->number);
         KeepNotebookEvaluated(*notebook);
+        if (agreed && decided.trust == Trust::Given)
+            agreed();
         return true;
     }
 
     LiveRef<Notebook> const notebook;
     std::vector<ExprRef> const refused;
+    std::function<void()> const agreed;
 };
 
 }
@@ -117,6 +162,29 @@ bool MayRun(EvaluationContext& context, ExprObject const* expression)
         trust.refused.emplace_back(expression);
     PostTickleEvent();
     return false;
+}
+
+bool IsTrusted(Notebook const& notebook)
+{
+    return trustOf(notebook).trust == Trust::Given;
+}
+
+bool MayRunAt(TaskPlace const& place, ExprObject const* expression)
+{
+    Notebook* const notebook = place.notebook.get();
+    EvaluationContext context(notebook ? notebook->window() : nullptr, notebook, place.cell.get());
+    return MayRun(context, expression);
+}
+
+void WhenTrusted(EvaluationContext const& context, ExprObject const* code, std::function<void()> act)
+{
+    Notebook* const notebook = context.notebook();
+    if (!notebook || IsTrusted(*notebook))
+        return act();
+    if (notebook->window() && !NoDialogMode && !NoteDialog::isModalRunning())
+        NoteDialog::create(
+            FERef<TrustDialog>::make(*notebook, std::vector<ExprRef>{ExprRef(code)}, std::move(act)),
+            {.owner = notebook->window()});
 }
 
 void AskForTrust()

@@ -5,9 +5,12 @@
 
 #include "Expressions/ExprObject.h"
 
+#include <functional>
 #include <string>
 
 class EvaluationContext;
+class Notebook;
+struct TaskPlace;
 
 enum class Trust
 {
@@ -16,8 +19,12 @@ enum class Trust
     Open, // the user has to say
 };
 
+bool IsTrusted(Notebook const& notebook);
 // Until the user has answered it is "not now". Whoever was refused is asked for its values again then.
 bool MayRun(EvaluationContext& context, ExprObject const* expression);
+bool MayRunAt(TaskPlace const& place, ExprObject const* expression);
+// For what the user has clicked on: acts at once, or when he has seen the code and agreed.
+void WhenTrusted(EvaluationContext const& context, ExprObject const* code, std::function<void()> act);
 
 // The idle task that asks.
 void AskForTrust();

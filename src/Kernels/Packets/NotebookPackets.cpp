@@ -265,7 +265,7 @@ void locate(PacketCall& call)
         const EvaluationContext context(notebook->window(), notebook, nullptr);
         GetEvaluationServices().runAction(context,
                                           MakeFunctionExpr(completion, NotebookReference(notebook)).get(),
-                                          true, {.evaluator = "Automatic"});
+                                          CodeAuthor::Program, {.evaluator = "Automatic"});
     }
     call.reply(call.option("ReturnNotebookObject", false) ? NotebookReference(notebook) : TruthExpr(isFound));
 }

@@ -55,7 +55,8 @@ void apply(PacketCall& call)
     for (ExprRef const& argument : argumentsFor(*notebook, given))
         if (argument) {
             ExprRef arguments[] = {argument, MakeSymbolExpr("None")};
-            RunAction(context, MakeFunctionExpr(function, std::span(arguments)).get(), true, {});
+            RunAction(context, MakeFunctionExpr(function, std::span(arguments)).get(), CodeAuthor::Program,
+                      {});
         }
 }
 

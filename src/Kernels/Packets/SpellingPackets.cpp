@@ -43,7 +43,7 @@ class CodeSpelling final : public SpellingHandler
         awaitedWords().emplace();
         const EvaluationContext context(notebook->window(), notebook, cell);
         const ExprRef call = MakeFunctionExpr("FE`CheckSpelling", MakeStringExprFromUnicode(word));
-        if (!kernels.evaluateAndWait(context, call.get()))
+        if (!kernels.evaluateAndWait(context, call.get(), CodeAuthor::Program))
             ReportError(TextResource::noKernelForRequest);
         return std::exchange(awaitedWords(), std::nullopt).value_or(Words());
     }

@@ -6,6 +6,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/GlobalStyles.h"
@@ -57,8 +58,11 @@ bool hasInitializationCells(Notebook& notebook)
     return false;
 }
 
+// Always where the user has no reason to trust the cells.
 bool asksFirst(Notebook& notebook)
 {
+    if (!IsTrusted(notebook))
+        return true;
     sCellStyle const* const global = GetGlobalCellStyle();
     const bool isAskedAtAll = GetCellStyleBool(global, CellStyleCommand::InitializationCellWarning) &&
                               GetCellStyleBool(global, CellStyleCommand::GlobalInitializationCellWarning);
@@ -73,9 +77,10 @@ NoteDialogButton ask(Notebook& notebook)
     text.append(NoteWindowTitle(notebook, TitleUse::Name));
     text.append(NString(GetTextResourceString(TextResource::initializationCellsAfter)));
     return MacAlert{.message = text,
-                    .defaultButton = NoteDialogButton::YesByDefault,
+                    .defaultButton =
+                        IsTrusted(notebook) ? NoteDialogButton::YesByDefault : NoteDialogButton::No,
                     .cancelButton = NoteDialogButton::Cancel,
-                    .otherButton = NoteDialogButton::No,
+                    .otherButton = IsTrusted(notebook) ? NoteDialogButton::No : NoteDialogButton::Yes,
                     .parent = notebook.window()}
         .run();
 }
@@ -91,7 +96,7 @@ bool PrepareInitialization(Notebook& notebook)
         const NoteDialogButton answer = asksFirst(notebook) ? ask(notebook) : NoteDialogButton::YesByDefault;
         if (!asked || answer == NoteDialogButton::Cancel)
             return false;
-        if (answer == NoteDialogButton::YesByDefault)
+        if (answer == NoteDialogButton::YesByDefault || answer == NoteDialogButton::Yes)
             EvaluateInitializationCells(notebook);
     }
     initialized().try_emplace(entryOf(notebook), false);
@@ -100,7 +105,7 @@ bool PrepareInitialization(Notebook& notebook)
 
 void InitializeOpenedNotebook(Notebook& notebook)
 {
-    if (settingOf(notebook) == Initialization::Always)
+    if (settingOf(notebook) == Initialization::Always && IsTrusted(notebook))
         PrepareInitialization(notebook);
 }
 

@@ -8,6 +8,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -179,7 +180,7 @@ void queueProlog(Kernel& kernel, TaskPlace const& place)
 {
     ExprObject const* const prolog =
         place.cell ? GetCellStyleExpr(place.cell->effectiveStyle, CellStyleCommand::CellProlog) : nullptr;
-    if (!prolog || prolog == BuiltinSymbol(Symbol::None))
+    if (!prolog || prolog == BuiltinSymbol(Symbol::None) || !MayRunAt(place, prolog))
         return;
     auto task = std::make_unique<KernelTask>();
     task->place = place;

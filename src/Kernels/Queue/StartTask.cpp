@@ -8,6 +8,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Debugger/Debugger.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/OutputLabels.h"
@@ -61,7 +62,8 @@ void putCell(Kernel const& kernel, SYLink* link, cellRecord& cell)
     static const ExprRef makeExpression = MakeSymbolExpr("MakeExpression");
     ExprObject const* const function =
         GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::CellEvaluationFunction);
-    const bool hasFunction = function && !isSymbol(function, "Identity");
+    const bool hasFunction =
+        function && !isSymbol(function, "Identity") && MayRunAt({cell.notebook(), &cell}, function);
     const CellScope scope(cell);
     const std::optional<std::u16string> text = textOf(scope);
     if (text && !hasFunction) {

@@ -134,9 +134,12 @@ bool callDropFunction(Notebook& notebook, DropPlace const& place)
     const ContentSelection::Range source = selection.content->range();
     const ExprRef ranges = MakeListExpr(MakeListExpr({source.start, source.end}),
                                         MakeListExpr({place.position, place.position}));
+    if (!GetEvaluationServices().isTrusted(notebook))
+        return false;
     const EvaluationContext context(notebook.window(), &notebook, &cell);
     GetEvaluationServices().runAction(
-        context, MakeFunctionExpr(function, ParseStringToExpr(WriteCellText(cell)), ranges).get(), true,
+        context, MakeFunctionExpr(function, ParseStringToExpr(WriteCellText(cell)), ranges).get(),
+        CodeAuthor::Document,
         {.evaluator = GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::DragAndDropEvaluator)->text()});
     return true;
 }

@@ -60,11 +60,22 @@ void Clipboard::clear()
     while (cellRecord* const cell = room->cells.last())
         room->cells.remove(*cell);
     isPiece = false;
+    room->origin = {};
+}
+
+static Notebook::Origin originOfCopies(Notebook const& original)
+{
+    Notebook::Origin origin = original.origin;
+    if (origin.notebook == 0)
+        origin.notebook = original.number;
+    return origin;
 }
 
 void Clipboard::setCells(std::vector<cellRecord*> const& originals)
 {
     clear();
+    if (!originals.empty())
+        room->origin = originOfCopies(originals.front()->notebook());
     Copies copies;
     for (cellRecord* const original : originals) {
         cellRecord& copy = room->cells.insertBehind(DuplicateCell(*original, *room));

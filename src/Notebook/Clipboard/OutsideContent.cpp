@@ -186,8 +186,10 @@ void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteT
 {
     clipboard.clear();
     if (std::optional<std::string> cells = offered.data(Flavor::Cells);
-        cells && clipboard.setExpression(std::move(*cells)))
+        cells && clipboard.setExpression(std::move(*cells))) {
+        clipboard.notebook().origin.isOtherProgram = true;
         return;
+    }
     TextReader reader(clipboard, target);
     std::optional<std::string> text = offered.data(Flavor::Text);
     if (const std::optional<std::string> formula = offered.data(Flavor::MathML);

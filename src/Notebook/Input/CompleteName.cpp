@@ -136,7 +136,8 @@ TextResource askKernel(Names& names, TypedName const& typed)
     Notebook& notebook = typed.cell->notebook();
     const EvaluationContext context(notebook.window(), &notebook, typed.cell.get());
     const ExprRef answer = kernels.evaluateAndWait(
-        context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get());
+        context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get(),
+        CodeAuthor::Program);
     std::ranges::move(std::exchange(namesFromKernel(), {}), std::back_inserter(names));
     if (answer)
         return TextResource::noCompletions;
@@ -271,6 +272,6 @@ bool InsertCallTemplate(Notebook& notebook)
         return refuse(TextResource::kernelIsBusy);
     const EvaluationContext context(notebook.window(), &notebook, typed.cell.get());
     GetEvaluationServices().runAction(
-        context, MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text)).get(), true);
+        context, MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text)).get(), CodeAuthor::Program);
     return true;
 }

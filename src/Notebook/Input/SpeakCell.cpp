@@ -19,5 +19,5 @@ void NoteSpeakCell(cellRecord& cell)
         return;
     const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
     GetEvaluationServices().runAction(context, MakeFunctionExpr("Speak", ExprRef(written->part(1))).get(),
-                                      true, {.evaluator = "Automatic"});
+                                      CodeAuthor::Document, {.evaluator = "Automatic"});
 }
