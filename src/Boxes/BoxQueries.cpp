@@ -112,7 +112,10 @@ int BoxPrecedence(Box const* box)
 
 void ParenthesizeBoxIfNeeded(BoxSlot& slot, int requiredPrecedence, sCellStyle* style)
 {
-    if (requiredPrecedence <= BoxPrecedence(slot.get()))
+    // What has brackets of its own needs no others.
+    Box const* const content = StripWrapperBoxes(slot.get());
+    const bool isRow = content->is(BoxTypeNumber::RowBox);
+    if (requiredPrecedence <= (isRow ? RowPrecedence(content, true) : BoxPrecedence(content)))
         return;
     Box* const parent = slot->parent;
     BoxSlot parts[] = {BasicBox::create(u'(', OpenParenLexInfo, style), std::move(slot),

@@ -30,14 +30,23 @@ bool isPlainToken(Box const* box)
            std::ranges::all_of(box->characters(), isPlainCharacter);
 }
 
+// It may open, close, or stand between two operands, and another one decides that; two of them may be one
+// sign.
+bool isBar(Box const& box)
+{
+    LexicalInfo const* const info = LexInfoOf(box);
+    return info->type() == eMatchfix || (info->next && info->next->type() == eMatchfix) ||
+           box.characters() == u"||";
+}
+
 // It has its class by its own text, and gives none to what follows.
 bool isOrdinary(Box const* box)
 {
     if (!box)
         return true;
     LexicalInfo const* const info = LexInfoOf(*box);
-    return info->scanMode == LexicalScan::Token && !IsSpecialToken(info) && info != AliasTextLexInfo &&
-           info != AliasDelimiterLexInfo && info != LexInfoDoubleQuote;
+    return !isBar(*box) && info->scanMode == LexicalScan::Token && !IsSpecialToken(info) &&
+           info != AliasTextLexInfo && info != AliasDelimiterLexInfo && info != LexInfoDoubleQuote;
 }
 
 // "(*" and "*)" enclose comments.
@@ -90,6 +99,8 @@ private:
     {
         const auto child = [&](int i) -> Box const& { return *row.child(i); };
         const auto isSpace = [&](int i) { return child(i).getLexInfo()->type() == eWhitespace; };
+        if (std::ranges::any_of(row.children(), [](BoxSlot const& part) { return isBar(*part); }))
+            return;
         const int count = row.childCount();
         int first = index, last = index + 1;
         for (int tokens = 0; first > 0 && (tokens < TokensBefore || !isOperand(child(first)));) {

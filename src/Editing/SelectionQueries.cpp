@@ -11,6 +11,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
+#include "Layout/Lines/LinearFormRow.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -53,8 +54,12 @@ LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine sid
     const bool looksBehind = side == Selection::eNextLineStart || place == 0;
     const int character = std::clamp(looksBehind ? place : place - 1, 0, std::max(root.nChars - 1, 0));
     const FoundBox found = linesAround(root, character);
-    if (!found)
-        return {0, root.nChars};
+    return found ? LineHolding(found, place, side) : LineRange{0, root.nChars};
+}
+
+LineRange LineHolding(FoundBox const& found, int place, Selection::SideOfLine side)
+{
+    const bool looksBehind = side == Selection::eNextLineStart || place == found.left;
     LineRange range{found.left, found.right};
     for (LineBreak const& line : static_cast<LineWrapBox const*>(found.box)->lines()) {
         range.line = &line;
@@ -211,6 +216,7 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
     const StringCuts strings(*content, left, right);
     cut(copy, right, copy->nChars, selection.environment, strings.quoteAtEnd());
     cut(copy, 0, left, selection.environment, strings.quoteAtStart());
+    LinearFormRow::restoreFormulas(copy, 0, nullptr);
     return copy;
 }
 

@@ -15,6 +15,8 @@ struct LineRange
     LineBreak const* line = nullptr; // null where there are no lines
 };
 LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine side);
+// The same for the lines of the box found, whether others lie within them or not.
+LineRange LineHolding(FoundBox const& lines, int place, Selection::SideOfLine side);
 
 // The token that stands exactly there, when it ends a line.
 Box const* IsLineBreakTokenAt(Box const& root, int left, int right);

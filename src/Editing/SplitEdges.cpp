@@ -4,6 +4,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/BoxSplit.h"
+#include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/Tokenize.h"
@@ -97,7 +98,8 @@ void Splicing::openRightSeam(bool isFilled)
     if (line.rightCount() == 0)
         return;
     openFirstRight(line);
-    if (isFilled)
+    Box const* const before = line.leftBox();
+    if (isFilled || (before && StandSideBySide(LexInfoOf(*before)->type(), eOperand)))
         openEmptyBase();
     std::vector<BoxSlot> passed;
     const auto pass = [&] {
@@ -117,7 +119,8 @@ void Splicing::openRightSeam(bool isFilled)
     line.pushRight(passed);
 }
 
-// What is put in right before scripts without a base becomes it.
+// What is put in right before scripts without a base becomes it, and so does an operand that now stands
+// there.
 void Splicing::openEmptyBase()
 {
     int next = 0;

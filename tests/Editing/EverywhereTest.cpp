@@ -143,16 +143,21 @@ TEST_P(Everywhere, ANewStructureBeginsWithAnEmptyPart)
 
 TEST_P(Everywhere, DownAndUpReachTheLastAndTheFirstLine)
 {
-    const auto threeLines = [](unsigned seed) {
+    const auto fourLines = [](unsigned seed) {
         test::RandomFormula formula(seed);
-        return "RowBox[{" + formula.make(1) + ", \"\\n\", " + formula.make(1) + ", \"\\n\", " +
-               formula.make(1) + "}]";
+        const auto lines = [](std::string const& first, std::string const& second) {
+            return "RowBox[{" + first + ", \"\\n\", " + second + "}]";
+        };
+        const std::string framed = "FrameBox[" + lines(formula.make(1), formula.make(1)) + "]";
+        return lines(formula.make(1), lines(framed, formula.make(1)));
     };
-    atEveryPlace(threeLines, [](FormulaEditor& editor) -> std::string {
+    atEveryPlace(fourLines, [](FormulaEditor& editor) -> std::string {
         Selection const& selection = editor.selection();
         const auto go = [&](NMenuCommand command) {
-            for (int step = 0; step < 60; ++step)
+            for (int before = -1; selection.left() != before;) {
+                before = selection.left();
                 editor.doCommand(command);
+            }
             return GetLineCharCount(editor.root(), selection.left(), selection.sideOfLine);
         };
         if (go(NMenuCommand::MoveNextLine).end != editor.root().nChars)

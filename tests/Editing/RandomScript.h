@@ -42,6 +42,8 @@ public:
             "SqrtBox[@]",
             "RadicalBox[@, #]",
             R"(SuperscriptBox["x", @])",
+            R"-(SuperscriptBox[RowBox[{"(", @, ")"}], #])-",
+            R"(SubscriptBox["name", #])",
             R"(SubsuperscriptBox["x", #, @])",
             R"(UnderoverscriptBox["y", #, #])",
             "GridBox[{{@, #}, {#, @}}]",

@@ -8,6 +8,7 @@
 #include "Boxes/RowBox.h"
 #include "Editing/EditingActions.h"
 #include "EditingScript.h"
+#include "Layout/Lines/LinearFormRow.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -54,7 +55,9 @@ Effect effectOf(std::string const& step, Selection const& selection)
 std::u16string lettersOf(FormulaEditor& editor, bool withHiddenDigits)
 {
     std::u16string letters;
-    for (Box* box = &editor.root(); box; box = BoxNextInTree(box)) {
+    BoxSlot formula = editor.root().clone();
+    LinearFormRow::restoreFormulas(formula, 0, nullptr);
+    for (Box* box = formula.get(); box; box = BoxNextInTree(box)) {
         const bool counts =
             box->children().empty() || (withHiddenDigits && box->is(BoxTypeNumber::NumberBox));
         for (const Unicode c : counts ? box->characters() : std::u16string_view())
@@ -180,8 +183,7 @@ std::string faultsOf(FormulaEditor& editor)
     const std::string stored = everythingOf(editor.root());
     BoxSlot written = test::cellFromText(test::boxText(editor.root()));
     layOutAnew(written, editor);
-    if (const std::string again = everythingOf(*written);
-        again != stored && !holdsLinearForm(editor.root()) && isWellFormed(editor.root()))
+    if (const std::string again = everythingOf(*written); again != stored && isWellFormed(editor.root()))
         faults += stored + "    reads back as\n" + again;
     if (const StyledText shown(editor.root()), read(*written);
         shown.text == read.text && shown.styles != read.styles && !holdsPartlyStyledString(editor.root()))
@@ -233,7 +235,7 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
     ExpectedUndo undo;
     for (std::size_t i = 0; i < script.size(); ++i) {
         const Effect effect = effectOf(script[i], editor.selection());
-        const std::u16string letters = holdsLinearForm(editor.root()) ? u"" : lettersOf(editor, false);
+        const std::u16string letters = lettersOf(editor, false);
         const Selection selection = editor.selection();
         const int length = editor.root().nChars;
         FormulaPlayer(editor).play(script[i]);

@@ -39,6 +39,11 @@ TEST(TextBox, ShowsItsSourceOrWhatThatStandsFor)
     EXPECT_EQ(laidOut(u"\"say \\\"hi\\\"\"", false), "TextBox{' say ␣ \" hi \" '}");
     EXPECT_EQ(laidOut(u"\"\\[Alpha]\\.41\\101\\:0042\"", false), "TextBox{' \u03B1AAB '}");
     EXPECT_EQ(laidOut(u"\"a\\!\\(x\\^2\\)b\"", false), "TextBox{' a SuperscriptBox{x 2} b '}");
+    // The strings of a box expression have plain quotes, or escaped ones.
+    EXPECT_EQ(laidOut(u"\"a\\!\\(\\*StyleBox[\"b\",FontWeight->\"Bold\"]\\)c\"", false),
+              "TextBox{' a StyleBox{b} c '}");
+    EXPECT_EQ(laidOut(u"\"a\\!\\(\\*StyleBox[\\\"b\\\",FontSize->9]\\)c\"", false),
+              "TextBox{' a StyleBox{b} c '}");
     EXPECT_EQ(laidOut(u"\"a\nb\"", false), "TextBox{' a ␣ b '}");
     EXPECT_EQ(laidOut(u"\"\\<a\nb\\>\"", false), "TextBox{' a ↵ b '}");
     // What stands for nothing is shown as it is.

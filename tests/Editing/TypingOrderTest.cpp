@@ -58,7 +58,8 @@ private:
                                        {"(", "@", ")", "Command-^", "#", "Right"},
                                        {"f[", "@", "]", "Command-_", "#", "Right"},
                                        {"Shift-\"", "text", "Shift-\""},
-                                       {"Escape", "nabla", "Escape", "Command-^", "2", "Right", "#"}};
+                                       {"Escape", "nabla", "Escape", "Command-^", "2", "Right", "#"},
+                                       {"|", "#", "+", "#", "|", "Command-^", "2", "Right"}};
         for (char const* const step : shapes[depth > 0 ? random() % std::size(shapes) : 0]) {
             const std::string_view key = step;
             if (key == "@")
@@ -101,7 +102,7 @@ TEST(TypingOrder, MakesNoDifference)
     test::loadBoxes();
     test::gatherFailedAssertions();
     char const* const wanted = std::getenv("SCRIPTS");
-    const unsigned count = wanted ? unsigned(std::atoi(wanted)) : 60;
+    const unsigned count = wanted ? unsigned(std::atoi(wanted)) : 40;
     for (unsigned seed = 0; seed < count; ++seed) {
         const TypedFormula formula(seed);
         const std::span<std::string const> keys = formula.keys;

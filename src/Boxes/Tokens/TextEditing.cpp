@@ -58,8 +58,11 @@ std::vector<BoxSlot> tokensOf(BoxSlot replacement)
 {
     std::vector<BoxSlot> tokens;
     if (replacement)
-        AppendOpened(std::move(replacement), tokens,
-                     [](Box const& box) { return box.is(BoxTypeNumber::RowBox); });
+        AppendOpened(std::move(replacement), tokens, [](Box const& box) {
+            // A quotation mark that is typed is a string of its own at first.
+            const bool isQuoteAlone = box.is(BoxTypeNumber::TextBox) && box.childCount() == 1;
+            return box.is(BoxTypeNumber::RowBox) || isQuoteAlone;
+        });
     std::erase_if(tokens, [](BoxSlot const& token) { return BoxIsInsertedToken(token.get()); });
     return tokens;
 }

@@ -88,22 +88,25 @@ private:
     {
         auto const& box = static_cast<LineWrapBox const&>(*around.box);
         const std::span<LineBreak const> lines = box.lines();
-        const LineRange current = GetLineCharCount(root, place, selection.sideOfLine);
-        if (!current.line || current.line < lines.data() || current.line >= lines.data() + lines.size())
+        const LineRange current = LineHolding(around, place, selection.sideOfLine);
+        if (!current.line)
             return std::nullopt;
         const std::ptrdiff_t index = current.line - lines.data();
         const NPoint origin = box.pointOffsetInAncestor(&root);
         const FixCoord baseline = origin.y + current.baseline;
+        // Beside lines in a frame a click would not get into them.
+        const bool isContent = box.parent == &root;
+        const FixCoord x = isContent ? column : std::clamp(column, origin.x, origin.x + box.width);
         if (isDown && index + 1 < std::ssize(lines)) {
             LineBreak const& below = current.line[1];
-            return NPoint{column, baseline + below.advance + below.top + JustInside};
+            return NPoint{x, baseline + below.advance + below.top + JustInside};
         }
         if (!isDown && index > 0)
-            return NPoint{column, baseline - current.line->advance + current.line[-1].bottom - JustInside};
-        if (!isExtending || box.parent != &root)
+            return NPoint{x, baseline - current.line->advance + current.line[-1].bottom - JustInside};
+        if (!isExtending || !isContent)
             return std::nullopt;
-        return NPoint{column, isDown ? baseline + current.line->bottom + JustOutside
-                                     : baseline + current.line->top - JustOutside};
+        return NPoint{x, isDown ? baseline + current.line->bottom + JustOutside
+                                : baseline + current.line->top - JustOutside};
     }
 
     std::optional<NPoint> pointInPart(FoundBox const& around) const

@@ -52,8 +52,13 @@ void enterStructure(Selection& selection, BoxTypeNumber type)
     const int end = selection.last();
     const FoundBox structure =
         FindBoxAround(*selection.root, end - 1, end, [type](Box const& box) { return box.is(type); });
-    if (selection.type <= SelectNone || !structure)
+    if (selection.type <= SelectNone)
         return;
+    if (!structure) {
+        // It is wider than its line, and shown in another form.
+        MoveToPlaceholder(selection, 1, false);
+        return;
+    }
     for (BoxSlot const& part : structure.box->children())
         if (isPlaceholder(part.get())) {
             selection.selectBox(part.get(), true);

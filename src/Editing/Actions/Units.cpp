@@ -183,6 +183,8 @@ FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isF
     }
     if (use == UnitUse::Move)
         selection.setCursor(search.caret());
+    else if (use == UnitUse::Delete && isStructure(*found.box))
+        selection.setRange(found.left, found.right); // the sign before it is not what was meant
     else
         selection.setRange(std::min(selection.left(), found.left), std::max(selection.last(), found.right));
     if (use != UnitUse::Delete || !isStructure(*found.box))

@@ -476,7 +476,7 @@ std::size_t fileNameLength(std::u16string_view text)
 
 void ParseInit()
 {
-    for (int c = 0xE000; c < 0xF900; ++c)
+    for (int c = 0x2100; c < 0xF900; ++c)
         if (LexicalInfo const* const info = BuiltinLexicalInfo(Unicode(c)))
             AddCharacterClass(Unicode(c), info);
 }

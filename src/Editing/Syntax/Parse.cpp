@@ -85,12 +85,27 @@ bool isUndividedText(Box const& box)
     return !text.empty() && !isGroup && !EndsOperand(box);
 }
 
-// In a string scripts take the one token before them. Behind it their base is what that token ends.
-bool hasEndForBase(Box const& box)
+constexpr bool isBar(LexicalInfo const* info)
+{
+    return info->type() == eMatchfix || (info->next && info->next->type() == eMatchfix);
+}
+
+// In a string scripts take the one token before them, and in an unfinished formula what there is. That is no
+// base where it goes on to the left.
+bool lacksStartOfBase(Box const& box)
 {
     Box const* const scripts = StripAdminBoxes(&box);
-    return scripts->is(BoxFlag::SubSuperscript) &&
-           (isClosing(scripts->getLexInfo()) || scripts->getLexInfo()->type() == ePostfix);
+    if (!scripts->is(BoxFlag::SubSuperscript))
+        return false;
+    Box const* first = scripts->child(0);
+    while (first && first->is(BoxTypeNumber::RowBox) && first->childCount() > 0)
+        first = first->child(0);
+    if (!first || first == scripts->child(0)) {
+        LexicalInfo const* const info = scripts->getLexInfo();
+        return isClosing(info) || info->type() == ePostfix || isBar(info);
+    }
+    const LexicalType type = first->getLexInfo()->type();
+    return type == eInfix || type == ePostfix || type == eCloseQE;
 }
 
 constexpr bool isNewline(LexicalInfo const* info)
@@ -169,6 +184,9 @@ private:
     void takeBase(BoxSlot script);
     int startOfBase(BoxTypeNumber scripts);
     void delimit(BoxSlot&& box, LexicalInfo const* info);
+    bool isOpen(LexicalInfo const* delimiter) const;
+    LexicalInfo const* formOfBar(LexicalInfo const* bar) const;
+    bool endsNextOperand(LexicalInfo const* delimiter) const;
     BoxSlot finish();
 
     // Linear syntax.
@@ -210,7 +228,7 @@ void Parser::noteOnStack(LexicalInfo const* info, int index)
 {
     if (info->type() > eOperand)
         return;
-    if (info->type() < ePostfix) {
+    if (info->type() < ePostfix || info->type() == eMatchfix) {
         const bool opens = info->type() != eInfix && info->type() != eInfixClose && info->precedence <= 1;
         const int opener = opens ? int(operators.size()) : operators.empty() ? -1 : operators.back().opener;
         operators.push_back({info, index, top, opener});
@@ -313,7 +331,7 @@ void Parser::take(BoxSlot&& box)
         OpenFirstRow(line);
         return;
     }
-    if (hasEndForBase(*box)) {
+    if (lacksStartOfBase(*box)) {
         line.pushRight(std::move(box));
         BoxSplitRight(nullptr, 0, line, nullptr, false, false, SplitInfo());
         return;
@@ -344,6 +362,8 @@ LexicalInfo const* Parser::classHere(Box const& box, LexicalInfo const* info)
                                    StripAdminBoxes(&box)->is(BoxTypeNumber::BasicBox);
         return endsStatement ? InvisibleStatementLexInfo : NewlineLexInfo;
     }
+    if (isBar(info))
+        return formOfBar(info);
     if (!info->next)
         return SpaceClassOf(info);
     if (IsPostfixOrInfix(info))
@@ -437,6 +457,10 @@ Parser::Bracket Parser::reduceFor(LexicalInfo const* incoming)
         LexicalInfo const* const info = operators.back().info;
         if (info->precedence < precedence)
             break;
+        if (info->type() == eMatchfix) {
+            reduceInnermost(top); // nobody has closed it
+            continue;
+        }
         if (info->precedence == precedence && !closes && info->group != LexicalGroup::Left)
             break;
         if (info->precedence == precedence && closes && !isMismatched) {
@@ -653,21 +677,61 @@ void Parser::buildPattern(int first, LexicalInfo const* info)
 // The same character opens and closes.
 void Parser::delimit(BoxSlot&& box, LexicalInfo const* info)
 {
-    int opening = top - 1;
-    while (opening >= 0) {
-        LexicalInfo const* const each = infoAt(opening);
-        if (each == info || (each->expectsOperandAfter() && each->precedence < info->precedence))
-            break;
-        --opening;
-    }
-    if (opening < 0 || infoAt(opening) != info) {
+    const bool isBehindOperand = StandSideBySide(topInfo->type(), eOperand);
+    if (!isBehindOperand || !isOpen(info)) {
+        if (isBehindOperand)
+            connectOperands();
         push(std::move(box), info);
         return;
     }
-    while (!operators.empty() && operators.back().index > opening)
+    while (operators.back().info != info)
         reduceInnermost(top);
+    const int opening = operators.back().index;
     push(std::move(box), info);
     foldRow(opening, stackSize());
+}
+
+// Whether such a delimiter waits for its partner, with no bracket in between.
+bool Parser::isOpen(LexicalInfo const* delimiter) const
+{
+    const auto found = std::ranges::find_if(operators.rbegin(), operators.rend(), [&](Operator const& each) {
+        return each.info == delimiter || each.info->opens();
+    });
+    return found != operators.rend() && found->info == delimiter;
+}
+
+// A bar behind an operand closes, stands between alternatives, or opens, as in 2|x|.
+LexicalInfo const* Parser::formOfBar(LexicalInfo const* bar) const
+{
+    LexicalInfo const* const delimiter = bar->type() == eMatchfix ? bar : bar->next;
+    LexicalInfo const* const infix = delimiter->next;
+    const bool isInfix = infix && StandSideBySide(topInfo->type(), eOperand) && !isOpen(delimiter) &&
+                         !endsNextOperand(delimiter);
+    return isInfix ? infix : delimiter;
+}
+
+// Whether the next one on this level stands right behind an operand, and before none.
+bool Parser::endsNextOperand(LexicalInfo const* delimiter) const
+{
+    const auto beginsOperand = [](LexicalInfo const* info) {
+        const bool isSign = info->type() == ePrefix && info->next && info->next->type() == eInfix;
+        return (info->type() <= eOpenQE && !isSign) || info->type() == eOperand;
+    };
+    int level = 0;
+    bool isBehindSpace = true;
+    for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
+        LexicalInfo const* const info = LexInfoOf(*box);
+        level += int(info->opens()) - int(info->type() == eCloseQE);
+        if (level == 0 && (info == delimiter || info == delimiter->next)) {
+            Box const* const next = line.rightBox(i + 1);
+            return !isBehindSpace && !(next && beginsOperand(LexInfoOf(*next)));
+        }
+        const bool isWeaker = info->type() == eInfix && info->precedence < delimiter->next->precedence;
+        if (level < 0 || (level == 0 && isWeaker))
+            return false;
+        isBehindSpace = info->type() == eWhitespace;
+    }
+    return false;
 }
 
 // Operands.

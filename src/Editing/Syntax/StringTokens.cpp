@@ -62,6 +62,9 @@ private:
                 skipBlank();
             else
                 text += u' ';
+        } else if (c == '"' && formGroups > 0) {
+            isInForm = !isInForm;
+            text += c;
         } else if (c == '"' || c == InvisibleQuoteCharacter) {
             isInString = !isInString;
             text += groups == 0 ? InvisibleQuoteCharacter : c;
@@ -105,10 +108,13 @@ private:
                 return false;
             if (!isInString)
                 groups += int(character == RawOpen) - int(character == RawClose);
+            else if (groups == 0 && !isInForm)
+                countForms(character);
         }
         at += std::size_t(length);
         const bool isMark = next == '<' || next == '>';
-        if (isInString && groups > 0 && length == 2 && (character != 0 || isMark)) {
+        const bool isInner = isInForm || (isInString && groups > 0);
+        if (isInner && length == 2 && (character != 0 || isMark)) {
             text += escape.substr(0, 2); // the strings in it have escapes of their own
             return true;
         }
@@ -117,6 +123,15 @@ private:
         moveSelection(reading.info, reading.position + int(text.size()) - int(character != 0),
                       int(character != 0) - length);
         return groups >= 0;
+    }
+
+    // The string may hold a box expression, whose strings can have plain quotes.
+    void countForms(Unicode character)
+    {
+        if (character == RawOpen && (formGroups > 0 || source.find(u"\\)", at) != source.npos))
+            ++formGroups;
+        else if (character == RawClose && formGroups > 0)
+            --formGroups;
     }
 
     Unicode meaningOf(Unicode c) const
@@ -142,6 +157,8 @@ private:
     StringReading const& reading;
     std::size_t at = 0;
     int groups;
+    int formGroups = 0;    // those in a string
+    bool isInForm = false; // in a string of the form
     bool isInString;
     bool breaksLines; // a line break in a string is a space
     bool hasBlank = false;

@@ -129,8 +129,7 @@ struct ScriptsBoxPieces
     BoxSlot base, scripts;
 };
 ScriptsBoxPieces ScriptsBoxSplit(BoxSlot box);
-// Scripts whose base was deleted keep an empty one, which only what is put in right there replaces; nothing
-// that stands before them becomes their base.
+// Scripts whose base was deleted keep an empty one: a sign that stands before them is no base.
 void ScriptsBoxKeepEmptyBase(Box& scripts);
 bool ScriptsBoxHasEmptyBase(Box const& box);
 void ScriptsBoxOpenEmptyBase(Box& scripts);

@@ -102,14 +102,14 @@ BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
         return nullptr;
     }
     line.pushRight(std::move(pieces.scripts));
-    if (left >= baseLength || right > baseLength) {
+    if (left >= baseLength) {
         shift -= left > baseLength;
-        left >= baseLength ? line.pushLeft(std::move(pieces.base)) : line.pushRight(std::move(pieces.base));
+        line.pushLeft(std::move(pieces.base));
         return replacement;
     }
     Box& base = *pieces.base;
-    return base.boxSplitLeftAndRight(std::move(pieces.base), left, right, line, std::move(replacement), shift,
-                                     info);
+    return base.boxSplitLeftAndRight(std::move(pieces.base), left, std::min(right, baseLength), line,
+                                     std::move(replacement), shift, info);
 }
 
 void ScriptsBox::removeScripts(int left, int right, bool isDeletion)

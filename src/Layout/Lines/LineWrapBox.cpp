@@ -67,7 +67,7 @@ void LineWrapBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInf
     if (isAnew)
         discardLines();
     if (isAnew && std::exchange(hasLinearForms, false))
-        LinearFormRow::restoreFormulas(slots[0], offset, *info);
+        LinearFormRow::restoreFormulas(slots[0], offset, info->selection);
     FormatFrame frame(slot, style, offset, info);
     if (frame.isDone())
         return;

@@ -32,9 +32,10 @@ BoxSlot LinearFormRow::create(std::span<BoxSlot> boxes, std::vector<CopiedPart> 
 
 bool LinearFormRow::replaceFormula(BoxSlot& slot, FixCoord lineWidth, int position, FormatInfo& info)
 {
-    BoxSlot linear = slot->hasLinearForm() ? slot->toLinearForm(lineWidth, position, &info) : nullptr;
-    if (!linear)
+    if (!slot->hasLinearForm())
         return false;
+    restoreFormulas(slot, position, info.selection);
+    BoxSlot linear = slot->toLinearForm(lineWidth, position, &info);
     auto& row = static_cast<LinearFormRow&>(*linear);
     row.setRowKind(RowKind::LinearForm, slot->getLexInfo());
     row.recomputeFlags();
@@ -67,50 +68,56 @@ void LinearFormRow::restore(BoxSlot& slot, int position, Selection* selection)
     slot->set(BoxMark::IsNew);
 }
 
-bool LinearFormRow::restoreFormulas(BoxSlot& slot, int position, FormatInfo& info)
+bool LinearFormRow::restoreFormulas(BoxSlot& slot, int position, Selection* selection)
 {
-    if (isLinearForm(*slot)) {
-        const bool isRestored = static_cast<LinearFormRow&>(*slot).formula != nullptr;
-        if (isRestored)
-            restore(slot, position, info.selection);
-        return isRestored;
-    }
+    if (!isLinearForm(*slot))
+        return restoreInParts(*slot, position, selection);
+    const bool isRestored = static_cast<LinearFormRow&>(*slot).formula != nullptr;
+    if (isRestored)
+        restore(slot, position, selection);
+    return isRestored;
+}
+
+bool LinearFormRow::restoreInParts(Box& box, int position, Selection* selection)
+{
     bool isChanged = false;
-    for (BoxSlot& child : slot->children()) {
-        if (!child)
-            continue;
-        const int index = int(&child - slot->children().data());
-        isChanged = restoreFormulas(child, position + slot->ncharOffsetToChild(index), info) || isChanged;
-    }
+    for (int i = 0; i < box.childCount(); ++i)
+        if (BoxSlot& child = box.children()[std::size_t(i)])
+            isChanged = restoreFormulas(child, position + box.ncharOffsetToChild(i), selection) || isChanged;
     if (isChanged) {
-        slot->recomputeFlags();
-        slot->set(BoxMark::NeedsFormat);
+        box.recomputeFlags();
+        box.set(BoxMark::NeedsFormat);
     }
     return isChanged;
 }
 
-// Parts may hold linear forms themselves: the innermost comes back first, so that the part is as in its
-// formula.
 void LinearFormRow::restoreForEdit(Selection& selection)
 {
-    const auto holdsSelection = [&selection](Box const& box) {
-        if (!isLinearForm(box) || !static_cast<LinearFormRow const&>(box).formula)
-            return false;
-        const int position = box.ncharOffsetInAncestor(selection.root);
-        return std::ranges::any_of(static_cast<LinearFormRow const&>(box).parts, [&](CopiedPart const& part) {
-            return selection.segments.isWithin(position + part.start + part.shift,
-                                               position + part.end + part.shift);
-        });
-    };
-    while (const FoundBox found =
-               FindBoxAround(*selection.root, selection.left(), selection.last(), holdsSelection)) {
-        Box* const parent = found.box->parent;
-        restore(*found.box->slot(), found.left, &selection);
-        BoxChildrenChanged(parent);
-        for (Box* box = parent; box; box = box->parent)
-            if (box->is(BoxTypeNumber::LineWrapBox))
-                static_cast<LineWrapBox*>(box)->discardLines();
-    }
+    FoundBox found = FindBoxAround(*selection.root, selection.left(), selection.last(), isLinearForm);
+    if (!found)
+        return;
+    for (Box const* box = found.box->parent; box; box = box->parent)
+        if (isLinearForm(*box))
+            found.box = box;
+    auto& row = static_cast<LinearFormRow&>(const_cast<Box&>(*found.box));
+    if (!row.formula)
+        return;
+    // As long as parts hold linear forms themselves, they are no copies.
+    const int position = row.ncharOffsetInAncestor(selection.root);
+    bool isChanged = restoreInParts(row, position, &selection);
+    const bool isInPart = std::ranges::any_of(row.parts, [&](CopiedPart const& part) {
+        return selection.segments.isWithin(position + part.start + part.shift,
+                                           position + part.end + part.shift);
+    });
+    Box* const parent = row.parent;
+    if (isInPart)
+        restore(*row.slot(), position, &selection);
+    if (!isInPart && !isChanged)
+        return;
+    BoxChildrenChanged(parent);
+    for (Box* box = parent; box; box = box->parent)
+        if (box->is(BoxTypeNumber::LineWrapBox))
+            static_cast<LineWrapBox*>(box)->discardLines();
 }
 
 bool LinearFormRow::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,

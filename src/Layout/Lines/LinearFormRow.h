@@ -26,7 +26,7 @@ public:
     // Puts the row in the place of the box, if that has such a form. `position` is that of the box.
     static bool replaceFormula(BoxSlot& slot, FixCoord lineWidth, int position, FormatInfo& info);
     // And back, everywhere in the box. Answers whether there was one.
-    static bool restoreFormulas(BoxSlot& slot, int position, FormatInfo& info);
+    static bool restoreFormulas(BoxSlot& slot, int position, Selection* selection);
     // And back where the selection is about to be replaced, as long as it lies in a part.
     static void restoreForEdit(Selection& selection);
 
@@ -36,6 +36,7 @@ public:
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
+    static bool restoreInParts(Box& box, int position, Selection* selection);
     // The formula takes the place of the row in the slot, and the selection goes with it.
     static void restore(BoxSlot& slot, int position, Selection* selection);
 
