@@ -49,6 +49,8 @@ public:
     void setResolution(PrinterResolution const& newResolution) { resolution = newResolution; }
     NGState const* getState() const { return state; }
     virtual ColorMode colorMode(bool opacity, bool vertexColors);
+    // What is drawn becomes pixels at once, in a window or a bitmap, and no document.
+    virtual bool hasPixels() const { return false; }
     // The pixels to a point in which pictures are worth making.
     virtual double getPixelDensity() const;
 

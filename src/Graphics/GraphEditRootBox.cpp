@@ -10,6 +10,9 @@
 #include "Drawing/NGraphics.h"
 #include "Editing/Selection.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/Links/LinkReaders.h"
+#include "Graphics/BoxImageCache.h"
 #include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphEditOptionBox.h"
 #include "Graphics/GraphicSize.h"
@@ -18,10 +21,13 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/OptionRules.h"
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
+#include <chrono>
+#include <string>
 
 namespace {
 
@@ -41,17 +47,45 @@ private:
     BoxContext const outer;
 };
 
+// The picture that was saved with a graphic.
+class SavedPicture final : public UnknownOptionReader
+{
+public:
+    bool acceptUnknownOptionRule(SYLink* link) override
+    {
+        std::string name;
+        if (!ReadRuleLHSString(link, &name) || name != "ImageCache")
+            return false;
+        const ExprRef data = ReadExprFromLink(link);
+        picture = data ? BoxImageCache::fromFile(data.get()) : nullptr;
+        return true;
+    }
+
+    std::unique_ptr<BoxImageCache> picture;
+};
+
 }
 
+GraphEditRootBox::GraphEditRootBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
+    : GraphEditBox(number, std::move(metaclass))
+{}
+
+GraphEditRootBox::~GraphEditRootBox() = default;
+
+// A copy makes a picture of its own.
 GraphEditRootBox::GraphEditRootBox(GraphEditRootBox const& other)
     : GraphEditBox(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size()))),
-      range(other.range), placed(other.placed)
+      range(other.range), placed(other.placed), secondsToDraw(other.secondsToDraw), pageColor(other.pageColor)
 {}
 
 BoxSlot GraphEditRootBox::read(BoxArguments& arguments)
 {
     BoxSlot content = ReadGraphicsContent(arguments);
-    return CreateBox(arguments.type().number, {&content, 1}, arguments.readOptions());
+    SavedPicture saved;
+    BoxMetaclassRef options = arguments.readOptions(&saved);
+    BoxSlot box = CreateBox(arguments.type().number, {&content, 1}, std::move(options));
+    static_cast<GraphEditRootBox&>(*box).picture = std::move(saved.picture);
+    return box;
 }
 
 void GraphEditRootBox::takeChildren(std::span<BoxSlot> boxes)
@@ -93,9 +127,15 @@ sCellStyle* GraphEditRootBox::styleWith(sCellStyle* style, GraphicOption default
 
 void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
+    const bool isFirst = !cstyle;
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
+    // A file brings a picture as it is on paper.
+    constexpr RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
+    pageColor = TypedColorToRGBColor(info->handed.backgroundColor);
+    if (!isFirst || pageColor != paper)
+        picture.reset();
     const InsideGraphic inside(*info, type().childContext);
     frame.formatChild(0);
     range = findRange();
@@ -266,6 +306,46 @@ void GraphEditRootBox::drawParts(int position, DrawData& data)
 
 bool GraphEditRootBox::drawFunc(int x, int y, int position, DrawData& data)
 {
+    if (!drawPicture(x, y, position, data))
+        drawGraphic(x, y, position, data);
+    drawOverlay(x, y, position, data);
+    return false;
+}
+
+bool GraphEditRootBox::keepsPicture() const
+{
+    constexpr double longTime = 0.1;
+    const int choice = GetCellStyleInt(cstyle, CellStyleCommand::CacheGraphics);
+    return choice == OptionCode::True || (choice != OptionCode::False && secondsToDraw > longTime);
+}
+
+bool GraphEditRootBox::drawPicture(int x, int y, int position, DrawData& data)
+{
+    if (!data.graphics.hasPixels() || (!picture && !keepsPicture()))
+        return false;
+    const NPoint size = {width, SaturatedFixCoord(std::int64_t(ascent) + descent)};
+    const double density = data.graphics.getPixelDensity();
+    if (!picture || !picture->suits(size, density)) {
+        picture.reset();
+        if (!keepsPicture())
+            return false;
+        picture = BoxImageCache::make(size, density, [&](NGraphics& graphics) {
+            graphics.setForeground(pageColor);
+            graphics.paintRect(NRect{0, 0, size.x, size.y});
+            DrawingWorld world;
+            world.captureGraphicsTransform(graphics);
+            DrawData drawing(graphics, *data.env, world, LargeNRect);
+            drawGraphic(0, ascent, position, drawing);
+        });
+    }
+    if (picture)
+        picture->draw(data.graphics, boundingRect(x, y));
+    return picture != nullptr;
+}
+
+void GraphEditRootBox::drawGraphic(int x, int y, int position, DrawData& data)
+{
+    const auto start = std::chrono::steady_clock::now();
     drawUnderlay(x, y, position, data);
     NGraphics& graphics = data.graphics;
     graphics.gsave();
@@ -278,8 +358,7 @@ bool GraphEditRootBox::drawFunc(int x, int y, int position, DrawData& data)
     data.world->popFrameTransform();
     data.world->popFrame();
     graphics.grestore();
-    drawOverlay(x, y, position, data);
-    return false;
+    secondsToDraw = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
 Box const* GraphEditRootBox::pointToSelection(NPoint point, int position, Selection& selection,

@@ -13,6 +13,7 @@
 #include "Options/NoteCommandData.h"
 
 class BoxArguments;
+class BoxImageCache;
 class GraphEditOptionBox;
 
 // The options that graphics in the plane and in space have alike, by their places in the range.
@@ -56,7 +57,8 @@ enum class GraphicOption
 class GraphEditRootBox : public GraphEditBox
 {
 public:
-    using GraphEditBox::GraphEditBox;
+    GraphEditRootBox(BoxTypeNumber number, BoxMetaclassRef metaclass);
+    ~GraphEditRootBox() override;
 
     static BoxSlot read(BoxArguments& arguments);
 
@@ -128,6 +130,9 @@ protected:
 private:
     void formatDecoration(FormatFrame& frame, int index);
     void drawParts(int position, DrawData& data);
+    void drawGraphic(int x, int y, int position, DrawData& data);
+    bool keepsPicture() const;
+    bool drawPicture(int x, int y, int position, DrawData& data);
     NRect plotRect(DrawingWorld const& world) const;
     void fit(FormatFrame& frame);
     void placeParts(FormatInfo& info);
@@ -135,6 +140,9 @@ private:
     BoxSlotArray slots;
     PlotRange range;
     GraphicPlacement placed;
+    std::unique_ptr<BoxImageCache> picture; // while it shows what the graphic would
+    double secondsToDraw = 0;               // the last time
+    RGBColor pageColor = {0xFFFF, 0xFFFF, 0xFFFF};
 };
 
 // Gives a graphic other options, by the numbers that they have in the plane where both kinds have them. False

@@ -39,10 +39,14 @@ bool QuartzGraphics::keepsToWholePoints() const
     return painter->getAlignment() == PixelAlignment::WholePoints;
 }
 
+bool QuartzGraphics::hasPixels() const
+{
+    return painter->getSurface().image() != nullptr;
+}
+
 double QuartzGraphics::getPixelDensity() const
 {
-    DrawingSurface const& surface = painter->getSurface();
-    return surface.image() ? surface.scale() : NGraphics::getPixelDensity();
+    return hasPixels() ? painter->getSurface().scale() : NGraphics::getPixelDensity();
 }
 
 void QuartzGraphics::flush()

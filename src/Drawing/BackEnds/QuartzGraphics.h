@@ -17,6 +17,7 @@ public:
     ~QuartzGraphics() override;
 
     bool keepsToWholePoints() const;
+    bool hasPixels() const override;
     double getPixelDensity() const override;
 
     // Has the window show what was drawn since the last time.
