@@ -7,6 +7,7 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/BackEnds/QuartzGraphics.h"
 #include "Drawing/DrawingSurface.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Support/Folders.h"
 

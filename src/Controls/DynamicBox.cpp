@@ -17,6 +17,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Time1900.h"
+#include "Graphics/SettingsByHand.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -225,6 +226,9 @@ void DynamicBox::show(ExprRef const& boxes, FormatInfo& info)
         return;
     // What is no box leaves the content as it was.
     if (BoxSlot content = BoxFromBoxExpr(boxes.get(), info.targetContext)) {
+        SettingsByHand settings;
+        settings.gather(*child());
+        settings.giveTo(*content);
         info.replacedBoxes.push_back(std::move(slots[0]));
         setChild(0, std::move(content));
     }

@@ -75,7 +75,8 @@ GraphEditRootBox::~GraphEditRootBox() = default;
 // A copy makes a picture of its own.
 GraphEditRootBox::GraphEditRootBox(GraphEditRootBox const& other)
     : GraphEditBox(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size()))),
-      range(other.range), placed(other.placed), secondsToDraw(other.secondsToDraw), pageColor(other.pageColor)
+      range(other.range), placed(other.placed), secondsToDraw(other.secondsToDraw),
+      changedByHand(other.changedByHand), pageColor(other.pageColor)
 {}
 
 BoxSlot GraphEditRootBox::read(BoxArguments& arguments)
@@ -397,6 +398,23 @@ bool GraphEditRootBox::replace(BoxSlot&, int left, int right, BoxSlot& replaceme
     return true;
 }
 
+std::vector<NoteCommandData> GraphEditRootBox::optionsByHand() const
+{
+    using enum NMenuCommand;
+    constexpr NMenuCommand ofView[] = {Graphics3DBoxOptionsViewAngle, Graphics3DBoxOptionsViewCenter,
+                                       Graphics3DBoxOptionsViewPoint, Graphics3DBoxOptionsViewVertical};
+    std::vector<NoteCommandData> options;
+    const auto add = [&](NMenuCommand command) {
+        const int place = command - type().firstOption;
+        if (place >= 0 && place < metaclass()->shared()->optionCount() && (changedByHand >> place & 1))
+            options.push_back({command, false, metaclass()->indexedOption(place)->written()});
+    };
+    for (const GraphicOption size : {GraphicOption::ImageSize, GraphicOption::ImageMargins})
+        add(type().firstOption + int(size));
+    std::ranges::for_each(ofView, add);
+    return options;
+}
+
 bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options)
 {
     constexpr NMenuCommand firstShared = NMenuCommand::GraphicsBoxOptionsBaseStyle;
@@ -410,6 +428,9 @@ bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData c
         graphic.metaclass()->shared()->metaclassFromOptions(context, graphic.metaclass(), rules);
     if (changed.get() == graphic.metaclass())
         return false;
+    for (NoteCommandData const& rule : rules)
+        if (rule.command >= graphic.type().firstOption && rule.command <= graphic.type().lastOption)
+            graphic.changedByHand |= std::uint64_t(1) << (rule.command - graphic.type().firstOption);
     graphic.setMetaclass(std::move(changed));
     graphic.invalidateFormat();
     return true;

@@ -78,6 +78,9 @@ public:
     sCellStyle* styleWith(sCellStyle* style, GraphicOption defaults, GraphicOption own,
                           FormatInfo const& info) const;
 
+    // Sizes and views that were changed since the graphic was made.
+    std::vector<NoteCommandData> optionsByHand() const;
+
     // From the last layout.
     PlotRange const& plotRange() const { return range; }
     // With its origin at (0, 0).
@@ -128,6 +131,8 @@ protected:
     virtual std::vector<int> drawingOrder() const;
 
 private:
+    friend bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options);
+
     void formatDecoration(FormatFrame& frame, int index);
     void drawParts(int position, DrawData& data);
     void drawGraphic(int x, int y, int position, DrawData& data);
@@ -142,6 +147,7 @@ private:
     GraphicPlacement placed;
     std::unique_ptr<BoxImageCache> picture; // while it shows what the graphic would
     double secondsToDraw = 0;               // the last time
+    std::uint64_t changedByHand = 0;        // bit n: option n of the type
     RGBColor pageColor = {0xFFFF, 0xFFFF, 0xFFFF};
 };
 

@@ -1,9 +1,11 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/BoxCheck.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Editing/GraphicsPoint.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Graphics/SettingsByHand.h"
 #include "Options/CommandNumbers.h"
 #include "Support/BoxText.h"
 
@@ -87,6 +89,22 @@ TEST_F(GraphicEditingTest, KnowsTheCoordinatesUnderAPoint)
     EXPECT_NEAR(found.scaled.y, 0.5, 0.01);
     EXPECT_NEAR(found.imageScaled.x, 0.5, 0.01);
     EXPECT_FALSE(GraphicsAt(*box, {1, 0}).graphic);
+}
+
+TEST_F(GraphicEditingTest, GivesWhatTheUserHasSetToTheGraphicsThatComeInstead)
+{
+    const BoxSlot old = laidOut("RowBox[{GraphicsBox[LineBox[{{0, 0}, {1, 1}}], ImageSize -> 10], "
+                                "GraphicsBox[LineBox[{{0, 0}, {1, 1}}], ImageSize -> 20]}]");
+    const NoteCommandData changes[] = {{NMenuCommand::GraphicsBoxOptionsImageSize, false, MakeIntegerExpr(200)},
+                                       {NMenuCommand::GraphicsBoxOptionsAxes, false, Symbol::True}};
+    ChangeGraphicOptions(graphicIn(*old->child(old->childCount() - 1)), changes);
+    SettingsByHand settings;
+    settings.gather(*old);
+    // Only the second was changed, and only its size is the user's.
+    const BoxSlot fresh = test::boxFromText("{GraphicsBox[{}, ImageSize -> 5], GraphicsBox[{}], GraphicsBox[{}]}");
+    settings.giveTo(*fresh);
+    EXPECT_EQ(test::expressionText(*fresh),
+              "RowBox[{\"{\", GraphicsBox[{}, ImageSize->5], GraphicsBox[{}, ImageSize->200], GraphicsBox[{}], \"}\"}]");
 }
 
 }

@@ -1,5 +1,6 @@
 #include "Kernels/Output/OutputCells.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -69,6 +70,8 @@ void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask cons
     if (!task.replacedStyles ||
         !GetCellStyleBool(input.effectiveStyle, CellStyleCommand::PreserveOldOutputGraphicsAttributes))
         return;
+    if (BoxDataBox* const boxes = cell.content ? cell.content->boxTree() : nullptr)
+        task.replacedStyles->graphics.giveTo(*boxes);
     sCellStyle* kept = task.replacedStyles->find(cell.styleName);
     if (!kept)
         return;

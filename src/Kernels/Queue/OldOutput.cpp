@@ -1,5 +1,7 @@
 #include "Kernels/Queue/OldOutput.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellStyles.h"
 #include "Kernels/KernelTask.h"
 #include "Notebook/CellGroups.h"
@@ -91,4 +93,6 @@ void RememberOutputStyle(KernelTask& task, cellRecord& output)
     if (!task.replacedStyles)
         task.replacedStyles = std::make_unique<ReplacedStyles>();
     task.replacedStyles->remember(output.styleName, output.cellStyle);
+    if (BoxDataBox* const boxes = output.content ? output.content->boxTree() : nullptr)
+        task.replacedStyles->graphics.gather(*boxes);
 }

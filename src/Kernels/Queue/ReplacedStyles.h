@@ -1,6 +1,7 @@
 // What the user has set at old output, for the output that takes its place.
 #pragma once
 
+#include "Graphics/SettingsByHand.h"
 #include "Options/CellStyle.h"
 
 #include <string>
@@ -18,6 +19,8 @@ public:
         auto const found = styles.find(styleName);
         return found == styles.end() ? nullptr : found->second;
     }
+
+    SettingsByHand graphics;
 
 private:
     void markStylesInUse() override

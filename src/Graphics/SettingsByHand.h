@@ -1,0 +1,25 @@
+// What the user has changed at graphics by hand: sizes and views. Graphics that take the place of others, since
+// something was evaluated again, get it from them.
+#pragma once
+
+#include "Boxes/Box.h"
+#include "Options/NoteCommandData.h"
+
+#include <vector>
+
+class SettingsByHand
+{
+public:
+    // Those of all graphics in the tree, behind what is there already.
+    void gather(Box& tree);
+    // The graphics in the tree get theirs, one after the other, and what was given is forgotten.
+    void giveTo(Box& tree);
+
+private:
+    struct OfGraphic
+    {
+        BoxTypeNumber type;
+        std::vector<NoteCommandData> options;
+    };
+    std::vector<OfGraphic> graphics;
+};
