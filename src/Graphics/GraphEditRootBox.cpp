@@ -134,7 +134,8 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
         return;
     // A file brings a picture as it is on paper.
     constexpr RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
-    pageColor = TypedColorToRGBColor(info->handed.backgroundColor);
+    TypedColor const& background = info->handed.backgroundColor;
+    pageColor = background.isColor() ? TypedColorToRGBColor(background) : paper;
     if (!isFirst || pageColor != paper)
         picture.reset();
     const InsideGraphic inside(*info, type().childContext);
@@ -396,23 +397,6 @@ bool GraphEditRootBox::replace(BoxSlot&, int left, int right, BoxSlot& replaceme
     selected.start += start;
     recomputeFlags();
     return true;
-}
-
-std::vector<NoteCommandData> GraphEditRootBox::optionsByHand() const
-{
-    using enum NMenuCommand;
-    constexpr NMenuCommand ofView[] = {Graphics3DBoxOptionsViewAngle, Graphics3DBoxOptionsViewCenter,
-                                       Graphics3DBoxOptionsViewPoint, Graphics3DBoxOptionsViewVertical};
-    std::vector<NoteCommandData> options;
-    const auto add = [&](NMenuCommand command) {
-        const int place = command - type().firstOption;
-        if (place >= 0 && place < metaclass()->shared()->optionCount() && (changedByHand >> place & 1))
-            options.push_back({command, false, metaclass()->indexedOption(place)->written()});
-    };
-    for (const GraphicOption size : {GraphicOption::ImageSize, GraphicOption::ImageMargins})
-        add(type().firstOption + int(size));
-    std::ranges::for_each(ofView, add);
-    return options;
 }
 
 bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options)

@@ -78,8 +78,8 @@ public:
     sCellStyle* styleWith(sCellStyle* style, GraphicOption defaults, GraphicOption own,
                           FormatInfo const& info) const;
 
-    // Sizes and views that were changed since the graphic was made.
-    std::vector<NoteCommandData> optionsByHand() const;
+    // Bit n: option n of the type was changed since the graphic was made.
+    std::uint64_t optionsByHand() const { return changedByHand; }
 
     // From the last layout.
     PlotRange const& plotRange() const { return range; }
@@ -147,7 +147,7 @@ private:
     GraphicPlacement placed;
     std::unique_ptr<BoxImageCache> picture; // while it shows what the graphic would
     double secondsToDraw = 0;               // the last time
-    std::uint64_t changedByHand = 0;        // bit n: option n of the type
+    std::uint64_t changedByHand = 0;
     RGBColor pageColor = {0xFFFF, 0xFFFF, 0xFFFF};
 };
 

@@ -1,10 +1,18 @@
 #include "Graphics/SettingsByHand.h"
 
+#include "Expressions/BuiltinSymbols.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 
 namespace {
+
+using enum NMenuCommand;
+constexpr NMenuCommand SettingsInPlane[] = {GraphicsBoxOptionsImageSize, GraphicsBoxOptionsImageMargins};
+constexpr NMenuCommand SettingsInSpace[] = {
+    Graphics3DBoxOptionsImageSize,  Graphics3DBoxOptionsImageMargins, Graphics3DBoxOptionsViewPoint,
+    Graphics3DBoxOptionsViewCenter, Graphics3DBoxOptionsViewVertical, Graphics3DBoxOptionsViewAngle};
 
 template <class Function>
 void forEachGraphic(Box& box, Function const& function)
@@ -19,12 +27,32 @@ void forEachGraphic(Box& box, Function const& function)
             forEachGraphic(*child, function);
 }
 
+// False keeps nothing, True whatever was set before, Automatic what was changed by hand.
+std::vector<NoteCommandData> settingsFor(GraphEditRootBox const& graphic, BoxMetaclass const& before,
+                                         std::uint64_t changedByHand)
+{
+    ExprObject const* const choice = graphic.option(GraphicOption::PreserveImageOptions).display();
+    if (choice == BuiltinSymbol(Symbol::True))
+        changedByHand = ~std::uint64_t{};
+    else if (choice == BuiltinSymbol(Symbol::False))
+        changedByHand = 0;
+
+    const std::span<NMenuCommand const> inPlane(SettingsInPlane), inSpace(SettingsInSpace);
+    std::vector<NoteCommandData> settings;
+    for (const NMenuCommand setting : graphic.is(BoxTypeNumber::GraphicsBox) ? inPlane : inSpace) {
+        const int place = setting - graphic.type().firstOption;
+        if (before.hasOption(setting) && (changedByHand >> place & 1))
+            settings.push_back({setting, false, before.indexedOption(place)->written()});
+    }
+    return settings;
+}
+
 }
 
 void SettingsByHand::gather(Box& tree)
 {
     forEachGraphic(tree, [this](GraphEditRootBox const& graphic) {
-        graphics.push_back({graphic.typeNumber(), graphic.optionsByHand()});
+        graphics.push_back({BoxMetaclassRef(graphic.metaclass()), graphic.optionsByHand()});
     });
 }
 
@@ -35,8 +63,10 @@ void SettingsByHand::giveTo(Box& tree)
         if (next == graphics.end())
             return;
         // Where something else stands now, it begins anew.
-        if (next->type == graphic.typeNumber() && !next->options.empty())
-            ChangeGraphicOptions(graphic, next->options);
+        if (next->options->shared() == graphic.metaclass()->shared())
+            if (const auto settings = settingsFor(graphic, *next->options, next->changedByHand);
+                !settings.empty())
+                ChangeGraphicOptions(graphic, settings);
         ++next;
     });
     graphics.erase(graphics.begin(), next);

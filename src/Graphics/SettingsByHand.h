@@ -1,9 +1,8 @@
-// What the user has changed at graphics by hand: sizes and views. Graphics that take the place of others, since
-// something was evaluated again, get it from them.
+// What the user has changed at graphics by hand: sizes and views. Graphics that take the place of others,
+// since something was evaluated again, get it from them, as far as their option PreserveImageOptions allows.
 #pragma once
 
 #include "Boxes/Box.h"
-#include "Options/NoteCommandData.h"
 
 #include <vector>
 
@@ -18,8 +17,8 @@ public:
 private:
     struct OfGraphic
     {
-        BoxTypeNumber type;
-        std::vector<NoteCommandData> options;
+        BoxMetaclassRef options;
+        std::uint64_t changedByHand;
     };
     std::vector<OfGraphic> graphics;
 };

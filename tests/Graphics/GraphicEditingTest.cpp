@@ -9,6 +9,8 @@
 #include "Options/CommandNumbers.h"
 #include "Support/BoxText.h"
 
+#include <algorithm>
+
 namespace {
 
 class GraphicEditingTest : public testing::Test
@@ -22,7 +24,17 @@ protected:
         FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
         return box;
     }
-    static GraphEditRootBox& graphicIn(Box& box) { return static_cast<GraphEditRootBox&>(*box.child(0)); }
+    static std::vector<GraphEditRootBox*> graphicsIn(Box& box)
+    {
+        if (box.isGraphicsRoot())
+            return {static_cast<GraphEditRootBox*>(&box)};
+        std::vector<GraphEditRootBox*> all;
+        for (BoxSlot const& child : box.children())
+            if (child)
+                std::ranges::copy(graphicsIn(*child), std::back_inserter(all));
+        return all;
+    }
+    static GraphEditRootBox& graphicIn(Box& box) { return *graphicsIn(box).front(); }
 };
 
 // Positions are counted in the graphic: a line of two points has three characters.
@@ -93,18 +105,27 @@ TEST_F(GraphicEditingTest, KnowsTheCoordinatesUnderAPoint)
 
 TEST_F(GraphicEditingTest, GivesWhatTheUserHasSetToTheGraphicsThatComeInstead)
 {
-    const BoxSlot old = laidOut("RowBox[{GraphicsBox[LineBox[{{0, 0}, {1, 1}}], ImageSize -> 10], "
-                                "GraphicsBox[LineBox[{{0, 0}, {1, 1}}], ImageSize -> 20]}]");
-    const NoteCommandData changes[] = {{NMenuCommand::GraphicsBoxOptionsImageSize, false, MakeIntegerExpr(200)},
-                                       {NMenuCommand::GraphicsBoxOptionsAxes, false, Symbol::True}};
-    ChangeGraphicOptions(graphicIn(*old->child(old->childCount() - 1)), changes);
+    const BoxSlot old =
+        test::boxFromText("RowBox[{GraphicsBox[{}, ImageSize -> 10], GraphicsBox[{}, ImageSize -> 20], "
+                          "GraphicsBox[{}, ImageSize -> 30], GraphicsBox[{}, ImageSize -> 40]}]");
+    const NoteCommandData changes[] = {
+        {NMenuCommand::GraphicsBoxOptionsImageSize, false, MakeIntegerExpr(200)},
+        {NMenuCommand::GraphicsBoxOptionsAxes, false, Symbol::True}};
+    const std::vector<GraphEditRootBox*> graphics = graphicsIn(*old);
+    ASSERT_EQ(graphics.size(), 4u);
+    for (const int changed : {1, 3})
+        ChangeGraphicOptions(*graphics[changed], changes);
     SettingsByHand settings;
     settings.gather(*old);
-    // Only the second was changed, and only its size is the user's.
-    const BoxSlot fresh = test::boxFromText("{GraphicsBox[{}, ImageSize -> 5], GraphicsBox[{}], GraphicsBox[{}]}");
+    const BoxSlot fresh =
+        test::boxFromText("RowBox[{GraphicsBox[{}, ImageSize -> 5], GraphicsBox[{}], GraphicsBox[{}, "
+                          "PreserveImageOptions -> True], "
+                          "GraphicsBox[{}, PreserveImageOptions -> False], GraphicsBox[{}]}]");
     settings.giveTo(*fresh);
     EXPECT_EQ(test::expressionText(*fresh),
-              "RowBox[{\"{\", GraphicsBox[{}, ImageSize->5], GraphicsBox[{}, ImageSize->200], GraphicsBox[{}], \"}\"}]");
+              "RowBox[{GraphicsBox[{}, ImageSize->5], GraphicsBox[{}, ImageSize->200], "
+              "GraphicsBox[{}, ImageSize->30, PreserveImageOptions->True], "
+              "GraphicsBox[{}, PreserveImageOptions->False], GraphicsBox[{}]}]");
 }
 
 }
