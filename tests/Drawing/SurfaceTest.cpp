@@ -10,6 +10,9 @@
 #include "Support/Desktop.h"
 
 #include <gtest/gtest.h>
+#include <QPainter>
+#include <QPainterPath>
+#include <random>
 
 namespace {
 
@@ -155,6 +158,57 @@ TEST_F(Surface, drawsLongWideLinesWhole)
         graphics->lineTo(point);
     graphics->drawPath(true, false);
     EXPECT_LE(differences(expected), 8);
+}
+
+TEST_F(Surface, laysLongTranslucentLinesOverAsAWhole)
+{
+    std::vector<NPoint> line;
+    for (int i = 0; i <= 1000; ++i)
+        line.push_back({i * pt * 60 / 1000, PointsToFixCoord(30 + 25 * std::sin(i * 1.7))});
+    graphics->setLineWidth(2 * pt);
+    graphics->polyLine(line);
+    const std::vector<std::uint32_t> opaque = pixels();
+    graphics->eraseRect(points(0, 0, 60, 60), 0);
+    graphics->setOpacity(0.5);
+    graphics->clipToRect(points(10, 10, 60, 60), true);
+    graphics->polyLine(line);
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) {
+            const bool isClipped = x < 10 || y < 10;
+            const int level = int(opaque[std::size_t(y * side + x)] & 0xFF);
+            EXPECT_NEAR(int(pixel(x, y) & 0xFF), isClipped ? 255 : (255 + level) / 2, 2) << x << ", " << y;
+        }
+}
+
+// Shapes of many points are filled in strips, which show no seams.
+TEST_F(Surface, fillsShapesOfManyPoints)
+{
+    std::mt19937 random(1);
+    std::vector<NPoint> noise = {{55 * pt, 55 * pt}, {5 * pt, 55 * pt}};
+    QPolygonF outline = {{55, 55}, {5, 55}};
+    for (int i = 0; i <= 1000; ++i) {
+        noise.push_back({5 * pt + i * 50 * pt / 1000, FixCoord(random() % (50 * pt))});
+        outline.append({FixCoordToPoints(noise.back().x), FixCoordToPoints(noise.back().y)});
+    }
+    for (const int density : {1, 2}) {
+        QImage expected(side, side, QImage::Format_RGB32);
+        expected.fill(Qt::white);
+        QPainter painter(&expected);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(density, density);
+        QPainterPath path;
+        path.addPolygon(outline);
+        painter.fillPath(path, QColor::fromRgbF(0, 0, 0, 0.5));
+
+        bitmap->pixels->getGWorld()->setScale(density);
+        graphics->eraseRect(points(0, 0, 60, 60), 0);
+        graphics->setOpacity(0.5);
+        graphics->fillPolygon(noise, nullptr);
+        graphics->flush();
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x)
+                EXPECT_NEAR(int(pixel(x, y) & 0xFF), qRed(expected.pixel(x, y)), 3) << x << ", " << y;
+    }
 }
 
 TEST_F(Surface, drawsPointsAsEndsOfThePen)

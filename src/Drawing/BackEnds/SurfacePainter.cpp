@@ -6,10 +6,12 @@
 #include "Drawing/NGPath.h"
 #include "Foundation/NPolygon.h"
 
+#include <algorithm>
 #include <cmath>
 #include <QImage>
 #include <QPainterPath>
 #include <QVarLengthArray>
+#include <vector>
 
 namespace {
 
@@ -76,6 +78,30 @@ bool isUprightPath(NGConcretePath const& path)
 using Points = QVarLengthArray<QPointF, 64>;
 
 constexpr qsizetype PointsInPiece = 128;
+// Curves that go in pieces become lines, exact to that part of a pixel.
+constexpr double CurvePrecision = 4;
+
+// Of points that follow one another in a column only the first, lowest, highest and last show.
+void dropPointsInColumns(double width, Points& line)
+{
+    const auto columnOf = [&](qsizetype i) { return std::floor(line[i].x() / width); };
+    qsizetype kept = 0;
+    for (qsizetype start = 0, end; start < line.size(); start = end) {
+        const double column = columnOf(start);
+        qsizetype low = start, high = start;
+        for (end = start + 1; end < line.size() && columnOf(end) == column; ++end) {
+            if (line[end].y() < line[low].y())
+                low = end;
+            if (line[end].y() > line[high].y())
+                high = end;
+        }
+        qsizetype last = -1;
+        for (const qsizetype i : {start, std::min(low, high), std::max(low, high), end - 1})
+            if (i != last)
+                line[kept++] = line[last = i];
+    }
+    line.resize(kept);
+}
 
 // Points nearer than this to the one before show nothing; the two ends stay.
 void dropPointsWithin(double distance, Points& line)
@@ -86,6 +112,80 @@ void dropPointsWithin(double distance, Points& line)
             line[kept++] = line[i];
     line[kept++] = line.last();
     line.resize(kept);
+}
+
+// The contours of one shape. Where they overlap, it has a hole.
+using Contours = std::vector<std::vector<QPointF>>;
+
+std::size_t pointCount(Contours const& shape)
+{
+    std::size_t count = 0;
+    for (std::vector<QPointF> const& contour : shape)
+        count += contour.size();
+    return count;
+}
+
+enum class Side
+{
+    Left,
+    Right
+};
+
+// What lies on one side of an upright line.
+Contours sideOf(Contours const& shape, double x, Side side)
+{
+    const auto isThere = [&](QPointF const& point) {
+        return side == Side::Left ? point.x() <= x : point.x() >= x;
+    };
+    Contours result;
+    for (std::vector<QPointF> const& contour : shape) {
+        std::vector<QPointF> part;
+        QPointF last = contour.back();
+        for (QPointF const& point : contour) {
+            if (isThere(last) != isThere(point)) {
+                const double share = (x - last.x()) / (point.x() - last.x());
+                part.emplace_back(x, last.y() + share * (point.y() - last.y()));
+            }
+            if (isThere(point))
+                part.push_back(point);
+            last = point;
+        }
+        if (part.size() > 2)
+            result.push_back(std::move(part));
+    }
+    return result;
+}
+
+// Fills upright strips of whole pixels: the painter's time grows with the square of the edges in a row.
+void fillStrips(QPainter& painter, Contours const& shape, int left, int right, double scale,
+                QColor const& color)
+{
+    constexpr int narrow = 16;
+    if (shape.empty())
+        return;
+    if (right - left > narrow && pointCount(shape) > PointsInPiece) {
+        const int middle = left + (right - left) / 2;
+        fillStrips(painter, sideOf(shape, middle / scale, Side::Left), left, middle, scale, color);
+        fillStrips(painter, sideOf(shape, middle / scale, Side::Right), middle, right, scale, color);
+        return;
+    }
+    QPainterPath outline;
+    outline.setFillRule(Qt::OddEvenFill);
+    for (std::vector<QPointF> const& contour : shape) {
+        outline.moveTo(contour[0]);
+        for (QPointF const& point : contour)
+            outline.lineTo(point);
+        outline.closeSubpath();
+    }
+    painter.fillPath(outline, color);
+}
+
+void dropHiddenPoints(double pixel, Points& line)
+{
+    constexpr qsizetype noise = 10'000; // no smooth curve on a screen keeps as many
+    dropPointsWithin(pixel / 2, line);
+    if (line.size() > noise)
+        dropPointsInColumns(pixel / 2, line);
 }
 
 // The end of a line, so much further on.
@@ -187,18 +287,29 @@ QPointF SurfacePainter::strokeShift(bool isUpright) const
     return {shift, shift};
 }
 
+// The pixels that the clip leaves.
+QRect SurfacePainter::shownPixels() const
+{
+    const QRect all = surface->image()->rect();
+    QPainter const& painter = this->painter();
+    if (!painter.hasClipping())
+        return all;
+    return all & painter.worldTransform().mapRect(painter.clipBoundingRect()).toAlignedRect();
+}
+
 // The time for a wide line grows with the square of its points.
 bool SurfacePainter::goesInPieces(qsizetype points) const
 {
-    return points > 2 * PointsInPiece && alignment != PixelAlignment::Exact &&
-           pen.widthF() * surface->scale() > 1 && pen.style() == Qt::SolidLine && color.alpha() == 255;
+    return points > 2 * PointsInPiece && alignment != PixelAlignment::Exact && surface->image() &&
+           pen.widthF() * surface->scale() > 1 && pen.style() == Qt::SolidLine;
 }
 
 // Pieces share a segment, so that every corner is inside one of them.
-void SurfacePainter::strokePieces(std::span<QPointF const> line, bool isClosed)
+void SurfacePainter::strokePieces(QPainter& painter, std::span<QPointF const> line, bool isClosed) const
 {
     Points whole(line.begin(), line.end());
     QPen piecePen = pen;
+    piecePen.setColor(color.rgb());
     if (isClosed) {
         whole.append(line[0]);
         whole.append(line[1]);
@@ -208,10 +319,44 @@ void SurfacePainter::strokePieces(std::span<QPointF const> line, bool isClosed)
     }
     if (isClosed || pen.capStyle() == Qt::SquareCap)
         piecePen.setCapStyle(Qt::FlatCap);
-    painter().setPen(piecePen);
+    painter.setPen(piecePen);
     for (qsizetype start = 0; start + 2 < whole.size(); start += PointsInPiece - 2)
-        painter().drawPolyline(whole.data() + start, int(std::min(PointsInPiece, whole.size() - start)));
-    painter().setPen(pen);
+        painter.drawPolyline(whole.data() + start, int(std::min(PointsInPiece, whole.size() - start)));
+}
+
+// Translucent pieces would show where they overlap, so they are opaque on a layer that is laid over as a
+// whole.
+void SurfacePainter::strokeOnLayer(std::span<QPointF const> line, bool isClosed)
+{
+    QPainter& painter = this->painter();
+    const double scale = surface->scale(), margin = pen.widthF() * std::max(pen.miterLimit(), 1.0);
+    const auto [left, right] = std::ranges::minmax(line, {}, &QPointF::x);
+    const auto [top, bottom] = std::ranges::minmax(line, {}, &QPointF::y);
+    const QRectF extent(QPointF(left.x(), top.y()), QPointF(right.x(), bottom.y()));
+    const QRectF pixels(extent.topLeft() * scale, extent.size() * scale);
+    const double wider = margin * scale;
+    const QRect area =
+        shownPixels() &
+        pixels.adjusted(-wider, -wider, wider, wider).intersected(surface->image()->rect()).toAlignedRect();
+    if (area.isEmpty())
+        return;
+    QImage layer(area.size(), QImage::Format_ARGB32_Premultiplied);
+    if (layer.isNull())
+        return;
+    layer.fill(Qt::transparent);
+    {
+        QPainter onLayer(&layer);
+        onLayer.setRenderHints(painter.renderHints());
+        onLayer.translate(-area.topLeft());
+        onLayer.scale(scale, scale);
+        strokePieces(onLayer, line, isClosed);
+    }
+    const QTransform transform = painter.worldTransform();
+    painter.resetTransform();
+    painter.setOpacity(color.alphaF());
+    painter.drawImage(area.topLeft(), layer);
+    painter.setOpacity(1);
+    painter.setWorldTransform(transform);
 }
 
 // A line without any length is one end of the pen.
@@ -232,7 +377,12 @@ void SurfacePainter::strokeLine(std::span<QPointF const> line, bool isClosed)
     if (line.size() == 2 && line[0] == line[1]) {
         strokePoint(line[0]);
     } else if (goesInPieces(qsizetype(line.size()))) {
-        strokePieces(line, isClosed);
+        if (color.alpha() < 255) {
+            strokeOnLayer(line, isClosed);
+            return;
+        }
+        strokePieces(painter(), line, isClosed);
+        painter().setPen(pen);
     } else if (isClosed) {
         QPainterPath outline(line[0]);
         for (QPointF const& point : line)
@@ -259,14 +409,33 @@ void SurfacePainter::strokeLines(NGState const& state, std::span<NPoint const> p
         for (QPointF& point : line)
             point += shift;
     if (alignment != PixelAlignment::Exact && line.size() > PointsInPiece)
-        dropPointsWithin(0.5 / surface->scale(), line);
+        dropHiddenPoints(1 / surface->scale(), line);
     strokeLine({line.data(), std::size_t(line.size())}, close);
+}
+
+void SurfacePainter::fillOutline(QPainterPath const& outline, QColor const& fillColor)
+{
+    if (outline.elementCount() <= 2 * PointsInPiece || !surface->image()) {
+        painter().fillPath(outline, fillColor);
+        return;
+    }
+    const double scale = surface->scale(), precision = CurvePrecision * scale;
+    Contours shape;
+    for (QPolygonF const& contour : outline.toSubpathPolygons(QTransform::fromScale(precision, precision))) {
+        std::vector<QPointF>& points = shape.emplace_back();
+        for (QPointF const& point : contour)
+            points.push_back(point / precision);
+    }
+    const QRect shown = shownPixels();
+    const int left = shown.left(), right = shown.left() + shown.width();
+    shape = sideOf(sideOf(shape, left / scale, Side::Right), right / scale, Side::Left);
+    fillStrips(painter(), shape, left, right, scale, fillColor);
 }
 
 void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill)
 {
     if (fill)
-        painter().fillPath(toQt(path, {}), color);
+        fillOutline(toQt(path, {}), color);
     if (!stroke)
         return;
     const QPainterPath outline = toQt(path, strokeShift(isUprightPath(path)));
@@ -278,8 +447,7 @@ void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill
         painter().strokePath(outline, pen);
         return;
     }
-    // Curves become lines that are exact to a fraction of a pixel.
-    const double precision = 4 * surface->scale();
+    const double precision = CurvePrecision * surface->scale();
     for (QPolygonF const& contour : outline.toSubpathPolygons(QTransform::fromScale(precision, precision))) {
         Points line;
         for (QPointF const& point : contour)
@@ -288,7 +456,7 @@ void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill
         if (isClosed)
             line.removeLast();
         if (line.size() > 1)
-            dropPointsWithin(0.5 / surface->scale(), line);
+            dropHiddenPoints(1 / surface->scale(), line);
         strokeLine({line.data(), std::size_t(line.size())}, isClosed);
     }
 }
@@ -301,7 +469,7 @@ void SurfacePainter::fillPolygon(NGState const& state, std::span<NPoint const> p
         outline.lineTo(toQt(state.transform().mapFixPoint(point)));
     outline.closeSubpath();
     outline.setFillRule(Qt::OddEvenFill);
-    painter().fillPath(outline, fillColor ? toQt(*fillColor, state.getOpacity()) : color);
+    fillOutline(outline, fillColor ? toQt(*fillColor, state.getOpacity()) : color);
 }
 
 void SurfacePainter::fillRect(NGState const& state, FloatRect const& rect)

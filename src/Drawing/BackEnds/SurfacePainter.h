@@ -47,7 +47,10 @@ private:
     void strokeLine(std::span<QPointF const> line, bool isClosed);
     void strokePoint(QPointF const& point);
     bool goesInPieces(qsizetype points) const;
-    void strokePieces(std::span<QPointF const> line, bool isClosed);
+    void strokePieces(QPainter& painter, std::span<QPointF const> line, bool isClosed) const;
+    void strokeOnLayer(std::span<QPointF const> line, bool isClosed);
+    void fillOutline(QPainterPath const& outline, QColor const& fillColor);
+    QRect shownPixels() const;
     void updateClip(NGState const& state);
     void updatePen(NGState const& state);
 
