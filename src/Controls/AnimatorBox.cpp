@@ -3,10 +3,10 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/EvaluationServices.h"
-#include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Controls/ControlValues.h"
+#include "Controls/ReadControl.h"
 #include "Controls/TickSpacing.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
@@ -104,33 +104,16 @@ private:
 AnimatorBox::AnimatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
     : ConcreteBox(number, std::move(metaclass))
 {
-    giveValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
+    assumeValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
 }
 
 AnimatorBox::AnimatorBox(AnimatorBox const& other)
-    : ConcreteBox(other), hasGivenRange(other.hasGivenRange), isFinished(other.isFinished), clock(other.clock)
+    : ConcreteBox(other), isFinished(other.isFinished), clock(other.clock)
 {}
 
 BoxSlot AnimatorBox::read(BoxArguments& arguments)
 {
-    arguments.require(1);
-    const ExprRef value = arguments.readExpr();
-    const ExprRef range = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
-    auto animator = std::make_unique<AnimatorBox>(arguments.type().number, arguments.readOptions());
-    animator->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
-    if (range)
-        animator->giveValue(SecondValue, NMenuCommand::FEFloatIterator, range.get());
-    animator->hasGivenRange = range != nullptr;
-    animator->recomputeFlags();
-    return animator;
-}
-
-std::vector<ExprRef> AnimatorBox::writtenArguments() const
-{
-    std::vector<ExprRef> written = ControlBox::writtenArguments();
-    if (hasGivenRange)
-        written.emplace_back(value(SecondValue)->written());
-    return written;
+    return ReadControl<AnimatorBox>(arguments, NMenuCommand::FEFloatIterator);
 }
 
 // The buttons change options, which are saved with the animator.

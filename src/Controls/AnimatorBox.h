@@ -36,7 +36,6 @@ public:
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
-    std::vector<ExprRef> writtenArguments() const override;
 
     Animation animation() const;
     bool isPaused() const;
@@ -92,7 +91,6 @@ private:
     void drawSlider(NGraphics& graphics, NRect const& place) const;
     void drawButton(NGraphics& graphics, AnimatorPart part, NRect const& place) const;
 
-    bool hasGivenRange = false;
     bool held = false; // by the mouse: the run waits
     bool isFinished = false;
     AnimationClock clock;

@@ -1,8 +1,8 @@
 #include "Controls/ColorSetterBox.h"
 
-#include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
+#include "Controls/ReadControl.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
@@ -138,34 +138,17 @@ RGBColor SpectrumColor(double across, double down)
 ColorSetterBox::ColorSetterBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
     : ConcreteBox(number, std::move(metaclass))
 {
-    giveValue(SecondValue, NMenuCommand::FEFullForm, MakeStringExpr("Swatch").get());
+    assumeValue(SecondValue, NMenuCommand::FEFullForm, MakeStringExpr("Swatch").get());
 }
 
-ColorSetterBox::ColorSetterBox(ColorSetterBox const& other) : ConcreteBox(other), hasWord(other.hasWord)
+ColorSetterBox::ColorSetterBox(ColorSetterBox const& other) : ConcreteBox(other)
 {}
 
 ColorSetterBox::~ColorSetterBox() = default;
 
 BoxSlot ColorSetterBox::read(BoxArguments& arguments)
 {
-    arguments.require(1);
-    const ExprRef value = arguments.readExpr();
-    const ExprRef word = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
-    auto setter = std::make_unique<ColorSetterBox>(arguments.type().number, arguments.readOptions());
-    setter->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
-    if (word)
-        setter->giveValue(SecondValue, NMenuCommand::FEFullForm, word.get());
-    setter->hasWord = word != nullptr;
-    setter->recomputeFlags();
-    return setter;
-}
-
-std::vector<ExprRef> ColorSetterBox::writtenArguments() const
-{
-    std::vector<ExprRef> written = ControlBox::writtenArguments();
-    if (hasWord)
-        written.emplace_back(value(SecondValue)->written());
-    return written;
+    return ReadControl<ColorSetterBox>(arguments, NMenuCommand::FEFullForm);
 }
 
 TypedColor ColorSetterBox::color() const

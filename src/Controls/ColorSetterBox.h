@@ -20,7 +20,6 @@ public:
     ExprRef shownValue() const override;
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override { return key != KeyAction::Press; }
-    std::vector<ExprRef> writtenArguments() const override;
 
     // Where they stand in the box; empty for what the appearance leaves out.
     struct Areas
@@ -40,7 +39,6 @@ private:
     bool hasSwatch() const;
     bool hasSpectrum() const;
 
-    bool hasWord = false; // for the appearance
     mutable FERef<NBitmap> picture;
 };
 

@@ -56,7 +56,7 @@ ControlBox::ControlBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
 }
 
 ControlBox::ControlBox(ControlBox const& other)
-    : IsolationBox(other), frameRect(other.frameRect), contentPlace(other.contentPlace)
+    : IsolationBox(other), frameRect(other.frameRect), contentPlace(other.contentPlace), given(other.given)
 {
     for (std::size_t i = 0; i < values.size(); ++i)
         values[i] = CopyFullFormPlusCacheWithOwner(other.values[i].get(), this);
@@ -75,9 +75,15 @@ ControlRef ControlBox::handle()
 
 void ControlBox::giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written)
 {
+    assumeValue(which, kind, written);
+    given[which] = true;
+}
+
+void ControlBox::assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed)
+{
     EvaluationContext plain;
     values[which] = {};
-    SetCacheFromFullForm(plain, values[which], kind, written);
+    SetCacheFromFullForm(plain, values[which], kind, assumed);
     SetFullFormPlusCacheOwner(values[which], this);
 }
 
@@ -337,7 +343,10 @@ bool ControlBox::equal(Box const& other, bool isStrict, bool) const
 
 std::vector<ExprRef> ControlBox::writtenArguments() const
 {
-    return {ExprRef(values[OwnValue]->written())};
+    std::vector<ExprRef> written = {ExprRef(values[OwnValue]->written())};
+    if (given[SecondValue])
+        written.emplace_back(values[SecondValue]->written());
+    return written;
 }
 
 ControlBox* AsControl(Box* box)

@@ -75,8 +75,11 @@ public:
     };
     // Null for one that the type does not have.
     FullFormPlusCache const* value(ValueNumber which = OwnValue) const { return values[which].get(); }
-    // As the expression of the control has it.
+    // As the expression of the control has it, and is written again.
     void giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written);
+    // Where the expression has none.
+    void assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed);
+    bool isGiven(ValueNumber which) const { return given[which]; }
     // The only way to another value: it goes through the Dynamic, to whatever that stands for.
     void setValue(ExprRef newValue, ChangePhase phase = ChangePhase::AllAtOnce);
     // The next layout asks for it again. WholeObjectSubID means all of them.
@@ -168,6 +171,7 @@ private:
     void valueChanged(bool isOwn);
 
     std::array<OptionValueRef, ValueCount> values;
+    std::array<bool, ValueCount> given{};
     LiveOwner<ControlHandle> own;
     bool pressed = false;
     bool isInitialized = false; // the variable has been given a value, or needed none

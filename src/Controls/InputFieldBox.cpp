@@ -69,7 +69,7 @@ void InputFieldBox::refreshValues(EvaluationContext& context)
     const ExprRef newQuestion = QuestionForTypedBoxes(target, valueKind);
     if (newQuestion != question) {
         question = newQuestion;
-        giveValue(SecondValue, NMenuCommand::FEFullForm, MakeFunctionExpr(Symbol::Dynamic, question).get());
+        assumeValue(SecondValue, NMenuCommand::FEFullForm, MakeFunctionExpr(Symbol::Dynamic, question).get());
     }
     ControlBox::refreshValues(context);
 }

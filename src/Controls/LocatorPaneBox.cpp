@@ -107,12 +107,12 @@ BoxSlot signFor(ExprObject const* appearance, bool isEnabled)
 LocatorPaneBox::LocatorPaneBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
     : ConcreteBox(number, std::move(metaclass))
 {
-    giveValue(SecondValue, NMenuCommand::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
+    assumeValue(SecondValue, NMenuCommand::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
 }
 
 // The signs are made with the layout.
 LocatorPaneBox::LocatorPaneBox(LocatorPaneBox const& other)
-    : ConcreteBox(other), lastArgument(other.lastArgument), hasGivenRange(other.hasGivenRange)
+    : ConcreteBox(other), lastArgument(other.lastArgument)
 {}
 
 BoxSlot LocatorPaneBox::read(BoxArguments& arguments)
@@ -130,7 +130,6 @@ BoxSlot LocatorPaneBox::read(BoxArguments& arguments)
     pane->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
     if (range)
         pane->giveValue(SecondValue, NMenuCommand::FEFullFormNumerical, range.get());
-    pane->hasGivenRange = range != nullptr;
     pane->lastArgument = std::move(last);
     pane->recomputeFlags();
     return pane;
@@ -141,7 +140,7 @@ std::vector<ExprRef> LocatorPaneBox::writtenArguments() const
 {
     std::vector<ExprRef> written = {ExprRef(value()->written()),
                                     ReadExprThroughLoopback(*StripAdminBoxes(child()))};
-    if (hasGivenRange)
+    if (isGiven(SecondValue))
         written.emplace_back(value(SecondValue)->written());
     if (lastArgument)
         written.push_back(lastArgument);

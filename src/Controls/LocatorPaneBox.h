@@ -48,7 +48,6 @@ private:
     Box* signOf(int point) const;
 
     ExprRef lastArgument; // kept for whoever wrote it
-    bool hasGivenRange = false;
 
     std::vector<BoxSlot> signs; // one for each point; the last serves the others; null for none
     ExprRef shownAppearance;

@@ -1,7 +1,7 @@
 #include "Controls/ProgressIndicatorBox.h"
 
-#include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
+#include "Controls/ReadControl.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
@@ -16,29 +16,12 @@
 ProgressIndicatorBox::ProgressIndicatorBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
     : ConcreteBox(number, std::move(metaclass))
 {
-    giveValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
+    assumeValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
 }
 
 BoxSlot ProgressIndicatorBox::read(BoxArguments& arguments)
 {
-    arguments.require(1);
-    const ExprRef value = arguments.readExpr();
-    const ExprRef range = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
-    auto bar = std::make_unique<ProgressIndicatorBox>(arguments.type().number, arguments.readOptions());
-    bar->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
-    if (range)
-        bar->giveValue(SecondValue, NMenuCommand::FEFloatIterator, range.get());
-    bar->hasGivenRange = range != nullptr;
-    bar->recomputeFlags();
-    return bar;
-}
-
-std::vector<ExprRef> ProgressIndicatorBox::writtenArguments() const
-{
-    std::vector<ExprRef> written = ControlBox::writtenArguments();
-    if (hasGivenRange)
-        written.emplace_back(value(SecondValue)->written());
-    return written;
+    return ReadControl<ProgressIndicatorBox>(arguments, NMenuCommand::FEFloatIterator);
 }
 
 ControlInfo::Size ProgressIndicatorBox::sizeClass() const

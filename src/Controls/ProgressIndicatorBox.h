@@ -14,7 +14,6 @@ public:
     static BoxSlot read(BoxArguments& arguments);
 
     bool takesClickAt(NPoint) const override { return false; }
-    std::vector<ExprRef> writtenArguments() const override;
 
 protected:
     void measureContent(ControlFrame& frame) override;
@@ -26,6 +25,4 @@ protected:
 
 private:
     FloatIterator const& range() const { return value(SecondValue)->iteratorValue(); }
-
-    bool hasGivenRange = false;
 };

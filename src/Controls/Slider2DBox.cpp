@@ -1,7 +1,7 @@
 #include "Controls/Slider2DBox.h"
 
-#include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
+#include "Controls/ReadControl.h"
 #include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
@@ -47,29 +47,12 @@ private:
 Slider2DBox::Slider2DBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
     : ConcreteBox(number, std::move(metaclass))
 {
-    giveValue(SecondValue, NMenuCommand::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
+    assumeValue(SecondValue, NMenuCommand::FEFullFormNumerical, BuiltinSymbol(Symbol::Automatic));
 }
 
 BoxSlot Slider2DBox::read(BoxArguments& arguments)
 {
-    arguments.require(1);
-    const ExprRef value = arguments.readExpr();
-    const ExprRef range = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
-    auto pad = std::make_unique<Slider2DBox>(arguments.type().number, arguments.readOptions());
-    pad->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
-    if (range)
-        pad->giveValue(SecondValue, NMenuCommand::FEFullFormNumerical, range.get());
-    pad->hasGivenRange = range != nullptr;
-    pad->recomputeFlags();
-    return pad;
-}
-
-std::vector<ExprRef> Slider2DBox::writtenArguments() const
-{
-    std::vector<ExprRef> written = ControlBox::writtenArguments();
-    if (hasGivenRange)
-        written.emplace_back(value(SecondValue)->written());
-    return written;
+    return ReadControl<Slider2DBox>(arguments, NMenuCommand::FEFullFormNumerical);
 }
 
 ExprRef Slider2DBox::shownValue() const

@@ -22,7 +22,6 @@ public:
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override { return key != KeyAction::Press; }
-    std::vector<ExprRef> writtenArguments() const override;
 
     NRect const& area() const { return frameRect; }
     SliderInfo infoFor(NRect const& bounds) const;
@@ -34,7 +33,4 @@ protected:
     NRect frameMargins() const override { return EmptyRect; }
     ImageSize resolveSize(FormatExtent const& available) const override;
     ControlInfo::Size sizeClass() const override;
-
-private:
-    bool hasGivenRange = false;
 };

@@ -1,9 +1,9 @@
 #include "Controls/SliderBox.h"
 
-#include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlValues.h"
 #include "Controls/FineControl.h"
+#include "Controls/ReadControl.h"
 #include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
@@ -71,22 +71,12 @@ private:
 SliderBox::SliderBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
     : ConcreteBox(number, std::move(metaclass))
 {
-    giveValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
+    assumeValue(SecondValue, NMenuCommand::FEFloatIterator, MakeListExpr({0., 1.}).get());
 }
 
 BoxSlot SliderBox::read(BoxArguments& arguments)
 {
-    arguments.require(1);
-    const ExprRef value = arguments.readExpr();
-    const ExprRef range = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
-    auto slider = std::make_unique<SliderBox>(arguments.type().number, arguments.readOptions());
-    slider->giveValue(OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
-    if (range) {
-        slider->giveValue(SecondValue, NMenuCommand::FEFloatIterator, range.get());
-        slider->hasGivenRange = true;
-    }
-    slider->recomputeFlags();
-    return slider;
+    return ReadControl<SliderBox>(arguments, NMenuCommand::FEFloatIterator);
 }
 
 // The words of its own that the option's value may have.
@@ -210,12 +200,4 @@ bool SliderBox::doKeyAction(KeyAction key)
     const double next = number + (key == KeyAction::More ? step : -step);
     setValue(FloatIteratorValueExpr(bounds, SnapControlValue(bounds, next, 10 * steps, exclusions())));
     return true;
-}
-
-std::vector<ExprRef> SliderBox::writtenArguments() const
-{
-    std::vector<ExprRef> written = ControlBox::writtenArguments();
-    if (hasGivenRange)
-        written.emplace_back(value(SecondValue)->written());
-    return written;
 }

@@ -21,8 +21,6 @@ public:
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
 
-    std::vector<ExprRef> writtenArguments() const override;
-
 protected:
     void measureContent(ControlFrame& frame) override;
     void drawControl(NGraphics& graphics, NRect const& frame) const override;
@@ -36,6 +34,4 @@ private:
     SliderInfo infoFor(NRect const& bounds) const;
     SliderKind kind() const;
     double fraction() const;
-
-    bool hasGivenRange = false;
 };

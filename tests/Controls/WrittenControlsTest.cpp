@@ -1,0 +1,27 @@
+#include "Support/BoxText.h"
+
+TEST(Controls, AreWrittenAsTheyWereRead)
+{
+    test::loadBoxes();
+    constexpr char const* controls[] = {
+        R"(SliderBox[0.5])",
+        R"(SliderBox[Dynamic[x], {0, 10, 1}, Enabled -> False])",
+        R"(Slider2DBox[{0.5, 0.5}])",
+        R"(Slider2DBox[Dynamic[p], {{0, 0}, {2, 2}}])",
+        R"(ProgressIndicatorBox[3])",
+        R"(ProgressIndicatorBox[3, {0, 10}])",
+        R"(AnimatorBox[0.5])",
+        R"(AnimatorBox[Dynamic[x], {0, 10}, AnimationRunning -> False])",
+        R"(ColorSetterBox[RGBColor[1, 0, 0]])",
+        R"(ColorSetterBox[Dynamic[c], "Palette"])",
+        R"(LocatorPaneBox[{0.5, 0.5}, "a"])",
+        R"(LocatorPaneBox[Dynamic[p], "a", {{0, 0}, {2, 2}}])",
+        R"(InputFieldBox[Dynamic[x], Number])",
+    };
+    for (std::string const control : controls) {
+        const BoxSlot box = BoxFromBoxExpr(ParseStringToExpr(control).get());
+        const std::string expected = ExprToString(ParseStringToExpr(control).get());
+        EXPECT_EQ(test::expressionText(*box), expected);
+        EXPECT_EQ(test::expressionText(*box->clone()), expected) << "a copy";
+    }
+}
