@@ -11,6 +11,7 @@
 #include "Graphics/ShapeTools.h"
 #include "Graphics3D/Decorations/FaceGridsBox.h"
 #include "Graphics3D/GTLight.h"
+#include "Graphics3D/Primitives/Primitive3DBox.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Styles/OptionRules.h"
@@ -119,6 +120,13 @@ Graphics3DBox const* Graphics3DBox::around(Box const& box)
         found = found->parent;
     return found && found->is(BoxTypeNumber::Graphics3DBox) ? static_cast<Graphics3DBox const*>(found)
                                                             : nullptr;
+}
+
+ExprObject const* Graphics3DBox::methodValue(char const* name) const
+{
+    ExprObject const* const method = option(GraphicOption::Method).display();
+    const int place = PlaceOfRule(method, name);
+    return place > 0 ? method->part(place, 2) : nullptr;
 }
 
 std::span<BoxTypeNumber const> Graphics3DBox::optionBoxTypes() const
@@ -237,6 +245,9 @@ void Graphics3DBox::rangeFound(FormatInfo& info)
     if (box.least != before.least || box.most != before.most || box.ratios != before.ratios)
         scene.reset();
     view.setUp(box, viewRequest(box));
+    ExprObject const* const lighting = option(Graphic3DOption::Lighting).display();
+    lights = ReadLighting(lighting, box, lighting != reportedLights.get());
+    reportedLights = ExprRef(lighting);
     boxStyle = styleWith(cstyle, GraphicOption(Graphic3DOption::DefaultBoxStyle),
                          GraphicOption(Graphic3DOption::BoxStyle), info);
 }
@@ -254,6 +265,47 @@ void Graphics3DBox::markStylesInUse() const
         MarkCellStyleInUse(boxStyle);
 }
 
+namespace {
+
+// The primitive that was added to the scene as the one of that number.
+class PrimitiveFinder
+{
+public:
+    explicit PrimitiveFinder(int number) : left(number) {}
+
+    void operator()(GraphEditBox const& box)
+    {
+        if (found || box.is(BoxTypeNumber::Text3DBox))
+            return;
+        if (!dynamic_cast<Primitive3DBox const*>(&box))
+            ForEachInGraphic(box, [this](GraphEditBox const& inner) { (*this)(inner); });
+        else if (left-- == 0)
+            found = &box;
+    }
+    Box const* result() const { return found; }
+
+private:
+    int left;
+    Box const* found = nullptr;
+};
+
+}
+
+Box const* Graphics3DBox::boxAtPoint(NPoint point) const
+{
+    if (!scene)
+        return this;
+    DrawingWorld world;
+    pushTransform(world, {});
+    const SceneHit hit =
+        HitScene(*scene, viewInto(world, {}), {FixCoordToPoints(point.x), FixCoordToPoints(point.y)});
+    if (hit.source.box < 0)
+        return this;
+    PrimitiveFinder finder(hit.source.box);
+    VisitGraphics(std::as_const(*child(0)), [&finder](GraphEditBox const& box) { finder(box); });
+    return finder.result() ? finder.result() : this;
+}
+
 // Drawing.
 
 Scene const& Graphics3DBox::currentScene()
@@ -263,12 +315,8 @@ Scene const& Graphics3DBox::currentScene()
     GTClipPlaneList planes;
     planes.set(option(Graphic3DOption::ClipPlanes).display());
     SceneBuilder builder(view.plotBox(), planes.getPlanes());
-    ExprObject const* const method = option(GraphicOption::Method).display();
-    const auto pointsFor = [method](char const* name, int first, int second) {
-        ExprObject const* const given = [&]() -> ExprObject const* {
-            const int place = PlaceOfRule(method, name);
-            return place > 0 ? method->part(place, 2) : nullptr;
-        }();
+    const auto pointsFor = [this](char const* name, int first, int second) {
+        ExprObject const* const given = methodValue(name);
         if (given && given->isMachineInteger())
             return std::pair(given->integerValue(), given->integerValue());
         return given && given->isVector(2) ? std::pair(given->partInteger(1), given->partInteger(2))
@@ -290,7 +338,7 @@ SceneView Graphics3DBox::viewInto(DrawingWorld const& world, NRect const& area) 
     Transform2D toArea = world.frame().kind(CoordinateKind::Plain);
     toArea.concat({1, 0, 0, 1, -FixCoordToPoints(area.left), -FixCoordToPoints(area.top)});
     SceneView into = view.makeView(toArea);
-    into.lighting = ReadLighting(option(Graphic3DOption::Lighting).display(), view.plotBox(), false);
+    into.lighting = lights;
     const auto lengthOf = [&world](CoordinateKind kind) {
         FloatPoint way;
         world.frame().kind(kind).mapVector({1, 0}, way);
@@ -364,9 +412,14 @@ void Graphics3DBox::drawScene(DrawData& data)
                            picture.isCoarse == isMoving && picture.view.toPicture == into.toPicture &&
                            picture.view.lighting == into.lighting &&
                            picture.view.magnification == into.magnification;
-    if (!isCurrent)
+    if (!isCurrent) {
+        constexpr int software = 1; // among its keywords
+        const bool isSoftware =
+            GetCellStyleInt(cstyle, CellStyleCommand::RenderingOptionsGraphics3DRenderingEngine) == software;
+        const SceneDriver driver = isSoftware ? SceneDriver::Software : SceneDriver::Automatic;
         picture = {into, whole, density, isMoving,
-                   PaintScene(current, into, {whole, density, SceneDriver::Automatic, isMoving})};
+                   PaintScene(current, into, {whole, density, driver, isMoving})};
+    }
     if (picture.bitmap)
         graphics.drawBitmap(picture.bitmap.get(), area);
     else

@@ -46,12 +46,18 @@ public:
     }
     using GraphEditRootBox::option;
 
+    // What the option Method says under that name; null when nothing.
+    ExprObject const* methodValue(char const* name) const;
+
     GTCamera const& camera() const { return view; }
     // While the mouse moves the view, what takes long is drawn roughly.
     void setMoving(bool isOn) { isMoving = isOn; }
+    bool isBeingMoved() const { return isMoving; }
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void markStylesInUse() const override;
+    // What shows there in the last picture.
+    Box const* boxAtPoint(NPoint point) const override;
 
 private:
     std::span<BoxTypeNumber const> optionBoxTypes() const override;
@@ -69,6 +75,8 @@ private:
     Scene const& currentScene();
 
     GTCamera view;
+    SceneLighting lights;
+    ExprRef reportedLights; // what is wrong with them was told
     sCellStyle* boxStyle = nullptr;
 
     // Kept until the content changes, or the box around it.

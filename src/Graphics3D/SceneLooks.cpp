@@ -1,6 +1,7 @@
 #include "Graphics3D/SceneLooks.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Graphics3D/GTLight.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -63,7 +64,7 @@ LineStyle lineFrom(sCellStyle const* style, CellStyleCommand color, CellStyleCom
 
 }
 
-SurfaceStyle SurfaceStyleFrom(sCellStyle const* style)
+SurfaceStyle SurfaceStyleFrom(sCellStyle const* style, PlotBox const& box)
 {
     SurfaceStyle surface;
     surface.front = SurfaceLook(
@@ -79,6 +80,9 @@ SurfaceStyle SurfaceStyleFrom(sCellStyle const* style)
     surface.antialiasing = isSmooth(style);
     if (GetCellStyleBool(style, DrawEdges))
         surface.edges = lineFrom(style, EdgeColor, EdgeOpacity, EdgeThickness, EdgeDashing);
+    if (ExprObject const* const lights = GetCellStyleExpr(style, Lighting);
+        lights != BuiltinSymbol(Symbol::Automatic))
+        surface.lighting = std::make_shared<SceneLighting>(ReadLighting(lights, box, false));
     return surface;
 }
 

@@ -3,8 +3,10 @@
 
 #include "Drawing/Space/SceneStyles.h"
 
+struct PlotBox;
 struct sCellStyle;
 
-SurfaceStyle SurfaceStyleFrom(sCellStyle const* style);
+// The box tells where its own lights stand.
+SurfaceStyle SurfaceStyleFrom(sCellStyle const* style, PlotBox const& box);
 LineStyle LineStyleFrom(sCellStyle const* style);
 DotStyle DotStyleFrom(sCellStyle const* style);

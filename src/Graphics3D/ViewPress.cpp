@@ -9,7 +9,6 @@
 #include "Graphics3D/Graphics3DBox.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
-#include "Options/Styles/OptionRules.h"
 
 #include <algorithm>
 #include <numbers>
@@ -25,9 +24,7 @@ enum class RotationScheme
 
 RotationScheme schemeOf(Graphics3DBox const& graphic)
 {
-    ExprObject const* const method = graphic.option(GraphicOption::Method).display();
-    const int place = PlaceOfRule(method, "RotationControl");
-    ExprObject const* value = place > 0 ? method->part(place, 2) : nullptr;
+    ExprObject const* value = graphic.methodValue("RotationControl");
     if (value && value->isList() && value->length() > 0)
         value = value->part(1);
     const std::string_view name = value && value->isString() ? value->text() : "";
@@ -50,6 +47,13 @@ public:
     bool isAdjustment() const override { return true; }
     bool dragTo(Box& root, GraphicsDrag const& drag) override;
     void end(Box& root) override;
+
+    // Beside the ball.
+    bool turnsInPlane(NPoint point) const
+    {
+        const FloatPoint place = inSquare(point);
+        return scheme == RotationScheme::ArcBall && std::hypot(place.x, place.y) >= 1;
+    }
 
 private:
     // In the square in the middle of the picture, from -1 to 1, y up.
@@ -214,8 +218,12 @@ bool ViewPress::dragTo(Box& root, GraphicsDrag const& drag)
 
 void ViewPress::end(Box& root)
 {
-    if (auto* const graphic = static_cast<Graphics3DBox*>(place.findIn(root)))
-        graphic->setMoving(false);
+    auto* const graphic = static_cast<Graphics3DBox*>(place.findIn(root));
+    if (!graphic)
+        return;
+    graphic->setMoving(false);
+    // Its axes may stand elsewhere now.
+    graphic->invalidateFormat();
 }
 
 }
@@ -223,4 +231,11 @@ void ViewPress::end(Box& root)
 std::unique_ptr<GraphicsPress> PressView(Graphics3DBox const& graphic, ViewMotion motion)
 {
     return std::make_unique<ViewPress>(graphic, motion);
+}
+
+MouseCursor CursorOverView(Graphics3DBox const& graphic, NPoint point, ViewMotion motion)
+{
+    if (motion != ViewMotion::Rotate)
+        return motion == ViewMotion::Zoom ? MouseCursor::Zoom : MouseCursor::Pan;
+    return ViewPress(graphic, motion).turnsInPlane(point) ? MouseCursor::Spin : MouseCursor::Rotate;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Graphics/Editing/GraphicsPress.h"
+#include "Platform/Cursors.h"
 
 #include <memory>
 
@@ -15,3 +16,5 @@ enum class ViewMotion
 };
 
 std::unique_ptr<GraphicsPress> PressView(Graphics3DBox const& graphic, ViewMotion motion);
+// For a press at that point, in the coordinates of the boxes' root.
+MouseCursor CursorOverView(Graphics3DBox const& graphic, NPoint point, ViewMotion motion);

@@ -4,8 +4,10 @@
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/FormulaSheet.h"
+#include "Graphics/GraphEditOptionBox.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Support/Boxes.h"
+#include "Support/BoxText.h"
 
 #include <gtest/gtest.h>
 
@@ -80,4 +82,38 @@ TEST(ViewPress, EndsWhenTheGraphicHasGone)
     const std::unique_ptr<GraphicsPress> press =
         PressView(graphicIn(*sheet.formulas().at(0).box), ViewMotion::Rotate);
     EXPECT_FALSE(press->dragTo(*sheet.formulas().at(1).box, {}));
+}
+
+// They jump to other edges of the box when the mouse is released.
+TEST(ViewPress, KeepsTheAxesWhereTheyAre)
+{
+    test::loadBoxes();
+    struct
+    {
+        char const* method;
+        bool isShown, staysPut;
+    } const cases[] = {{"Lock", true, true}, {"ContinuousUpdate", true, false}, {"Hide", false, false}};
+    for (auto const& each : cases) {
+        FormulaSheet const sheet(
+            "Graphics3DBox[SphereBox[{0, 0, 0}], Axes -> {True, False, False}, Ticks -> None, "
+            "Method -> {\"AxesDuringInteraction\" -> \"" +
+            std::string(each.method) + "\"}]");
+        BoxSlot root = sheet.formulas().at(0).box->clone();
+        const auto axes = [&root] {
+            FormatBox(root, DefaultSheetStyle("Output"));
+            return test::expressionText(*graphicIn(*root).optionBox(BoxTypeNumber::Axes3DBox)->child(0));
+        };
+        const std::string before = axes();
+        ASSERT_NE(before.find("Line3DBox"), before.npos) << before;
+        const std::unique_ptr<GraphicsPress> press = PressView(graphicIn(*root), ViewMotion::Rotate);
+        ASSERT_TRUE(press->dragTo(*root, {{180 * FixCoordsPerPoint, 100 * FixCoordsPerPoint},
+                                          {180 * FixCoordsPerPoint, -100 * FixCoordsPerPoint}}));
+        const std::string moved = axes();
+        EXPECT_EQ(moved.find("Line3DBox") != moved.npos, each.isShown) << each.method;
+        EXPECT_EQ(moved == before, each.staysPut) << each.method << moved;
+        press->end(*root);
+        const std::string after = axes();
+        EXPECT_NE(after, before) << each.method;
+        EXPECT_NE(after.find("Line3DBox"), after.npos) << each.method;
+    }
 }

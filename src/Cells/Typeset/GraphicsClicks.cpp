@@ -113,6 +113,19 @@ ViewMotion motionFor(unsigned modifiers)
     return isZooming && !isPanning ? ViewMotion::Zoom : isPanning ? ViewMotion::Pan : ViewMotion::Rotate;
 }
 
+// Null where there is none that turns.
+Graphics3DBox* graphicInSpaceAt(Box& root, NPoint point)
+{
+    auto* const graphic = dynamic_cast<Graphics3DBox*>(GraphicsAt(root, point).graphic);
+    return graphic && !GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed) ? graphic : nullptr;
+}
+
+}
+
+std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers)
+{
+    Graphics3DBox const* const graphic = graphicInSpaceAt(root, point);
+    return graphic ? std::optional(CursorOverView(*graphic, point, motionFor(modifiers))) : std::nullopt;
 }
 
 std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers)
@@ -121,9 +134,8 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     const CellScope scope(cell);
     BoxDataBox* const root = scope.shown().boxTree();
     const NPoint inside = PointFromOutermostCell(cell, point);
-    GraphEditRootBox* const graphic = root ? GraphicsAt(*root, inside).graphic : nullptr;
-    auto* const inSpace = dynamic_cast<Graphics3DBox*>(graphic);
-    if (!inSpace || GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed))
+    Graphics3DBox* const graphic = root ? graphicInSpaceAt(*root, inside) : nullptr;
+    if (!graphic)
         return nullptr;
-    return std::make_unique<GraphicDrag>(cell, *graphic, inside, PressView(*inSpace, motionFor(modifiers)));
+    return std::make_unique<GraphicDrag>(cell, *graphic, inside, PressView(*graphic, motionFor(modifiers)));
 }

@@ -2,9 +2,15 @@
 #pragma once
 
 #include "Cells/ReleasedPress.h"
+#include "Platform/Cursors.h"
 
+#include <optional>
+
+class Box;
 struct cellRecord;
 
 // What dragging the mouse from there moves in a graphic; null when nothing does. A click without a movement
 // selects, as everywhere else.
 std::unique_ptr<ContentPress> PressGraphic(cellRecord& cell, NPoint point, unsigned modifiers);
+// Tells what that would be, in the boxes of one cell.
+std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers);

@@ -4,12 +4,16 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/PointToSelectionInfo.h"
+#include "Cells/Typeset/GraphicsClicks.h"
 #include "Controls/ButtonBox.h"
 #include "Controls/TooltipBox.h"
 #include "Editing/Selection.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
+#include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/GraphEditRootBox.h"
 #include "Options/CellStyle.h"
+#include "Platform/EventUtilities.h"
 
 #include <array>
 #include <cmath>
@@ -83,6 +87,19 @@ ExprRef tooltipOf(Box const& box)
     return static_cast<TooltipBox const&>(box).tooltip();
 }
 
+// From the outermost to the innermost. A graphic is selected as a whole, yet its elements speak for
+// themselves.
+std::vector<Box const*> boxesAround(Box& root, NPoint point, PointToSelectionInfo const& info)
+{
+    std::vector<Box const*> boxes(info.boxPath.begin(), info.boxPath.end());
+    if (Box const* const graphic = GraphicsAt(root, point).graphic) {
+        const std::ptrdiff_t outer = std::ssize(boxes);
+        for (Box const* box = root.boxAtPoint(point); box != graphic; box = box->parent)
+            boxes.insert(boxes.begin() + outer, box);
+    }
+    return boxes;
+}
+
 }
 
 PointedContent PointAtBoxes(Box& root, NPoint point)
@@ -96,7 +113,7 @@ PointedContent PointAtBoxes(Box& root, NPoint point)
 
     PointedContent pointed;
     StatusText status;
-    for (Box const* const box : info.boxPath) {
+    for (Box const* const box : boxesAround(root, point, info)) {
         if (box->is(BoxTypeNumber::TooltipBox))
             pointed.tooltip = static_cast<TooltipBox const*>(box)->tooltip();
         if (ExprRef tooltip = BoxErrorTooltip(*box))
@@ -107,5 +124,7 @@ PointedContent PointAtBoxes(Box& root, NPoint point)
     }
     pointed.status = std::move(status.text);
     pointed.cursor = cursorFor(info, info.boxPath.empty() ? root : *info.boxPath.back());
+    if (const auto cursor = CursorInGraphic(root, point, GetCurrentModifiers()))
+        pointed.cursor = *cursor;
     return pointed;
 }

@@ -111,12 +111,3 @@ FERef<NBitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish
     });
     return isPainted ? bitmap : nullptr;
 }
-
-void PrepareToPaintScenes()
-{
-    PostToDriverThread([] {
-        for (const SceneDriver driver : driversFor(SceneDriver::Automatic))
-            if (painters().find(driver))
-                return;
-    });
-}

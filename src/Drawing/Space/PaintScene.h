@@ -10,8 +10,6 @@ class NGraphics;
 
 // Transparent where nothing is. Null when no driver can do it; DrawSorted always can.
 FERef<NBitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish const& wish);
-// Starts the driver, which takes a while, without waiting for it.
-void PrepareToPaintScenes();
 
 // Draws from back to front, for documents.
 void DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics);

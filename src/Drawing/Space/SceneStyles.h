@@ -122,5 +122,11 @@ struct SurfaceStyle
     // Lights of its own; null for those of the view.
     std::shared_ptr<SceneLighting const> lighting;
 
-    friend bool operator==(SurfaceStyle const&, SurfaceStyle const&) = default;
+    friend bool operator==(SurfaceStyle const& a, SurfaceStyle const& b)
+    {
+        const bool areLitAlike =
+            a.lighting == b.lighting || (a.lighting && b.lighting && *a.lighting == *b.lighting);
+        return areLitAlike && a.front == b.front && a.back == b.back && a.edges == b.edges &&
+               a.antialiasing == b.antialiasing;
+    }
 };

@@ -140,19 +140,26 @@ void Axes3DBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
 {
     auto const& graphic = static_cast<Graphics3DBox const&>(root);
     std::uint8_t const* const shown = graphic.option(GraphicOption::Axes).boolValues();
-    ExprObject const* const edges = graphic.option(Graphic3DOption::AxesEdge).display();
+    ExprObject const* const places = graphic.option(Graphic3DOption::AxesEdge).display();
     ExprObject const* const ticks = graphic.option(GraphicOption::Ticks).display();
     ExprObject const* const labels = graphic.option(GraphicOption::AxesLabel).display();
+    ExprObject const* const method = graphic.methodValue("AxesDuringInteraction");
+    const std::string_view whileMoving = method && method->isString() ? method->text() : "Lock";
+    const bool isHidden = graphic.isBeingMoved() && whileMoving == "Hide";
     std::vector<ExprRef> all;
-    for (int axis = 0; axis < 3; ++axis) {
-        ExprObject const* const place = settingFor(edges, axis);
+    for (int axis = 0; axis < 3 && !isHidden; ++axis) {
+        ExprObject const* const place = settingFor(places, axis);
         if (!shown[axis] || place == BuiltinSymbol(Symbol::None))
             continue;
         GTCamera const& camera = graphic.camera();
-        const AxisEdge edge = place->isVector(2)
-                                  ? FindAxisEdge(camera, axis, place->partReal(1), place->partReal(2))
-                                  : ChooseAxisEdge(camera, axis);
-        AxisMaker maker(camera, edge);
+        std::optional<AxisEdge>& edge = edges[std::size_t(axis)];
+        if (place->isVector(2))
+            edge = FindAxisEdge(camera, axis, place->partReal(1), place->partReal(2));
+        else if (edge && graphic.isBeingMoved() && whileMoving != "ContinuousUpdate")
+            TurnTicks(camera, *edge);
+        else
+            edge = ChooseAxisEdge(camera, axis);
+        AxisMaker maker(camera, *edge);
         maker.addLine();
         ExprObject const* const given = settingFor(ticks, axis);
         const std::vector<Tick> marks = given == BuiltinSymbol(Symbol::Automatic)

@@ -2,6 +2,9 @@
 #pragma once
 
 #include "Graphics/GraphEditOptionBox.h"
+#include "Graphics3D/Decorations/AxesEdges.h"
+
+#include <optional>
 
 class Axes3DBox final : public ConcreteBox<Axes3DBox, GraphEditOptionBox>
 {
@@ -12,4 +15,7 @@ public:
 
 private:
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+
+    // From the last layout. While the view is moved they stay there, unless the option Method says otherwise.
+    std::array<std::optional<AxisEdge>, 3> edges;
 };

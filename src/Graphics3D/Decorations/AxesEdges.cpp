@@ -91,26 +91,31 @@ GTVector AxisEdge::at(GTCamera const& camera, double part) const
 AxisEdge ChooseAxisEdge(GTCamera const& camera, int axis)
 {
     AxisEdge best;
-    Silhouette bestSilhouette = {-1, {}};
+    int mostCorners = -1;
     for (const bool first : {false, true})
         for (const bool second : {false, true}) {
             const AxisEdge edge = edgeAt(axis, first, second);
-            const Silhouette silhouette = cornersBeside(camera, edge);
-            const bool isBetter = silhouette.corners > bestSilhouette.corners ||
-                                  (silhouette.corners == bestSilhouette.corners &&
-                                   lengthOf(camera, edge) > lengthOf(camera, best) + 1e-9);
+            const int corners = cornersBeside(camera, edge).corners;
+            const bool isBetter =
+                corners > mostCorners ||
+                (corners == mostCorners && lengthOf(camera, edge) > lengthOf(camera, best) + 1e-9);
             if (isBetter) {
                 best = edge;
-                bestSilhouette = silhouette;
+                mostCorners = corners;
             }
         }
-    chooseTicks(camera, best, bestSilhouette.normal);
+    TurnTicks(camera, best);
     return best;
+}
+
+void TurnTicks(GTCamera const& camera, AxisEdge& edge)
+{
+    chooseTicks(camera, edge, cornersBeside(camera, edge).normal);
 }
 
 AxisEdge FindAxisEdge(GTCamera const& camera, int axis, double first, double second)
 {
     AxisEdge edge = edgeAt(axis, first == 1, second == 1);
-    chooseTicks(camera, edge, cornersBeside(camera, edge).normal);
+    TurnTicks(camera, edge);
     return edge;
 }

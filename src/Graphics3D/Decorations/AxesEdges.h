@@ -19,5 +19,7 @@ struct AxisEdge
 
 // The silhouette of the box is best, and of that what is longest in the picture.
 AxisEdge ChooseAxisEdge(GTCamera const& camera, int axis);
+// Chooses where its ticks go, as it is seen now.
+void TurnTicks(GTCamera const& camera, AxisEdge& edge);
 // -1 and 1 for the two other axes, in their order.
 AxisEdge FindAxisEdge(GTCamera const& camera, int axis, double first, double second);

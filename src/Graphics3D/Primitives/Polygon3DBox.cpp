@@ -52,7 +52,7 @@ std::vector<TypedColor> ReadVertexColors(ExprObject const* list)
 
 void Polygon3DBox::addElements(SceneBuilder& builder) const
 {
-    builder.setSurface(SurfaceStyleFrom(cstyle));
+    builder.setSurface(SurfaceStyleFrom(cstyle, builder.getBox()));
     ExprObject const* const colorOption = metaclass()->indexedOption(VertexColors)->display();
     ExprObject const* const normalOption = metaclass()->indexedOption(VertexNormals)->display();
     GraphicsComplex3DBox const* const complex = complexAround();

@@ -8,7 +8,7 @@ void Sphere3DBox::addElements(SceneBuilder& builder) const
 {
     if (listCount() == 0)
         return;
-    builder.setSurface(SurfaceStyleFrom(cstyle));
+    builder.setSurface(SurfaceStyleFrom(cstyle, builder.getBox()));
     const Points centers = points(0, builder.getBox());
     if (!centers.empty())
         builder.addBall(centers[0], radius());
@@ -30,7 +30,7 @@ void Cylinder3DBox::addElements(SceneBuilder& builder) const
     const Points ends = points(0, builder.getBox());
     if (ends.size() < 2)
         return;
-    builder.setSurface(SurfaceStyleFrom(cstyle));
+    builder.setSurface(SurfaceStyleFrom(cstyle, builder.getBox()));
     builder.addTube(ends[0], ends[1], radius());
 }
 
@@ -62,7 +62,7 @@ void Cuboid3DBox::addElements(SceneBuilder& builder) const
     const Points opposite = corners(builder.getBox());
     if (opposite.empty())
         return;
-    builder.setSurface(SurfaceStyleFrom(cstyle));
+    builder.setSurface(SurfaceStyleFrom(cstyle, builder.getBox()));
     builder.addCuboid(opposite[0], opposite[1]);
 }
 
