@@ -33,9 +33,9 @@ bool explainLastBeep(CommandCall&)
 void InitProgramCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::AboutBoxDialog, NMenuCommand::AboutBoxDialog, showAboutBox},
-        {NMenuCommand::ToggleDebugFlag, NMenuCommand::ToggleDebugFlag, toggleDebugFlag},
-        {NMenuCommand::ExplainBeepDialog, NMenuCommand::ExplainBeepDialog, explainLastBeep},
+        {NMenuCommand::AboutBoxDialog, showAboutBox},
+        {NMenuCommand::ToggleDebugFlag, toggleDebugFlag},
+        {NMenuCommand::ExplainBeepDialog, explainLastBeep},
     };
     AddCommandHandlers(Handlers);
 }

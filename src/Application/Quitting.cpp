@@ -86,9 +86,8 @@ bool SaveForLogOut()
 void InitQuitCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::FrontEndQuit, NMenuCommand::FrontEndQuit,
-         [](CommandCall&) { return RequestQuit(), true; }},
-        {NMenuCommand::FrontEndQuitNonInteractive, NMenuCommand::FrontEndQuitNonInteractive, quitAtOnce},
+        {NMenuCommand::FrontEndQuit, [](CommandCall&) { return RequestQuit(), true; }},
+        {NMenuCommand::FrontEndQuitNonInteractive, quitAtOnce},
     };
     AddCommandHandlers(Handlers);
     SetQuitRequest(RequestQuit);

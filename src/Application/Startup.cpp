@@ -8,6 +8,7 @@
 #include "Application/SettingsChanges.h"
 #include "Application/WindowArrangement.h"
 #include "Boxes/BoxMakers.h"
+#include "Dialogs/DialogCommands.h"
 #include "Drawing/Fonts/FontTables.h"
 #include "Expressions/Text/CompressedData.h"
 #include "Files/Opening/Documents.h"
@@ -79,6 +80,7 @@ bool connectFloors()
     InitDocuments();
     InitEvaluation();
     InitMenus();
+    InitDialogCommands();
     InitSound();
     InitControllers();
     InitProgramCommands();

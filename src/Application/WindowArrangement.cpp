@@ -118,11 +118,10 @@ std::vector<NRect> TiledPlaces(int count, NRect const& area, bool isWide)
 void InitWindowCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::StackWindows, NMenuCommand::StackWindows,
-         [](CommandCall&) { return arrange(StackedPlaces); }},
-        {NMenuCommand::TileWindowsWide, NMenuCommand::TileWindowsWide, tile<true>},
-        {NMenuCommand::TileWindowsTall, NMenuCommand::TileWindowsTall, tile<false>},
-        {NMenuCommand::WindowZoom, NMenuCommand::WindowZoom, zoom},
+        {NMenuCommand::StackWindows, [](CommandCall&) { return arrange(StackedPlaces); }},
+        {NMenuCommand::TileWindowsWide, tile<true>},
+        {NMenuCommand::TileWindowsTall, tile<false>},
+        {NMenuCommand::WindowZoom, zoom},
     };
     AddCommandHandlers(Handlers);
 }

@@ -140,6 +140,11 @@ bool toggleUpdating(CommandCall&)
     return true;
 }
 
+ItemMark markOfUpdating(CommandCall const&)
+{
+    return DynamicUpdatingOn(nullptr) && !DynamicUpdatingSuspended() ? ItemMark::On : ItemMark::None;
+}
+
 // Whatever is dynamic in there is worked out again.
 bool updateValues(CommandCall& call)
 {
@@ -222,16 +227,15 @@ constexpr MenuListHandler ListHandlers[] = {
 };
 
 constexpr CommandHandler OtherHandlers[] = {
-    {NMenuCommand::RemoveFromEvaluationQueue, NMenuCommand::RemoveFromEvaluationQueue, removeFromQueue},
-    {NMenuCommand::ToggleDynamicUpdating, NMenuCommand::ToggleDynamicUpdating, toggleUpdating},
-    {NMenuCommand::UpdateDynamicValues, NMenuCommand::UpdateDynamicValues, updateValues},
-    {NMenuCommand::EvaluatorStart, NMenuCommand::EvaluatorStart, startKernel},
-    {NMenuCommand::EvaluatorQuit, NMenuCommand::EvaluatorQuit, quitKernel},
-    {NMenuCommand::EvaluatorInterrupt, NMenuCommand::EvaluatorInterrupt,
-     ask<&InterruptProtocol::wantsInterrupt>},
-    {NMenuCommand::EvaluatorAbort, NMenuCommand::EvaluatorAbort, ask<&InterruptProtocol::wantsAbort>},
-    {NMenuCommand::KernelExecute, NMenuCommand::KernelExecute, execute<true>},
-    {NMenuCommand::FrontEndExecute, NMenuCommand::FrontEndExecute, execute<false>},
+    {NMenuCommand::RemoveFromEvaluationQueue, removeFromQueue},
+    {NMenuCommand::ToggleDynamicUpdating, toggleUpdating, nullptr, markOfUpdating},
+    {NMenuCommand::UpdateDynamicValues, updateValues},
+    {NMenuCommand::EvaluatorStart, startKernel},
+    {NMenuCommand::EvaluatorQuit, quitKernel},
+    {NMenuCommand::EvaluatorInterrupt, ask<&InterruptProtocol::wantsInterrupt>},
+    {NMenuCommand::EvaluatorAbort, ask<&InterruptProtocol::wantsAbort>},
+    {NMenuCommand::KernelExecute, execute<true>},
+    {NMenuCommand::FrontEndExecute, execute<false>},
 };
 
 }
@@ -239,7 +243,7 @@ constexpr CommandHandler OtherHandlers[] = {
 void InitEvaluationCommands()
 {
     for (EvaluationCommand const& row : EvaluationCommands) {
-        const CommandHandler handler[] = {{row.command, row.command, evaluate}};
+        const CommandHandler handler[] = {{row.command, evaluate}};
         AddCommandHandlers(handler);
     }
     AddCommandHandlers(OtherHandlers);

@@ -3,7 +3,6 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Text/UTF8.h"
-#include "Notebook/NotebookCommands.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -18,12 +17,11 @@ namespace {
 
 std::vector<MenuListItem> familyItems(MacWindow* window)
 {
-    Notebook* const notebook = window ? window->notebook() : nullptr;
     std::vector<MenuListItem> items;
     for (std::string const& family : GetInstalledFontFamilies()) {
         MenuListItem item{.title = NString(FromUTF8(family))};
         item.record = {.command = NMenuCommand::FontFamily, .argument = MakeStringExpr(family.c_str())};
-        item.isMarked = notebook && MarkOfCommand(*notebook, item.record) == ItemMark::On;
+        item.isMarked = MarkOfCommand({item.record, window}) == ItemMark::On;
         items.push_back(std::move(item));
     }
     return items;
@@ -65,7 +63,7 @@ void InitFontMenu()
 {
     static constexpr MenuListHandler Lists[] = {{NMenuCommand::FontFamily, familyItems}};
     static constexpr CommandHandler Commands[] = {
-        {NMenuCommand::FontDialog, NMenuCommand::FontDialog, chooseFont}};
+        {NMenuCommand::FontDialog, chooseFont}};
     AddMenuListHandlers(Lists);
     AddCommandHandlers(Commands);
 }

@@ -6,7 +6,6 @@
 #include "Menus/FontMenu.h"
 #include "Menus/MenuPackets.h"
 #include "Menus/MenuSpecification.h"
-#include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/ContextMenus.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -44,11 +43,6 @@ MenuBar& menuBar()
     return *only;
 }
 
-bool canRun(MenuCommandRecord const& record, MacWindow* window)
-{
-    return HasCommandHandler(record.command) && GetCommandRules().canRun({record, WindowRef(window)});
-}
-
 // There may be hundreds of fonts, which have no keys: their menu is filled when it opens.
 bool listsFonts(MenuSpecification const& menu)
 {
@@ -64,12 +58,11 @@ MenuListItem itemFor(MenuSpecification const& entry, MacWindow* window)
     item.key = entry.key;
     item.record = entry.record;
     item.record.isFromUser = true;
-    item.isEnabled = canRun(entry.record, window);
-    if (Notebook* const notebook = window ? window->notebook() : nullptr) {
-        item.isMarked = MarkOfCommand(*notebook, entry.record) == ItemMark::On;
-        if (NString title = TitleOfCommand(*notebook, entry.record); !title.isEmpty())
-            item.title = std::move(title);
-    }
+    const CommandCall call{entry.record, window};
+    item.isEnabled = CanRunCommand(call);
+    item.isMarked = MarkOfCommand(call) == ItemMark::On;
+    if (NString title = TitleOfCommand(call); !title.isEmpty())
+        item.title = std::move(title);
     return item;
 }
 

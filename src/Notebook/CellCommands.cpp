@@ -13,9 +13,11 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/CellTags.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
 #include "Notebook/SelectionProtection.h"
-#include "Options/StyleOptionNumbers.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <algorithm>
@@ -464,4 +466,109 @@ bool CloseGroupsAroundSelection(Notebook& notebook)
         isAnyClosed = true;
     }
     return isAnyClosed;
+}
+
+// The caret or the gap beside what was made.
+static void placeSelection(Notebook& notebook, cellRecord& cell, std::string_view placement)
+{
+    if (placement == "None")
+        return;
+    if (placement == "All")
+        NoteSelectGap(notebook, cell, NoteSelection::OnCell);
+    else if (placement == "BeforeCell" || placement == "AfterCell")
+        NoteSelectGap(notebook, cell,
+                      placement == "BeforeCell" ? NoteSelection::AboveCell : NoteSelection::BelowCell);
+    else {
+        int place = 0;
+        if (placement != "Before") {
+            const CellScope scope(cell);
+            place = scope.shown().length();
+        }
+        NoteSelectContent(notebook, cell, place, place);
+    }
+}
+
+static bool createCell(Notebook& notebook, MenuCommandRecord const& record)
+{
+    if (notebook.selection.type == NoteSelection::Content || SelectionIsCellRange(notebook)) {
+        if (!CopyContentToNewCell(notebook))
+            return false;
+    } else if (!NoteNewCellAtSelection(notebook)) {
+        return false;
+    }
+    placeSelection(notebook, *FirstSelectedCell(notebook), record.keyword());
+    return true;
+}
+
+static bool duplicateCell(Notebook& notebook, MenuCommandRecord const& record)
+{
+    if (!DuplicateSelectedCells(notebook))
+        return false;
+    if (record.argument)
+        placeSelection(notebook, *LastSelectedCell(notebook), record.keyword());
+    return true;
+}
+
+static bool openCloseGroup(Notebook& notebook, MenuCommandRecord const& record)
+{
+    if (record.keyword() == "All")
+        return SetSelectedGroupsOpen(notebook, true);
+    cellRecord* const cell = FirstSelectedCell(notebook);
+    if (!cell)
+        return false;
+    cellRecord& outermost = OutermostCell(*cell);
+    cellRecord* const head = CellIsGroupHead(outermost) ? &outermost : outermost.parentCell;
+    if (!head)
+        return false;
+    const bool opens = record.keyword() == "After" || CellGroupState(*head) != GroupState::Open;
+    NoteSelectBracket(notebook, *head, 1);
+    if (!SetGroupOpen(notebook, *head, opens))
+        return false;
+    if (record.keyword() == "After")
+        NoteSelectGap(notebook, LastCellOfGroup(*head), NoteSelection::BelowCell);
+    return true;
+}
+
+template <bool isOpen>
+static bool setGroupsOpen(Notebook& notebook)
+{
+    return SetSelectedGroupsOpen(notebook, isOpen);
+}
+
+static bool selectTagged(Notebook& notebook, MenuCommandRecord const& record)
+{
+    return !record.keyword().empty() && SelectCellsWithTag(notebook, record.argument->text());
+}
+
+static bool convert(Notebook& notebook, MenuCommandRecord const& record)
+{
+    return ConvertSelectedCells(notebook, record.argument ? record.keyword() : "InputForm");
+}
+
+static bool canConvert(CommandCall const& call)
+{
+    return !IsPictureFormat(call.record.keyword()) || CanMakePicture(call.record.keyword());
+}
+
+void InitCellCommands()
+{
+    static constexpr CommandHandler Handlers[] = {
+        {NMenuCommand::CellGroup, OnNotebook<GroupSelectedCells>},
+        {NMenuCommand::CellUngroup, OnNotebook<UngroupSelectedCells>},
+        {NMenuCommand::SelectionOpenAllGroups, OnNotebook<setGroupsOpen<true>>},
+        {NMenuCommand::SelectionCloseAllGroups, OnNotebook<setGroupsOpen<false>>},
+        {NMenuCommand::OpenCloseGroup, OnNotebook<openCloseGroup>},
+        {NMenuCommand::SelectionCreateCell, OnNotebook<createCell>},
+        {NMenuCommand::SelectionCellCreateCell, OnNotebook<createCell>},
+        {NMenuCommand::SelectionDuplicateCell, OnNotebook<duplicateCell>},
+        {NMenuCommand::SelectionConvert, OnNotebook<convert>, canConvert},
+        {NMenuCommand::SelectionConvertB, OnNotebook<convert>, canConvert},
+        {NMenuCommand::ToggleCellFormat, OnNotebook<ToggleCellFormat>},
+        {NMenuCommand::GraphicsNormalSize, OnNotebook<ShowPicturesInNormalSize>},
+        {NMenuCommand::SelectionAnimate, OnNotebook<PlaySelectedMovies>},
+        {NMenuCommand::CellSplit, OnNotebook<SplitCellAtSelection>},
+        {NMenuCommand::CellMerge, OnNotebook<MergeSelectedCells>},
+        {NMenuCommand::SelectCellsWithTag, OnNotebook<selectTagged>},
+    };
+    AddCommandHandlers(Handlers);
 }

@@ -6,6 +6,8 @@
 class Notebook;
 struct NoteSelection;
 
+void InitCellCommands();
+
 // The style of the cell that would be made at the selection: what the heading around it asks for.
 char const* DefaultNewCellStyleName(Notebook& notebook);
 // Whoever asks for or sets options at a gap means this cell.

@@ -5,9 +5,11 @@
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
-#include "Options/StyleOptionNumbers.h"
 #include "Platform/UserInterrupt.h"
 
 #include <algorithm>
@@ -210,4 +212,24 @@ bool FindNextInNotebook(Notebook& notebook)
 bool FindPreviousInNotebook(Notebook& notebook)
 {
     return findInDirection(notebook, false);
+}
+
+// Looks for the next place where the same stands.
+static bool findSelection(Notebook& notebook)
+{
+    std::u16string text = SelectedPlainText(notebook);
+    if (text.empty())
+        return false;
+    CurrentFind().text = std::move(text);
+    return FindNextInNotebook(notebook);
+}
+
+void InitFindCommands()
+{
+    static constexpr CommandHandler Handlers[] = {
+        {NMenuCommand::FindNext, OnNotebook<FindNextInNotebook>},
+        {NMenuCommand::FindPrevious, OnNotebook<FindPreviousInNotebook>},
+        {NMenuCommand::FindSelection, OnNotebook<findSelection>},
+    };
+    AddCommandHandlers(Handlers);
 }

@@ -5,6 +5,8 @@
 
 class Notebook;
 
+void InitFindCommands();
+
 // What the user looks for, in all notebooks, and how.
 struct FindTexts
 {

@@ -10,7 +10,9 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/PageHistory.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
@@ -204,4 +206,31 @@ bool OpenHelpLink(ExprObject const* link)
         return link->length() >= place ? ExprRef(link->part(place)) : ExprRef();
     };
     return lookUp({part(1), part(2), part(3)});
+}
+
+static bool lookUpSelection(CommandCall& call)
+{
+    return LookUpSelection(call.notebook(), call.record.keyword() != "False");
+}
+
+static bool openLink(CommandCall& call)
+{
+    return call.record.keyword() != "Null" && OpenHelpLink(call.record.argument.get());
+}
+
+static bool moveInHistory(Notebook& notebook, MenuCommandRecord const& record)
+{
+    const int pages = record.argument ? record.argument->integerValue() : 0;
+    return pages < 0 ? notebook.history().goBack(-pages) : notebook.history().goForward(pages);
+}
+
+void InitHelpCommands()
+{
+    static constexpr auto hasDocumentation = [](CommandCall const&) { return MayHaveDocumentation(); };
+    static constexpr CommandHandler Handlers[] = {
+        {NMenuCommand::SelectionHelpDialog, lookUpSelection, hasDocumentation},
+        {NMenuCommand::OpenHelpLink, openLink, hasDocumentation},
+        {NMenuCommand::HelpViewerMoveInHistory, OnNotebook<moveInHistory>},
+    };
+    AddCommandHandlers(Handlers);
 }

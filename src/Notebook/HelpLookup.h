@@ -6,6 +6,8 @@
 
 class Notebook;
 
+void InitHelpCommands();
+
 // The one that is nearest to the front; null when there is none.
 Notebook* FindHelpViewer();
 // A new one, without a page. It does not show yet.

@@ -8,20 +8,94 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Undo.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Input/CompleteName.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/View/CellBrackets.h"
-#include "Platform/Commands.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
+#include "Resources/TextResources.h"
 
-// The notebook's own commands need no window.
+namespace {
+
+bool undo(Notebook&)
+{
+    DoUndo();
+    return true;
+}
+
+bool editing(Notebook& notebook, MenuCommandRecord const& record)
+{
+    if (record.command == NMenuCommand::InsertChar && !record.text.isEmpty()) {
+        NoteTypeText(notebook, record.text.view());
+        return true;
+    }
+    return NoteEditingCommand(notebook, record.command, record.count) < record.count;
+}
+
+bool completeName(Notebook& notebook, MenuCommandRecord const& record)
+{
+    return CompleteName(notebook, record.keyword() == "True" ? CompletionChoice::FromMenu
+                                                            : CompletionChoice::CommonPart);
+}
+
+// Around the selection, or with it, as only the content can do it.
+bool editContent(Notebook& notebook, MenuCommandRecord const& record)
+{
+    return notebook.selection.content && NoteEditingCommand(notebook, record.command, 1) == 0;
+}
+
+// Of boxes that only place or restyle what is in them; null when not exactly one is selected.
+Box const* selectedWrapper(Notebook& notebook)
+{
+    Selection* const boxes = SelectionInBoxes(notebook.selection);
+    Box const* const selected = boxes && boxes->isRange() ? boxes->selectedBox() : nullptr;
+    return selected && selected->is(BoxFlag::Admin) ? selected : nullptr;
+}
+
+bool isWrapperSelected(CommandCall const& call)
+{
+    return call.notebook() && selectedWrapper(*call.notebook());
+}
+
+NString titleOfReplaceParent(CommandCall const& call)
+{
+    Box const* const wrapper = call.notebook() ? selectedWrapper(*call.notebook()) : nullptr;
+    const std::string start = GetTextResource(TextResource::replaceParentPrefix).value_or("");
+    return NString(FromUTF8(start + (wrapper ? wrapper->type().name : "[]")));
+}
+
+constexpr CommandHandler Handlers[] = {
+    {NMenuCommand::Undo, OnNotebook<undo>},
+    {{NMenuCommand::Cut, NMenuCommand::SelectionSaveSpecial}, OnNotebook<DoClipboardCommand>},
+    {{NMenuCommand::InsertChar, NMenuCommand::Dump}, OnNotebook<editing>},
+    {NMenuCommand::CompleteSelection, OnNotebook<completeName>},
+    {NMenuCommand::TemplateSelection, OnNotebook<InsertCallTemplate>},
+    {NMenuCommand::ExpressionLinewrap, OnNotebook<editContent>},
+    {NMenuCommand::ReplaceParent, OnNotebook<editContent>, nullptr, nullptr, titleOfReplaceParent},
+    {NMenuCommand::DeleteInvisible, OnNotebook<editContent>, isWrapperSelected},
+    {{NMenuCommand::CellParenthesize, NMenuCommand::CellUnbracket}, OnNotebook<editContent>},
+    {{NMenuCommand::CellBalance, NMenuCommand::CellDeleteIndent}, OnNotebook<editContent>},
+};
+
+}
+
+void InitEditingCommands()
+{
+    AddCommandHandlers(Handlers);
+}
+
+// Who follows commands hears of those that are more than typing.
 static bool doKeyCommand(Notebook& notebook, MenuCommandRecord const& record)
 {
-    if (IsNoteCommand(record.command))
-        return DoNoteCommand(notebook, record);
-    return notebook.window() && DoMenuCommand(notebook.window(), record);
+    const bool isTyping = NMenuCommand::InsertChar <= record.command && record.command <= NMenuCommand::Dump;
+    return isTyping || !notebook.window() ? DoNoteCommand(notebook, record)
+                                          : DoMenuCommand(notebook.window(), record);
 }
 
 // Some keys do something else in graphics and in fields.

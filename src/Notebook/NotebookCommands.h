@@ -1,24 +1,25 @@
-// Hands the functions of the notebook's commands, and the rules by which they run, to the dispatcher; and
-// says what menus show of them.
+// How commands run on a notebook. The rooms name their functions in rows (Platform/Commands.h):
+//
+//     {NMenuCommand::CellSplit, OnNotebook<SplitCellAtSelection>},
 #pragma once
 
-#include "Foundation/NString.h"
-#include "Options/CommandTypes.h"
+#include "Platform/Commands.h"
 
-class Notebook;
-struct MenuCommandRecord;
+#include <type_traits>
 
+// Hands all of them to the dispatcher, with the rules by which they run.
 void InitNotebookCommands();
-// Whether DoNoteCommand knows it; other commands are for the window or the whole program.
-bool IsNoteCommand(NMenuCommand command);
 
-enum class ItemMark
+// What was being composed counts as typed before. What would break up a structure that warns of it asks, and
+// begins again. A window scrolls to what is selected then.
+bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook& notebook, MenuCommandRecord const& record));
+
+template <auto run>
+bool OnNotebook(CommandCall& call)
 {
-    None,
-    On,
-    Mixed // for a part of what is selected
-};
-// The title of an item that says what it would do now; empty where the menu's own holds.
-NString TitleOfCommand(Notebook& notebook, MenuCommandRecord const& record);
-// Whether what the command sets holds already.
-ItemMark MarkOfCommand(Notebook& notebook, MenuCommandRecord const& record);
+    if constexpr (std::is_invocable_v<decltype(run), Notebook&>)
+        return RunOnNotebook(call,
+                             [](Notebook& notebook, MenuCommandRecord const&) { return bool(run(notebook)); });
+    else
+        return RunOnNotebook(call, run);
+}

@@ -6,7 +6,6 @@
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -51,7 +50,7 @@ Items styles(MacWindow* window)
         items.push_back(item(style.title, NMenuCommand::Style, MakeStringExpr(style.name)));
         if (style.key && *style.key)
             items.back().key = NString(FromUTF8("Option-" + std::string(style.key)));
-        items.back().isMarked = MarkOfCommand(*notebook, items.back().record) == ItemMark::On;
+        items.back().isMarked = MarkOfCommand({items.back().record, window}) == ItemMark::On;
     }
     return items;
 }
@@ -122,6 +121,20 @@ Items windows(MacWindow* front)
     return items;
 }
 
+// For all windows, so none needs to be in front.
+bool selectWindow(CommandCall& call)
+{
+    const int number = call.record.argument ? call.record.argument->integerValue() : 0;
+    MacWindow* const window = FindWindowByNotebookNumber(number);
+    if (!window)
+        return BringAttachedWindowToFront(number);
+    window->setVisible(true);
+    window->select();
+    return true;
+}
+
+constexpr CommandHandler Commands[] = {{NMenuCommand::SelectNotebookWindow, selectWindow}};
+
 constexpr MenuListHandler Lists[] = {
     {NMenuCommand::Style, styles},
     {NMenuCommand::SelectCellsWithTag, tags},
@@ -137,5 +150,6 @@ constexpr MenuListHandler Lists[] = {
 
 void InitNotebookMenus()
 {
+    AddCommandHandlers(Commands);
     AddMenuListHandlers(Lists);
 }

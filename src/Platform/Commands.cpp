@@ -54,16 +54,10 @@ bool refuse()
     return false;
 }
 
-bool runHandler(CommandCall& call)
+bool isAllowed(CommandCall const& call)
 {
     CommandHandler const* const handler = handlerOf(call.record.command);
-    if (!handler)
-        return false;
-    // The row may move when functions are added meanwhile.
-    const auto run = handler->run;
-    const bool isDone = run(call);
-    InvalidateMenus(MenuRefresh::Enabling);
-    return isDone;
+    return GetCommandRules().hasWhatItNeeds(call) && (!handler || !handler->canRun || handler->canRun(call));
 }
 
 // Trackers may close the window: then nothing more is to be done.
@@ -74,7 +68,7 @@ bool runCommand(CommandCall& call)
         return true;
     if (hasWindow && !call.window)
         return true;
-    if (runHandler(call))
+    if (RunCommandHandler(call))
         return true;
     return !(hasWindow && !call.window) &&
            EventTrackerList::shared().trackCommand(call.window.get(), call.record, TrackerPhase::After);
@@ -85,7 +79,7 @@ bool dispatchToDocument(MenuCommandRecord const& record)
     CommandRules& rules = GetCommandRules();
     CommandCall call{record, rules.documentWindow()};
     const bool hasWindow = bool(call.window);
-    if (!rules.canRun(call))
+    if (!isAllowed(call))
         return refuse();
     if (rules.offerToEventFunctions(call) || (hasWindow && !call.window))
         return true;
@@ -94,9 +88,15 @@ bool dispatchToDocument(MenuCommandRecord const& record)
 
 }
 
+std::string_view MenuCommandRecord::keyword() const
+{
+    char const* const text = argument ? argument->text() : nullptr;
+    return text ? text : "";
+}
+
 Notebook* CommandCall::notebook() const
 {
-    return window ? window->notebook() : nullptr;
+    return window ? window->notebook() : withoutWindow.get();
 }
 
 void AddCommandHandlers(std::span<const CommandHandler> handlers)
@@ -104,7 +104,7 @@ void AddCommandHandlers(std::span<const CommandHandler> handlers)
     HandlerTable& table = handlerTable();
     for (CommandHandler const& handler : handlers) {
         table.handlers.push_back(handler);
-        for (NMenuCommand command = handler.first; command <= handler.last; command = command + 1) {
+        for (NMenuCommand command = handler.commands.first; command <= handler.commands.last; command = command + 1) {
             std::uint16_t& number = table.numbers[std::size_t(command)];
             if (number == 0)
                 number = std::uint16_t(table.handlers.size());
@@ -118,6 +118,23 @@ void AddCommandHandlers(std::span<const CommandHandler> handlers)
 bool HasCommandHandler(NMenuCommand command)
 {
     return handlerOf(command) != nullptr;
+}
+
+bool CanRunCommand(CommandCall const& call)
+{
+    return HasCommandHandler(call.record.command) && isAllowed(call);
+}
+
+ItemMark MarkOfCommand(CommandCall const& call)
+{
+    CommandHandler const* const handler = handlerOf(call.record.command);
+    return handler && handler->mark ? handler->mark(call) : ItemMark::None;
+}
+
+NString TitleOfCommand(CommandCall const& call)
+{
+    CommandHandler const* const handler = handlerOf(call.record.command);
+    return handler && handler->title ? handler->title(call) : NString();
 }
 
 bool DispatchMenuCommand(MenuCommandRecord record)
@@ -137,6 +154,18 @@ bool DoMenuCommand(MacWindow* window, MenuCommandRecord const& record)
 {
     CommandCall call{record, window ? window : GetCommandRules().documentWindow()};
     return runCommand(call);
+}
+
+bool RunCommandHandler(CommandCall& call)
+{
+    CommandHandler const* const handler = handlerOf(call.record.command);
+    if (!handler)
+        return false;
+    // The row may move when others are added meanwhile.
+    const auto run = handler->run;
+    const bool isDone = run(call);
+    InvalidateMenus(MenuRefresh::Enabling);
+    return isDone;
 }
 
 MacWindow* CommandRules::documentWindow() const

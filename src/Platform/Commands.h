@@ -3,12 +3,14 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "Foundation/LiveRef.h"
 #include "Foundation/NString.h"
 #include "Options/CommandTypes.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/WindowRef.h"
 
 #include <span>
+#include <string_view>
 #include <vector>
 
 class Clipboard;
@@ -24,6 +26,9 @@ struct MenuCommandRecord
     NString evaluator{};            // of KernelExecute; empty for the notebook's own
     Clipboard* clipboard = nullptr; // null for the application's
     bool isFromUser = false;        // by menu, key or toolbar
+
+    // The argument, where it is a word or a text; else empty.
+    std::string_view keyword() const;
 };
 
 // A command on its way. What it does may run loops in which its window closes, so ask anew before each step.
@@ -31,25 +36,61 @@ struct CommandCall
 {
     MenuCommandRecord record;
     WindowRef window;
+    DistantRef<Notebook> withoutWindow{};
 
-    // What the window shows now; null without one.
+    // What the command is for; null for none.
     Notebook* notebook() const;
 };
 
+enum class ItemMark
+{
+    None,
+    On,
+    Mixed // for a part of what is selected
+};
+
+// One command, or all from the first to the last.
+struct CommandRange
+{
+    constexpr CommandRange(NMenuCommand command) : first(command), last(command) {}
+    constexpr CommandRange(NMenuCommand first, NMenuCommand last) : first(first), last(last) {}
+
+    NMenuCommand first, last;
+};
+
+// All there is to say about a command beside its row in resources/commands/commands.tsv:
+//
+//     constexpr CommandHandler Handlers[] = {
+//         {NMenuCommand::CellSplit, splitCell},
+//         {.commands = NMenuCommand::ShowPageBreaks, .run = togglePageBreaks, .mark = markOfPageBreaks},
+//     };
 struct CommandHandler
 {
-    NMenuCommand first, last;
+    CommandRange commands;
     bool (*run)(CommandCall& call); // whether it did anything
+    // Asked when there is what the table says that the command needs.
+    bool (*canRun)(CommandCall const& call) = nullptr;
+    // Whether what the command sets holds already.
+    ItemMark (*mark)(CommandCall const& call) = nullptr;
+    // For an item that says what it would do now; empty where the menu's own title holds.
+    NString (*title)(CommandCall const& call) = nullptr;
 };
-// A number that has a function already keeps it, and the second one is reported.
+// A command that has a row already keeps it, and the second one is reported.
 void AddCommandHandlers(std::span<const CommandHandler> handlers);
 bool HasCommandHandler(NMenuCommand command);
+
+// What menus and dialogs show of a command.
+bool CanRunCommand(CommandCall const& call);
+ItemMark MarkOfCommand(CommandCall const& call);
+NString TitleOfCommand(CommandCall const& call);
 
 // For what the user does, by menu, key or toolbar: finds out whose command it is and whether it can run now,
 // and beeps when not. Answers whether somebody took it.
 bool DispatchMenuCommand(MenuCommandRecord record);
 // For packets, buttons and code. Without a window it is for the front document.
 bool DoMenuCommand(MacWindow* window, MenuCommandRecord const& record);
+// Only its function: nobody is asked before, and nobody told.
+bool RunCommandHandler(CommandCall& call);
 
 // What the dispatcher asks the documents.
 class CommandRules
@@ -59,8 +100,8 @@ public:
 
     // Whose document the user works in; null for none.
     virtual MacWindow* documentWindow() const;
-    // Whether there is what the command needs: a selection, something to paste, a file.
-    virtual bool canRun(CommandCall const&) const { return true; }
+    // Whether there is what the table says that the command needs: a selection, something to paste, a file.
+    virtual bool hasWhatItNeeds(CommandCall const&) const { return true; }
     // Answers whether an event function took the command.
     virtual bool offerToEventFunctions(CommandCall const&) { return false; }
 };

@@ -25,8 +25,8 @@ bool noteCommand(CommandCall& call)
 }
 
 constexpr CommandHandler Handlers[] = {
-    {NMenuCommand::Copy, NMenuCommand::Copy, noteCommand},
-    {NMenuCommand::MovePrevious, NMenuCommand::MoveNext, noteCommand},
+    {NMenuCommand::Copy, noteCommand},
+    {{NMenuCommand::MovePrevious, NMenuCommand::MoveNext}, noteCommand},
 };
 
 class NotingTracker final : public EventTracker
@@ -50,7 +50,7 @@ public:
     NotingRules() { SetCommandRules(this); }
     ~NotingRules() override { SetCommandRules(nullptr); }
     MacWindow* documentWindow() const override { return ::window.get(); }
-    bool canRun(CommandCall const& call) const override { return call.record.command != forbidden; }
+    bool hasWhatItNeeds(CommandCall const& call) const override { return call.record.command != forbidden; }
     bool offerToEventFunctions(CommandCall const&) override
     {
         steps.push_back("event");

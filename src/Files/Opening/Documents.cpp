@@ -387,10 +387,10 @@ void AbandonAllNotebooks()
 void InitDocumentCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::New, NMenuCommand::New, run<NewNotebook>},
-        {NMenuCommand::NewPackage, NMenuCommand::NewPackage, run<NewPackage>},
-        {NMenuCommand::NewText, NMenuCommand::NewText, run<NewText>},
-        {NMenuCommand::CloseAll, NMenuCommand::CloseAll, [](CommandCall&) { return CloseAllNotebooks(); }},
+        {NMenuCommand::New, run<NewNotebook>},
+        {NMenuCommand::NewPackage, run<NewPackage>},
+        {NMenuCommand::NewText, run<NewText>},
+        {NMenuCommand::CloseAll, [](CommandCall&) { return CloseAllNotebooks(); }},
     };
     AddCommandHandlers(Handlers);
     InitFileCommands();

@@ -286,14 +286,14 @@ Notebook* FindNotebookOfFile(std::string const& path)
 void InitFileCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::Open, NMenuCommand::Open, open},
+        {NMenuCommand::Open, open},
         {NMenuCommand::Import, NMenuCommand::ImportPictures, import},
-        {NMenuCommand::OpenSelection, NMenuCommand::OpenSelection, openSelection},
-        {NMenuCommand::Save, NMenuCommand::Save, save},
+        {NMenuCommand::OpenSelection, openSelection},
+        {NMenuCommand::Save, save},
         {NMenuCommand::SaveRename, NMenuCommand::SaveRenameSpecial, saveAs},
-        {NMenuCommand::Revert, NMenuCommand::Revert, revert},
-        {NMenuCommand::Close, NMenuCommand::Close, close},
-        {NMenuCommand::WindowMiniaturize, NMenuCommand::WindowMiniaturize, collapse},
+        {NMenuCommand::Revert, revert},
+        {NMenuCommand::Close, close},
+        {NMenuCommand::WindowMiniaturize, collapse},
         {NMenuCommand::AllWindowsFront, NMenuCommand::BringToFront, bringAllForward},
     };
     AddCommandHandlers(Handlers);

@@ -143,7 +143,7 @@ void OpenAutoOpenFiles()
 void InitPalettes()
 {
     static constexpr CommandHandler Commands[] = {
-        {NMenuCommand::OpenFromPalettesMenu, NMenuCommand::OpenFromPalettesMenu, openFromMenu}};
+        {NMenuCommand::OpenFromPalettesMenu, openFromMenu}};
     static constexpr MenuListHandler Lists[] = {{NMenuCommand::OpenFromPalettesMenu, menuItems}};
     AddCommandHandlers(Commands);
     AddMenuListHandlers(Lists);

@@ -100,7 +100,7 @@ std::vector<std::string> RecentFiles()
 void InitRecentFiles()
 {
     static constexpr CommandHandler Commands[] = {
-        {NMenuCommand::OpenFromNotebooksMenu, NMenuCommand::OpenFromNotebooksMenu, openFromMenu}};
+        {NMenuCommand::OpenFromNotebooksMenu, openFromMenu}};
     static constexpr MenuListHandler Lists[] = {
         {NMenuCommand::OpenFromNotebooksMenu, menuItems},
         {NMenuCommand::OpenFromNotebooksMenuEmpty, emptyMenuItems},

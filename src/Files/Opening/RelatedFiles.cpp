@@ -48,7 +48,7 @@ void OpenMarkedFiles(std::vector<ListedFile> const& files, LiveRef<Notebook> own
 void InitRelatedFiles()
 {
     static constexpr CommandHandler Commands[] = {
-        {NMenuCommand::OpenFromRelatedFilesMenu, NMenuCommand::OpenFromRelatedFilesMenu, openFromMenu}};
+        {NMenuCommand::OpenFromRelatedFilesMenu, openFromMenu}};
     static constexpr MenuListHandler Lists[] = {{NMenuCommand::OpenFromRelatedFilesMenu, menuItems}};
     AddCommandHandlers(Commands);
     AddMenuListHandlers(Lists);

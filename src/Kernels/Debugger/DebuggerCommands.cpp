@@ -176,24 +176,18 @@ bool halt(CommandCall& call)
     return true;
 }
 
-template <bool (*run)(CommandCall&)>
-constexpr CommandHandler row(NMenuCommand command)
-{
-    return {command, command, run};
-}
-
 constexpr CommandHandler Handlers[] = {
-    row<toggle<false>>(NMenuCommand::DebuggerToggleBreakpoint),
-    row<toggle<true>>(NMenuCommand::DebuggerToggleWatchpoint),
-    row<goOn>(NMenuCommand::DebuggerContinue),
-    row<goOn>(NMenuCommand::DebuggerStep),
-    row<goOn>(NMenuCommand::DebuggerStepIn),
-    row<goOn>(NMenuCommand::DebuggerStepInBody),
-    row<goOn>(NMenuCommand::DebuggerStepOut),
-    row<goOn>(NMenuCommand::DebuggerFinish),
-    row<goOnToSelection>(NMenuCommand::DebuggerContinueToSelection),
-    row<abort>(NMenuCommand::DebuggerAbort),
-    row<halt>(NMenuCommand::EvaluatorHalt),
+    {NMenuCommand::DebuggerToggleBreakpoint, toggle<false>},
+    {NMenuCommand::DebuggerToggleWatchpoint, toggle<true>},
+    {NMenuCommand::DebuggerContinue, goOn},
+    {NMenuCommand::DebuggerStep, goOn},
+    {NMenuCommand::DebuggerStepIn, goOn},
+    {NMenuCommand::DebuggerStepInBody, goOn},
+    {NMenuCommand::DebuggerStepOut, goOn},
+    {NMenuCommand::DebuggerFinish, goOn},
+    {NMenuCommand::DebuggerContinueToSelection, goOnToSelection},
+    {NMenuCommand::DebuggerAbort, abort},
+    {NMenuCommand::EvaluatorHalt, halt},
 };
 
 // Values that the debugger's windows read and set.

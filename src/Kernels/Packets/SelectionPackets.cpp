@@ -4,7 +4,6 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/SelectionMoves.h"
 #include "Kernels/Packets/ShowSelection.h"
-#include "Notebook/NotebookCommands.h"
 #include "Notebook/NoteCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -53,10 +52,7 @@ void runOnSelection(PacketCall& call)
     FlushPendingOutput(*call.kernel);
     MenuCommandRecord record{command};
     record.argument = call.hasArgument() ? call.argument() : MakeSymbolExpr("After");
-    if (IsNoteCommand(command))
-        DoNoteCommand(notebook, record);
-    else if (notebook.window())
-        DoMenuCommand(notebook.window(), record);
+    DoNoteCommand(notebook, record);
 }
 
 constexpr PacketHandler Handlers[] = {

@@ -368,8 +368,7 @@ bool HasDialogHelp(DialogID id)
     DialogRow const* const row = FindDialogRow(id);
     constexpr NMenuCommand command = NMenuCommand::OpenHelpLink;
     return row && *row->helpTopic &&
-           (IsWebAddress(row->helpTopic) ||
-            (HasCommandHandler(command) && GetCommandRules().canRun({{.command = command}, {}})));
+           (IsWebAddress(row->helpTopic) || CanRunCommand({{.command = command}, {}}));
 }
 
 void OpenDialogHelp(DialogID id)

@@ -1,4 +1,4 @@
-#include "Notebook/Dialogs/SpellChecker.h"
+#include "Dialogs/SpellChecker.h"
 
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
@@ -6,7 +6,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CheckSpelling.h"
-#include "Notebook/Dialogs/SearchDialog.h"
+#include "Dialogs/SearchDialog.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/ReplaceInNotebook.h"
 #include "Notebook/SpellingSettings.h"

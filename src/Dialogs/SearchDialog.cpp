@@ -1,4 +1,4 @@
-#include "Notebook/Dialogs/SearchDialog.h"
+#include "Dialogs/SearchDialog.h"
 
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"

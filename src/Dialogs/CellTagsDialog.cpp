@@ -1,4 +1,4 @@
-#include "Notebook/Dialogs/CellTagsDialog.h"
+#include "Dialogs/CellTagsDialog.h"
 
 #include "Expressions/MakeExpr.h"
 #include "Notebook/CellListEdit.h"

@@ -1,4 +1,4 @@
-#include "Notebook/Dialogs/StyleNameDialog.h"
+#include "Dialogs/StyleNameDialog.h"
 
 #include "Expressions/MakeExpr.h"
 #include "Notebook/Notebook.h"

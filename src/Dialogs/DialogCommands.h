@@ -1,0 +1,4 @@
+// The commands that open dialogs.
+#pragma once
+
+void InitDialogCommands();

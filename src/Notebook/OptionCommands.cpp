@@ -1,0 +1,191 @@
+#include "Notebook/OptionCommands.h"
+
+#include "Expressions/MakeExpr.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
+#include "Notebook/StyleCommands.h"
+#include "Options/CommandNumbers.h"
+#include "Options/CommandTable.h"
+#include "Options/NoteFont.h"
+#include "Platform/Dialogs/MacNavDialog.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+namespace {
+
+bool setStyle(Notebook& notebook, MenuCommandRecord const& record)
+{
+    return record.argument && SetSelectionStyle(notebook, record.argument.get(), record.scope);
+}
+
+// The option of each style as it is written; null when they differ.
+ExprObject const* commonValue(std::vector<sCellStyle*> const& styles, NMenuCommand option)
+{
+    ExprObject const* common = nullptr;
+    for (sCellStyle const* const style : styles) {
+        ExprObject const* const value = CellStyleOptionValue(style, option)->written();
+        if (common && common != value)
+            return nullptr;
+        common = value;
+    }
+    return common;
+}
+
+bool isTrue(ExprObject const* value)
+{
+    return value && value->isSymbol() && std::string_view(value->text()) == "True";
+}
+
+// The next of the usual sizes.
+double steppedFontSize(double size, bool isLarger)
+{
+    constexpr std::array sizes = {9., 10., 11., 12., 14., 16., 18., 24., 36., 48., 72.};
+    if (isLarger) {
+        auto const next = std::ranges::upper_bound(sizes, size);
+        return next == sizes.end() ? size : *next;
+    }
+    auto const next = std::ranges::lower_bound(sizes, size);
+    return next == sizes.begin() ? size : *(next - 1);
+}
+
+// The set of keywords with that one in it, or without it when it was there.
+ExprRef withKeywordTurned(ExprObject const* present, ExprRef const& word)
+{
+    std::vector<ExprRef> words;
+    bool wasThere = false;
+    for (int i = 1; present && present->isList() && i <= present->length(); ++i) {
+        const bool isSame = word == present->part(i);
+        wasThere |= isSame;
+        if (!isSame)
+            words.emplace_back(present->part(i));
+    }
+    if (!wasThere)
+        words.push_back(word);
+    return MakeListExpr(std::span<ExprRef>(words));
+}
+
+// What the command stands for: an option that holds already is turned back, a Boolean without a value is
+// turned over. Null takes the option away.
+ExprRef valueFor(Notebook& notebook, MenuCommandRecord const& record)
+{
+    const std::string_view word = record.keyword();
+    const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);
+    ExprObject const* const present = commonValue(styles, record.command);
+    if (CommandValueClass(record.command) == OptionClass::Boolean && (!record.argument || word == "Toggle"))
+        return MakeSymbolExpr(isTrue(present) ? "False" : "True");
+    if (word == "Inherited" || !record.argument)
+        return nullptr;
+    if (CommandValueClass(record.command) == OptionClass::BitSet && record.argument->isString())
+        return withKeywordTurned(present, record.argument);
+    if (record.command == NMenuCommand::FontSize && (word == "Larger" || word == "Smaller"))
+        return MakeRealExpr(steppedFontSize(present ? present->realValue() : 12, word == "Larger"));
+    const bool isFace =
+        record.command == NMenuCommand::FontWeight || record.command == NMenuCommand::FontSlant;
+    if (isFace && present && record.argument == present)
+        return MakeStringExpr("Plain");
+    return record.argument;
+}
+
+// The user picks one, beginning with what the selection has. Null when he gives up.
+ExprRef askForColor(Notebook& notebook, MenuCommandRecord const& record)
+{
+    const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);
+    RGBColor color;
+    if (!styles.empty())
+        color = record.command == NMenuCommand::Background
+                    ? TypedColorToRGBColor(styles.front()->font->background)
+                    : styles.front()->font->color;
+    const bool isPicked = PickColorWithDialog(color, notebook.window());
+    return isPicked ? TypedColorToFullForm(TypedColor(color)) : nullptr;
+}
+
+bool setOption(Notebook& notebook, MenuCommandRecord const& record)
+{
+    const bool isColor =
+        record.command == NMenuCommand::FontColor || record.command == NMenuCommand::Background;
+    if (record.argument || !isColor)
+        return SetOptionInScope(notebook, record.scope, record.command, valueFor(notebook, record).get());
+    const LiveRef<Notebook> open = notebook;
+    const ExprRef chosen = askForColor(notebook, record);
+    return open && chosen && SetOptionInScope(notebook, record.scope, record.command, chosen.get());
+}
+
+// Two options of notebooks are commands of their own in menus.
+MenuCommandRecord asOption(MenuCommandRecord record)
+{
+    const bool isMagnification = record.command == NMenuCommand::MagnificationCommand;
+    if (!isMagnification && record.command != NMenuCommand::ShowPageBreaksCommand)
+        return record;
+    record.command = isMagnification ? NMenuCommand::Magnification : NMenuCommand::ShowPageBreaks;
+    record.scope = OptionScope::NotebookDefault;
+    return record;
+}
+
+bool setNotebookOption(Notebook& notebook, MenuCommandRecord const& record)
+{
+    MenuCommandRecord option = asOption(record);
+    return setOption(notebook, option);
+}
+
+bool setPlainFace(Notebook& notebook, MenuCommandRecord const& record)
+{
+    constexpr NMenuCommand options[] = {NMenuCommand::FontWeight, NMenuCommand::FontSlant,
+                                        NMenuCommand::FontVariations};
+    return RemoveOptionsInScope(notebook, record.scope, options);
+}
+
+ItemMark markFor(std::ptrdiff_t count, std::ptrdiff_t all)
+{
+    return count == 0 ? ItemMark::None : count == all ? ItemMark::On : ItemMark::Mixed;
+}
+
+// Named styles count for whole cells.
+ItemMark markOfStyle(CommandCall const& call)
+{
+    if (!call.notebook())
+        return ItemMark::None;
+    const std::vector<cellRecord*> cells = SelectedCells(*call.notebook());
+    const auto hasStyle = [&](cellRecord const* cell) {
+        return cell->styleName && cell->styleName == call.record.keyword();
+    };
+    return markFor(std::ranges::count_if(cells, hasStyle), std::ssize(cells));
+}
+
+bool isSameValue(ExprObject const* first, ExprObject const* second)
+{
+    const bool areNumbers = first && second && first->isNumber() && second->isNumber();
+    return areNumbers ? first->realValue() == second->realValue() : ExprRef(first) == second;
+}
+
+ItemMark markOfOption(CommandCall const& call)
+{
+    if (!call.notebook())
+        return ItemMark::None;
+    const MenuCommandRecord record = asOption(call.record);
+    const std::vector<sCellStyle*> styles = StylesInScope(*call.notebook(), record.scope);
+    const auto holds = [&](sCellStyle const* style) {
+        ExprObject const* const value = CellStyleOptionValue(style, record.command)->written();
+        const bool isNamed = record.argument && record.keyword() != "Toggle";
+        return isNamed ? isSameValue(record.argument.get(), value) : isTrue(value);
+    };
+    return markFor(std::ranges::count_if(styles, holds), std::ssize(styles));
+}
+
+constexpr CommandHandler Handlers[] = {
+    {NMenuCommand::Style, OnNotebook<setStyle>, nullptr, markOfStyle},
+    {NMenuCommand::PlainFace, OnNotebook<setPlainFace>},
+    {{NMenuCommand::ShowPageBreaksCommand, NMenuCommand::MagnificationCommand},
+     OnNotebook<setNotebookOption>,
+     nullptr,
+     markOfOption},
+    {{firstPublicCellStyleCom, lastPublicCellStyleCom}, OnNotebook<setOption>, nullptr, markOfOption},
+};
+
+}
+
+void InitOptionCommands()
+{
+    AddCommandHandlers(Handlers);
+}
