@@ -20,6 +20,7 @@
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/EventTracker.h"
 
 void MakeCellOwn(cellRecord& cell)
 {
@@ -60,7 +61,8 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
     if (!cell)
         return false;
     NoteSelection& selection = cell->notebook().selection;
-    if (selection.type != NoteSelection::Content || selection.theCell != cell.get())
+    if (selection.type != NoteSelection::Content || selection.theCell != cell.get() ||
+        EventTrackerList::shared().trackOwnsCell(cell.get(), TrackerPhase::Before) || !cell)
         return false;
     duplicateBeforeEdit(OutermostCell(*cell));
     const CellScope scope(*cell);

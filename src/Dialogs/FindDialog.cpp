@@ -1,7 +1,7 @@
 #include "Dialogs/FindDialog.h"
 
-#include "Notebook/Clipboard/ContentPieces.h"
 #include "Dialogs/SearchDialog.h"
+#include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/ReplaceInNotebook.h"

@@ -1,12 +1,12 @@
 #include "Dialogs/SpellChecker.h"
 
+#include "Dialogs/SearchDialog.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CheckSpelling.h"
-#include "Dialogs/SearchDialog.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/ReplaceInNotebook.h"
 #include "Notebook/SpellingSettings.h"

@@ -62,8 +62,7 @@ bool chooseFont(CommandCall& call)
 void InitFontMenu()
 {
     static constexpr MenuListHandler Lists[] = {{NMenuCommand::FontFamily, familyItems}};
-    static constexpr CommandHandler Commands[] = {
-        {NMenuCommand::FontDialog, chooseFont}};
+    static constexpr CommandHandler Commands[] = {{NMenuCommand::FontDialog, chooseFont}};
     AddMenuListHandlers(Lists);
     AddCommandHandlers(Commands);
 }

@@ -17,6 +17,7 @@
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/EventTracker.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Resources/TextResources.h"
@@ -41,7 +42,7 @@ bool editing(Notebook& notebook, MenuCommandRecord const& record)
 bool completeName(Notebook& notebook, MenuCommandRecord const& record)
 {
     return CompleteName(notebook, record.keyword() == "True" ? CompletionChoice::FromMenu
-                                                            : CompletionChoice::CommonPart);
+                                                             : CompletionChoice::CommonPart);
 }
 
 // Around the selection, or with it, as only the content can do it.
@@ -109,17 +110,29 @@ static KeyContext contextOf(NoteSelection const& selection)
                                                   : KeyContext::Plain;
 }
 
-// What event functions and commands run may close the notebook.
-bool NoteKey(Notebook& notebook, MacEvent const& event)
+static std::vector<MenuCommandRecord> commandsOfKey(NoteSelection const& selection, MacEvent const& event)
 {
     constexpr int anyCellType = 0;
-    const LiveRef<Notebook> open = notebook;
-    bool isDone = GetEvaluationServices().offerEvent(notebook, notebook.selection.theCell, event);
-    if (isDone)
-        return true;
-    NoteSelection const& selection = notebook.selection;
     const int cellType = selection.content ? int(selection.theCell->type) : anyCellType;
-    for (MenuCommandRecord const& record : TranslateKeyEvent(cellType, contextOf(selection), event))
+    return TranslateKeyEvent(cellType, contextOf(selection), event);
+}
+
+static bool trackKey(Notebook& notebook, MacEvent const& event, TrackerPhase phase)
+{
+    const std::vector<MenuCommandRecord> commands = commandsOfKey(notebook.selection, event);
+    return EventTrackerList::shared().trackKeyDown(
+        notebook.window(), event, commands.empty() ? MenuCommandRecord() : commands.front(), phase);
+}
+
+// Trackers, event functions and commands may close the notebook.
+bool NoteKey(Notebook& notebook, MacEvent const& event)
+{
+    const LiveRef<Notebook> open = notebook;
+    if (trackKey(notebook, event, TrackerPhase::Before) || !open ||
+        GetEvaluationServices().offerEvent(notebook, notebook.selection.theCell, event) || !open)
+        return true;
+    bool isDone = false;
+    for (MenuCommandRecord const& record : commandsOfKey(notebook.selection, event))
         isDone = (open && doKeyCommand(*open, record)) || isDone;
-    return isDone;
+    return isDone || !open || trackKey(notebook, event, TrackerPhase::After);
 }

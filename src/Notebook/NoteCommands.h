@@ -13,7 +13,8 @@ void InitEditingCommands();
 
 // False when the notebook has no use for it.
 bool NoteKey(Notebook& notebook, MacEvent const& event);
-// Any command on the notebook or its selection, also where no window shows it; answers whether it did anything.
+// Any command on the notebook or its selection, also where no window shows it; answers whether it did
+// anything.
 bool DoNoteCommand(Notebook& notebook, MenuCommandRecord const& record);
 // Those from InsertChar to Dump. The cell around the caret has the first say; at gaps, on selected cells and
 // where the caret would leave its cell the notebook has. Answers how many repetitions were left.

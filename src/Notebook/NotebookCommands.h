@@ -18,8 +18,8 @@ template <auto run>
 bool OnNotebook(CommandCall& call)
 {
     if constexpr (std::is_invocable_v<decltype(run), Notebook&>)
-        return RunOnNotebook(call,
-                             [](Notebook& notebook, MenuCommandRecord const&) { return bool(run(notebook)); });
+        return RunOnNotebook(
+            call, [](Notebook& notebook, MenuCommandRecord const&) { return bool(run(notebook)); });
     else
         return RunOnNotebook(call, run);
 }

@@ -104,7 +104,8 @@ void AddCommandHandlers(std::span<const CommandHandler> handlers)
     HandlerTable& table = handlerTable();
     for (CommandHandler const& handler : handlers) {
         table.handlers.push_back(handler);
-        for (NMenuCommand command = handler.commands.first; command <= handler.commands.last; command = command + 1) {
+        for (NMenuCommand command = handler.commands.first; command <= handler.commands.last;
+             command = command + 1) {
             std::uint16_t& number = table.numbers[std::size_t(command)];
             if (number == 0)
                 number = std::uint16_t(table.handlers.size());

@@ -2,8 +2,6 @@
 
 #include "Foundation/Everlasting.h"
 
-#include <algorithm>
-
 bool EventTracker::trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const&)
 {
     dispose();
@@ -33,37 +31,17 @@ bool EventTrackerList::offer(TrackerPhase phase, Offer offer)
     if (trackers_.empty())
         return false;
     // Trackers come and go meanwhile.
-    std::vector<LiveRef<EventTracker>> asked;
+    std::vector<LiveRef<EventTracker>> present;
     for (LiveOwner<EventTracker> const& tracker : trackers_)
-        if (tracker->acceptsPhase(phase))
-            asked.emplace_back(tracker.get());
-    const bool isDone =
-        std::ranges::any_of(asked, [&](auto const& tracker) { return tracker && offer(*tracker); });
+        present.emplace_back(tracker.get());
+    bool isDone = false;
+    for (LiveRef<EventTracker> const& tracker : present) {
+        if (tracker && (tracker->notebook.isGone() || tracker->cell.isGone()))
+            tracker->dispose();
+        isDone = isDone || (tracker && tracker->acceptsPhase(phase) && offer(*tracker));
+    }
     std::erase_if(trackers_, [](auto const& tracker) { return tracker->isDisposed(); });
     return isDone;
-}
-
-template <class Test>
-void EventTrackerList::forget(Test isGone)
-{
-    for (std::size_t i = 0; i < trackers_.size(); ++i) {
-        const LiveRef<EventTracker> tracker(trackers_[i].get());
-        if (!tracker || !isGone(*tracker))
-            continue;
-        tracker->cell = nullptr;
-        tracker->notebook = nullptr;
-        tracker->dispose();
-    }
-}
-
-void EventTrackerList::forgetCell(cellRecord const* cell)
-{
-    forget([cell](EventTracker const& tracker) { return tracker.cell == cell; });
-}
-
-void EventTrackerList::forgetNotebook(Notebook const* notebook)
-{
-    forget([notebook](EventTracker const& tracker) { return tracker.notebook == notebook; });
 }
 
 bool EventTrackerList::trackKeyDown(MacWindow* window, MacEvent const& event, MenuCommandRecord const& record,
@@ -77,14 +55,14 @@ bool EventTrackerList::trackCommand(MacWindow* window, MenuCommandRecord const& 
     return offer(phase, [&](EventTracker& tracker) { return tracker.trackCommand(window, record); });
 }
 
-bool EventTrackerList::trackMouseDown(MacWindow* window, const MacEvent* event, TrackerPhase phase)
+bool EventTrackerList::trackMouseDown(MacWindow* window, MacEvent const* event, TrackerPhase phase)
 {
     return offer(phase, [&](EventTracker& tracker) { return tracker.trackMouseDown(window, event); });
 }
 
-bool EventTrackerList::trackMouseMoved(MacWindow* window, NPoint const& point, TrackerPhase phase)
+bool EventTrackerList::trackMouseMoved(MacWindow* window, MacEvent const& event, TrackerPhase phase)
 {
-    return offer(phase, [&](EventTracker& tracker) { return tracker.trackMouseMoved(window, point); });
+    return offer(phase, [&](EventTracker& tracker) { return tracker.trackMouseMoved(window, event); });
 }
 
 bool EventTrackerList::trackMouseUp(TrackerPhase phase)

@@ -1,7 +1,8 @@
 // A tracker sees keys, presses, commands and drawing before or after the program's own handling, as long as
-// it lives: for a field that is being edited, a polygon that is being drawn.
+// it and the cell that it was made for live: for a field that is being edited, a polygon that is being drawn,
+// an animation.
 //
-//     tracker = StartTracker<FieldTracker>(environment.window, environment.notebook, environment.cell);
+//     tracker = StartTracker<FieldTracker>(cell, field);
 //     …
 //     tracker->dispose();
 #pragma once
@@ -21,41 +22,43 @@ struct MenuCommandRecord;
 enum class TrackerPhase
 {
     Before = 0,
-    After = 1,
+    After = 1, // only what nobody else has dealt with
     Both = 2
 };
 
 // Each operation answers whether the event is dealt with; any may dispose of the tracker. What a tracker does
-// at its end stands in letGo.
+// at its end stands in letGo: by then its cell may have gone.
 class EventTracker : public LiveObject
 {
 public:
-    EventTracker(MacWindow* window, Notebook* notebook, cellRecord* cell,
+    EventTracker(MacWindow* window, DistantRef<Notebook> notebook, DistantRef<cellRecord> cell,
                  TrackerPhase phase = TrackerPhase::Before)
-        : window(window), notebook(notebook), cell(cell), phase(phase)
+        : window(window), notebook(std::move(notebook)), cell(std::move(cell)), phase(phase)
     {}
 
     // By itself a tracker ends with the first key, which it takes, and with the first command, which goes on.
+    // The record is the first command that the key stands for, or none.
     virtual bool trackKeyDown(MacWindow* window, MacEvent const& event, MenuCommandRecord const& record);
     virtual bool trackCommand(MacWindow* window, MenuCommandRecord const& record);
-    // Without an event the window was deactivated.
-    virtual bool trackMouseDown(MacWindow*, const MacEvent*) { return false; }
-    virtual bool trackMouseMoved(MacWindow*, NPoint const&) { return false; }
+    // In a view of cells; PointerPlace (Notebook/Input) tells on what. Without an event the window was
+    // deactivated.
+    virtual bool trackMouseDown(MacWindow*, MacEvent const*) { return false; }
+    virtual bool trackMouseMoved(MacWindow*, MacEvent const&) { return false; }
     virtual bool trackMouseUp() { return false; }
     virtual bool trackModifiersChanged() { return true; }
+    // Over the cells, in the coordinates of the view that shows them.
     virtual void trackDraw(MacWindow*, NGraphics&) {}
-    // Whether nobody else may edit the cell now.
-    virtual bool trackOwnsCell(cellRecord const* other) const { return other == cell; }
+    // Asked before each edit of a cell: whether nobody else may change it now.
+    virtual bool trackOwnsCell(cellRecord const* other) const { return other == cell.get(); }
 
     bool acceptsPhase(TrackerPhase asked) const { return phase == asked || phase == TrackerPhase::Both; }
 
 protected:
     friend class EventTrackerList;
 
-    WindowRef window;
-    // Null once they have gone; then the tracker ends.
-    Notebook* notebook;
-    cellRecord* cell;
+    WindowRef const window;
+    DistantRef<Notebook> const notebook;
+    DistantRef<cellRecord> const cell;
 
 private:
     const TrackerPhase phase;
@@ -68,15 +71,12 @@ public:
     static EventTrackerList& shared();
 
     void add(LiveOwner<EventTracker> tracker);
-    // For whoever disposes of a cell or a notebook.
-    void forgetCell(cellRecord const* cell);
-    void forgetNotebook(Notebook const* notebook);
 
     bool trackKeyDown(MacWindow* window, MacEvent const& event, MenuCommandRecord const& record,
                       TrackerPhase phase);
     bool trackCommand(MacWindow* window, MenuCommandRecord const& record, TrackerPhase phase);
-    bool trackMouseDown(MacWindow* window, const MacEvent* event, TrackerPhase phase);
-    bool trackMouseMoved(MacWindow* window, NPoint const& point, TrackerPhase phase);
+    bool trackMouseDown(MacWindow* window, MacEvent const* event, TrackerPhase phase);
+    bool trackMouseMoved(MacWindow* window, MacEvent const& event, TrackerPhase phase);
     bool trackMouseUp(TrackerPhase phase);
     bool trackModifiersChanged(TrackerPhase phase);
     bool trackOwnsCell(cellRecord const* cell, TrackerPhase phase);
@@ -86,8 +86,6 @@ public:
 private:
     template <class Offer>
     bool offer(TrackerPhase phase, Offer offer);
-    template <class Test>
-    void forget(Test isGone);
 
     std::vector<LiveOwner<EventTracker>> trackers_;
 };

@@ -1,6 +1,7 @@
 #include "Platform/MousePress.h"
 
 #include "Foundation/Everlasting.h"
+#include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
@@ -121,6 +122,7 @@ private:
         event.view = view_.get();
         event.window = view_->window();
         const auto press = take();
+        EventTrackerList::shared().trackMouseUp(TrackerPhase::Before);
         if (isViewGone())
             press->cancel();
         else

@@ -150,8 +150,7 @@ TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell["a", "Text"], Cell["b", "Section"], Cell["c", "Text", FontWeight -> "Bold"])");
     const auto mark = [&](NMenuCommand command, char const* argument) {
-        return MarkOfCommand(
-            {{.command = command, .argument = MakeStringExpr(argument)}, {}, *notebook});
+        return MarkOfCommand({{.command = command, .argument = MakeStringExpr(argument)}, {}, *notebook});
     };
     NoteSelectAllCells(*notebook);
     EXPECT_EQ(mark(NMenuCommand::Style, "Text"), ItemMark::Mixed);

@@ -22,8 +22,7 @@ namespace {
 constexpr NRect Place{1600, 1600, 1600 + 300 * 16, 1600 + 200 * 16};
 
 int runs = 0;
-constexpr CommandHandler Handlers[] = {
-    {NMenuCommand::Paste, [](CommandCall&) { return ++runs > 0; }}};
+constexpr CommandHandler Handlers[] = {{NMenuCommand::Paste, [](CommandCall&) { return ++runs > 0; }}};
 
 FERef<MacWindow> openWindow()
 {

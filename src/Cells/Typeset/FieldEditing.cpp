@@ -7,6 +7,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Controls/InputFieldBox.h"
 #include "Editing/EditingActions.h"
+#include "Notebook/Input/PointerPlace.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
@@ -66,14 +67,25 @@ class FieldTracker final : public EventTracker
 {
 public:
     FieldTracker(cellRecord& cell, ControlRef field)
-        : EventTracker(cell.notebook().window(), &cell.notebook(), &cell), field(std::move(field))
+        : EventTracker(cell.notebook().window(), cell.notebook(), cell), field(std::move(field))
     {}
 
-    bool trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const&) override { return false; }
+    bool trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const& record) override
+    {
+        if (record.command == NMenuCommand::Tab)
+            finish();
+        return false;
+    }
     bool trackCommand(MacWindow*, MenuCommandRecord const& record) override
     {
         if (!isAboutText(record.command))
-            FinishFieldEdit();
+            finish();
+        return false;
+    }
+    bool trackMouseDown(MacWindow*, MacEvent const* event) override
+    {
+        if (!event || !isOnField(PointerPlace(*event)))
+            finish();
         return false;
     }
     bool trackModifiersChanged() override { return false; }
@@ -81,20 +93,29 @@ public:
 
     void finish()
     {
-        const LiveRef<cellRecord> place = cell;
+        const LiveRef<cellRecord> place = cell.get();
         const ControlRef edited = field;
         dispose();
         takeValue(place, edited);
     }
-    bool holds(cellRecord const& clicked, Box const* hit) const
-    {
-        const auto isField = [this](Box const* box) { return field && box == &field->control; };
-        while (hit && !isField(hit))
-            hit = hit->parent;
-        return cell == &clicked && hit;
-    }
 
 private:
+    bool isOnField(PointerPlace const& pressed) const
+    {
+        if (!pressed.cell || !field)
+            return false;
+        cellRecord& inside = PointedCellAt(*pressed.cell, pressed.inCell);
+        if (&inside != cell.get())
+            return false;
+        const CellScope scope(inside);
+        BoxDataBox const* const boxes = scope.shown().boxTree();
+        Box const* hit =
+            boxes ? boxes->boxAtPoint(PointFromOutermostCell(inside, pressed.inCell)) : nullptr;
+        while (hit && hit != &field->control)
+            hit = hit->parent;
+        return hit;
+    }
+
     ControlRef const field;
 };
 
@@ -115,32 +136,12 @@ bool FollowFieldEdit(Notebook& notebook)
     return true;
 }
 
-void FinishFieldEdit()
-{
-    if (edited)
-        edited->finish();
-}
-
-void FinishFieldEditBeforeClick(cellRecord& cell, NPoint point)
-{
-    if (!edited)
-        return;
-    cellRecord& inside = PointedCellAt(cell, point);
-    bool isOnField = false;
-    {
-        const CellScope scope(inside);
-        BoxDataBox const* const boxes = scope.shown().boxTree();
-        isOnField = boxes && edited->holds(inside, boxes->boxAtPoint(PointFromOutermostCell(inside, point)));
-    }
-    if (!isOnField)
-        FinishFieldEdit();
-}
-
 bool FinishFieldAtCaret(Notebook& notebook)
 {
     if (!fieldAtCaret(notebook))
         return false;
-    FinishFieldEdit();
+    if (edited)
+        edited->finish();
     return true;
 }
 

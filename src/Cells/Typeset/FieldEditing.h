@@ -11,11 +11,7 @@ struct cellRecord;
 
 // After each change of the cell with the caret. False when that was in no field.
 bool FollowFieldEdit(Notebook& notebook);
-// The value is taken now, or after the walk in progress.
-void FinishFieldEdit();
-// The same, but not for a click on the field itself. The point is in the outermost cell's coordinates.
-void FinishFieldEditBeforeClick(cellRecord& cell, NPoint point);
-// Return. False when the caret is in no field.
+// Return: the value is taken now, or after the walk in progress. False when the caret is in no field.
 bool FinishFieldAtCaret(Notebook& notebook);
 
 // Around a command for the caret: none leads out of a field.

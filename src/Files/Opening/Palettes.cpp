@@ -142,8 +142,7 @@ void OpenAutoOpenFiles()
 
 void InitPalettes()
 {
-    static constexpr CommandHandler Commands[] = {
-        {NMenuCommand::OpenFromPalettesMenu, openFromMenu}};
+    static constexpr CommandHandler Commands[] = {{NMenuCommand::OpenFromPalettesMenu, openFromMenu}};
     static constexpr MenuListHandler Lists[] = {{NMenuCommand::OpenFromPalettesMenu, menuItems}};
     AddCommandHandlers(Commands);
     AddMenuListHandlers(Lists);

@@ -99,8 +99,7 @@ std::vector<std::string> RecentFiles()
 
 void InitRecentFiles()
 {
-    static constexpr CommandHandler Commands[] = {
-        {NMenuCommand::OpenFromNotebooksMenu, openFromMenu}};
+    static constexpr CommandHandler Commands[] = {{NMenuCommand::OpenFromNotebooksMenu, openFromMenu}};
     static constexpr MenuListHandler Lists[] = {
         {NMenuCommand::OpenFromNotebooksMenu, menuItems},
         {NMenuCommand::OpenFromNotebooksMenuEmpty, emptyMenuItems},

@@ -47,8 +47,7 @@ void OpenMarkedFiles(std::vector<ListedFile> const& files, LiveRef<Notebook> own
 
 void InitRelatedFiles()
 {
-    static constexpr CommandHandler Commands[] = {
-        {NMenuCommand::OpenFromRelatedFilesMenu, openFromMenu}};
+    static constexpr CommandHandler Commands[] = {{NMenuCommand::OpenFromRelatedFilesMenu, openFromMenu}};
     static constexpr MenuListHandler Lists[] = {{NMenuCommand::OpenFromRelatedFilesMenu, menuItems}};
     AddCommandHandlers(Commands);
     AddMenuListHandlers(Lists);

@@ -8,9 +8,9 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
-#include "Kernels/Dynamic/PointerPlace.h"
 #include "Kernels/Packets/Answers.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Input/PointerPlace.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/EvaluationContext.h"
@@ -106,7 +106,8 @@ std::vector<Position> positions(MacEvent const& event)
                    document.x, document.y});
     if (!place.cell)
         return all;
-    const NPoint inCell = view.inCell(*place.cell, inWindow);
+    CellsView const& cells = window->viewOf(*place.cell);
+    const NPoint inCell = cells.inCell(*place.cell, cells.pointOf(event));
     all.push_back(inRect("Cell", inCell, CellBounds(*place.cell)));
     all.push_back(inRect("CellContents", inCell, place.cell->frame.content));
     if (const std::vector<Box const*> handlers = EventHandlersAround(place.box()); !handlers.empty())

@@ -8,7 +8,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/SelectionProtection.h"
-#include "Notebook/View/NotebookView.h"
+#include "Notebook/View/CellsView.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
@@ -26,7 +26,7 @@ public:
               GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellElementSpacingsCellMinHeight)))
     {}
 
-    void dragTo(NotebookView& view, NPoint point) override
+    void dragTo(CellsView& view, NPoint point) override
     {
         if (!cell || !cell->isLinked())
             return;
@@ -39,7 +39,7 @@ public:
         view.showStatus(
             NString(FormatMessageText(GetTextResourceString(TextResource::resizeCellStatus), height)).view());
     }
-    void release(NotebookView& view, NPoint point) override
+    void release(CellsView& view, NPoint point) override
     {
         dragTo(view, point);
         view.showDropMark(EmptyRect);

@@ -9,7 +9,6 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/ControlClicks.h"
-#include "Cells/Typeset/FieldEditing.h"
 #include "Cells/Typeset/GraphicsClicks.h"
 #include "Editing/Undo.h"
 #include "Foundation/Ticks.h"
@@ -20,9 +19,9 @@
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteDrag.h"
 #include "Notebook/Input/PictureResize.h"
+#include "Notebook/View/CellsView.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/GroupOpeners.h"
-#include "Notebook/View/NotebookView.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/MacEvent.h"
@@ -64,7 +63,7 @@ public:
     }
 
     // A mouse above or below the window stands for its first and its last line.
-    void dragTo(NotebookView& view, NPoint point) override
+    void dragTo(CellsView& view, NPoint point) override
     {
         point.y = std::clamp(point.y, 0, std::max(view.area().bottom - FixCoordsPerPoint, 0));
         cellRecord* const cell = view.cellAt(point);
@@ -126,13 +125,13 @@ public:
         : notebook(notebook), press(std::move(press))
     {}
 
-    void dragTo(NotebookView& view, NPoint point) override
+    void dragTo(CellsView& view, NPoint point) override
     {
         takeInTextAround(view, point);
         if (press)
             inSelectedCell(view, point, [&](NPoint place) { press->dragTo(place); });
     }
-    void release(NotebookView& view, NPoint point) override
+    void release(CellsView& view, NPoint point) override
     {
         if (press)
             inSelectedCell(view, point, [&](NPoint place) { ReleaseContentPress(*press, place); });
@@ -140,7 +139,7 @@ public:
 
 private:
     // A mouse that leaves an inline cell goes on selecting around it, with the cell as a whole.
-    void takeInTextAround(NotebookView& view, NPoint point)
+    void takeInTextAround(CellsView& view, NPoint point)
     {
         constexpr FixCoord reach = 6 * FixCoordsPerPoint; // above and below
         cellRecord* const cell = notebook.selection.theCell;
@@ -160,7 +159,7 @@ private:
     }
 
     template <class Action>
-    void inSelectedCell(NotebookView& view, NPoint point, Action action) const
+    void inSelectedCell(CellsView& view, NPoint point, Action action) const
     {
         cellRecord* const cell = notebook.selection.theCell;
         if (!cell || notebook.selection.type != NoteSelection::Content)
@@ -184,12 +183,12 @@ public:
     ControlPress(cellRecord& cell, std::unique_ptr<ContentPress> press) : cell(cell), press(std::move(press))
     {}
 
-    void dragTo(NotebookView& view, NPoint point) override
+    void dragTo(CellsView& view, NPoint point) override
     {
         if (cell)
             press->dragTo(view.inCell(*cell, point));
     }
-    void release(NotebookView& view, NPoint point) override
+    void release(CellsView& view, NPoint point) override
     {
         if (cell)
             ReleaseContentPress(*press, view.inCell(*cell, point));
@@ -210,11 +209,11 @@ public:
     }
     ~OpenerPress() override { SetPressedGroupOpener(nullptr); }
 
-    void dragTo(NotebookView& view, NPoint point) override
+    void dragTo(CellsView& view, NPoint point) override
     {
         SetPressedGroupOpener(isOnOpener(view, point) ? head.get() : nullptr);
     }
-    void release(NotebookView& view, NPoint point) override
+    void release(CellsView& view, NPoint point) override
     {
         if (isOnOpener(view, point))
             SetGroupOpen(notebook, *head, CellGroupState(*head) != GroupState::Open);
@@ -222,7 +221,7 @@ public:
     bool scrollsSideways() const override { return false; }
 
 private:
-    bool isOnOpener(NotebookView const& view, NPoint point) const
+    bool isOnOpener(CellsView const& view, NPoint point) const
     {
         return head && head->isLinked() && head->frame.opener.contains(view.inCell(*head, point));
     }
@@ -390,7 +389,7 @@ bool isClickAllowed(Notebook& notebook, cellRecord const& cell, HitPart part)
 class FollowedPress final : public MousePress
 {
 public:
-    FollowedPress(NotebookView& view, Notebook& notebook, std::unique_ptr<NotePress> press)
+    FollowedPress(CellsView& view, Notebook& notebook, std::unique_ptr<NotePress> press)
         : view(view), notebook(notebook), press(std::move(press)),
           scrolling(ReadAutoScrollSpeed(notebook.resolvedStyle()))
     {}
@@ -401,10 +400,7 @@ public:
             return;
         const NPoint point = view.pointOf(event);
         const NPoint step = scrolling.stepFor(point, view.area(), TickCount() / double(TicksPerSecond));
-        if (step.x != 0 && press->scrollsSideways())
-            view.scrollSidewaysTo(view.scrollLeft() + step.x);
-        if (step.y != 0)
-            view.scrollBy(step.y);
+        view.scrollWhileDragging({press->scrollsSideways() ? step.x : 0, step.y});
         press->dragTo(view, point);
     }
     void end(MacEvent const& event) override
@@ -415,7 +411,7 @@ public:
     void cancel() override {}
 
 private:
-    NotebookView& view; // the mouse is followed only as long as it is there
+    CellsView& view; // the mouse is followed only as long as it is there
     LiveRef<Notebook> const notebook;
     std::unique_ptr<NotePress> const press;
     AutoScroll scrolling;
@@ -456,7 +452,7 @@ std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& cl
 }
 
 // An event function may take the click, or close the notebook.
-void BeginNotebookPress(NotebookView& view, Notebook& notebook, MacEvent const& event)
+void BeginNotebookPress(CellsView& view, Notebook& notebook, MacEvent const& event)
 {
     const NPoint point = view.pointOf(event);
     const LiveRef<cellRecord> cell = view.cellAt(point);
@@ -464,14 +460,10 @@ void BeginNotebookPress(NotebookView& view, Notebook& notebook, MacEvent const& 
     if (GetEvaluationServices().offerEvent(notebook, cell.get(), event) || !open)
         return;
     if (!cell) {
-        FinishFieldEdit();
         if (notebook.cells.isEmpty() && isOn(notebook, CellStyleCommand::Selectable))
             NoteSelectStart(notebook);
         return;
     }
-    FinishFieldEditBeforeClick(*cell, view.inCell(*cell, point));
-    if (!cell)
-        return;
     const NoteMouseDown click{cell.get(), view.inCell(*cell, point), event.clickCount, event.modifiers};
     const bool isOnControl =
         CellHitPart(*cell, click.point).part == HitPart::Content && FindControlAt(*cell, click.point);

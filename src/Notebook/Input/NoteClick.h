@@ -5,15 +5,15 @@
 #include "Notebook/View/CellHit.h"
 
 class MacEvent;
-class NotebookView;
+class CellsView;
 
 // While the button is down.
 class NotePress
 {
 public:
     virtual ~NotePress() = default;
-    virtual void dragTo(NotebookView& view, NPoint point) = 0;
-    virtual void release(NotebookView& view, NPoint point) { dragTo(view, point); }
+    virtual void dragTo(CellsView& view, NPoint point) = 0;
+    virtual void release(CellsView& view, NPoint point) { dragTo(view, point); }
     // Whether the notebook also follows a mouse that is held beside it.
     virtual bool scrollsSideways() const { return true; }
 };
@@ -30,4 +30,4 @@ struct NoteMouseDown
 std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& click);
 
 // The view's handler of MouseDown. The notebook scrolls while the mouse is held outside.
-void BeginNotebookPress(NotebookView& view, Notebook& notebook, MacEvent const& event);
+void BeginNotebookPress(CellsView& view, Notebook& notebook, MacEvent const& event);

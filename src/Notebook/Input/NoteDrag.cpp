@@ -3,7 +3,7 @@
 #include "Notebook/Clipboard/CellDrag.h"
 #include "Notebook/Clipboard/OutsideContent.h"
 #include "Notebook/Input/NoteClick.h"
-#include "Notebook/View/NotebookView.h"
+#include "Notebook/View/CellsView.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MousePress.h"
 
@@ -16,7 +16,7 @@ constexpr FixCoord DistanceOfDrag = 4 * FixCoordsPerPoint;
 class SelectionPress final : public MousePress
 {
 public:
-    SelectionPress(NotebookView& view, Notebook& notebook, NoteMouseDown const& click)
+    SelectionPress(CellsView& view, Notebook& notebook, NoteMouseDown const& click)
         : view(view), notebook(notebook), cell(*click.cell), click(click)
     {}
 
@@ -40,7 +40,7 @@ public:
     void cancel() override {}
 
 private:
-    NotebookView& view; // the mouse is followed only as long as it is there
+    CellsView& view; // the mouse is followed only as long as it is there
     LiveRef<Notebook> const notebook;
     LiveRef<cellRecord> const cell;
     NoteMouseDown const click;
@@ -48,7 +48,7 @@ private:
 
 }
 
-bool BeginSelectionPress(NotebookView& view, Notebook& notebook, NoteMouseDown const& click)
+bool BeginSelectionPress(CellsView& view, Notebook& notebook, NoteMouseDown const& click)
 {
     constexpr unsigned selectingKeys = ShiftKey | CommandKey | OptionKey;
     if (click.clickCount != 1 || click.modifiers & selectingKeys ||
@@ -58,7 +58,7 @@ bool BeginSelectionPress(NotebookView& view, Notebook& notebook, NoteMouseDown c
     return true;
 }
 
-bool FollowDrag(NotebookView& view, Notebook& notebook, MacEvent& event)
+bool FollowDrag(CellsView& view, Notebook& notebook, MacEvent& event)
 {
     view.showDropMark(EmptyRect);
     OfferedData const* offered = nullptr;

@@ -3,11 +3,11 @@
 
 class MacEvent;
 class Notebook;
-class NotebookView;
+class CellsView;
 struct NoteMouseDown;
 
 // A press on what is selected: a movement drags it, a release without one is a click. False for a press
 // elsewhere.
-bool BeginSelectionPress(NotebookView& view, Notebook& notebook, NoteMouseDown const& click);
+bool BeginSelectionPress(CellsView& view, Notebook& notebook, NoteMouseDown const& click);
 // The view's handler of drags over it. False when the notebook has no use for what comes.
-bool FollowDrag(NotebookView& view, Notebook& notebook, MacEvent& event);
+bool FollowDrag(CellsView& view, Notebook& notebook, MacEvent& event);

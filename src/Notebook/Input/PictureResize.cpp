@@ -11,7 +11,7 @@
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
-#include "Notebook/View/NotebookView.h"
+#include "Notebook/View/CellsView.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/MacEvent.h"
@@ -57,7 +57,7 @@ public:
           whole(inContent(cell, pictureOf(cell)->wholePicture())), frame(picture)
     {}
 
-    void dragTo(NotebookView& view, NPoint point) override
+    void dragTo(CellsView& view, NPoint point) override
     {
         if (!cell || !cell->isLinked())
             return;
@@ -66,10 +66,10 @@ public:
         if (std::exchange(frame, wanted) == wanted)
             return;
         SetOwnCellStyle(*cell, changed());
-        view.update();
+        notebook.display->update();
         showStatus(view);
     }
-    void release(NotebookView& view, NPoint point) override
+    void release(CellsView& view, NPoint point) override
     {
         dragTo(view, point);
         view.showStatus({});
@@ -104,7 +104,7 @@ private:
             style = SetCellStyleFloatRect(style, CellStyleCommand::ImageRegion, regionIn(frame, whole));
         return style;
     }
-    void showStatus(NotebookView& view) const
+    void showStatus(CellsView& view) const
     {
         const NPoint shown =
             grip.isPicture() ? NPoint{frame.left, frame.top} : NPoint{frame.width(), frame.height()};

@@ -30,7 +30,7 @@ std::string_view placeOf(cellRecord const& cell, HitPart part)
 
 }
 
-void OpenContextMenu(NotebookView& view, Notebook& notebook, MacEvent const& event)
+void OpenContextMenu(CellsView& view, Notebook& notebook, MacEvent const& event)
 {
     const NPoint point = view.pointOf(event);
     const LiveRef<cellRecord> cell = view.cellAt(point);

@@ -9,9 +9,9 @@
 class MacEvent;
 class MacWindow;
 class Notebook;
-class NotebookView;
+class CellsView;
 
-void OpenContextMenu(NotebookView& view, Notebook& notebook, MacEvent const& event);
+void OpenContextMenu(CellsView& view, Notebook& notebook, MacEvent const& event);
 // The same by a key, below what is selected.
 void OpenContextMenuAtSelection(Notebook& notebook);
 

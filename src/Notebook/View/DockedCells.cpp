@@ -62,40 +62,6 @@ CellHandle dockedCell(Notebook& notebook, ExprObject const* expression)
     return cell;
 }
 
-// Something inside a docked cell follows the mouse: a text that is being selected, a button.
-class DockedPress final : public MousePress
-{
-public:
-    DockedPress(DockedCellsView& view, cellRecord& cell, std::unique_ptr<ContentPress> press)
-        : view(view), cell(cell), press(std::move(press))
-    {}
-
-    void dragTo(MacEvent const& event) override
-    {
-        inCell(event, [&](NPoint point) { press->dragTo(point); });
-    }
-    void end(MacEvent const& event) override
-    {
-        inCell(event, [&](NPoint point) { ReleaseContentPress(*press, point); });
-    }
-    void cancel() override {}
-
-private:
-    template <class Action>
-    void inCell(MacEvent const& event, Action action) const
-    {
-        cellRecord* const selected = cell ? cell->notebook().selection.theCell : nullptr;
-        if (!selected || &OutermostCell(*selected) != cell.get())
-            return;
-        const CellScope scope(*selected);
-        action(view.inCell(*cell, view.pointOf(event)));
-    }
-
-    DockedCellsView& view; // the mouse is followed only as long as it is there
-    LiveRef<cellRecord> const cell;
-    std::unique_ptr<ContentPress> const press;
-};
-
 }
 
 void NoteSetDockedCells(Notebook& notebook)
@@ -114,9 +80,7 @@ void NoteSetDockedCells(Notebook& notebook)
     }
 }
 
-DockedCellsView::DockedCellsView(MacWindow* window, Notebook& notebook,
-                                 PointerWatch::StatusListener showStatus)
-    : MacCustomView(window, {}), notebook(notebook), pointer(notebook, std::move(showStatus))
+DockedCellsView::DockedCellsView(MacWindow* window, Notebook& notebook) : CellsView(window, {}, notebook)
 {}
 
 FixCoord DockedCellsView::wantedHeight()
@@ -145,11 +109,6 @@ void DockedCellsView::draw(NGraphics& graphics, NRect const& dirty)
     }
 }
 
-NPoint DockedCellsView::pointOf(MacEvent const& event) const
-{
-    return GetFEEventMouse(this, window() ? window()->magnification() : 1, &event);
-}
-
 cellRecord* DockedCellsView::cellAt(NPoint point) const
 {
     for (cellRecord& cell : notebook.dockedCells)
@@ -158,44 +117,19 @@ cellRecord* DockedCellsView::cellAt(NPoint point) const
     return nullptr;
 }
 
+NPoint DockedCellsView::placeOf(cellRecord const& cell) const
+{
+    return {0, FixCoord(notebook.dockedCells.topOf(cell))};
+}
+
 NPoint DockedCellsView::inCell(cellRecord const& cell, NPoint point) const
 {
-    return {point.x, FixCoord(point.y - notebook.dockedCells.topOf(cell))};
+    return {point.x, point.y - placeOf(cell).y};
 }
 
-// Only what the cells hold can be clicked; they themselves are never selected.
-void DockedCellsView::beginPress(MacEvent const& event)
-{
-    const NPoint point = pointOf(event);
-    const LiveRef<cellRecord> cell = cellAt(point);
-    const LiveRef<Notebook> open = notebook;
-    if (!cell || GetEvaluationServices().offerEvent(notebook, cell.get(), event) || !open || !cell ||
-        CellHitPart(*cell, inCell(*cell, point)).part != HitPart::Content)
-        return;
-    LayoutCell(*cell);
-    if (auto press = PressInContent(notebook, *cell, inCell(*cell, point), event.clickCount,
-                                    event.modifiers & ShiftKey))
-        BeginMousePress(this, std::make_unique<DockedPress>(*this, *cell, std::move(press)));
-}
-
+// No menu is about them.
 bool DockedCellsView::handleEvent(MacEvent& event)
 {
-    switch (event.kind) {
-    case EventKind::MouseDown:
-        pointer.end();
-        if (event.button == MouseButton::Primary)
-            beginPress(event);
-        return true;
-    case EventKind::MouseMoved: {
-        const NPoint point = pointOf(event);
-        cellRecord* const cell = point.y < 0 ? nullptr : cellAt(point);
-        if (cell)
-            pointer.moveTo(cell, inCell(*cell, point), event.location);
-        else
-            pointer.end();
-        return true;
-    }
-    default:
-        return MacCustomView::handleEvent(event);
-    }
+    const bool isForMenu = event.kind == EventKind::MouseDown && event.button == MouseButton::Secondary;
+    return isForMenu || CellsView::handleEvent(event);
 }

@@ -336,6 +336,14 @@ void NotebookView::handleWheel(MacEvent const& event)
         scrollBy(-delta.y);
 }
 
+void NotebookView::scrollWhileDragging(NPoint step)
+{
+    if (step.x != 0)
+        scrollSidewaysTo(left + step.x);
+    if (step.y != 0)
+        scrollBy(step.y);
+}
+
 NotebookView::Extent NotebookView::selectionExtent() const
 {
     NoteSelection const& selection = notebook.selection;

@@ -37,9 +37,8 @@ NRect moved(NRect rect, NPoint by)
 }
 
 NotebookView::NotebookView(MacWindow* window, NRect const& frame, Notebook& notebook)
-    : MacCustomView(window, frame), notebook(notebook), caret([this](bool isShown) { showCaret(isShown); }),
-      pointer(notebook, [this](std::u16string_view text) { showStatus(text); }), shownTooltip(notebook),
-      shownTemplate(notebook)
+    : CellsView(window, frame, notebook), caret([this](bool isShown) { showCaret(isShown); }),
+      shownTooltip(notebook), shownTemplate(notebook)
 {
     notebook.display = this;
     setAcceptsDrags(true);
@@ -50,11 +49,6 @@ NotebookView::NotebookView(MacWindow* window, NRect const& frame, Notebook& note
 NotebookView::~NotebookView()
 {
     notebook.display = nullptr;
-}
-
-NRect NotebookView::area() const
-{
-    return MacView::window() ? FromWindowArea(*MacView::window(), bounds()) : bounds();
 }
 
 bool NotebookView::scrollsByPages() const
@@ -127,12 +121,6 @@ void NotebookView::showDropMark(NRect const& mark)
     for (NRect const& changed : {std::exchange(dropMark, mark), mark})
         if (!changed.isEmpty())
             invalidateArea(changed);
-}
-
-void NotebookView::showStatus(std::u16string_view text)
-{
-    if (tellStatus)
-        tellStatus(text);
 }
 
 void NotebookView::layoutChanged()
@@ -227,25 +215,14 @@ bool NotebookView::handleEvent(MacEvent& event)
         focusChanged(hasFocus);
         return true;
     }
-    case EventKind::ModifiersChanged:
-        return GetEvaluationServices().offerEvent(notebook, nullptr, event);
-    case EventKind::MouseMoved:
-        if (!GetEvaluationServices().offerEvent(notebook, nullptr, event))
-            handleMouseMove(event);
-        return true;
     case EventKind::MouseWheel:
         pointer.end();
         shownTemplate.hide();
         handleWheel(event);
         return true;
     case EventKind::MouseDown:
-        pointer.end();
         shownTemplate.hide();
-        if (event.button == MouseButton::Secondary) {
-            OpenContextMenu(*this, notebook, event);
-            return true;
-        }
-        BeginNotebookPress(*this, notebook, event);
+        CellsView::handleEvent(event);
         caret.restart();
         return true;
     case EventKind::DragMoved:
@@ -262,44 +239,36 @@ bool NotebookView::handleEvent(MacEvent& event)
     case EventKind::KeyDown:
     case EventKind::KeyRepeat:
         pointer.end();
-        return handleKey(event) || MacCustomView::handleEvent(event);
+        return handleKey(event) || CellsView::handleEvent(event);
     default:
-        return MacCustomView::handleEvent(event);
+        return CellsView::handleEvent(event);
     }
 }
 
-NPoint NotebookView::pointOf(MacEvent const& event) const
-{
-    return GetFEEventMouse(this, MacView::window() ? MacView::window()->magnification() : 1, &event);
-}
-
-void NotebookView::handleMouseMove(MacEvent const& event)
-{
-    const NPoint point = pointOf(event);
-    if (!area().contains(point))
-        return pointer.end();
-    cellRecord* const cell = cellAt(point);
-    const bool isBelow = !cell || placeOf(*cell).y + cell->measures.height <= point.y;
-    pointer.moveTo(isBelow ? nullptr : cell, isBelow ? point : inCell(*cell, point), event.location);
-}
-
+// Only what nobody else wants scrolls.
 bool NotebookView::handleKey(MacEvent const& event)
 {
-    static const int pageUp = KeyPress("PageUp").keyCode, pageDown = KeyPress("PageDown").keyCode,
-                     menu = KeyPress("Menu").keyCode;
-    if (event.keyCode == menu) {
-        OpenContextMenuAtSelection(notebook);
-        return true;
-    }
-    if (event.keyCode && !(event.modifiers & AllModifierKeys) &&
-        (event.keyCode == pageUp || event.keyCode == pageDown)) {
-        scroll(event.keyCode == pageUp ? PageUp : PageDown);
-        return true;
-    }
+    const LiveRef<Notebook> open = notebook;
     if (!NoteKey(notebook, event))
-        return false;
+        return handleViewKey(event);
+    if (!open)
+        return true;
     scrollToSelection();
     caret.restart();
     shownTemplate.follow(event.text.isEmpty() ? u'\0' : event.text.view().back());
+    return true;
+}
+
+bool NotebookView::handleViewKey(MacEvent const& event)
+{
+    static const int pageUp = KeyPress("PageUp").keyCode, pageDown = KeyPress("PageDown").keyCode,
+                     menu = KeyPress("Menu").keyCode;
+    const bool isPage = event.keyCode && (event.keyCode == pageUp || event.keyCode == pageDown);
+    if (event.keyCode == menu)
+        OpenContextMenuAtSelection(notebook);
+    else if (isPage && !(event.modifiers & AllModifierKeys))
+        scroll(event.keyCode == pageUp ? PageUp : PageDown);
+    else
+        return false;
     return true;
 }

@@ -4,18 +4,16 @@
 #pragma once
 
 #include "Notebook/Input/FunctionTemplate.h"
-#include "Notebook/Notebook.h"
 #include "Notebook/View/CaretBlink.h"
+#include "Notebook/View/CellsView.h"
 #include "Notebook/View/FrameCounter.h"
 #include "Notebook/View/PageBreaks.h"
-#include "Notebook/View/PointerWatch.h"
-#include "Platform/MacView.h"
 
 #include <functional>
 
 class NGraphics;
 
-class NotebookView final : public MacCustomView, private NotebookDisplay
+class NotebookView final : public CellsView, private NotebookDisplay
 {
 public:
     NotebookView(MacWindow* window, NRect const& frame, Notebook& notebook);
@@ -34,6 +32,7 @@ public:
     void scrollToPage(int number);
     void scrollTo(std::int64_t top);
     void scrollBy(FixCoord distance) { scrollTo(scrollTop() + distance); }
+    void scrollWhileDragging(NPoint step) override;
     // The same for what is wider than the window.
     FixCoord scrollLeft() const { return left; }
     FixCoord lastScrollLeft() const;
@@ -56,27 +55,19 @@ public:
     // Shows the cells that stay at the top of the window.
     void setDockedView(MacView* view) { dockedView = view; }
 
-    // Where something dragged would come to; empty for nowhere.
-    void showDropMark(NRect const& mark);
+    void showDropMark(NRect const& mark) override;
     // For others; what lies under the mouse has one of its own.
     Tooltip& tooltip() { return shownTooltip; }
     // How the function is called that is being typed.
     FunctionTemplate& functionTemplate() { return shownTemplate; }
-    // What goes on at the moment; the listener shows it.
-    void showStatus(std::u16string_view text);
-    void setStatusListener(PointerWatch::StatusListener listener) { tellStatus = std::move(listener); }
 
     FrameCounter& frames() { return drawnFrames; }
 
     void drawTo(NGraphics& graphics) { draw(graphics, area()); }
 
-    // In the notebook's points, which the window may show larger.
-    NRect area() const;
-    NPoint pointOf(MacEvent const& event) const;
-    // Where the cell's top left corner is in the view, and the other way round.
-    NPoint placeOf(cellRecord const& cell) const;
-    cellRecord* cellAt(NPoint point) const;
-    NPoint inCell(cellRecord const& cell, NPoint point) const;
+    NPoint placeOf(cellRecord const& cell) const override;
+    cellRecord* cellAt(NPoint point) const override;
+    NPoint inCell(cellRecord const& cell, NPoint point) const override;
 
 private:
     void invalidate(cellRecord& cell, NRect const& rect) override;
@@ -90,8 +81,8 @@ private:
 
     void draw(NGraphics& graphics, NRect const& dirty) override;
     bool handleKey(MacEvent const& event);
+    bool handleViewKey(MacEvent const& event);
     void handleWheel(MacEvent const& event);
-    void handleMouseMove(MacEvent const& event);
 
     void invalidateArea(NRect const& rect);
 
@@ -130,7 +121,6 @@ private:
     };
     Extent selectionExtent() const;
 
-    Notebook& notebook;
     LiveRef<cellRecord> topCell;
     FixCoord topOffset = 0;   // of the view's top from the cell's; negative where the cell begins in the view
     std::int64_t lastTop = 0; // where the view stood at the last update, should the cell have gone since
@@ -151,12 +141,10 @@ private:
     FrameCounter drawnFrames;
     CaretBlink caret;
     bool takesKeys = true;
-    PointerWatch pointer;
     Tooltip shownTooltip;
     FunctionTemplate shownTemplate;
     NRect dropMark = EmptyRect;
     std::function<void()> tellScrolled;
-    PointerWatch::StatusListener tellStatus;
     MacView* dockedView = nullptr;
     int page = 0;
     FixCoord widthToMeasure = 0; // in place of the view's own

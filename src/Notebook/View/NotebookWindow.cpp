@@ -1,7 +1,6 @@
 #include "Notebook/View/NotebookWindow.h"
 
 #include "Boxes/EvaluationServices.h"
-#include "Cells/Typeset/FieldEditing.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -19,6 +18,7 @@
 #include "Options/NoteFont.h"
 #include "Platform/Controls/MacControl.h"
 #include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/EventTracker.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MenuRefresh.h"
 #include "Platform/Menus/MacMenu.h"
@@ -138,13 +138,14 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
     magnificationPopUp = control(ControlKind::PopUp);
     magnificationPopUp->setItems(magnificationItems(Magnifications[0]));
 
-    docked = FERef<DockedCellsView>::make(this, notebook,
-                                          [this](std::u16string_view text) { setStatusText(text); });
+    docked = FERef<DockedCellsView>::make(this, notebook);
     cells = FERef<NotebookView>::make(this, contentBounds(), notebook);
     cells->setDockedView(docked.get());
     ruler = FERef<MacRulerView>::make(this, *cells, notebook);
     cells->setScrollListener([this] { followScrolling(); });
-    cells->setStatusListener([this](std::u16string_view text) { setStatusText(text); });
+    const auto showStatusText = [this](std::u16string_view text) { setStatusText(text); };
+    cells->setStatusListener(showStatusText);
+    docked->setStatusListener(showStatusText);
     verticalBar->setScrollAction([this](MacView::Part part) {
         const int value = verticalBar->value();
         const std::int64_t last = cells->lastScrollTop();
@@ -174,6 +175,7 @@ NotebookWindow::~NotebookWindow()
 {
     cells->setScrollListener({});
     cells->setStatusListener({});
+    docked->setStatusListener({});
 }
 
 double NotebookWindow::magnification() const
@@ -184,6 +186,18 @@ double NotebookWindow::magnification() const
 bool NotebookWindow::showsFrameRate() const
 {
     return GetCellStyleBool(shown.resolvedStyle(), CellStyleCommand::ShowFrameRateCounter);
+}
+
+CellsView& NotebookWindow::viewOf(cellRecord const& cell) const
+{
+    return cell.isDocked ? static_cast<CellsView&>(*docked) : *cells;
+}
+
+CellsView& NotebookWindow::cellsViewAt(NPoint onDesktop) const
+{
+    const bool isDocked =
+        docked->isVisible() && docked->bounds().contains(docked->convertFromDesktop(onDesktop));
+    return isDocked ? static_cast<CellsView&>(*docked) : *cells;
 }
 
 void NotebookWindow::updateTitle()
@@ -431,7 +445,7 @@ bool NotebookWindow::handleEvent(MacEvent& event)
         GetOptionTriggers().fire(FrontNotebookTrigger());
         return MacWindow::handleEvent(event);
     case EventKind::WindowDeactivated:
-        FinishFieldEdit();
+        EventTrackerList::shared().trackMouseDown(this, nullptr, TrackerPhase::Before);
         return MacWindow::handleEvent(event);
     case EventKind::WindowBoundsChanged:
         recordPlace(event);

@@ -21,6 +21,9 @@ public:
     ~NotebookWindow() override;
 
     NotebookView& view() const { return *cells; }
+    // The same for docked cells, which stand in a view of their own.
+    CellsView& viewOf(cellRecord const& cell) const;
+    CellsView& cellsViewAt(NPoint onDesktop) const;
     // After the notebook's name or its options have changed.
     void updateTitle();
     void updateParts();

@@ -1,4 +1,4 @@
-#include "Kernels/Dynamic/PointerPlace.h"
+#include "Notebook/Input/PointerPlace.h"
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/Wrappers/TagBox.h"
@@ -26,9 +26,11 @@ PointerPlace::PointerPlace(MacEvent const& event) : onDesktop(event.location)
     notebook = *window->notebook();
     inWindow = view.pointOf(event);
     inDocument = {inWindow.x + view.scrollLeft(), FixCoord(inWindow.y + view.scrollTop())};
-    cell = view.cellAt(inWindow);
+    CellsView const& cells = window->cellsViewAt(event.location);
+    const NPoint inCells = cells.pointOf(event);
+    cell = cells.cellAt(inCells);
     if (cell)
-        inCell = view.inCell(*cell, inWindow);
+        inCell = cells.inCell(*cell, inCells);
 }
 
 Box const* PointerPlace::box() const

@@ -1,0 +1,67 @@
+#include "Notebook/View/CellsView.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Drawing/WindowArea.h"
+#include "Notebook/Input/NoteClick.h"
+#include "Notebook/View/ContextMenus.h"
+#include "Platform/EventTracker.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacEvent.h"
+
+CellsView::CellsView(MacWindow* window, NRect const& frame, Notebook& notebook)
+    : MacCustomView(window, frame), notebook(notebook),
+      pointer(notebook, [this](std::u16string_view text) { showStatus(text); })
+{}
+
+NRect CellsView::area() const
+{
+    return window() ? FromWindowArea(*window(), bounds()) : bounds();
+}
+
+NPoint CellsView::pointOf(MacEvent const& event) const
+{
+    return GetFEEventMouse(this, window() ? window()->magnification() : 1, &event);
+}
+
+void CellsView::showStatus(std::u16string_view text)
+{
+    if (tellStatus)
+        tellStatus(text);
+}
+
+void CellsView::followPointer(MacEvent const& event)
+{
+    const NPoint point = pointOf(event);
+    if (!area().contains(point))
+        return pointer.end();
+    cellRecord* const cell = cellAt(point);
+    const bool isBelow = !cell || placeOf(*cell).y + cell->measures.height <= point.y;
+    pointer.moveTo(isBelow ? nullptr : cell, isBelow ? point : inCell(*cell, point), event.location);
+}
+
+// Trackers and event functions may close the notebook.
+bool CellsView::handleEvent(MacEvent& event)
+{
+    EventTrackerList& trackers = EventTrackerList::shared();
+    const LiveRef<Notebook> open = notebook;
+    const auto offer = [&] { return !open || GetEvaluationServices().offerEvent(notebook, nullptr, event); };
+    switch (event.kind) {
+    case EventKind::ModifiersChanged:
+        return trackers.trackModifiersChanged(TrackerPhase::Before) || offer();
+    case EventKind::MouseMoved:
+        if (!trackers.trackMouseMoved(window(), event, TrackerPhase::Before) && !offer())
+            followPointer(event);
+        return true;
+    case EventKind::MouseDown:
+        pointer.end();
+        if (trackers.trackMouseDown(window(), &event, TrackerPhase::Before) || !open)
+            return true;
+        if (event.button == MouseButton::Secondary)
+            OpenContextMenu(*this, notebook, event);
+        else
+            BeginNotebookPress(*this, notebook, event);
+        return true;
+    default:
+        return MacCustomView::handleEvent(event);
+    }
+}

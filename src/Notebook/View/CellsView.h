@@ -1,0 +1,41 @@
+// What the two views of a notebook's window share, that of its cells and the strip of docked ones: the way from
+// a place in the view into a cell, and what the mouse does there.
+#pragma once
+
+#include "Notebook/Notebook.h"
+#include "Notebook/View/PointerWatch.h"
+#include "Platform/MacView.h"
+
+class CellsView : public MacCustomView
+{
+public:
+    // In the notebook's points, which the window may show larger.
+    NRect area() const;
+    NPoint pointOf(MacEvent const& event) const;
+    // Null beside all cells.
+    virtual cellRecord* cellAt(NPoint point) const = 0;
+    // Where the cell's top left corner is in the view, and the other way round.
+    virtual NPoint placeOf(cellRecord const& cell) const = 0;
+    virtual NPoint inCell(cellRecord const& cell, NPoint point) const = 0;
+
+    // Something is held beyond the edge.
+    virtual void scrollWhileDragging(NPoint) {}
+    // Where something dragged would come to; empty for nowhere.
+    virtual void showDropMark(NRect const&) {}
+    // What goes on at the moment; the listener shows it.
+    void showStatus(std::u16string_view text);
+    void setStatusListener(PointerWatch::StatusListener listener) { tellStatus = std::move(listener); }
+
+protected:
+    CellsView(MacWindow* window, NRect const& frame, Notebook& notebook);
+
+    bool handleEvent(MacEvent& event) override;
+
+    Notebook& notebook;
+    PointerWatch pointer;
+
+private:
+    void followPointer(MacEvent const& event);
+
+    PointerWatch::StatusListener tellStatus;
+};
