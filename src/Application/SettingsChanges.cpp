@@ -9,6 +9,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/MacWindow.h"
 #include "Resources/Preferences.h"
@@ -40,11 +41,8 @@ class SettingsChanges final : public GlobalStyleListener
 
 void askToReplacePreferences(std::string const& path, std::function<void(bool replace)> answer)
 {
-    const MessageArgument file(path);
-    const MacAlert question{.message = FormatAlertText(TextResource::prefsFileModifiedMainText, {&file, 1}),
-                            .defaultButton = NoteDialogButton::Yes,
-                            .cancelButton = NoteDialogButton::No};
-    answer(question.run() == NoteDialogButton::Yes);
+    answer(zAlert({.option = CellStyleCommand::MultilaunchWarning}, TextResource::prefsFileModifiedMainText,
+                  TextResource::noMessage, path) != NoteDialogButton::No);
 }
 
 }

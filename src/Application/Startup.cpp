@@ -13,8 +13,10 @@
 #include "Expressions/Text/CompressedData.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
+#include "Foundation/TextResourceNames.h"
 #include "Graphics/InitGraphics.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
@@ -151,6 +153,13 @@ bool start()
     return true;
 }
 
+void reportSettings()
+{
+    if (std::string const& path = UnwritableSettings(); !path.empty())
+        ReportError(TextResource::preferencesNotSaved, path);
+    ReportDamagedInitFiles();
+}
+
 // What can wait until the first window shows, one step in an idle pass.
 constexpr struct
 {
@@ -158,7 +167,7 @@ constexpr struct
     void (*run)();
 } LaterSteps[] = {
     {"Scripting", StartScriptingService},
-    {"Damaged settings", ReportDamagedInitFiles},
+    {"Settings", reportSettings},
 };
 
 void planLaterSteps()

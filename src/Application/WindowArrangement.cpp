@@ -1,12 +1,10 @@
 #include "Application/WindowArrangement.h"
 
 #include "Drawing/Screens.h"
-#include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/MacWindow.h"
-#include "Platform/WindowGeometry.h"
 
 #include <algorithm>
 
@@ -39,8 +37,7 @@ std::vector<MacWindow*> windowsToArrange()
     return windows;
 }
 
-// The notebook opens there next time.
-void place(MacWindow& window, NRect const& place)
+void place(NotebookWindow& window, NRect const& place)
 {
     constexpr FixCoord leastWidth = points(250), leastHeight = points(70);
     const NRect frame = window.frameBounds(), content = window.globalContentBounds();
@@ -48,11 +45,7 @@ void place(MacWindow& window, NRect const& place)
     window.sizeTo(std::max(place.width() - frame.width() + content.width(), leastWidth),
                   std::max(place.height() - frame.height() + content.height(), leastHeight));
     window.moveTo(corner);
-    Notebook& notebook = *window.notebook();
-    notebook.recordWindowOptions(
-        SetWindowGeometryOptions(window.globalContentBounds(), notebook.style(),
-                                 {CellStyleCommand::WindowMargins, CellStyleCommand::WindowSize},
-                                 {.forceSize = true, .forceMargins = true}));
+    window.recordPlace({.forceSize = true, .forceMargins = true});
 }
 
 template <class Places>
@@ -61,7 +54,7 @@ bool arrange(Places placesFor)
     const std::vector<MacWindow*> windows = windowsToArrange();
     const std::vector<NRect> places = placesFor(int(windows.size()), GetMainScreenBounds(true));
     for (std::size_t i = 0; i < windows.size(); ++i)
-        place(*windows[i], places[i]);
+        place(dynamic_cast<NotebookWindow&>(*windows[i]), places[i]);
     return !windows.empty();
 }
 
@@ -75,6 +68,9 @@ bool zoom(CommandCall& call)
 {
     if (!call.window)
         return false;
+    auto* const window = dynamic_cast<NotebookWindow*>(call.window.get());
+    if (window && window->leaveFullScreen())
+        return true;
     call.window->zoom(!call.window->isInStandardState());
     return true;
 }

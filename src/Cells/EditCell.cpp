@@ -122,7 +122,8 @@ void noteChange(cellRecord& cell, CellChange change)
     // Its text has changed, and what it says is read when somebody asks for it.
     if (cell.textForm && change == CellChange::Content)
         cell.content.reset();
-    cell.notebook().setModified(true);
+    if (!OutermostCell(cell).isDocked) // nothing of those is saved
+        cell.notebook().setModified(true);
     cell.notebook().tagIndex.invalidate(); // cells inside of it may have come or gone
     if (change == CellChange::Content)
         GetEvaluationServices().cellChanged(cell);

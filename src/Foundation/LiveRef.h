@@ -112,25 +112,6 @@ struct std::hash<LiveRef<T>>
     std::size_t operator()(LiveRef<T> const& handle) const { return std::hash<T*>()(handle.object); }
 };
 
-// A handle for floors that do not know the type. It is made where the type is known.
-template <class T>
-class DistantRef
-{
-public:
-    constexpr DistantRef(std::nullptr_t = nullptr) {}
-    DistantRef(T& object) : DistantRef(&object) {}
-    DistantRef(T* object) : object(object), life(object) {}
-
-    T* get() const { return life ? object : nullptr; }
-    explicit operator bool() const { return bool(life); }
-    // The object was there, and has ended.
-    bool isGone() const { return object && !life; }
-
-private:
-    T* object = nullptr;
-    LiveRef<LiveObject> life;
-};
-
 // The one owner of a live object, which ends with it.
 template <class T>
 class LiveOwner

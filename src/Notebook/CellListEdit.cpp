@@ -11,7 +11,8 @@
 #include "Notebook/CellTags.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleDefinitions.h"
-#include "Options/StyleOptionNumbers.h"
+#include "Options/CommandNumbers.h"
+#include "Options/NoteFont.h"
 
 #include <algorithm>
 #include <utility>
@@ -38,6 +39,12 @@ public:
             first = cell.node.next;
         if (behind == &cell)
             behind = cell.node.next;
+    }
+
+    // Where to begin grouping; null when nothing is to be grouped.
+    cellRecord* firstToGroup(CellList const& cells) const
+    {
+        return first || !isSet ? first : cells.last(); // those at the end have gone
     }
 
     cellRecord *first = nullptr, *behind = nullptr;
@@ -337,6 +344,21 @@ private:
     bool asText;
 };
 
+// How the window stands, and how large it shows the notebook, is no part of any Undo.
+sCellStyle* withWindowOptionsOf(sCellStyle* present, sCellStyle* style)
+{
+    for (const CellStyleCommand option :
+         {CellStyleCommand::WindowMargins, CellStyleCommand::WindowSize, CellStyleCommand::WindowToolbars}) {
+        style = SetCellStyleOptionValue(style, option, OptionValueRead(present, option));
+        style = SetCellStyleFlag(style, option, CellStyleSetsOption(present, option));
+    }
+    NoteFontDescription font = style->font->description;
+    constexpr std::uint32_t magnification =
+        FontOptionBit(NMenuCommand::Magnification) | FontOptionBit(NMenuCommand::ExactMagnification);
+    CopyFontDescription(present->font->description, font, magnification);
+    return CellStyleWithNoteFont(style, NoteFontFromDescription(font));
+}
+
 class NotebookStyleStep final : public CellStep
 {
 public:
@@ -344,7 +366,7 @@ public:
     void exchange(CellsUndo& undo) override
     {
         sCellStyle* const before = undo.notebook->style();
-        undo.notebook->setStyle(style);
+        undo.notebook->setStyle(withWindowOptionsOf(before, style));
         style = before;
     }
 
@@ -410,9 +432,10 @@ void CellsUndo::settle(bool opensGroups)
         RefreshStyleSheetOf(*notebook);
     }
     const ChangedCells range = std::exchange(changed, {});
-    if (!range.first)
+    cellRecord* const first = range.firstToGroup(notebook->cells);
+    if (!first)
         return;
-    RegroupCells(*notebook, *range.first, range.behind, [&](cellRecord& head) {
+    RegroupCells(*notebook, *first, range.behind, [&](cellRecord& head) {
         if (!opensGroups)
             return false;
         auto state = std::make_unique<GroupState>(*head.group);
@@ -543,8 +566,14 @@ void CellListEdit::setGroupState(cellRecord& head, GroupState state)
 
 void CellListEdit::setNotebookStyle(sCellStyle* style)
 {
-    if (style != steps->notebook->style())
+    Notebook& notebook = *steps->notebook;
+    sCellStyle* const before = notebook.style();
+    if (withWindowOptionsOf(before, style) != before)
         steps->carryOut<NotebookStyleStep>(style);
+    if (notebook.style() == style)
+        return;
+    notebook.setStyle(style);
+    notebook.markOptionsChanged();
 }
 
 void CellListEdit::setStyleDefinitions(ExprRef definitions)

@@ -68,7 +68,7 @@ NString titleOfReplaceParent(CommandCall const& call)
 {
     Box const* const wrapper = call.notebook() ? selectedWrapper(*call.notebook()) : nullptr;
     const std::string start = GetTextResource(TextResource::replaceParentPrefix).value_or("");
-    return NString(FromUTF8(start + (wrapper ? wrapper->type().name : "[]")));
+    return wrapper ? NString(FromUTF8(start + wrapper->type().name)) : NString();
 }
 
 constexpr CommandHandler Handlers[] = {

@@ -89,7 +89,7 @@ Items forms(MacWindow*)
     for (int i = 1; known->isList() && i <= known->length(); ++i) {
         ExprObject const* const entry = known->part(i);
         char const* const name = entry->isListOf(2) ? entry->text(2) : entry->text();
-        if (!name)
+        if (!name || name == "ErrorDefaultForm"sv) // what can't be shown otherwise has that one by itself
             continue;
         items.push_back(item(titleOfForm(name, entry->isListOf(2) ? entry->text(1) : nullptr),
                              NMenuCommand::SelectionConvert, MakeSymbolExpr(name)));

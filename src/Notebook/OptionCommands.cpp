@@ -38,6 +38,15 @@ bool isTrue(ExprObject const* value)
     return value && value->isSymbol() && std::string_view(value->text()) == "True";
 }
 
+// Some have further values.
+bool isOnOrOff(NMenuCommand option)
+{
+    int value = 0;
+    return CommandValueClass(option) == OptionClass::Boolean ||
+           (CommandValueFromKeyword(option, "True", value) &&
+            CommandValueFromKeyword(option, "False", value));
+}
+
 // The next of the usual sizes.
 double steppedFontSize(double size, bool isLarger)
 {
@@ -73,7 +82,7 @@ ExprRef valueFor(Notebook& notebook, MenuCommandRecord const& record)
     const std::string_view word = record.keyword();
     const std::vector<sCellStyle*> styles = StylesInScope(notebook, record.scope);
     ExprObject const* const present = commonValue(styles, record.command);
-    if (CommandValueClass(record.command) == OptionClass::Boolean && (!record.argument || word == "Toggle"))
+    if ((!record.argument || word == "Toggle") && isOnOrOff(record.command))
         return MakeSymbolExpr(isTrue(present) ? "False" : "True");
     if (word == "Inherited" || !record.argument)
         return nullptr;

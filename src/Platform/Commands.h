@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Foundation/LiveRef.h"
+#include "Foundation/DistantRef.h"
 #include "Foundation/NString.h"
 #include "Options/CommandTypes.h"
 #include "Options/GlobalStyles.h"

@@ -7,8 +7,8 @@
 //     tracker->dispose();
 #pragma once
 
+#include "Foundation/DistantRef.h"
 #include "Foundation/Geometry.h"
-#include "Foundation/LiveRef.h"
 #include "Platform/WindowRef.h"
 
 #include <vector>

@@ -7,10 +7,12 @@
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/InputQueue.h"
+#include "Platform/Toolkit/ReadableView.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/WindowOrder.h"
 
+#include <algorithm>
 #include <clocale>
 #include <QApplication>
 #include <QFileOpenEvent>
@@ -87,15 +89,24 @@ private:
     bool isSaved_ = false;
 };
 
+// What is left when all documents are closed has to stay in reach.
+bool showsDocument()
+{
+    return std::ranges::any_of(WindowOrder::all(), [](MacWindow const* window) {
+        return window->isVisible() && !window->hasAttribute(HideInBackground);
+    });
+}
+
 // While the user works in another program; not for the moment between two of our own windows.
 void followForeground(QApplication& application)
 {
     constexpr int MomentMilliseconds = 250;
     QObject::connect(&application, &QGuiApplication::applicationStateChanged, &application, [&application] {
         QTimer::singleShot(MomentMilliseconds, &application, [] {
-            const bool isForeground = QGuiApplication::applicationState() == Qt::ApplicationActive;
+            const bool areShown =
+                QGuiApplication::applicationState() == Qt::ApplicationActive || !showsDocument();
             for (MacWindow* const window : WindowOrder::all())
-                window->showInForeground(isForeground);
+                window->showInForeground(areShown);
         });
     });
 }
@@ -136,6 +147,7 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     QImageReader::setAllocationLimit(MostImageMegabytes);
     toolkit_->application.installEventFilter(&InputQueue::shared());
     toolkit_->application.installEventFilter(&toolkit_->desktopRequests);
+    ServeScreenReaders();
     StartToolkitLoop();
 }
 

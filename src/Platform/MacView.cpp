@@ -1,6 +1,7 @@
 #include "Platform/MacView.h"
 
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ReadableView.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/ViewWidget.h"
 #include "Platform/Toolkit/WindowSurface.h"
@@ -209,6 +210,11 @@ void MacView::drawNow()
 {
     if (toolkit_->window)
         toolkit_->window->drawNow();
+}
+
+void MacView::readableTextChanged() const
+{
+    TellScreenReaders(*this);
 }
 
 bool MacView::handleEvent(MacEvent&)

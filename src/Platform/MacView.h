@@ -11,6 +11,13 @@ class MacWindow;
 class NGraphics;
 class QWidget;
 
+// What a screen reader tells of a view that the program draws.
+struct ReadableText
+{
+    NString name{}, text{};
+    int start = 0, end = 0; // what is selected; the caret stands at its end
+};
+
 class MacView : public MacPropertyObject
 {
 public:
@@ -62,6 +69,11 @@ public:
     // What the view gets of the mouse, the keyboard and its own changes; what nobody deals with goes on to
     // the parent view, and at last to the window.
     bool handleEvent(MacEvent& event) override;
+
+    // Without a name there is nothing to tell.
+    virtual ReadableText readableText() const { return {}; }
+    // It is another one now.
+    void readableTextChanged() const;
 
     // The toolkit's widget, for the platform's own code; null once the window is gone.
     QWidget* widget() const;

@@ -25,22 +25,6 @@ namespace {
 
 constexpr QLatin1String ModifiedMark("[*]");
 
-// The desktop can't put one window right behind another, so those in front are raised once more, the rearmost
-// first.
-void raiseInFrontOf(MacWindow const& window)
-{
-    for (MacWindow* const front : WindowOrder::inFrontOf(window))
-        if (front->isVisible())
-            front->toolkitWidget()->raise();
-}
-
-// Window managers raise what is clicked above everything.
-void keepPalettesAbove(MacWindow const& window)
-{
-    if (window.windowClass() == WindowClass::Document)
-        raiseInFrontOf(window);
-}
-
 Qt::WindowFlags kindOf(WindowClass windowClass)
 {
     switch (windowClass) {
@@ -129,7 +113,7 @@ protected:
             return;
         if (isActiveWindow()) {
             WindowOrder::bringToFront(*window_);
-            keepPalettesAbove(*window_);
+            WindowOrder::keepPalettesAbove(*window_);
         }
         MacEvent change(isActiveWindow() ? EventKind::WindowActivated : EventKind::WindowDeactivated);
         pass(change);
@@ -375,7 +359,7 @@ void MacWindow::bringForward()
 {
     WindowOrder::bringToFront(*this);
     toolkit_->widget->raise();
-    keepPalettesAbove(*this);
+    WindowOrder::keepPalettesAbove(*this);
 }
 
 void MacWindow::sendBehind(MacWindow* other)
@@ -385,7 +369,7 @@ void MacWindow::sendBehind(MacWindow* other)
         toolkit_->widget->lower();
         return;
     }
-    raiseInFrontOf(*this);
+    WindowOrder::raiseInFrontOf(*this);
 }
 
 bool MacWindow::isActive() const
@@ -502,11 +486,13 @@ NRect MacWindow::frameBounds() const
     return ToNRect(isExpected ? frame.adjusted(0, -UsualTitleBar, 0, 0) : frame);
 }
 
+// Desktops take no title of any length; some end the program over one.
 void MacWindow::setTitle(std::u16string_view title)
 {
-    toolkit_->title = NString(title);
+    constexpr std::size_t mostCharacters = 400;
+    toolkit_->title = NString(title.substr(0, mostCharacters));
     // A title that holds the toolkit's own mark has it doubled, which means the mark itself.
-    const QString text = ToQString(title).replace(ModifiedMark, QLatin1String("[*][*]"));
+    const QString text = ToQString(toolkit_->title.view()).replace(ModifiedMark, QLatin1String("[*][*]"));
     toolkit_->widget->setWindowTitle(text + ModifiedMark);
 }
 

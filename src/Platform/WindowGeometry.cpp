@@ -177,6 +177,17 @@ NRect ComputeWindowRects(NRect const& content, sCellStyle const* style, WindowGe
             wholePoints(down.far + above)};
 }
 
+NRect ReachablePlace(NRect place, NPoint leastSize)
+{
+    constexpr FixCoord most = 16'000 * FixCoordsPerPoint, caught = 40 * FixCoordsPerPoint;
+    const NRect screen = GetScreenBoundsForRect(place);
+    const FixCoord width = std::clamp(place.width(), leastSize.x, most),
+                   height = std::clamp(place.height(), leastSize.y, most);
+    place.left = std::clamp(place.left, screen.left + caught - width, screen.right - caught);
+    place.top = std::clamp(place.top, screen.top, screen.bottom - caught);
+    return {place.left, place.top, place.left + width, place.top + height};
+}
+
 sCellStyle* SetWindowGeometryOptions(NRect const& content, sCellStyle* style,
                                      WindowGeometryOptions const& options, GeometryRecording const& recording)
 {

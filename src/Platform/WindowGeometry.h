@@ -26,6 +26,9 @@ struct WindowMeasures
 // Where a window belongs that is there now. Full is the whole screen, less the margins.
 NRect ComputeWindowRects(NRect const& content, sCellStyle const* style, WindowGeometryOptions const& options,
                          WindowMeasures const& measures = {});
+// The same, enlarged and moved as little as it takes to be seen, and caught by the mouse: anybody may have
+// written the options.
+NRect ReachablePlace(NRect place, NPoint leastSize);
 bool IsFullScreenSize(sCellStyle const* style, WindowGeometryOptions const& options);
 
 struct GeometryRecording

@@ -17,9 +17,9 @@ std::uint32_t FileDigest(sNoteStream* stream)
     return std::uint32_t(digest);
 }
 
-std::uint32_t DigestOfBytes(std::string_view bytes)
+std::uint32_t DigestOfBytes(std::string_view bytes, std::uint32_t before)
 {
-    return std::uint32_t(crc32_z(0, reinterpret_cast<Bytef const*>(bytes.data()), bytes.size()));
+    return std::uint32_t(crc32_z(before, reinterpret_cast<Bytef const*>(bytes.data()), bytes.size()));
 }
 
 std::optional<std::uint32_t> FileDigestOfPath(std::string const& path)

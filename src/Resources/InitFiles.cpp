@@ -1,5 +1,6 @@
 #include "Resources/InitFiles.h"
 
+#include "Expressions/ErrorScopes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
@@ -22,7 +23,25 @@ struct DamagedFile
     ParserOffsets error;
 };
 
+struct LeftOutOption
+{
+    std::string path, option;
+    friend bool operator==(LeftOutOption const&, LeftOutOption const&) = default;
+};
+
+// Hears whether there is anything to say about an option, before there are texts to say it in.
+class Complaint final : public ErrorReceiver
+{
+public:
+    bool isMade = false;
+
+private:
+    void receiveError(ErrorMessage const&) override { isMade = true; }
+    ErrorContextSave const scope{this};
+};
+
 std::vector<DamagedFile> damagedFiles;
+std::vector<LeftOutOption> leftOutOptions;
 InitExpressionEvaluator theEvaluator = nullptr;
 
 bool isTakenEarly(ExprObject const* rule)
@@ -52,16 +71,29 @@ OptionTarget targetOf(ExprObject const* expression)
                                                 : OptionTarget::None;
 }
 
-void setOptions(ExprObject const* call, OptionTarget target, InitPass pass)
+// What another version of the program has written is kept without a word.
+bool isKnownOption(ExprObject const* rule)
 {
-    std::vector<ExprObject const*> rules;
-    for (int i = 2; i <= call->length(); ++i)
-        if (pass == InitPass::Full || isTakenEarly(call->part(i)))
-            rules.push_back(call->part(i));
+    return rule->isRule() && rule->part(1)->isSymbolOrString() &&
+           OptionNumberFromName(rule->text(1)) != NMenuCommand{};
+}
+
+void setOptions(ExprObject const* call, OptionTarget target, InitPass pass, std::string const& path)
+{
     const bool isForSession = target == OptionTarget::Session;
-    sCellStyle* const base = isForSession ? GetSessionCellStyle() : GetGlobalCellStyle();
-    sCellStyle* const changed = rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, base);
-    if (changed)
+    sCellStyle* const before = isForSession ? GetSessionCellStyle() : GetGlobalCellStyle();
+    sCellStyle* changed = before;
+    for (int i = 2; i <= call->length(); ++i) {
+        ExprObject const* const rule = call->part(i);
+        if (pass == InitPass::Early && !isTakenEarly(rule))
+            continue;
+        const Complaint complaint;
+        if (sCellStyle* const read = ReadCellStyleFromExprs({&rule, 1}, changed))
+            changed = read;
+        if (complaint.isMade && pass == InitPass::Full && isKnownOption(rule))
+            leftOutOptions.push_back({path, rule->text(1)});
+    }
+    if (changed != before)
         isForSession ? SetSessionCellStyle(changed) : ApplyGlobalOptionChanges(changed);
 }
 
@@ -83,14 +115,14 @@ bool setsOptions(ExprObject const* expression)
     return false;
 }
 
-void carryOut(ExprObject const* expression, InitPass pass)
+void carryOut(ExprObject const* expression, InitPass pass, std::string const& path)
 {
     if (const OptionTarget target = targetOf(expression); target != OptionTarget::None) {
-        setOptions(expression, target, pass);
+        setOptions(expression, target, pass, path);
     } else if (isSequence(expression) &&
                (pass == InitPass::Early || !theEvaluator || setsOptions(expression))) {
         for (int i = 1; i <= expression->length(); ++i)
-            carryOut(expression->part(i), pass);
+            carryOut(expression->part(i), pass, path);
     } else if (pass == InitPass::Full && theEvaluator && !expression->isAtom()) {
         theEvaluator(expression);
     }
@@ -116,7 +148,7 @@ InitFileResult EvaluateInitFile(std::string const& path, InitPass pass)
     }
     const SYLinkHandle link(parsed);
     while (const ExprRef expression = SYReady(link.get()) ? ReadExprFromLink(link.get()) : ExprRef())
-        carryOut(expression.get(), pass);
+        carryOut(expression.get(), pass, path);
     return InitFileResult::Read;
 }
 
@@ -125,6 +157,8 @@ void ReportDamagedInitFiles()
     for (DamagedFile const& file : std::exchange(damagedFiles, {}))
         ReportFileSyntaxError(TextResource::syntaxErrorInInitFile, file.path.c_str(), nullptr, {},
                               file.error.line, file.error.first, file.error.last);
+    for (LeftOutOption const& left : std::exchange(leftOutOptions, {}))
+        ReportError(TextResource::MEillegalOptionBadRHS, left.option, left.path);
 }
 
 void SetInitExpressionEvaluator(InitExpressionEvaluator evaluator)

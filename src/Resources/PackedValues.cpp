@@ -1,16 +1,26 @@
 #include "Resources/PackedValues.h"
 
+#include "Foundation/VersionInformation.h"
+#include "Resources/FileDigest.h"
 #include "Resources/Paths.h"
 
 #include <algorithm>
 
+static std::uint32_t digestWith(std::uint32_t before, void const* data, std::size_t count)
+{
+    return count > 0 ? DigestOfBytes({static_cast<char const*>(data), count}, before) : before;
+}
+
 PackedWriter::PackedWriter(std::string const& path)
     : file(PBFOpen(path.c_str(), PBFMode::Write)), complete(file != nullptr)
-{}
+{
+    number(FEGetCacheId());
+}
 
 void PackedWriter::number(std::int64_t value)
 {
     complete = complete && PBFWriteValue(file.get(), value);
+    digest = digestWith(digest, &value, sizeof value);
 }
 
 void PackedWriter::text(std::string_view value)
@@ -23,23 +33,27 @@ void PackedWriter::bytes(void const* data, std::size_t count)
 {
     if (complete && count > 0)
         complete = PBFWriteData(file.get(), data, PBFType::Bytes, int(count), 1) == 1;
+    digest = digestWith(digest, data, count);
 }
 
 bool PackedWriter::commit()
 {
-    return complete && PBFClose(std::move(file));
+    return complete && PBFWriteValue(file.get(), std::int64_t(digest)) && PBFClose(std::move(file));
 }
 
 PackedReader::PackedReader(std::string const& path)
     : file(PBFOpen(path.c_str(), PBFMode::Read)),
       remaining(file ? std::size_t(std::max<std::int64_t>(FileSizeOfRef(path), 0)) : 0),
       complete(file != nullptr)
-{}
+{
+    complete = number() == FEGetCacheId() && complete;
+}
 
 std::int64_t PackedReader::number()
 {
     std::int64_t value = 0;
     complete = complete && PBFReadValue(file.get(), value);
+    digest = digestWith(digest, &value, sizeof value);
     return complete ? value : 0;
 }
 
@@ -61,4 +75,11 @@ void PackedReader::bytes(void* data, std::size_t count)
 {
     if (complete && count > 0)
         complete = PBFReadData(file.get(), data, PBFType::Bytes, int(count), 1) == 1;
+    digest = digestWith(digest, data, count);
+}
+
+bool PackedReader::isComplete()
+{
+    const std::uint32_t read = digest;
+    return number() == read && complete;
 }

@@ -1,5 +1,6 @@
 // Texts and tables in packed cache files. A reader believes no length: after the first value that does not
-// fit it answers with empty ones, and `isComplete` says so.
+// fit it answers with empty ones. A digest stands at the end, so what was damaged on the disk, or written by
+// another build, counts for nothing.
 #pragma once
 
 #include "Foundation/Files/PBFile.h"
@@ -32,6 +33,7 @@ private:
     void bytes(void const* data, std::size_t count);
 
     PBFHandle file;
+    std::uint32_t digest = 0;
     bool complete;
 };
 
@@ -54,12 +56,14 @@ public:
     // The number of things that follow, each of at least `size` bytes.
     std::size_t countOf(std::size_t size);
 
-    bool isComplete() const { return complete; }
+    // At the end: whether all was read as it was written.
+    bool isComplete();
 
 private:
     void bytes(void* data, std::size_t count);
 
     PBFHandle file;
     std::size_t remaining;
+    std::uint32_t digest = 0;
     bool complete;
 };

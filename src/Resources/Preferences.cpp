@@ -1,5 +1,6 @@
 #include "Resources/Preferences.h"
 
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/NData.h"
@@ -18,6 +19,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
+#include <iterator>
+#include <map>
 #include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -50,10 +53,12 @@ struct PreferencesState
 {
     SaveState save = SaveState::NothingChanged;
     bool isActive = false;
-    bool isSuspended = false; // the user keeps what another copy of the program wrote
     bool isAsking = false;
     bool isFailureReported = false;
+    // The file as it was read or written last, and the settings then.
     FileStamp stamp;
+    sCellStyle* settings = nullptr;
+    RegisterCachedStyleSlot slot{settings, SlotContent::Kept};
     std::vector<std::string> known;   // files whose settings are those in force
     std::vector<std::string> damaged; // to be kept under another name before they are written
     std::unique_ptr<NCallbackTimer> timer;
@@ -138,21 +143,21 @@ void createFile(std::string const& path)
 }
 
 // The settings as text; empty when none differs from its default.
-std::string optionRules()
+std::string optionRules(sCellStyle const* settings)
 {
     NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
     SetNoteStreamLineWidth(stream.get(), lineWidth);
     bool needComma = false;
     StyleWriting writing;
     writing.maintainDynamicCaches = globalOption(CellStyleCommand::MaintainDynamicCaches);
-    WriteCellStyleToNoteStream(GetGlobalCellStyle(), {stream.get(), nullptr}, needComma, writing);
+    WriteCellStyleToNoteStream(settings, {stream.get(), nullptr}, needComma, writing);
     const std::unique_ptr<NData> rules = CloseNoteStream(stream.release());
     return rules ? std::string(rules->text()) : std::string();
 }
 
-std::string preferencesText()
+std::string preferencesText(sCellStyle const* settings)
 {
-    const std::string rules = optionRules();
+    const std::string rules = optionRules(settings);
     return rules.empty() ? std::string(noOptions) + "\n" : "SetOptions[$FrontEnd, \n" + rules + "\n]\n";
 }
 
@@ -206,17 +211,23 @@ void waitForMoreChanges()
     });
 }
 
+void noteFile()
+{
+    state().stamp = stampOf(GetCurrentPreferencesPath());
+    state().settings = GetGlobalCellStyle();
+}
+
 void writePreferences()
 {
     const std::string path = GetCurrentPreferencesPath();
-    if (!keepOldSettings(path) || !ReplaceFile(path.c_str(), preferencesText())) {
+    if (!keepOldSettings(path) || !ReplaceFile(path.c_str(), preferencesText(GetGlobalCellStyle()))) {
         if (!std::exchange(state().isFailureReported, true))
             ReportError(TextResource::preferencesNotSaved, path);
         waitForMoreChanges();
         return;
     }
     state().isFailureReported = false;
-    state().stamp = stampOf(path);
+    noteFile();
     if (globalOption(CellStyleCommand::VersionedPreferences) && keepOldSettings(plainPath()))
         ReplaceFile(plainPath().c_str(), versionedMarker);
 }
@@ -227,16 +238,73 @@ bool isChangedElsewhere()
     return known.path == GetCurrentPreferencesPath() && !(stampOf(known.path) == known);
 }
 
+// The rule of each option.
+using Settings = std::map<std::string, ExprRef, std::less<>>;
+
+Settings settingsIn(std::string const& text)
+{
+    Settings settings;
+    const ExprRef call = ParseStringToExpr(text);
+    for (int i = 2; call && i <= call->length(); ++i)
+        if (ExprObject const* const rule = call->part(i); rule->isRule() && rule->text(1))
+            settings.emplace(rule->text(1), rule);
+    return settings;
+}
+
+// Where two copies of the program note something by themselves, the last one may stay.
+bool isNotedByProgram(std::string_view option)
+{
+    return option == "NotebooksMenu" || option.ends_with("Settings");
+}
+
+struct OtherSettings
+{
+    std::vector<ExprRef> changed, disputed; // the second ones were changed here as well
+};
+
+OtherSettings settingsChangedElsewhere()
+{
+    OtherSettings others;
+    if (!isChangedElsewhere())
+        return others;
+    std::ifstream file(GetCurrentPreferencesPath(), std::ios::binary);
+    const Settings theirs = settingsIn({std::istreambuf_iterator<char>(file), {}}),
+                   before = settingsIn(preferencesText(state().settings)),
+                   own = settingsIn(preferencesText(GetGlobalCellStyle()));
+    for (auto const& [option, rule] : theirs) {
+        const auto valueIn = [&name = option](Settings const& settings) {
+            const auto found = settings.find(name);
+            return found == settings.end() ? ExprRef() : ExprRef(found->second->part(2));
+        };
+        const ExprRef value(rule->part(2));
+        if (valueIn(before) == value || valueIn(own) == value)
+            continue;
+        if (valueIn(own) == valueIn(before))
+            others.changed.push_back(rule);
+        else if (!isNotedByProgram(option))
+            others.disputed.push_back(rule);
+    }
+    return others;
+}
+
+void takeOver(std::vector<ExprRef> const& rules)
+{
+    sCellStyle* settings = GetGlobalCellStyle();
+    for (ExprRef const& rule : rules)
+        settings = StyleWithRule(settings, rule.get(), nullptr, nullptr);
+    if (settings && !rules.empty())
+        ApplyGlobalOptionChanges(settings);
+}
+
 // Its own loop runs idle tasks, and more may be changed meanwhile.
-void askBeforeWriting()
+void askBeforeWriting(std::vector<ExprRef> disputed)
 {
     state().isAsking = true;
-    state().question(GetCurrentPreferencesPath(), [](bool replace) {
+    state().question(GetCurrentPreferencesPath(), [disputed = std::move(disputed)](bool replace) {
         state().isAsking = false;
-        if (replace)
-            writePreferences();
-        else
-            state().isSuspended = true;
+        if (!replace)
+            takeOver(disputed);
+        writePreferences();
     });
 }
 
@@ -268,7 +336,7 @@ void LoadPreferences(InitPass pass)
         setVersionedPreferences(true);
     }
     state().isActive = pass == InitPass::Full;
-    state().stamp = stampOf(GetCurrentPreferencesPath());
+    noteFile();
 }
 
 void PreferencesChanged(bool isLanguageChanged)
@@ -289,14 +357,16 @@ void SavePreferences(bool force)
     PreferencesState& preferences = state();
     const bool isDue =
         preferences.save == SaveState::Due || (force && preferences.save == SaveState::Waiting);
-    if (preferences.isSuspended || preferences.isAsking || !preferences.isActive || !isDue)
+    if (preferences.isAsking || !preferences.isActive || !isDue)
         return;
     preferences.save = SaveState::NothingChanged;
     preferences.timer.reset();
     const bool mayAsk =
         preferences.question && !force && !ServerMode && globalOption(CellStyleCommand::MultilaunchWarning);
-    if (mayAsk && isChangedElsewhere())
-        askBeforeWriting();
+    OtherSettings others = settingsChangedElsewhere();
+    takeOver(others.changed);
+    if (mayAsk && !others.disputed.empty())
+        askBeforeWriting(std::move(others.disputed));
     else
         writePreferences();
 }

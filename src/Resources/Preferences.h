@@ -21,7 +21,7 @@ void SavePreferences(bool force);
 
 std::string GetCurrentPreferencesPath();
 
-// Asks the user whether to replace a file that another copy of the program has changed. Without it the file
-// is replaced.
+// What other copies of the program have changed in the file is taken over. Where both have changed the same
+// option, this asks the user whether the one of this copy goes into the file; without it, it does.
 using PreferencesQuestion = void (*)(std::string const& path, std::function<void(bool replace)> answer);
 void SetPreferencesQuestion(PreferencesQuestion question);

@@ -29,6 +29,8 @@ constexpr std::string_view baseTree[] = {"FrontEnd",
                                          "SystemFiles/FrontEnd/StyleSheets"};
 constexpr std::string_view userInitFile = "(** User Quorvelline initialization file **)\n\n";
 
+std::string unwritableSettings;
+
 // The value of the first of these variables that is set.
 std::string environmentValue(std::initializer_list<char const*> names)
 {
@@ -125,6 +127,17 @@ bool makeUserDirectories(StartupDirectories const& directories)
            MakeDirectories(directories.caches);
 }
 
+// Notebooks can be read all the same.
+bool useTemporaryDirectory(StartupDirectories& directories)
+{
+    std::string path = AppendPathComponent(directories.temporary, "quorvelline-XXXXXX");
+    if (!mkdtemp(path.data()))
+        return false;
+    unwritableSettings = directories.settings;
+    directories.userBase = directories.settings = directories.caches = path;
+    return makeUserDirectories(directories);
+}
+
 }
 
 std::string GetHomeDirectory()
@@ -168,6 +181,11 @@ bool EnsureUserBaseTree(std::string const& base)
            ensureUserInitFile(AppendPathComponent(base, "Kernel/init.q"));
 }
 
+std::string const& UnwritableSettings()
+{
+    return unwritableSettings;
+}
+
 bool InitStartupDirectories(DirectoryChoices const& choices)
 {
     StartupDirectories& directories = GetStartupDirectories();
@@ -183,7 +201,8 @@ bool InitStartupDirectories(DirectoryChoices const& choices)
     directories.downloads = userFolder("XDG_DOWNLOAD_DIR", "Downloads");
     setUserDirectories(directories, choices.preferences);
 
-    if (makeUserDirectories(directories))
+    if (makeUserDirectories(directories) ||
+        (choices.preferences.empty() && useTemporaryDirectory(directories)))
         return true;
     ReportStartupError(int(TextResource::cannotCreateDefaultsDirectory), directories.userBase);
     return false;

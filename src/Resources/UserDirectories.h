@@ -26,6 +26,8 @@ struct DirectoryChoices
     std::string preferences = {}; // one directory for all that is the user's
 };
 
-// Fills GetStartupDirectories() and makes the user's directories. False, with a start-up message, when one
-// cannot be made.
+// Fills GetStartupDirectories() and makes the user's directories, in a temporary one where the user can write
+// nowhere else. False, with a start-up message, when that fails too or another directory was asked for.
 bool InitStartupDirectories(DirectoryChoices const& choices);
+// Where the user's settings belong and can't be written: nothing is kept then. Else empty.
+std::string const& UnwritableSettings();

@@ -4,6 +4,8 @@
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Drawing/Screens.h"
+#include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Notebook/CellGroups.h"
@@ -16,8 +18,10 @@
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
+#include "Options/Styles/StyleRules.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
+#include "Platform/MousePress.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -252,6 +256,87 @@ TEST(NotebookWindow, ShowsDockedCellsAboveTheOthers)
 
     setOption(*notebook, NMenuCommand::DockedCells, "{}");
     EXPECT_EQ(window->view().frame().top, 0);
+}
+
+TEST(NotebookWindow, OperatesWhatStandsInDockedCells)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(100));
+    setOption(
+        *notebook, NMenuCommand::DockedCells,
+        R"({Cell[BoxData[CheckboxBox[False]], "Text"], Cell[BoxData[InputFieldBox["x", String]], "Text"]})");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const auto press = [&](cellRecord& cell) {
+        CellsView& view = window->viewOf(cell);
+        const NRect content = cell.frame.content;
+        const NPoint corner = view.placeOf(cell);
+        MacEvent event(EventKind::MouseDown);
+        event.button = MouseButton::Primary;
+        event.clickCount = 1;
+        event.window = window.get();
+        event.view = &view;
+        event.location = view.convertPoint(
+            {corner.x + content.left + 6 * OnePoint, corner.y + (content.top + content.bottom) / 2}, nullptr);
+        static_cast<MacView&>(view).handleEvent(event);
+        const bool isFollowed = IsMousePressed();
+        CancelMousePress();
+        return isFollowed;
+    };
+    EXPECT_TRUE(press(*notebook->dockedCells.first()));
+    EXPECT_FALSE(notebook->selection.content) << "a check box takes no caret";
+    press(*notebook->dockedCells.last());
+    EXPECT_EQ(notebook->selection.theCell, notebook->dockedCells.last());
+
+    // A strip that updates itself takes the caret along.
+    setOption(*notebook, NMenuCommand::DockedCells, R"(Cell["Another", "Text"])");
+    EXPECT_EQ(notebook->selection.theCell, nullptr);
+    setOption(*notebook, NMenuCommand::DockedCells, R"(Cell["High", "Text", CellSize -> {Automatic, 2000}])");
+    EXPECT_GT(window->view().frame().height(), window->contentBounds().height() / 3)
+        << "the text is in reach";
+}
+
+TEST(NotebookWindow, StaysWhereItIsWhenSomethingIsTakenBack)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(3));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const auto background = [&] { return notebook->resolvedStyle()->font->background; };
+    const TypedColor before = background();
+    setOption(*notebook, NMenuCommand::Background, "RGBColor[1, 1, 0]");
+    EXPECT_NE(background(), before);
+    setOption(*notebook, NMenuCommand::Magnification, "2.");
+    window->sizeTo(400 * OnePoint, 300 * OnePoint);
+    window->recordPlace({.forceSize = true, .forceMargins = true});
+    DoUndo();
+    notebook->display->update();
+    EXPECT_EQ(background(), before);
+    EXPECT_EQ(window->contentBounds().width(), 400 * OnePoint);
+    EXPECT_EQ(notebook->resolvedStyle()->font->magnification, 2);
+}
+
+TEST(NotebookWindow, CanAlwaysBeReachedAndClosed)
+{
+    for (char const* options : {"WindowSize -> {-50, 100}", "WindowSize -> {1, 1}",
+                                "WindowMargins -> {{-50000, Automatic}, {0, Automatic}}"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook("");
+        StyleReading reading;
+        reading.notebook = notebook.get();
+        const ExprRef rule = ParseStringToExpr(options);
+        ExprObject const* const rules = rule.get();
+        notebook->setStyle(ReadCellStyleFromExprs({&rules, 1}, notebook->style(), reading));
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        const NRect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
+        NRect seen;
+        ASSERT_TRUE(SectNRect(place, screen, seen)) << options;
+        EXPECT_GE(seen.width(), 40 * OnePoint) << options;
+        EXPECT_GE(place.height(), 70 * OnePoint) << options;
+    }
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const FixCoord width = window->contentBounds().width();
+    setOption(*notebook, NMenuCommand::WindowSize, "Full");
+    EXPECT_GT(window->contentBounds().width(), width);
+    EXPECT_TRUE(window->hasAttribute(CloseBox)) << "no title bar shows it, but the command works";
+    EXPECT_TRUE(window->leaveFullScreen());
+    EXPECT_EQ(window->contentBounds().width(), width);
 }
 
 TEST(NotebookWindow, LooksAsItsEnvironmentSays)

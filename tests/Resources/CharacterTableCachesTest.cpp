@@ -68,22 +68,24 @@ TEST_F(CharacterTableCaches, GiveTheSameTables)
     EXPECT_EQ(readMapping->includes, writtenMapping.includes);
 }
 
+// A block that never reached the disk would give letters other names, and change the notebooks that are
+// saved.
 TEST_F(CharacterTableCaches, AreRefusedWhenDamaged)
 {
     const std::string cache = root / "cache.pbf";
-    ASSERT_TRUE(WriteUnicodeNamesCache(cache, 7, ParseUnicodeCharacters(names)));
+    const UnicodeNames written = ParseUnicodeCharacters(names);
+    ASSERT_TRUE(WriteUnicodeNamesCache(cache, 7, written));
     test::fuzz({test::readFile(cache)}, 100, [&](std::string const& bytes) {
         root.write("cache.pbf", bytes);
-        const UnicodeNames read = ReadUnicodeNamesCache(cache, 7).value_or(UnicodeNames());
-        for (std::size_t i = 0; i < read.longNames.size(); ++i)
-            EXPECT_LT(read.longNames.name(i).size(), 100u);
+        const UnicodeNames read = ReadUnicodeNamesCache(cache, 7).value_or(written);
+        EXPECT_EQ(read.classes, written.classes);
+        EXPECT_EQ(read.longNames.text, written.longNames.text);
     });
-    ASSERT_TRUE(WriteFontMappingCache(cache, 7, ParseFontMapping(mapping)));
+    const FontMappingTable writtenMapping = ParseFontMapping(mapping);
+    ASSERT_TRUE(WriteFontMappingCache(cache, 7, writtenMapping));
     test::fuzz({test::readFile(cache)}, 100, [&](std::string const& bytes) {
         root.write("cache.pbf", bytes);
-        const FontMappingTable read = ReadFontMappingCache(cache, 7).value_or(FontMappingTable());
-        for (FontMappingRecord const& record : read.records)
-            EXPECT_LE(record.glyph.font, read.fontCount());
+        EXPECT_EQ(ReadFontMappingCache(cache, 7).value_or(writtenMapping).records, writtenMapping.records);
     });
 }
 

@@ -230,6 +230,22 @@ TEST_F(Preferences, TakeOneMoreDirectory)
               (std::vector<std::string>{"/a", "/b", "/c"}));
 }
 
+TEST_F(Preferences, TakeOverWhatAnotherCopyHasChanged)
+{
+    SetPreferencesQuestion([](std::string const&, std::function<void(bool)>) {
+        ADD_FAILURE() << "both have changed something else";
+    });
+    start();
+    root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, HomePage -> \"two\"]");
+    ApplyGlobalOptionChanges(
+        SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::ShowFrameRateCounter, true));
+    timers.fire();
+    SavePreferences(false);
+    EXPECT_EQ(homePage(), "two");
+    EXPECT_NE(text().find("\"two\""), std::string::npos);
+    EXPECT_NE(text().find("ShowFrameRateCounter"), std::string::npos);
+}
+
 TEST_F(Preferences, OfAnotherCopyAreNotReplacedWithoutAsking)
 {
     static int questions;

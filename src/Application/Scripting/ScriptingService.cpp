@@ -163,9 +163,14 @@ BusValue close(Arguments arguments)
     const LiveRef<Notebook> notebook = notebookOf(arguments[0]);
     if (!notebook)
         return BusError::NoSuchObject;
-    if (!std::get<bool>(arguments[1]))
+    const bool isGivenUp = !std::get<bool>(arguments[1]) && notebook->isModified();
+    if (isGivenUp)
         notebook->setModified(false);
-    return CloseNotebook(notebook) ? BusValue() : BusError::Cancelled;
+    if (CloseNotebook(notebook))
+        return {};
+    if (isGivenUp && notebook)
+        notebook->setModified(true);
+    return BusError::Cancelled;
 }
 
 BusValue save(Arguments arguments)

@@ -109,8 +109,7 @@ private:
             return false;
         const CellScope scope(inside);
         BoxDataBox const* const boxes = scope.shown().boxTree();
-        Box const* hit =
-            boxes ? boxes->boxAtPoint(PointFromOutermostCell(inside, pressed.inCell)) : nullptr;
+        Box const* hit = boxes ? boxes->boxAtPoint(PointFromOutermostCell(inside, pressed.inCell)) : nullptr;
         while (hit && hit != &field->control)
             hit = hit->parent;
         return hit;

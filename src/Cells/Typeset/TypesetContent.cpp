@@ -401,12 +401,14 @@ bool TypesetContent::findNext(ContentSelection& selection, ContentQuery const& q
 
 bool TypesetContent::applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName)
 {
+    flash.end();
     RestyleSelection(boxesOf(selection), options, styleName);
     return true;
 }
 
 void TypesetContent::removeStyle(ContentSelection& selection, sCellStyle const* options)
 {
+    flash.end();
     RemoveStylesFromSelection(boxesOf(selection), options);
 }
 
@@ -418,12 +420,14 @@ void TypesetContent::forEachSelectedStyle(ContentSelection const& selection,
 
 bool TypesetContent::insertBoxes(ContentSelection& selection, BoxSlot inserted)
 {
+    flash.end();
     PlaceAfterInsert(boxesOf(selection), std::move(inserted), PostSelectionType::After);
     return true;
 }
 
 bool TypesetContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll)
 {
+    flash.end();
     SubstituteIntoTemplate(boxesOf(selection), std::move(box), true, selectsAll);
     return true;
 }

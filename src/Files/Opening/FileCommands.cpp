@@ -287,14 +287,14 @@ void InitFileCommands()
 {
     static constexpr CommandHandler Handlers[] = {
         {NMenuCommand::Open, open},
-        {NMenuCommand::Import, NMenuCommand::ImportPictures, import},
+        {{NMenuCommand::Import, NMenuCommand::ImportPictures}, import},
         {NMenuCommand::OpenSelection, openSelection},
         {NMenuCommand::Save, save},
-        {NMenuCommand::SaveRename, NMenuCommand::SaveRenameSpecial, saveAs},
+        {{NMenuCommand::SaveRename, NMenuCommand::SaveRenameSpecial}, saveAs},
         {NMenuCommand::Revert, revert},
         {NMenuCommand::Close, close},
         {NMenuCommand::WindowMiniaturize, collapse},
-        {NMenuCommand::AllWindowsFront, NMenuCommand::BringToFront, bringAllForward},
+        {{NMenuCommand::AllWindowsFront, NMenuCommand::BringToFront}, bringAllForward},
     };
     AddCommandHandlers(Handlers);
 }

@@ -18,9 +18,13 @@ std::optional<NRect> SelectionInView(Notebook& notebook)
     cellRecord &cell = *selection.theCell, &outermost = OutermostCell(cell);
     LayoutCell(outermost);
     NRect area = RectInOutermostCell(cell, CellScope(cell).shown().selectionRect(*selection.content));
-    const NPoint corner = window->view().inCell(outermost, {0, 0});
+    CellsView const& cells = window->viewOf(outermost);
+    const NPoint corner = cells.inCell(outermost, {0, 0});
     OffsetNRect(area, -corner.x, -corner.y);
-    return ToWindowArea(*window, area);
+    area = ToWindowArea(*window, area);
+    const NRect around = cells.frame(), view = window->view().frame();
+    OffsetNRect(area, around.left - view.left, around.top - view.top);
+    return area;
 }
 
 static std::optional<NRect> selectionInWindow(Notebook& notebook)

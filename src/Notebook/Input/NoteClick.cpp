@@ -255,7 +255,7 @@ public:
         : notebook(notebook), cell(*click.cell), click(click), press(std::move(press))
     {}
 
-    void dragTo(NotebookView& view, NPoint point) override
+    void dragTo(CellsView& view, NPoint point) override
     {
         if (!cell)
             return;
@@ -266,7 +266,7 @@ public:
         if (hasMoved)
             press->dragTo(now);
     }
-    void release(NotebookView& view, NPoint point) override
+    void release(CellsView& view, NPoint point) override
     {
         dragTo(view, point);
         if (cell && hasMoved)

@@ -39,6 +39,21 @@ void CellsView::followPointer(MacEvent const& event)
     pointer.moveTo(isBelow ? nullptr : cell, isBelow ? point : inCell(*cell, point), event.location);
 }
 
+NPoint CellsView::wheelMovement(MacEvent const& event)
+{
+    constexpr int stepsPerNotch = 3;
+    NPoint movement;
+    FloatPoint notches = {};
+    event.getParameter(EventParameter::ScrollDelta, movement);
+    event.getParameter(EventParameter::ScrollNotches, notches);
+    if (notches.x != 0 || notches.y != 0)
+        movement = {FixCoord(notches.x * stepsPerNotch * SidewaysStep),
+                    FixCoord(notches.y * stepsPerNotch * LeastStep)};
+    if (event.modifiers & ShiftKey && movement.x == 0)
+        std::swap(movement.x, movement.y);
+    return movement;
+}
+
 // Trackers and event functions may close the notebook.
 bool CellsView::handleEvent(MacEvent& event)
 {

@@ -1,5 +1,5 @@
-// What the two views of a notebook's window share, that of its cells and the strip of docked ones: the way from
-// a place in the view into a cell, and what the mouse does there.
+// What the two views of a notebook's window share, that of its cells and the strip of docked ones: the way
+// from a place in the view into a cell, and what the mouse does there.
 #pragma once
 
 #include "Notebook/Notebook.h"
@@ -30,6 +30,11 @@ protected:
     CellsView(MacWindow* window, NRect const& frame, Notebook& notebook);
 
     bool handleEvent(MacEvent& event) override;
+
+    // By which arrows and wheels move.
+    static constexpr FixCoord SidewaysStep = 16 * FixCoordsPerPoint, LeastStep = 24 * FixCoordsPerPoint;
+    // Positive shows what lies above or to the left.
+    static NPoint wheelMovement(MacEvent const& event);
 
     Notebook& notebook;
     PointerWatch pointer;

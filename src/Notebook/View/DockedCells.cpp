@@ -66,6 +66,9 @@ CellHandle dockedCell(Notebook& notebook, ExprObject const* expression)
 
 void NoteSetDockedCells(Notebook& notebook)
 {
+    cellRecord* const edited = notebook.selection.theCell;
+    if (edited && OutermostCell(*edited).isDocked)
+        NoteDeselect(notebook);
     while (cellRecord* const cell = notebook.dockedCells.first())
         notebook.dockedCells.remove(*cell);
     if (!wantsDockedCells(notebook))
@@ -88,38 +91,43 @@ FixCoord DockedCellsView::wantedHeight()
     std::vector<LiveRef<cellRecord>> cells;
     for (cellRecord& cell : notebook.dockedCells)
         cells.emplace_back(cell);
-    FixCoord height = 0;
+    height = 0;
     for (LiveRef<cellRecord> const& cell : cells) {
-        if (cell)
+        if (cell && !IsCellValid(*cell)) {
             ValidateCell(cell);
+            invalidate();
+        }
         if (cell)
             height += cell->measures.height;
     }
+    scrollTo(scrolled);
     return height;
+}
+
+void DockedCellsView::scrollTo(FixCoord top)
+{
+    top = std::clamp(top, 0, std::max(height - area().height(), 0));
+    if (std::exchange(scrolled, top) != top)
+        invalidate();
 }
 
 void DockedCellsView::draw(NGraphics& graphics, NRect const& dirty)
 {
     GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background, 1);
-    FixCoord top = 0;
     for (cellRecord& cell : notebook.dockedCells) {
         LayoutCell(cell);
-        NoteDrawCell(graphics, cell, {{0, top}}, dirty);
-        top += cell.measures.height;
+        NoteDrawCell(graphics, cell, {placeOf(cell)}, dirty);
     }
 }
 
 cellRecord* DockedCellsView::cellAt(NPoint point) const
 {
-    for (cellRecord& cell : notebook.dockedCells)
-        if ((point.y -= cell.measures.height) < 0)
-            return &cell;
-    return nullptr;
+    return notebook.dockedCells.atHeight(point.y + scrolled);
 }
 
 NPoint DockedCellsView::placeOf(cellRecord const& cell) const
 {
-    return {0, FixCoord(notebook.dockedCells.topOf(cell))};
+    return {0, FixCoord(notebook.dockedCells.topOf(cell)) - scrolled};
 }
 
 NPoint DockedCellsView::inCell(cellRecord const& cell, NPoint point) const
@@ -127,9 +135,12 @@ NPoint DockedCellsView::inCell(cellRecord const& cell, NPoint point) const
     return {point.x, point.y - placeOf(cell).y};
 }
 
-// No menu is about them.
 bool DockedCellsView::handleEvent(MacEvent& event)
 {
+    if (event.kind == EventKind::MouseWheel) {
+        scrollTo(scrolled - wheelMovement(event).y);
+        return true;
+    }
     const bool isForMenu = event.kind == EventKind::MouseDown && event.button == MouseButton::Secondary;
-    return isForMenu || CellsView::handleEvent(event);
+    return isForMenu || CellsView::handleEvent(event); // no menu is about docked cells
 }

@@ -13,7 +13,8 @@ class DockedCellsView final : public CellsView
 public:
     DockedCellsView(MacWindow* window, Notebook& notebook);
 
-    // Of all cells, laid out for the window's present width.
+    // Of all cells, which are laid out for the window's present width, and drawn again where they have
+    // changed.
     FixCoord wantedHeight();
     bool handleEvent(MacEvent& event) override;
 
@@ -24,4 +25,8 @@ public:
 private:
     bool acceptsFocus() const override { return false; }
     void draw(NGraphics& graphics, NRect const& dirty) override;
+    void scrollTo(FixCoord top);
+
+    FixCoord height = 0;   // of all cells
+    FixCoord scrolled = 0; // in a low window not all of them show
 };

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr FixCoord LeastPage = 32, LeastStep = 24 * FixCoordsPerPoint, SidewaysStep = 16 * FixCoordsPerPoint;
+constexpr FixCoord LeastPage = 32;
 
 }
 
@@ -234,6 +234,8 @@ void NotebookView::update()
     if (const FixCoord width = area().width(); std::exchange(laidOutWidth, width) != width)
         notebook.raiseGeneration();
     isUpdateDue = false;
+    if (std::exchange(drawnGeneration, notebook.generation()) != notebook.generation())
+        invalidateArea(area()); // its background too
     for (int pass = 0; pass < mostPasses && !layOutWhatShows(Patience::MayWait); ++pass)
         ;
     const auto [first, last] = scrollRange();
@@ -318,22 +320,13 @@ void NotebookView::scrollSideways(Part part)
 
 void NotebookView::handleWheel(MacEvent const& event)
 {
-    constexpr int stepsPerNotch = 3;
-    NPoint delta;
-    FloatPoint notches = {};
-    event.getParameter(EventParameter::ScrollDelta, delta);
-    event.getParameter(EventParameter::ScrollNotches, notches);
-    if (notches.x != 0 || notches.y != 0)
-        delta = {FixCoord(notches.x * stepsPerNotch * SidewaysStep),
-                 FixCoord(notches.y * stepsPerNotch * LeastStep)};
-    if (event.modifiers & ShiftKey && delta.x == 0)
-        std::swap(delta.x, delta.y);
-    if (delta.x)
-        scrollSidewaysTo(left - delta.x);
-    if (delta.y && scrollsByPages())
-        scroll(delta.y > 0 ? PageUp : PageDown);
-    else if (delta.y)
-        scrollBy(-delta.y);
+    const NPoint movement = wheelMovement(event);
+    if (movement.x)
+        scrollSidewaysTo(left - movement.x);
+    if (movement.y && scrollsByPages())
+        scroll(movement.y > 0 ? PageUp : PageDown);
+    else if (movement.y)
+        scrollBy(-movement.y);
 }
 
 void NotebookView::scrollWhileDragging(NPoint step)

@@ -17,6 +17,7 @@
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/CellDrawing.h"
 #include "Notebook/View/ContextMenus.h"
+#include "Notebook/View/WindowTitle.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/EventTracker.h"
@@ -134,8 +135,30 @@ void NotebookView::layoutChanged()
         });
 }
 
+ReadableText NotebookView::readableText() const
+{
+    ReadableText readable;
+    readable.name = NoteWindowTitle(notebook, TitleUse::Window);
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content)
+        return readable;
+    const CellScope scope(*selection.theCell);
+    CellContent& content = scope.shown();
+    readable.text = NString(content.asText(TextUse::Reading));
+    const ContentSelection::Range range = selection.content->range();
+    const auto lengthBefore = [&](int place) {
+        const std::unique_ptr<ContentSelection> before = content.makeSelection();
+        content.select(*before, 0, place);
+        return place > 0 ? int(content.asText(TextUse::Reading, before.get()).size()) : 0;
+    };
+    readable.start = lengthBefore(range.start);
+    readable.end = lengthBefore(range.end);
+    return readable;
+}
+
 void NotebookView::selectionChanged()
 {
+    readableTextChanged();
     if (takesKeys)
         caret.restart();
     markSelection();
@@ -206,7 +229,6 @@ bool NotebookView::handleEvent(MacEvent& event)
 {
     switch (event.kind) {
     case EventKind::ViewBoundsChanged:
-        invalidateArea(area()); // what is new in view has old pixels
         update();
         return true;
     case EventKind::ViewFocusChanged: {

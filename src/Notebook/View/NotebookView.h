@@ -21,6 +21,8 @@ public:
 
     bool handleEvent(MacEvent& event) override;
     void update() override;
+    // The text of the cell with the caret.
+    ReadableText readableText() const override;
 
     // How far down the view stands in the notebook, and how far it can go.
     std::int64_t scrollTop() const;
@@ -126,6 +128,7 @@ private:
     std::int64_t lastTop = 0; // where the view stood at the last update, should the cell have gone since
     FixCoord left = 0;
     FixCoord laidOutWidth = 0;
+    std::uint32_t drawnGeneration = 0; // of the notebook
     // What was there at the last update, to tell what looks different.
     struct Shown
     {

@@ -66,8 +66,6 @@ auto const& frameOf(sCellStyle const* style)
 
 unsigned attributesOf(sCellStyle const* style)
 {
-    if (IsFullScreenSize(style, PlaceOptions))
-        return NoTitleBar | Resizable;
     constexpr struct
     {
         int element;
@@ -75,15 +73,23 @@ unsigned attributesOf(sCellStyle const* style)
     } elements[] = {{1, CloseBox}, {2, ZoomBox}, {4, CollapseBox}, {8, ToolbarButton}, {32, Resizable}};
     const int wanted = GetCellStyleInt(style, CellStyleCommand::WindowFrameElements);
     unsigned attributes = frameOf(style).attributes;
+    if (IsFullScreenSize(style, PlaceOptions))
+        attributes |= NoTitleBar | Resizable;
     for (auto const& row : elements)
         if (wanted & row.element)
             attributes |= row.attribute;
     return attributes;
 }
 
-NRect placeOf(Notebook& notebook)
+// Of a window that stands there now.
+NRect placeOf(Notebook& notebook, NRect const& present)
 {
-    return ComputeWindowRects(DefaultPlace, notebook.resolvedStyle(), PlaceOptions, {DefaultPlace, {}});
+    constexpr NPoint leastDocument = {250 * FixCoordsPerPoint, 70 * FixCoordsPerPoint},
+                     leastPalette = {20 * FixCoordsPerPoint, 10 * FixCoordsPerPoint};
+    sCellStyle const* const style = notebook.resolvedStyle();
+    const NRect place = ComputeWindowRects(present, style, PlaceOptions, {DefaultPlace, {}});
+    const bool isDocument = frameOf(style).windowClass == WindowClass::Document;
+    return ReachablePlace(place, isDocument ? leastDocument : leastPalette);
 }
 
 int inPoints(std::int64_t length)
@@ -126,7 +132,7 @@ void placeView(MacView& view, NRect const& frame)
 
 NotebookWindow::NotebookWindow(Notebook& notebook)
     : MacWindow(frameOf(notebook.resolvedStyle()).windowClass, attributesOf(notebook.resolvedStyle()),
-                placeOf(notebook)),
+                placeOf(notebook, DefaultPlace)),
       shown(notebook)
 {
     if (frameOf(notebook.resolvedStyle()).windowClass == WindowClass::Document)
@@ -372,17 +378,32 @@ void NotebookWindow::chooseMagnification()
     setFocus(cells.get());
 }
 
-// The user has moved or sized the window: the notebook opens there next time.
-void NotebookWindow::recordPlace(MacEvent const& change)
+void NotebookWindow::recordPlace(GeometryRecording const& recording)
+{
+    shown.recordWindowOptions(
+        SetWindowGeometryOptions(globalContentBounds(), shown.style(), PlaceOptions, recording));
+    followed = readWindowOptions();
+}
+
+bool NotebookWindow::leaveFullScreen()
+{
+    if (!followed.isFullScreen)
+        return false;
+    const NRect place = placeBeforeFullScreen.isEmpty() ? DefaultPlace : placeBeforeFullScreen;
+    shown.recordWindowOptions(SetWindowGeometryOptions(place, shown.style(), PlaceOptions,
+                                                       {.forceSize = true, .forceMargins = true}));
+    followWindowOptions();
+    return true;
+}
+
+// The user has moved or sized the window.
+void NotebookWindow::followUser(MacEvent const& change)
 {
     bool isByUser = false, isSized = false;
     change.getParameter(EventParameter::UserResize, isByUser);
     change.getParameter(EventParameter::SizeChanged, isSized);
-    if (!isByUser || !isVisible() || followed.isFullScreen || isFollowing)
-        return;
-    shown.recordWindowOptions(
-        SetWindowGeometryOptions(globalContentBounds(), shown.style(), PlaceOptions, {isSized, true}));
-    followed = readWindowOptions();
+    if (isByUser && isVisible() && !followed.isFullScreen && !isFollowing)
+        recordPlace({.forceSize = isSized, .forceMargins = true});
 }
 
 NotebookWindow::WindowOptions NotebookWindow::readWindowOptions() const
@@ -400,8 +421,7 @@ NotebookWindow::WindowOptions NotebookWindow::readWindowOptions() const
 // Menus and toolbars stand above the content, on the screen that it fills.
 NRect NotebookWindow::wantedPlace() const
 {
-    NRect place =
-        ComputeWindowRects(globalContentBounds(), shown.resolvedStyle(), PlaceOptions, {DefaultPlace, {}});
+    NRect place = placeOf(shown, globalContentBounds());
     if (followed.isFullScreen)
         place.top += rootView()->frame().top;
     return place;
@@ -429,7 +449,7 @@ void NotebookWindow::followWindowOptions()
         NoteDeselect(shown);
     if (followed.size != before.size || followed.margins != before.margins) {
         const bool isLeaving = before.isFullScreen && !followed.isFullScreen;
-        placeAt(isLeaving ? placeBeforeFullScreen : wantedPlace());
+        placeAt(isLeaving && !placeBeforeFullScreen.isEmpty() ? placeBeforeFullScreen : wantedPlace());
     }
     // With another frame it is a new window to the desktop, which has to show it first.
     if (wasActive && followed.isVisible && followed.attributes != before.attributes)
@@ -448,7 +468,7 @@ bool NotebookWindow::handleEvent(MacEvent& event)
         EventTrackerList::shared().trackMouseDown(this, nullptr, TrackerPhase::Before);
         return MacWindow::handleEvent(event);
     case EventKind::WindowBoundsChanged:
-        recordPlace(event);
+        followUser(event);
         placeParts();
         return true;
     case EventKind::CommandProcess: {

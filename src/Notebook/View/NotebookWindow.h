@@ -5,6 +5,7 @@
 #include "Notebook/View/NotebookView.h"
 #include "Notebook/View/WindowParts.h"
 #include "Platform/MacWindow.h"
+#include "Platform/WindowGeometry.h"
 
 #include <span>
 
@@ -27,6 +28,10 @@ public:
     // After the notebook's name or its options have changed.
     void updateTitle();
     void updateParts();
+    // To where it stood before. False when it does not fill the screen.
+    bool leaveFullScreen();
+    // The notebook opens there next time.
+    void recordPlace(GeometryRecording const& recording);
     // What goes on at the moment, until the next one or an empty text.
     void setStatusText(std::u16string_view text);
 
@@ -38,7 +43,7 @@ public:
 private:
     void placeParts();
     void followContent();
-    void recordPlace(MacEvent const& change);
+    void followUser(MacEvent const& change);
     void followWindowOptions();
     NRect wantedPlace() const;
     void placeAt(NRect const& place);
@@ -68,7 +73,7 @@ private:
     };
     WindowOptions readWindowOptions() const;
     WindowOptions followed;
-    NRect placeBeforeFullScreen;
+    NRect placeBeforeFullScreen; // empty when it opened as large as that
 
     std::uint32_t partsGeneration = 0; // of the notebook, for which the parts stand
     FixCoord dockedHeight = 0;

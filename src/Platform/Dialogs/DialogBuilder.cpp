@@ -135,7 +135,10 @@ private:
     QLabel* makeLabel(DialogItemRow const& row)
     {
         auto* const label = new QLabel(QString::fromUtf8(row.text), window_.contentView()->widget());
-        label->setBuddy(controls_[row.item]->controlWidget());
+        // Each control stands in a widget of its own, where screen readers don't find its label.
+        QWidget* const control = controls_[row.item]->controlWidget();
+        label->setBuddy(control);
+        control->setAccessibleName(label->text().remove(QLatin1Char('&')));
         return label;
     }
 

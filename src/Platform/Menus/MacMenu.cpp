@@ -3,6 +3,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/NoLoopScope.h"
 #include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/AltLetters.h"
@@ -56,11 +57,20 @@ private:
     const MacMenu::ItemPainter painter_;
 };
 
+// Shift-Return evaluates, but in a text it begins a new line, which no item says.
+bool meansMoreInDocuments(MacEvent const& key, NMenuCommand command)
+{
+    constexpr int anyCellType = 0;
+    const std::vector<MenuCommandRecord> meant = TranslateKeyEvent(anyCellType, KeyContext::Plain, key);
+    return key.text.isEmpty() && !meant.empty() && meant.front().command != command;
+}
+
 }
 
 struct MacMenu::Item
 {
     QAction* action = nullptr;
+    QKeySequence shownKey; // which the window with the document takes
     NString text;
     MenuCommandRecord record;
     FERef<MacMenu> submenu;
@@ -72,8 +82,9 @@ struct MacMenu::Item
         // The desktop's menus have no mark for a part.
         QString shown = (mark == Mark::Mixed ? QStringLiteral("– ") : QString()) + toMenuText(text);
         // They take this character for the mark of a letter, in keys too.
-        const QString key = action->shortcut().toString(QKeySequence::NativeText);
-        if (key.contains(QLatin1Char('&')))
+        const QKeySequence sequence = shownKey.isEmpty() ? action->shortcut() : shownKey;
+        const QString key = sequence.toString(QKeySequence::NativeText);
+        if (key.contains(QLatin1Char('&')) || !shownKey.isEmpty())
             shown += QLatin1Char('\t') + withoutMnemonics(key);
         action->setText(shown);
     }
@@ -267,8 +278,11 @@ void MacMenu::setItemKey(int index, std::string_view key)
     const MacEvent press = KeyPress(key);
     if (!item || !press.keyCode)
         return;
-    item->action->setShortcut(
-        QKeySequence(QKeyCombination(ToKeyboardModifiers(press.modifiers), Qt::Key(press.keyCode))));
+    const QKeySequence sequence(
+        QKeyCombination(ToKeyboardModifiers(press.modifiers), Qt::Key(press.keyCode)));
+    const bool isOnlyShown = meansMoreInDocuments(press, item->record.command);
+    item->shownKey = isOnlyShown ? sequence : QKeySequence();
+    item->action->setShortcut(isOnlyShown ? QKeySequence() : sequence);
     item->showText();
 }
 

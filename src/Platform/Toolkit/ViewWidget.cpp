@@ -6,6 +6,7 @@
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/Toolkit/WindowOrder.h"
 #include "Platform/Toolkit/WindowSurface.h"
 
 #include <QDropEvent>
@@ -98,6 +99,10 @@ bool ViewWidget::event(QEvent* event)
         out.kind = EventKind::ViewFocusChanged;
         out.setParameter(EventParameter::Focused, event->type() == QEvent::FocusIn);
         break;
+    case QEvent::MouseButtonPress:
+        if (view_->window())
+            WindowOrder::keepPalettesAbove(*view_->window());
+        break;
     case QEvent::MouseMove:
         isHovered_ = true;
         break;
@@ -111,6 +116,8 @@ bool ViewWidget::event(QEvent* event)
         break;
     case QEvent::Resize:
     case QEvent::Move:
+        if (view_->drawsItself())
+            view_->invalidate(); // what is new in it has old pixels
         out.kind = EventKind::ViewBoundsChanged;
         break;
     default:

@@ -3,7 +3,7 @@
 #include "Platform/MacWindow.h"
 
 #include <algorithm>
-#include <QApplication>
+#include <QWidget>
 
 namespace {
 
@@ -63,11 +63,19 @@ std::vector<MacWindow*> WindowOrder::all()
     return windows;
 }
 
-std::vector<MacWindow*> WindowOrder::inFrontOf(MacWindow const& window)
+void WindowOrder::raiseInFrontOf(MacWindow const& window)
 {
     std::vector<MacWindow*> front(windows.begin(), std::ranges::find(windows, &window));
     std::ranges::reverse(front);
-    return front;
+    for (MacWindow* const raised : front)
+        if (raised->isVisible())
+            raised->toolkitWidget()->raise();
+}
+
+void WindowOrder::keepPalettesAbove(MacWindow const& window)
+{
+    if (window.windowClass() == WindowClass::Document)
+        raiseInFrontOf(window);
 }
 
 MacWindow* GetFrontMacWindow()

@@ -18,7 +18,9 @@ void bringToFront(MacWindow& window);
 // Behind all without another one.
 void sendBehind(MacWindow& window, const MacWindow* other);
 std::vector<MacWindow*> all();
-// The rearmost first.
-std::vector<MacWindow*> inFrontOf(MacWindow const& window);
+// The desktop can't put one window right behind another, so those in front are raised once more.
+void raiseInFrontOf(MacWindow const& window);
+// Window managers raise what is clicked above everything. For a document that becomes active or is clicked.
+void keepPalettesAbove(MacWindow const& window);
 
 }
