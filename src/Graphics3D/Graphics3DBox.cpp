@@ -132,7 +132,7 @@ ExprObject const* Graphics3DBox::methodValue(char const* name) const
 std::span<BoxTypeNumber const> Graphics3DBox::optionBoxTypes() const
 {
     using enum BoxTypeNumber;
-    static constexpr BoxTypeNumber types[] = {Axes3DBox, PlotLabelBox, PrologBox, EpilogBox, FaceGridsBox};
+    static constexpr BoxTypeNumber types[] = {Axes3DBox, FaceGridsBox};
     return types;
 }
 

@@ -1,4 +1,4 @@
-// The axes of a graphic in the plane.
+// The axes of a graphic in the plane, with their ticks and labels.
 #pragma once
 
 #include "Graphics/GraphEditOptionBox.h"
@@ -8,8 +8,5 @@ class AxesBox final : public ConcreteBox<AxesBox, GraphEditOptionBox>
 public:
     using ConcreteBox::ConcreteBox;
 
-    void makeContent(GraphEditRootBox const& graphic, FormatInfo& info) override;
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
-    // They cover the plot range, whatever that is.
-    void findPlotRange(PlotRangeProbe&) const override {}
+    void makeContent(GraphEditRootBox const& root, FormatInfo& info) override;
 };
