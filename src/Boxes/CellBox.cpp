@@ -39,15 +39,6 @@ struct NestedCell
     ~NestedCell() { --nestedCells; }
 };
 
-// The item of a grid has no room beside the cell for a caret.
-bool fillsGridItem(Box const& box)
-{
-    Box const* around = box.parent;
-    while (around && around->is(BoxFlag::Admin))
-        around = around->parent;
-    return around && around->is(BoxTypeNumber::GridBox);
-}
-
 }
 
 void SetEmbeddedCellReader(EmbeddedCellReader reader)
@@ -166,11 +157,19 @@ bool CellBox::equal(Box const& other, bool, bool) const
     return cell && content->equals(*cell->content);
 }
 
+bool CellBox::fillsGridItem() const
+{
+    Box const* around = parent;
+    while (around && around->is(BoxFlag::Admin))
+        around = around->parent;
+    return around && around->is(BoxTypeNumber::GridBox);
+}
+
 Box const* CellBox::pointToSelection(NPoint point, int position, Selection& selection,
                                      PointToSelectionInfo& info) const
 {
     info.boxPath.push_back(this);
-    if ((point.x >= 0 && point.x < width) || (info.isAbsolute && fillsGridItem(*this))) {
+    if ((point.x >= 0 && point.x < width) || (info.isAbsolute && fillsGridItem())) {
         selection.segments.set(position + 1, position + 1);
         selection.type = InlineCell;
         selection.box = const_cast<CellBox*>(this);
@@ -192,7 +191,7 @@ bool CellBox::adjustSelection(Selection& selection, int position) const
     const int first = selection.segments.first(), last = selection.segments.last();
     const int end = position + nChars;
     const bool isCaretBeside = first == last && (first == position || first == end);
-    if (!isCaretBeside || !fillsGridItem(*this))
+    if (!isCaretBeside || !fillsGridItem())
         return LeafBox::adjustSelection(selection, position);
     int place = first == position ? position + 1 : end - 1;
     if (selection.retryAction == eRetryCursorBack && first == position)

@@ -20,6 +20,8 @@ public:
 
     EmbeddedCell& embedded() const { return *content; }
     cellRecord& getCell() const { return content->cell(); }
+    // The item of a grid has no room beside the cell for a caret.
+    bool fillsGridItem() const;
 
     std::size_t ownBytes() const override;
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;

@@ -42,6 +42,7 @@ struct ContentQuery
     std::u16string text;
     bool ignoresCase = false;
     bool isForward = true;
+    std::u16string formula = {}; // what boxes are searched for, when the text stands for some
 };
 
 // What lies under the pointer, for the cursor, the tooltip and the status line.

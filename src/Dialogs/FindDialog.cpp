@@ -96,9 +96,8 @@ private:
 
 bool OpenFindDialog(Notebook& notebook)
 {
-    std::u16string selected = SelectedPlainText(notebook);
-    if (!selected.empty() && selected.find(u'\n') == selected.npos)
-        CurrentFind().text = std::move(selected);
+    if (SelectedPlainText(notebook).find(u'\n') == std::u16string::npos)
+        LookForSelection(notebook);
     NoteDialog::Request request;
     request.geometry.margins = CellStyleCommand::FindSettingsWindowMargins;
     return NoteDialog::create(FERef<FindDialog>::make(), request);

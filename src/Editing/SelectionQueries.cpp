@@ -3,6 +3,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/BoxSplit.h"
@@ -17,6 +18,7 @@
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <vector>
 
 namespace {
@@ -240,6 +242,29 @@ BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial)
     return result;
 }
 
+// Without space and quotes, and without what the parser puts in.
+static std::u16string writtenIn(std::initializer_list<Box const*> boxes)
+{
+    std::u16string text;
+    std::size_t withoutCharacters = 0;
+    for (Box const* const box : boxes) {
+        if (box)
+            text += FlattenTree(box);
+        // Pictures and expressions have no characters.
+        for (Box* each = const_cast<Box*>(box); each; each = BoxNextInTree(each))
+            if (each->childCount() == 0 && !each->is(BoxTypeNumber::BasicBox))
+                ++withoutCharacters;
+    }
+    text.append(withoutCharacters, StructureCharacter);
+    constexpr std::u16string_view others = {u" \t\n\"\uFFFF", 5};
+    std::erase_if(text, [&](Unicode c) {
+        const bool isPutIn = c >= ImplicitTimesCharacter && c <= InvisibleQuoteCharacter;
+        return isPutIn || IsSpaceVariant(c) || c == IndentingNewlineCharacter ||
+               others.find(c) != others.npos;
+    });
+    return text;
+}
+
 DividedBoxes DivideAtSelection(Selection const& before)
 {
     Selection selection = before;
@@ -270,5 +295,8 @@ DividedBoxes DivideAtSelection(Selection const& before)
         parts.selected = copyOf(left, right);
     if (right < end)
         parts.after = copyOf(afterStart, end);
-    return parts;
+    // Some boxes can't be cut: they would stand in both parts, or in none.
+    const bool isDivided =
+        writtenIn({&root}) == writtenIn({parts.before.get(), parts.selected.get(), parts.after.get()});
+    return isDivided ? std::move(parts) : DividedBoxes();
 }

@@ -4,6 +4,8 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/InlineHost.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -11,6 +13,7 @@
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -57,26 +60,39 @@ void appendIncrements(Changes& changes, ExprObject const* names)
             append(changes, {InternCString(name), 1, false});
 }
 
-void appendOptions(Changes& changes, sCellStyle const* style, bool isInline)
+// What the style says itself; around a style without one it says all.
+void appendOptions(Changes& changes, sCellStyle const* style, sCellStyle const* around, bool isInline)
 {
-    const auto value = [=](CellStyleCommand option) { return GetCellStyleExpr(style, option); };
+    const auto value = [=](CellStyleCommand option) {
+        ExprObject const* const own = GetCellStyleExpr(style, option);
+        return around && own == GetCellStyleExpr(around, option) ? BuiltinSymbol(Symbol::None) : own;
+    };
     appendAssignments(changes, value(isInline ? CellStyleCommand::InlineCounterAssignments
                                               : CellStyleCommand::CounterAssignments));
     appendIncrements(changes, value(isInline ? CellStyleCommand::InlineCounterIncrements
                                              : CellStyleCommand::CounterIncrements));
 }
 
+void appendOwnOptions(Changes& changes, cellRecord const& cell)
+{
+    if (!cell.isInline())
+        return appendOptions(changes, cell.effectiveStyle, nullptr, false);
+    sCellStyle const* const around = cell.inlineHost->style;
+    appendOptions(changes, cell.effectiveStyle, around ? around : cell.notebook().resolvedStyle(), true);
+}
+
 Changes changesOf(cellRecord& cell);
 
 // Styles within a text count in the order in which they stand there, among the cells.
-void appendRuns(Changes& changes, VXRec const& text)
+void appendRuns(Changes& changes, cellRecord const& cell, VXRec const& text, int start, int end)
 {
-    for (FormatRec const& run : text.runs().all()) {
-        EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
-        if (inside)
+    FormatRuns const& runs = text.runs();
+    for (int i = runs.indexAt(start); i < runs.count() && runs[i].start < end; ++i) {
+        if (runs[i].start < start)
+            continue;
+        appendOptions(changes, runs[i].style, cell.effectiveStyle, true);
+        if (EmbeddedCell* const inside = runs[i].object ? runs[i].object->cell() : nullptr)
             append(changes, changesOf(inside->cell()));
-        else if (!text.isEmpty())
-            appendOptions(changes, run.style, true);
     }
 }
 
@@ -93,9 +109,9 @@ Changes changesOf(cellRecord& cell)
     loadWhatCounts(cell);
     CellFullFormQuery(cell);
     Changes changes;
-    appendOptions(changes, cell.effectiveStyle, cell.isInline());
+    appendOwnOptions(changes, cell);
     if (VXRec const* const text = cell.content ? cell.content->styledText() : nullptr)
-        appendRuns(changes, *text);
+        appendRuns(changes, cell, *text, 0, text->length());
     else if (cell.content)
         for (cellRecord* const inside : cell.content->inlineCells())
             append(changes, changesOf(*inside));
@@ -119,8 +135,8 @@ Changes const& totalChanges(cellRecord* cell, std::uint32_t stamp)
     return node.counters;
 }
 
-// From the first cell to this one.
-Changes changesUpTo(cellRecord& cell)
+// From the first cell to this one, with its content or without.
+Changes changesUpTo(cellRecord& cell, bool withContent)
 {
     const std::uint32_t stamp = cell.notebook().stylesStamp();
     std::vector<cellRecord*> way; // those to the left of which the cell does not stand, from the root
@@ -130,10 +146,31 @@ Changes changesUpTo(cellRecord& cell)
     Changes changes;
     for (std::size_t i = way.size(); i-- > 0;) {
         append(changes, totalChanges(way[i]->node.left, stamp));
-        append(changes, changesOf(*way[i]));
+        if (i > 0 || withContent)
+            append(changes, changesOf(*way[i]));
     }
+    if (!withContent)
+        appendOwnOptions(changes, cell);
     return changes;
 }
+
+// Where the content begins.
+Changes changesBeforeContent(cellRecord& cell)
+{
+    CellFullFormQuery(cell);
+    if (!cell.isInline() || !cell.parentCell)
+        return changesUpTo(cell, false);
+    cellRecord& parent = *cell.parentCell;
+    CounterWalk* const walk = CounterWalk::in(parent);
+    Changes changes = walk ? walk->here() : changesBeforeContent(parent);
+    VXRec const* const text = walk || !parent.content ? nullptr : parent.content->styledText();
+    if (text)
+        appendRuns(changes, parent, *text, 0, parent.content->rangeOfInlineCell(cell).start);
+    appendOwnOptions(changes, cell);
+    return changes;
+}
+
+CounterWalk* innermostWalk = nullptr;
 
 int pageOf(cellRecord& cell)
 {
@@ -144,6 +181,32 @@ int pageOf(cellRecord& cell)
 
 }
 
+CounterWalk::CounterWalk(VXRec const& text) : text(text), around(std::exchange(innermostWalk, this))
+{}
+
+CounterWalk::~CounterWalk()
+{
+    innermostWalk = around;
+}
+
+CounterWalk* CounterWalk::in(cellRecord const& cell)
+{
+    CounterWalk* walk = innermostWalk;
+    while (walk && walk->text.owner.cell != &cell)
+        walk = walk->around;
+    return walk;
+}
+
+std::vector<CounterChange> const& CounterWalk::here()
+{
+    cellRecord& cell = *text.owner.cell;
+    if (counted < 0)
+        changes = changesBeforeContent(cell);
+    appendRuns(changes, cell, text, std::max(counted, 0), place);
+    counted = place;
+    return changes;
+}
+
 int CellCounterValue(cellRecord& cell, std::string_view name)
 {
     cellRecord& outermost = OutermostCell(cell);
@@ -151,7 +214,10 @@ int CellCounterValue(cellRecord& cell, std::string_view name)
         return 0;
     if (name == "Page")
         return pageOf(outermost);
-    const Changes changes = changesUpTo(outermost);
+    CounterWalk* const walk = CounterWalk::in(cell);
+    const Changes changes = walk              ? walk->here()
+                            : cell.isInline() ? changesBeforeContent(cell)
+                                              : changesUpTo(cell, true);
     auto const found =
         std::ranges::find_if(changes, [&](CounterChange const& change) { return change.name == name; });
     return found == changes.end() ? 0 : found->value;
@@ -161,7 +227,7 @@ std::vector<std::pair<char const*, int>> CellCounterValues(cellRecord& cell)
 {
     std::vector<std::pair<char const*, int>> values;
     if (cellRecord& outermost = OutermostCell(cell); outermost.isLinked())
-        for (CounterChange const& change : changesUpTo(outermost))
+        for (CounterChange const& change : changesUpTo(outermost, true))
             values.emplace_back(change.name, change.value);
     return values;
 }

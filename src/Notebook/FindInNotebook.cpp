@@ -167,10 +167,34 @@ FindTexts& CurrentFind()
     return *only;
 }
 
+// What was selected, as long as its text is looked for.
+static ContentQuery& selectedQuery()
+{
+    static Everlasting<ContentQuery> selected;
+    return *selected;
+}
+
 ContentQuery CurrentQuery()
 {
-    return {CurrentFind().text,
-            GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::FindSettingsIgnoreCase)};
+    ContentQuery query{CurrentFind().text,
+                       GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::FindSettingsIgnoreCase)};
+    if (query.text == selectedQuery().text)
+        query.formula = selectedQuery().formula;
+    return query;
+}
+
+bool LookForSelection(Notebook& notebook)
+{
+    std::u16string text = SelectedPlainText(notebook);
+    if (text.empty())
+        return false;
+    NoteSelection const& selection = notebook.selection;
+    const CellScope scope(*selection.theCell);
+    selectedQuery() = {text};
+    if (scope.shown().boxTree())
+        selectedQuery().formula = scope.shown().asText(TextUse::Spelling, selection.content.get());
+    CurrentFind().text = std::move(text);
+    return true;
 }
 
 bool IsInCell(cellRecord& cell, ContentQuery const& query)
@@ -217,11 +241,7 @@ bool FindPreviousInNotebook(Notebook& notebook)
 // Looks for the next place where the same stands.
 static bool findSelection(Notebook& notebook)
 {
-    std::u16string text = SelectedPlainText(notebook);
-    if (text.empty())
-        return false;
-    CurrentFind().text = std::move(text);
-    return FindNextInNotebook(notebook);
+    return LookForSelection(notebook) && FindNextInNotebook(notebook);
 }
 
 void InitFindCommands()

@@ -14,6 +14,8 @@ struct FindTexts
 };
 FindTexts& CurrentFind();
 ContentQuery CurrentQuery();
+// From now on the user looks for what is selected. False, and nothing changes, when nothing is.
+bool LookForSelection(Notebook& notebook);
 
 // Goes on at the other end when nothing was found on the way. A match in a closed group opens it. False, with
 // the selection as it was, when there is none.

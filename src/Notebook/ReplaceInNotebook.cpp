@@ -103,7 +103,8 @@ int replaceAllIn(CellContent& content, ContentSelection& selection, ContentQuery
     content.select(selection, 0, 0);
     if (auto* const selected = dynamic_cast<BoxSelection*>(&selection)) {
         FindDataRepresentations find(nullptr, TypedBoxes(replacement));
-        find.text = query.text;
+        find.text = query.formula.empty() ? query.text : query.formula;
+        find.ignoresSpacing = true;
         find.ignoresCase = query.ignoresCase;
         return ReplaceMatches(selected->boxes, find, true);
     }

@@ -123,6 +123,32 @@ TEST(TextCells, ShowCharactersOrTheirNames)
     EXPECT_EQ(notebook->selection.content->range().start, 5);
 }
 
+// Each counter shows what it is at its place, and only what says so itself counts.
+TEST(TextCells, CountWithinThemselves)
+{
+    constexpr struct
+    {
+        char const *cells, *text;
+    } cases[] = {
+        {R"~(Cell[TextData[{"first", Cell[TextData[{"(", CounterBox["Note"], ")"}], InlineCounterIncrements->"Note"],
+             " second", Cell[TextData[{"(", CounterBox["Note"], ")"}], InlineCounterIncrements->"Note"],
+             " end ", CounterBox["Note"]}], "Text"])~",
+         "first(1) second(2) end 2"},
+        {R"~(Cell["a", "Text", InlineCounterIncrements->"N"],
+             Cell[TextData[{StyleBox["b ", InlineCounterIncrements->"N"], CounterBox["N"], " c ",
+                            CounterBox["N"]}], "Text"])~",
+         "b 1 c 1"},
+        {R"~(Cell["One", "Section"], Cell[TextData[{"Section ", CounterBox["Section"]}], "Text"])~",
+         "Section 1"},
+    };
+    for (auto const& [cells, text] : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        for (cellRecord& cell : notebook->cells)
+            LayoutCell(cell);
+        EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.last())), text);
+    }
+}
+
 // Whatever is done to a text with all that can be in it, it can be laid out, and what is written of it reads
 // back as the same.
 TEST(TextCells, StayWholeUnderRandomEditing)

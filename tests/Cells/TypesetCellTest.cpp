@@ -108,6 +108,22 @@ TEST(TypesetCell, IsSearchedWithTheCellsInIt)
     EXPECT_TRUE(textOf(*notebook).ends_with("<6,7>")) << textOf(*notebook);
 }
 
+TEST(TypesetCell, IsFoundByWhatItShows)
+{
+    constexpr std::string_view formulas = R"(Cell["x + y", "Text"],
+        Cell[BoxData[RowBox[{"z", ":=", RowBox[{"x", "+", "y"}]}]], "Input"],
+        Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], "+", SuperscriptBox["x", "2"]}]], "Input"])";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(formulas);
+    test::runNotebookSteps(*notebook, "Down Shift-Right*5 !FindSelection");
+    EXPECT_EQ(notebook->selection.theCell, notebook->cells.at(1));
+    EXPECT_EQ(ToUTF8(SelectedPlainText(*notebook)), "x+y");
+    NoteSelectContent(*notebook, *notebook->cells.at(2), 0, 4);
+    test::runNotebookSteps(*notebook, "!FindSelection");
+    const ContentSelection::Range found = notebook->selection.content->range();
+    EXPECT_EQ(found.start, 5);
+    EXPECT_EQ(found.end, 9);
+}
+
 TEST(TypesetCell, LetsTheMouseIntoInlineCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(WithInlineCell);
@@ -122,6 +138,21 @@ TEST(TypesetCell, LetsTheMouseIntoInlineCells)
     EXPECT_EQ(notebook->selection.theCell, inside);
     press->dragTo({area.right, middle.y});
     EXPECT_TRUE(textOf(*notebook).ends_with("<inside0,2>")) << textOf(*notebook);
+}
+
+TEST(TypesetCell, TakesClicksInAllOfItsItem)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[RowBox[{"s", "=", GridBox[{{"one", "bbbbbbbbbbbb"}, {"c", Cell["de"]}}]}]], "Input"])");
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    cellRecord* const inside = CellScope(cell).shown().inlineCells().front();
+    const NRect area = RectInOutermostCell(*inside, {0, 0, inside->measures.width, inside->measures.height});
+    for (const FixCoord x : {area.left - 5 * FixCoordsPerPoint, area.right + 5 * FixCoordsPerPoint}) {
+        PressInContent(*notebook, cell, {x, (area.top + area.bottom) / 2}, 1, false);
+        EXPECT_EQ(notebook->selection.theCell, inside);
+        EXPECT_EQ(notebook->selection.content->range().start, x < area.left ? 0 : 2);
+    }
 }
 
 TEST(TypesetCell, SendsWhatIsSelected)

@@ -102,9 +102,20 @@ TEST_F(SelectionCopy, DividesBetweenStructures)
     EXPECT_EQ(divided(3, 3), "{a + b} | nothing | {f [ c ]}") << "the line break goes";
     EXPECT_EQ(divided(4, 4), "{a + b} | nothing | {f [ c ]}");
     EXPECT_EQ(divided(1, 3), "a | {+ b} | {f [ c ]}");
-    editor.setContent(ReadFormula("FractionBox[\"a\", \"b\"]", DefaultSheetStyle("Input")));
-    selection.reset(&editor.root(), nullptr);
-    EXPECT_EQ(divided(1, 1), "nothing | nothing | nothing") << "not inside a structure";
+    constexpr struct
+    {
+        char const* formula;
+        int place;
+    } cases[] = {{R"(FractionBox["a", "b"])", 1},
+                 {R"(TagBox[RowBox[{"a", "+", "b"}], Foo])", 2},
+                 {R"(RowBox[{"a", "+", FooBox["lost"], "+", "b"}])", 3}};
+    for (auto const& [formula, place] : cases) {
+        editor.setContent(ReadFormula(formula, DefaultSheetStyle("Input")));
+        selection.reset(&editor.root(), nullptr);
+        const std::string parts = divided(place, place);
+        EXPECT_TRUE(parts == "nothing | nothing | nothing" || parts.find("Foo") != parts.npos)
+            << formula << ": " << parts;
+    }
 }
 
 }

@@ -122,7 +122,7 @@ NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentF
                                         : EmptySize.x * FixCoordsPerPoint;
     double width = asked.x > 0 ? asked.x : asked.y > 0 ? asked.y / ratio : own;
     double height = asked.y > 0 ? asked.y : width * ratio;
-    const double magnification = GetNoteFontExactMagnification(format.style->font);
+    const double magnification = GetNoteFontMagnificationRatio(format.style->font);
     width *= magnification;
     height *= magnification;
     if (format.width != UnboundedWidth && width > format.width) {

@@ -134,14 +134,41 @@ bool holdsWhatIsLive(cellRecord& cell)
     return box != nullptr;
 }
 
-NRect boundsOfContent(cellRecord& cell)
+// A picture shows all of the cell, also while that is closed.
+class OpenedCell
 {
-    LayoutCell(cell);
-    NRect content = cell.frame.content;
-    content.right = content.left + std::max(cell.measures.contentWidth, FixCoordsPerPoint);
-    content.bottom = std::max(content.bottom, content.top + FixCoordsPerPoint); // a closed cell shows nothing
-    return content;
-}
+public:
+    explicit OpenedCell(cellRecord& cell) : cell(cell)
+    {
+        LayoutCell(cell);
+        if (!CellIsClosed(cell))
+            return;
+        closedStyle = cell.effectiveStyle;
+        cell.effectiveStyle = SetCellStyleBool(closedStyle, CellStyleCommand::CellOpen, true);
+        InvalidateCellLayout(cell);
+        LayoutCell(cell);
+    }
+    ~OpenedCell()
+    {
+        if (!closedStyle)
+            return;
+        cell.effectiveStyle = closedStyle;
+        InvalidateCellLayout(cell);
+    }
+    OpenedCell(OpenedCell const&) = delete;
+    OpenedCell& operator=(OpenedCell const&) = delete;
+
+    NRect content() const
+    {
+        NRect content = cell.frame.content;
+        content.right = content.left + std::max(cell.measures.contentWidth, FixCoordsPerPoint);
+        return content;
+    }
+
+private:
+    cellRecord& cell;
+    sCellStyle* closedStyle = nullptr;
+};
 
 // Holds that data, and is otherwise as the cell.
 CellHandle pictureInPlaceOf(cellRecord& cell, NRect const& content, CellType type, ExprRef const& data)
@@ -176,7 +203,8 @@ CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
     Conversion const* const conversion = conversionTo(format);
     if (!conversion || cell.type == conversion->type || (isConditional && holdsWhatIsLive(cell)))
         return nullptr;
-    const NRect content = boundsOfContent(cell);
+    const OpenedCell open(cell);
+    const NRect content = open.content();
     CellHandle picture = pictureInPlaceOf(cell, content, conversion->type, conversion->draw(cell, content));
     // Only where the file does not grow for it.
     const bool isTooLong =
@@ -189,13 +217,14 @@ CellHandle MovieOfCells(std::span<cellRecord* const> cells)
     constexpr double shortest = 0.01;
     NRect largest{0, 0, 0, 0};
     for (cellRecord* const cell : cells) {
-        const NRect content = boundsOfContent(*cell);
+        const NRect content = OpenedCell(*cell).content();
         largest.right = std::max(largest.right, content.width());
         largest.bottom = std::max(largest.bottom, content.height());
     }
     std::vector<FERef<NBitmap>> frames;
     for (cellRecord* const cell : cells) {
-        NRect content = boundsOfContent(*cell);
+        const OpenedCell open(*cell);
+        NRect content = open.content();
         content.right = content.left + largest.right;
         content.bottom = content.top + largest.bottom;
         frames.push_back(drawBitmap(*cell, content, 1));
@@ -223,7 +252,7 @@ std::vector<CellHandle> PicturesOfMovie(cellRecord& cell)
         player = movie ? movie->play() : nullptr;
     }
     std::vector<CellHandle> pictures;
-    const NRect content = boundsOfContent(cell);
+    const NRect content = OpenedCell(cell).content();
     for (double time = 0; player && time >= 0 && pictures.size() < mostPictures;
          time = player->nextFrameTime()) {
         player->seek(time);

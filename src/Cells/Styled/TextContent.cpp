@@ -9,6 +9,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/CellLengths.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Styled/TextExpressions.h"
 #include "Cells/Styled/TextFormulas.h"
@@ -237,13 +238,17 @@ void TextContent::showCharactersAs(SpecialCharacters form)
     VXParseRange(characters, selection ? selection->place : nowhere, 0, characters.length());
 }
 
-// An inline cell is as wide as its lines.
+// An inline cell is as wide as its lines, unless it is given a width.
 void TextContent::alignInOwnWidth(TextSettings settings)
 {
     settings.justification = 0;
     settings.alignmentWidth = characters.settings().alignmentWidth;
     characters.setSettings(settings);
-    settings.alignmentWidth = settings.alignment == -1 ? 0 : characters.widthNeeded();
+    const bool hasWidth =
+        GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellSize).x != AutomaticLength;
+    settings.alignmentWidth = settings.alignment == -1 ? 0
+                              : hasWidth               ? settings.width
+                                                       : characters.widthNeeded();
     characters.setSettings(settings);
 }
 

@@ -1,6 +1,7 @@
 #include "Cells/Styled/TextStyles.h"
 
 #include "Boxes/CellServices.h"
+#include "Notebook/CellCounters.h"
 #include "Options/BoxMetaclass.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
@@ -72,6 +73,7 @@ private:
 void RestyleRuns(VXRec& text, sCellStyle* around)
 {
     RunStyles styles(text, around);
+    CounterWalk counters(text);
     int index = 0;
     do {
         FormatRec const& run = text.runs()[index];
@@ -82,6 +84,8 @@ void RestyleRuns(VXRec& text, sCellStyle* around)
             index = text.runs().indexAt(start); // it may have joined the one before
         }
         FormatRec const& restyled = text.runs()[index];
+        const bool countsItself = restyled.object && !restyled.object->cell();
+        counters.comeTo(restyled.start + countsItself);
         if (restyled.object && restyled.object->restyle({text, restyled}))
             text.invalidate(start, end);
         ++index;

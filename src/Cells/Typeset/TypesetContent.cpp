@@ -219,7 +219,18 @@ cellRecord* TypesetContent::inlineCellAt(NPoint point) const
     hit.type = SelectNone;
     PointToSelectionInfo info(point, boxes.get());
     boxes->pointToSelection(point, 0, hit, info);
-    return BoxSelection(hit).enteredCell().cell;
+    if (cellRecord* const entered = BoxSelection(hit).enteredCell().cell)
+        return entered;
+    // All of the item's room is the cell's.
+    CellBoxes cells;
+    cells.visit(*boxes, 0);
+    for (CellBox const* const box : cells.found) {
+        const int start = box->ncharOffsetInAncestor(boxes.get());
+        const bool isBeside = hit.isCursor() && (hit.left() == start || hit.left() == start + box->nChars);
+        if (isBeside && box->fillsGridItem())
+            return &box->getCell();
+    }
+    return nullptr;
 }
 
 ContentSelection::Range TypesetContent::rangeOfInlineCell(cellRecord const& inside) const
@@ -393,7 +404,8 @@ CompletionContext TypesetContent::completionContext(ContentSelection const& sele
 bool TypesetContent::findNext(ContentSelection& selection, ContentQuery const& query)
 {
     FindDataRepresentations find(nullptr);
-    find.text = query.text;
+    find.text = query.formula.empty() ? query.text : query.formula;
+    find.ignoresSpacing = true;
     find.ignoresCase = query.ignoresCase;
     find.isForward = query.isForward;
     return !query.text.empty() && FindNextMatch(boxesOf(selection), find);

@@ -35,7 +35,8 @@ Match matchIn(std::u16string_view text, int from, int to, FindDataRepresentation
 {
     for (int i = 0; i < to - from; ++i) {
         const int start = find.isForward ? from + i : to - 1 - i;
-        if (const int length = MatchAt(text.substr(std::size_t(start)), find.text, find.ignoresCase))
+        if (const int length =
+                MatchAt(text.substr(std::size_t(start)), find.text, find.ignoresCase, find.ignoresSpacing))
             return CharacterRange{start, length};
     }
     return std::nullopt;
@@ -141,7 +142,8 @@ std::vector<CharacterRange> matchesBetween(std::u16string_view text, int from, i
 {
     std::vector<CharacterRange> matches;
     for (int place = from; place < to;) {
-        const int length = MatchAt(text.substr(std::size_t(place)), find.text, find.ignoresCase);
+        const int length =
+            MatchAt(text.substr(std::size_t(place)), find.text, find.ignoresCase, find.ignoresSpacing);
         if (length > 0)
             matches.push_back({place, length});
         place += std::max(length, 1);
@@ -155,20 +157,35 @@ FindDataRepresentations::FindDataRepresentations(BoxSlot pattern, BoxSlot replac
     : text(pattern ? textOf(*pattern) : std::u16string()), replacement(std::move(replacement))
 {}
 
-int MatchAt(std::u16string_view text, std::u16string_view pattern, bool ignoresCase)
+namespace {
+
+// Whether the blank there stands between two parts of words.
+bool partsWords(std::u16string_view text, std::size_t place)
+{
+    const auto isWord = [&](std::size_t at) { return at < text.size() && !IsNameDelimiter(text[at], 0, 0); };
+    const std::size_t next = std::min(text.find_first_not_of(u' ', place), text.size());
+    return place > 0 && isWord(place - 1) && isWord(next);
+}
+
+}
+
+int MatchAt(std::u16string_view text, std::u16string_view pattern, bool ignoresCase, bool ignoresSpacing)
 {
     if (text.empty() || text.front() == EmptyOperandCharacter)
         return 0;
     const auto isSame = [ignoresCase](Unicode a, Unicode b) {
         return a == b || (ignoresCase && Latin1ToLower(a) == Latin1ToLower(b));
     };
+    const auto isLooseBlank = [ignoresSpacing](std::u16string_view of, std::size_t place) {
+        return ignoresSpacing && place > 0 && of[place] == ' ' && !partsWords(of, place);
+    };
     std::size_t length = 0;
-    for (const Unicode wanted : pattern) {
-        if (wanted == EmptyOperandCharacter)
+    for (std::size_t i = 0; i < pattern.size(); ++i) {
+        if (pattern[i] == EmptyOperandCharacter || isLooseBlank(pattern, i))
             continue;
-        while (length < text.size() && text[length] == EmptyOperandCharacter)
+        while (length < text.size() && (text[length] == EmptyOperandCharacter || isLooseBlank(text, length)))
             ++length;
-        if (length == text.size() || !isSame(text[length], wanted))
+        if (length == text.size() || !isSame(text[length], pattern[i]))
             return 0;
         ++length;
     }

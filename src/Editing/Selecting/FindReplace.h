@@ -21,11 +21,13 @@ struct FindDataRepresentations
     bool ignoresCase = false;
     bool isForward = true;
     bool wraps = false; // goes on at the other end
+    bool ignoresSpacing = false;
 };
 
 // How many characters the pattern takes at the start of the text; 0 when it does not match. Operands that the
-// system put in count on neither side.
-int MatchAt(std::u16string_view text, std::u16string_view pattern, bool ignoresCase);
+// system put in count on neither side, nor do blanks that part no words when spacing is ignored.
+int MatchAt(std::u16string_view text, std::u16string_view pattern, bool ignoresCase,
+            bool ignoresSpacing = false);
 
 // From the place on, in the direction of the search.
 std::optional<CharacterRange> FindInBoxWithWrap(Box const& box, int start,

@@ -11,6 +11,8 @@
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/ParseForms.h"
 #include "Editing/Syntax/TemplateOperators.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
@@ -18,6 +20,15 @@
 #include <algorithm>
 
 namespace {
+
+// Comments are passed over like space, but somebody wrote them.
+bool isBlank(Box const& box)
+{
+    const std::u16string_view text = box.characters();
+    return !text.empty() && std::ranges::all_of(text, [](Unicode c) {
+        return c == ' ' || c == '\t' || IsSpaceVariant(c) || IsLineSeparator(c, true);
+    });
+}
 
 // What is done with a token, by the class of the last thing on the stack that is no white space.
 enum class Action : std::uint8_t
@@ -785,7 +796,8 @@ void Parser::connectOperands()
             ? InvisibleStatementLexInfo
             : InvisibleProductFor(SpaceClassOf(info));
     reduceFor(sign);
-    if (settings.collapsesWhitespace && depth < 0 && sign != InvisibleStatementLexInfo) {
+    if (settings.collapsesWhitespace && depth < 0 && sign != InvisibleStatementLexInfo &&
+        isBlank(*spaces.front())) {
         moveCursor(characters, 1 - spaces.front()->nChars);
         spaces.front() = MakeSpaceToken();
     }
@@ -861,7 +873,8 @@ void Parser::shiftSpace(BoxSlot&& box, LexicalInfo const* info)
         if (settings.indentsNewlines && box->characters() == u"\n" && box->is(BoxTypeNumber::BasicBox))
             static_cast<BasicBox&>(*box).setCharacters({&IndentingNewlineCharacter, 1});
         // One space is enough, and a line break is one.
-        if (top < stackSize() && info != NewlineLexInfo && LexInfoOf(*line.leftBox()) == NewlineLexInfo) {
+        if (isBlank(*box) && top < stackSize() && info != NewlineLexInfo &&
+            LexInfoOf(*line.leftBox()) == NewlineLexInfo) {
             moveCursor(characters, -box->nChars);
             return;
         }
@@ -882,7 +895,7 @@ void Parser::shiftSpace(BoxSlot&& box, LexicalInfo const* info)
 // Takes away the space before the next token where it means nothing.
 void Parser::trimSpace(Box const& next, LexicalInfo const* info)
 {
-    if (!settings.collapsesWhitespace || depth >= 0 || top == stackSize())
+    if (!settings.collapsesWhitespace || depth >= 0 || top == stackSize() || !isBlank(*line.leftBox()))
         return;
     const bool endsLine = topInfo == SemicolonLexInfo && LexInfoOf(*line.leftBox()) == NewlineLexInfo;
     const std::u16string_view before =
