@@ -49,10 +49,7 @@ std::vector<FloatPoint> outline(ShapeEllipse const& ellipse, bool isSector)
     const int steps = std::clamp(int(turn * std::sqrt(radius) * 2), 8, 2000);
     std::vector<FloatPoint> points;
     for (int i = 0; i <= steps; ++i) {
-        const double angle = ellipse.start + turn * i / steps, cosine = std::cos(angle),
-                     sine = std::sin(angle);
-        points.push_back({ellipse.center.x + cosine * ellipse.first.x + sine * ellipse.second.x,
-                          ellipse.center.y + cosine * ellipse.first.y + sine * ellipse.second.y});
+        points.push_back(PointOfEllipse(ellipse, ellipse.start + turn * i / steps));
     }
     if (isSector && !ellipse.isWhole())
         points.push_back(ellipse.center);
@@ -71,6 +68,31 @@ double StyleLengthIn(DrawingWorld const& world, sCellStyle const* style, CellSty
     };
     return along(CoordinateKind::Offset, length.points) + along(CoordinateKind::Scaled, length.scaled) +
            along(CoordinateKind::Plain, length.user);
+}
+
+bool HasFace(sCellStyle const* style)
+{
+    return GetCellStyleInt(style, DrawFrontFaces) != OptionCode::False;
+}
+
+bool HasEdge(sCellStyle const* style)
+{
+    return GetCellStyleBool(style, DrawEdges);
+}
+
+void ShowArea(std::span<FloatPoint const> corners, sCellStyle const* style, ShapeVisitor& visitor)
+{
+    if (HasFace(style))
+        visitor.area(corners);
+    if (HasEdge(style))
+        visitor.line(corners, true, ShapePart::Edge);
+}
+
+FloatPoint PointOfEllipse(ShapeEllipse const& ellipse, double angle)
+{
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    return {ellipse.center.x + cosine * ellipse.first.x + sine * ellipse.second.x,
+            ellipse.center.y + cosine * ellipse.first.y + sine * ellipse.second.y};
 }
 
 // Drawing.

@@ -11,6 +11,13 @@ enum class CellStyleCommand : std::uint32_t;
 // Thickness, EdgeThickness or PointSize of a style in drawing coordinates.
 double StyleLengthIn(DrawingWorld const& world, sCellStyle const* style, CellStyleCommand option);
 
+// Whether areas are filled, and whether they have an outline.
+bool HasFace(sCellStyle const* style);
+bool HasEdge(sCellStyle const* style);
+// An area with that outline, as far as the style shows either.
+void ShowArea(std::span<FloatPoint const> corners, sCellStyle const* style, ShapeVisitor& visitor);
+FloatPoint PointOfEllipse(ShapeEllipse const& ellipse, double angle);
+
 // Draws in the look of a style.
 class ShapePainter final : public ShapeVisitor
 {

@@ -190,6 +190,14 @@ BoxSlot readFunction(SYParseStream& stream, BoxReading const& reading)
         auto const read = BoxClassOf(type->number).read;
         return read ? read(arguments) : readChildren(arguments);
     } catch (ParseError const& error) {
+        const bool isInGraphic =
+            type->ownContext == BoxContext::Graphics2D || type->ownContext == BoxContext::Graphics3D;
+        if (isInGraphic && SYError(link) != SYErrorInterrupted) {
+            SYClearError(link);
+            start.seek();
+            if (ExprRef expression = ReadExprFromLink(link))
+                return makeGraphicsError(std::move(expression), error.message);
+        }
         return ReadErrorBoxFromLink(link, start, error.message);
     }
 }
@@ -313,6 +321,12 @@ void BoxArguments::require(int least) const
     if (left < least)
         fail(least == 1 ? TextResource::MEArgumentRequired : TextResource::MEArgumentsRequired, type_.name,
              left, least);
+}
+
+void BoxArguments::requireOnlyRules() const
+{
+    if (left > 0 && !isAtRule())
+        fail(TextResource::MEArgumentCount, left, type_.name);
 }
 
 BoxSlot BoxArguments::readBox(BoxReading const& childReading)

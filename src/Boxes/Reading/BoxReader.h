@@ -99,6 +99,8 @@ public:
     BoxSlot readBox(BoxReading const& childReading);
     ExprRef readExpr();
     BoxArguments openList(MessageNumber otherwise);
+    // For a type that has no further arguments.
+    void requireOnlyRules() const;
     // What is left as option rules over those of the type.
     BoxMetaclassRef readOptions(UnknownOptionReader* unknown = nullptr);
     // Whether the next argument is a rule: those without a name are over.

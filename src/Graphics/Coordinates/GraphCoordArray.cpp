@@ -48,6 +48,17 @@ bool GraphCoordArray::update(Box& owner, FormatInfo const& info)
     return true;
 }
 
+std::optional<GraphCoordinate> GraphCoordArray::firstPoint() const
+{
+    std::optional<GraphCoordinate> found;
+    if (listCount() > 0)
+        forEachPointOf(0, [&found](GraphCoordinate const& point) {
+            if (!found)
+                found = point;
+        });
+    return found;
+}
+
 int GraphCoordArray::characterCount() const
 {
     int count = 0;

@@ -6,6 +6,7 @@
 #include "Expressions/ExprObject.h"
 #include "Options/OptionValue.h"
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -48,6 +49,8 @@ public:
     }
     template <class Function>
     void forEachPointOf(int list, Function const& function) const;
+    // For who has only one.
+    std::optional<GraphCoordinate> firstPoint() const;
 
 private:
     int start(int list) const { return list == 0 ? 0 : ends[std::size_t(list) - 1]; }

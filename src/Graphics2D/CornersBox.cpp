@@ -1,0 +1,101 @@
+#include "Graphics2D/CornersBox.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/FormatFrame.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Expressions/MakeExpr.h"
+#include "Graphics/Ranges/ImageRange.h"
+#include "Graphics/ShapeTools.h"
+
+#include <cmath>
+
+namespace {
+
+// x of one, y of the other.
+GraphCoordinate mixed(GraphCoordinate const& x, GraphCoordinate const& y)
+{
+    GraphCoordinate point = x;
+    point.parts |= y.parts;
+    point.plain[1] = y.plain[1];
+    point.scaled[1] = y.scaled[1];
+    point.offset[1] = y.offset[1];
+    return point;
+}
+
+}
+
+void CornersBox::setCorners(ExprRef first, ExprRef second)
+{
+    corners[0].setWritten(std::move(first));
+    corners[1].setWritten(std::move(second));
+    recomputeFlags();
+    set(BoxMark::NeedsFormat);
+}
+
+void CornersBox::update(FormatFrame& frame)
+{
+    for (GraphCoordArray& corner : corners)
+        corner.update(*this, frame.info());
+}
+
+std::optional<std::array<FloatPoint, 4>> CornersBox::cornersIn(DrawingWorld const& world) const
+{
+    const std::optional<GraphCoordinate> first = corners[0].firstPoint(), second = corners[1].firstPoint();
+    if (!first || !second)
+        return std::nullopt;
+    // Corners of one kind keep a right angle under every transformation; else they meet on the screen.
+    const std::array<FloatPoint, 4> found = {
+        world.PointToScreen(*first), world.PointToScreen(mixed(*second, *first)),
+        world.PointToScreen(*second), world.PointToScreen(mixed(*first, *second))};
+    for (FloatPoint const& corner : found)
+        if (!std::isfinite(corner.x) || !std::isfinite(corner.y))
+            return std::nullopt;
+    if (first->parts == second->parts)
+        return found;
+    return std::array<FloatPoint, 4>{found[0], {found[2].x, found[0].y}, found[2], {found[0].x, found[2].y}};
+}
+
+void CornersBox::findPlotRange(PlotRangeProbe& probe) const
+{
+    for (GraphCoordArray const& corner : corners)
+        probe.addPoints(corner);
+}
+
+void CornersBox::findImageRange(ImageRangeProbe& probe) const
+{
+    for (GraphCoordArray const& corner : corners)
+        probe.addPoints(corner, {});
+}
+
+BoxSlot RectangleBox::read(BoxArguments& arguments)
+{
+    arguments.require(1);
+    ExprRef first = arguments.readExpr(), second = arguments.count() > 0 ? arguments.readExpr() : nullptr;
+    arguments.requireOnlyRules();
+    BoxSlot box = CreateBox(arguments.type().number, {}, arguments.readOptions());
+    auto& rectangle = static_cast<RectangleBox&>(*box);
+    rectangle.isUnitSquare = !second;
+    rectangle.setCorners(first, second ? second : first);
+    return box;
+}
+
+void RectangleBox::update(FormatFrame& frame)
+{
+    CornersBox::update(frame);
+    if (const std::optional<GraphCoordinate> corner = corners[0].firstPoint(); isUnitSquare && corner)
+        corners[1].setWritten(MakeListExpr({corner->plain[0] + 1, corner->plain[1] + 1}));
+}
+
+void RectangleBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
+{
+    if (const auto outline = cornersIn(world))
+        ShowArea(*outline, cstyle, visitor);
+}
+
+std::vector<ExprRef> RectangleBox::writtenArguments() const
+{
+    if (isUnitSquare)
+        return {corners[0].written()};
+    return {corners[0].written(), corners[1].written()};
+}

@@ -1,0 +1,48 @@
+// Texts, formulas and other graphics at a place of a graphic. They keep their own size unless one is given.
+#pragma once
+
+#include "Foundation/Transform2D.h"
+#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/GraphEditBox.h"
+
+#include <array>
+
+class BoxArguments;
+
+class InsetBox final : public ConcreteBox<InsetBox, ChildedPrimitiveBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    void findPlotRange(PlotRangeProbe& probe) const override;
+    void findImageRange(ImageRangeProbe& probe) const override;
+    void place(FormatInfo& info) override;
+    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    std::vector<ExprRef> writtenArguments() const override;
+
+private:
+    enum Argument
+    {
+        Position,
+        ObjectPosition,
+        Size,
+        Directions,
+        ArgumentCount
+    };
+
+    bool holdsGraphic() const;
+    // The point of the content that stands at the position, as a part of its width and height from below.
+    FloatPoint anchor() const;
+    // From the content, its baseline's start at the origin, to the anchor's surroundings.
+    Transform2D fromContent(DrawingWorld const& world) const;
+    double turn() const;
+
+    std::array<ExprRef, ArgumentCount> arguments; // as they are written
+    GraphCoordArray position, size;
+    Transform2D toGraphic; // from the content to the graphic's own coordinates
+    bool isShown = false;
+};

@@ -1,0 +1,37 @@
+// Primitives that are given by points: dots, lines, areas. Each has one list of them, or several.
+#pragma once
+
+#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/GraphEditBox.h"
+
+#include <functional>
+
+class BoxArguments;
+
+class PointsBox : public PrimitiveBox
+{
+public:
+    using PrimitiveBox::PrimitiveBox;
+
+    static BoxSlot read(BoxArguments& arguments);
+
+    GraphCoordArray const& coordinates() const { return points; }
+    void setCoordinates(ExprRef expression);
+
+    void findPlotRange(PlotRangeProbe& probe) const override;
+    void findImageRange(ImageRangeProbe& probe) const override;
+    std::vector<ExprRef> writtenArguments() const override;
+
+protected:
+    // What of the style is drawn around each point.
+    virtual CellStyleCommand lengthAround() const = 0;
+    // The points that follow one another, in drawing coordinates; one without a place divides them.
+    void forEachRun(DrawingWorld const& world,
+                    std::function<void(std::span<FloatPoint const>)> const& function) const;
+    int coordinateCharacters() const override { return std::max(points.characterCount() - 1, 0); }
+
+private:
+    void update(FormatFrame& frame) override;
+
+    GraphCoordArray points;
+};

@@ -1,0 +1,3 @@
+#include "Support/BoxFixtures.h"
+
+INSTANTIATE_TEST_SUITE_P(Graphics2D, BoxFixture, test::boxFixtures("Graphics2D"), test::fixtureName);
