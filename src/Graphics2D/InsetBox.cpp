@@ -103,7 +103,8 @@ FloatPoint InsetBox::anchor() const
     Box const& content = *child();
     const double height = std::max(content.ascent + content.descent, 1);
     ExprRef const& given = arguments[ObjectPosition];
-    const bool isScaled = given && given->hasHead("Scaled") && given->length() == 1;
+    const bool isScaled =
+        given && (given->hasHead("Scaled") || given->hasHead("ImageScaled")) && given->length() == 1;
     ExprObject const* const place = isScaled ? given->part(1) : given.get();
     if (!place || !place->isListOf(2))
         return {0.5, 0.5};

@@ -39,7 +39,7 @@ std::vector<std::string> labelTexts(std::span<double const> values)
         return point == text.npos ? 0 : text.size() - point - 1;
     };
     for (const double value : values) {
-        texts.push_back(numberText(value));
+        texts.push_back(numberText(value + 0.0)); // no zero has a sign
         if (texts.back().find('*') == std::string::npos)
             most = std::max(most, decimals(texts.back()));
     }
