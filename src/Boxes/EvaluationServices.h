@@ -103,6 +103,8 @@ public:
     virtual void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const = 0;
     virtual DebuggerState debuggerState(NotebookEnvStruct const&, Box const&) const = 0;
 
+    // Made only to be looked at: code that acts when a box comes or goes is the original's.
+    virtual bool isCopy(Notebook const*) const = 0;
     virtual bool hasRunningEvaluation(Notebook const&) const = 0;
     virtual void dequeueCell(cellRecord&) const = 0;
     virtual void cellChanged(cellRecord&) const = 0;

@@ -39,6 +39,7 @@ public:
     void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const override {}
     DebuggerState debuggerState(NotebookEnvStruct const&, Box const&) const override { return {}; }
 
+    bool isCopy(Notebook const*) const override { return false; }
     bool hasRunningEvaluation(Notebook const&) const override { return false; }
     void dequeueCell(cellRecord&) const override {}
     void cellChanged(cellRecord&) const override {}

@@ -12,7 +12,7 @@ bool IsGivenCode(ExprObject const* code)
 
 void CodePerKernel::run(EvaluationContext& context, ExprObject const* code, bool isAwaited)
 {
-    if (doneIn == 0 || !IsGivenCode(code))
+    if (doneIn == 0 || !IsGivenCode(code) || GetEvaluationServices().isCopy(context.notebook()))
         return;
     const auto kernelNow = [&] { return GetEvaluationServices().kernelNumberAt(context); };
     if (doneIn && (*doneIn == kernelNow() || kernelNow() == 0))

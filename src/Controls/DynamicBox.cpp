@@ -120,7 +120,8 @@ void DynamicBox::planLastAction(EvaluationContext& context)
 {
     ExprObject const* const code = option(Deinitialization).value();
     FullFormEvaluationData data(&context);
-    if (!IsGivenCode(code) || atEnd || !GetFrontEndServices().mayRun(data, code))
+    if (!IsGivenCode(code) || atEnd || GetEvaluationServices().isCopy(context.notebook()) ||
+        !GetFrontEndServices().mayRun(data, code))
         return;
     DynamicModuleBox* const module = IsInsideDynamicModule(this);
     atEnd = MakeFunctionExpr("CompoundExpression", module ? module->toKernelSymbols(code) : ExprRef(code),

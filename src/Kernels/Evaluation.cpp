@@ -123,6 +123,7 @@ class KernelServices final : public EvaluationServices
         return OfferClosing(notebook);
     }
 
+    bool isCopy(Notebook const* notebook) const override { return notebook && notebook->isCopy; }
     bool hasRunningEvaluation(Notebook const& notebook) const override { return HasEvaluation(notebook); }
     bool convertCell(cellRecord& cell, std::string_view form) const override
     {

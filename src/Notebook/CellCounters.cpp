@@ -175,7 +175,10 @@ CounterWalk* innermostWalk = nullptr;
 int pageOf(cellRecord& cell)
 {
     Notebook& notebook = cell.notebook();
-    return notebook.cells.pageBreaksBefore(cell) +
+    const int page = notebook.display ? notebook.display->pageOf(cell) : 0;
+    if (page == 0 && !cell.isLinked())
+        return 0;
+    return (page > 0 ? page - 1 : notebook.cells.pageBreaksBefore(cell)) +
            GetCellStyleInteger(notebook.resolvedStyle(), CellStyleCommand::PrintingStartingPageNumber);
 }
 
@@ -210,10 +213,10 @@ std::vector<CounterChange> const& CounterWalk::here()
 int CellCounterValue(cellRecord& cell, std::string_view name)
 {
     cellRecord& outermost = OutermostCell(cell);
-    if (!outermost.isLinked())
-        return 0;
     if (name == "Page")
         return pageOf(outermost);
+    if (!outermost.isLinked())
+        return 0;
     CounterWalk* const walk = CounterWalk::in(cell);
     const Changes changes = walk              ? walk->here()
                             : cell.isInline() ? changesBeforeContent(cell)

@@ -33,6 +33,9 @@ public:
     // The room for cells.
     virtual FixCoord width() const = 0;
     virtual NRect visibleRect(cellRecord const& cell) const = 0;
+    virtual bool isPaper() const { return false; }
+    // On paper, the page on which the cell ends, counted from 1.
+    virtual int pageOf(cellRecord const&) const { return 0; }
     virtual MacWindow* window() = 0;
     // Lays out what shows, and has the rest drawn anew. It runs by itself, once in a turn of the loop; for
     // whoever needs it now.
@@ -102,6 +105,7 @@ public:
     };
     FileKind fileKind = FileKind::Notebook;
     bool isTemplate = false; // new notebooks are copies of it; nobody changes it
+    bool isCopy = false;     // only to be looked at: no code in it acts
     // For a cell that joins the notebook: the wanted number while nobody has it, else another one; 0 when
     // cells of this notebook get none.
     std::int64_t allocateCellID(std::int64_t wanted);

@@ -33,10 +33,8 @@ FixCoord elementSpacing(cellRecord const& cell, CellStyleCommand option)
 // The room for brackets is kept as long as any group around the cell shows one.
 bool keepsBracketRoom(cellRecord const& cell)
 {
-    if (cell.type == CellType::StyleData)
-        return true;
     for (cellRecord const* at = &cell; at; at = at->parentCell)
-        if (isOn(*at, CellStyleCommand::ShowCellBracket))
+        if (CellShowsBracket(*at))
             return true;
     return false;
 }
@@ -125,6 +123,15 @@ NRect ScaledSides(sCellStyle const* style, CellStyleCommand option)
     for (FixCoord* const side : {&sides.left, &sides.top, &sides.right, &sides.bottom})
         *side = ScaledLength(style, ResolveLengthKeyword(*side));
     return sides;
+}
+
+bool CellShowsBracket(cellRecord const& cell)
+{
+    NotebookDisplay const* const display = cell.notebook().display;
+    if (display && display->isPaper())
+        return GetCellStyleBool(cell.notebook().resolvedStyle(),
+                                CellStyleCommand::PrintingOptionsPrintCellBrackets);
+    return cell.type == CellType::StyleData || isOn(cell, CellStyleCommand::ShowCellBracket);
 }
 
 bool CellIsClosed(cellRecord const& cell)
@@ -315,7 +322,7 @@ CellFrame PlaceInCell(cellRecord const& cell, CellSides const& sides)
     placeInMargin(cell, frame);
     if (hidesCells)
         frame.groupIcon = placeOfGroupIcon(cell, sides, cell.surroundings.hidden, frame.brackets);
-    if (cell.type == CellType::StyleData || isOn(cell, CellStyleCommand::ShowCellBracket)) {
+    if (CellShowsBracket(cell)) {
         const FixCoord left = frame.brackets + BracketRoom;
         const FixCoord width =
             GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsWidths).y;

@@ -46,5 +46,7 @@ bool CellIsClosed(cellRecord const& cell);
 // Whether the cell heads a closed group and shows so.
 bool CellShowsClosedGroup(cellRecord const& cell);
 bool CellHasOwnBackground(cellRecord const& cell);
+// At the window; on paper all cells do, or none.
+bool CellShowsBracket(cellRecord const& cell);
 // Whether a label is asked to stand on the line beside it.
 bool CellBaselineIsBaseline(cellRecord const& cell);

@@ -156,7 +156,7 @@ void requestOwnValue(cellRecord& cell)
 {
     ExprObject const* const value =
         GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::CellDynamicExpression);
-    if (value != BuiltinSymbol(Symbol::Null))
+    if (value != BuiltinSymbol(Symbol::Null) && !cell.notebook().isCopy)
         GetEvaluationServices().requestValue({cell.notebook().window(), &cell.notebook(), &cell}, value);
 }
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Kernels/Conversions/PixelBytes.h"
-#include "Notebook/Clipboard/CellSheet.h"
+#include "Export/CellSheet.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Resources/FileFormats.h"
 

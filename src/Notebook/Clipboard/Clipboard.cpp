@@ -1,7 +1,6 @@
 #include "Notebook/Clipboard/Clipboard.h"
 
 #include "Cells/CellContent.h"
-#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -11,33 +10,13 @@
 #include "Files/WriteCell.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
-#include "Notebook/CellGroups.h"
+#include "Notebook/CopyNotebook.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
-#include <unordered_map>
 #include <utility>
 
 namespace {
-
-using Copies = std::unordered_map<cellRecord const*, cellRecord*>;
-
-cellRecord* copyOfNearestHead(cellRecord const& original, Copies const& copies)
-{
-    for (cellRecord const* head = original.parentCell; head; head = head->parentCell)
-        if (auto const copy = copies.find(head); copy != copies.end())
-            return copy->second;
-    return nullptr;
-}
-
-bool isWholeGroupCopied(cellRecord& head, Copies const& copies)
-{
-    cellRecord const* const behind = LastCellOfGroup(head).node.next;
-    for (cellRecord const* member = &head; member != behind; member = member->node.next)
-        if (!copies.contains(member))
-            return false;
-    return true;
-}
 
 bool isNotebookText(std::string_view text)
 {
@@ -60,32 +39,14 @@ void Clipboard::clear()
     while (cellRecord* const cell = room->cells.last())
         room->cells.remove(*cell);
     isPiece = false;
+    room->isCopy = false;
     room->origin = {};
-}
-
-static Notebook::Origin originOfCopies(Notebook const& original)
-{
-    Notebook::Origin origin = original.origin;
-    if (origin.notebook == 0)
-        origin.notebook = original.number;
-    return origin;
 }
 
 void Clipboard::setCells(std::vector<cellRecord*> const& originals)
 {
     clear();
-    if (!originals.empty())
-        room->origin = originOfCopies(originals.front()->notebook());
-    Copies copies;
-    for (cellRecord* const original : originals) {
-        cellRecord& copy = room->cells.insertBehind(DuplicateCell(*original, *room));
-        copy.parentCell = copyOfNearestHead(*original, copies);
-        copies[original] = &copy;
-    }
-    // What is left of a group must not hide what it comes to stand before.
-    for (cellRecord* const original : originals)
-        if (original->group && !isWholeGroupCopied(*original, copies))
-            copies[original]->group.reset();
+    CopyCells(originals, *room);
 }
 
 void Clipboard::setCell(CellHandle cell)

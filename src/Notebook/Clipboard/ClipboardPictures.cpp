@@ -1,7 +1,7 @@
 #include "Notebook/Clipboard/ClipboardPictures.h"
 
 #include "Drawing/PageFile.h"
-#include "Notebook/Clipboard/CellSheet.h"
+#include "Export/CellSheet.h"
 
 static std::string drawAs(FileFormat format, CellSheet const& sheet)
 {

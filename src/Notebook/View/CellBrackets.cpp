@@ -21,12 +21,6 @@ FixCoord levelWidth(cellRecord const& cell)
     return GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsWidths).y;
 }
 
-bool showsBracket(cellRecord const& cell)
-{
-    return cell.type == CellType::StyleData ||
-           GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowCellBracket);
-}
-
 cellRecord const* shownNeighbour(cellRecord const& cell, cellRecord* CellNode::*side)
 {
     cellRecord const* at = cell.node.*side;
@@ -140,7 +134,7 @@ void NoteDrawGroupBrackets(NGraphics& graphics, cellRecord const& cell)
     const int depth = CellGroupDepth(cell);
     for (int level = 1; level <= depth; ++level) {
         const GroupPart part = partOf(cell, level);
-        if (!showsBracket(part.head))
+        if (!CellShowsBracket(part.head))
             continue;
         setPen(graphics, part.head);
         const FixCoord left = own.left + level * levelWidth(cell),
@@ -184,7 +178,7 @@ void NoteDrawEvaluationMarks(NGraphics& graphics, cellRecord const& cell)
 int NoteBracketLevelAt(cellRecord const& cell, FixCoord x)
 {
     const FixCoord width = levelWidth(cell), left = cell.frame.bracket.left - Pixel;
-    if (!showsBracket(cell) || x < left || width <= 0)
+    if (!CellShowsBracket(cell) || x < left || width <= 0)
         return -1;
     return std::min((x - left) / width, CellGroupDepth(cell));
 }

@@ -40,6 +40,39 @@ void drawContent(NGraphics& graphics, cellRecord& cell, NRect area, FixCoord sid
     graphics.grestore();
 }
 
+// What is drawn counts in the cell.
+class PlacedInView
+{
+public:
+    PlacedInView(NGraphics& graphics, NPoint corner) : graphics(graphics)
+    {
+        graphics.gsave();
+        Transform2D placement;
+        placement.translate(FixCoordToPoints(corner.x), FixCoordToPoints(corner.y));
+        graphics.concatTransform(placement);
+        GFXPenNormal(graphics);
+    }
+    ~PlacedInView() { graphics.grestore(); }
+    PlacedInView(PlacedInView const&) = delete;
+    PlacedInView& operator=(PlacedInView const&) = delete;
+
+private:
+    NGraphics& graphics;
+};
+
+NRect inCell(NRect area, NPoint corner)
+{
+    OffsetNRect(area, -corner.x, -corner.y);
+    return area;
+}
+
+void drawAroundContent(NGraphics& graphics, cellRecord& cell, NRect const& area)
+{
+    CellDrawAttached(graphics, cell, area);
+    CellDrawHeaderLine(graphics, cell, area);
+    NoteDrawCellLabel(graphics, cell);
+}
+
 }
 
 FixCoord CellOverflow(cellRecord const& cell)
@@ -50,18 +83,11 @@ FixCoord CellOverflow(cellRecord const& cell)
 
 void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, NRect const& area)
 {
-    graphics.gsave();
-    Transform2D placement;
-    placement.translate(FixCoordToPoints(place.corner.x), FixCoordToPoints(place.corner.y));
-    graphics.concatTransform(placement);
-    GFXPenNormal(graphics);
-    NRect inCell = area;
-    OffsetNRect(inCell, -place.corner.x, -place.corner.y);
+    const PlacedInView placed(graphics, place.corner);
+    const NRect shown = inCell(area, place.corner);
     NoteDrawCellBackgroundAndFrame(graphics, cell);
-    drawContent(graphics, cell, inCell, place.sideways);
-    CellDrawAttached(graphics, cell, inCell);
-    CellDrawHeaderLine(graphics, cell, inCell);
-    NoteDrawCellLabel(graphics, cell);
+    drawContent(graphics, cell, shown, place.sideways);
+    drawAroundContent(graphics, cell, shown);
     NoteDrawGroupOpener(graphics, cell);
     NoteDrawCellBracket(graphics, cell);
     NoteDrawEvaluationMarks(graphics, cell);
@@ -70,5 +96,15 @@ void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, 
     NoteDrawPageBreaks(graphics, cell, place.pageBreaks);
     NoteDrawCellSelection(graphics, cell);
     DrawPictureGrips(graphics, cell);
-    graphics.grestore();
+}
+
+void DrawCellOnPaper(NGraphics& graphics, cellRecord& cell, NPoint corner, NRect const& area)
+{
+    const PlacedInView placed(graphics, corner);
+    const NRect shown = inCell(area, corner);
+    NoteDrawCellBackgroundAndFrame(graphics, cell);
+    CellDraw(graphics, cell, shown);
+    drawAroundContent(graphics, cell, shown);
+    NoteDrawCellBracket(graphics, cell);
+    NoteDrawGroupBrackets(graphics, cell);
 }

@@ -17,5 +17,8 @@ struct CellView
 // What of it lies in the area, which counts in the view. The cell is laid out.
 void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, NRect const& area);
 
+// The same without what only people at a window need, and with all of the content, however wide.
+void DrawCellOnPaper(NGraphics& graphics, cellRecord& cell, NPoint corner, NRect const& area);
+
 // How far the content reaches beyond the room that it has in the window.
 FixCoord CellOverflow(cellRecord const& cell);

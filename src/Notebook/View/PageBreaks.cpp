@@ -47,7 +47,8 @@ bool isKeptTogether(cellRecord const* before, cellRecord const& cell, FixCoord p
            heightOfGroup(*cell.parentCell) <= pageHeight;
 }
 
-FixCoord pageHeight(Notebook& notebook)
+// As much as comes onto paper, at the window's magnification.
+FixCoord heightInWindow(Notebook& notebook)
 {
     sCellStyle const* const style = notebook.resolvedStyle();
     return FixCoord(PrintableSize(style).y * GetNoteFontMagnificationRatio(style->font));
@@ -56,8 +57,11 @@ FixCoord pageHeight(Notebook& notebook)
 }
 
 PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last)
+    : PageBreaks(notebook, last, heightInWindow(notebook))
+{}
+
+PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord height)
 {
-    const FixCoord height = pageHeight(notebook);
     std::vector<cellRecord*> onPage;
     FixCoord offset = 0;
     int page = 1;

@@ -17,6 +17,7 @@ public:
     // From the top down to the last cell. Their heights are right.
     PageBreaks() = default;
     PageBreaks(Notebook& notebook, cellRecord const& last);
+    PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord height);
 
     // From the cell's top; 0 where a page begins with it.
     std::span<FixCoord const> in(cellRecord const& cell) const;

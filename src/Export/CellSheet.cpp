@@ -1,4 +1,4 @@
-#include "Notebook/Clipboard/CellSheet.h"
+#include "Export/CellSheet.h"
 
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/CellGeometry.h"

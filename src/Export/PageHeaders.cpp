@@ -1,0 +1,169 @@
+#include "Export/PageHeaders.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/PageGeometry.h"
+#include "Drawing/GFX.h"
+#include "Drawing/NGraphics.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/ReadCell.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/Transform2D.h"
+#include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Synaptor/Handles.h"
+
+#include <algorithm>
+
+namespace {
+
+using enum CellStyleCommand;
+
+// Headers and footers are the same, but for these.
+struct Band
+{
+    CellStyleCommand items, lines, distances, onFirstPage, onOtherPages;
+    char const *style, *styleOfLeftPages;
+    bool isFooter;
+};
+constexpr Band Bands[] = {
+    {PageHeaders, PageHeaderLines, PrintingOptionsPageHeaderMargins, PrintingOptionsFirstPageHeader,
+     PrintingOptionsRestPagesHeader, "Header", "LeftHeader", false},
+    {PageFooters, PageFooterLines, PrintingOptionsPageFooterMargins, PrintingOptionsFirstPageFooter,
+     PrintingOptionsRestPagesFooter, "Footer", "LeftFooter", true},
+};
+
+// Every page is a right one, unless they face each other.
+bool isLeftPage(sCellStyle const* style, int page)
+{
+    constexpr int left = 0; // among the keywords of FirstPageFace
+    const bool beginsLeft = GetCellStyleInt(style, PrintingOptionsFirstPageFace) == left;
+    return GetCellStyleBool(style, PrintingOptionsFacingPages) && (page % 2 == 1) == beginsLeft;
+}
+
+class HeaderCell
+{
+public:
+    // -1 stands at the left, 0 in the middle, 1 at the right of the area.
+    HeaderCell(Notebook& notebook, ExprObject const* item, char const* style, int alignment,
+               NRect const& area)
+    {
+        const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+        if (!item || item == BuiltinSymbol(Symbol::None) || !link || !item->putToLink(link.get()))
+            return;
+        cell = ReadCellFromExpression(link.get(), notebook);
+        if (!cell)
+            return;
+        if (!cell->styleName || std::string_view(cell->styleName) == "NotebookDefault")
+            cell->styleName = InternCString(style);
+        cell->cellStyle = SetCellStyleDouble(cell->cellStyle, TextAlignment, alignment);
+        cell->inlineHost = std::make_unique<InlineHost>();
+        cell->inlineHost->style = CellStyleWithoutValues(notebook.resolvedStyle());
+        cell->inlineHost->formatWidth = area.width();
+        ValidateCell(*cell);
+        // Only now is its style known.
+        margins = ScaledSides(cell->effectiveStyle, CellMargins);
+        cell->inlineHost->formatWidth =
+            std::max(area.width() - margins.left - margins.right, FixCoordsPerPoint);
+        InvalidateCellLayout(*cell);
+        ValidateCell(*cell);
+        const FixCoord room = area.width() - margins.left - margins.right - cell->measures.width;
+        left = area.left + margins.left + (alignment + 1) * room / 2;
+    }
+
+    explicit operator bool() const { return bool(cell); }
+    FixCoord height() const { return cell->measures.height; }
+    FixCoord firstLine() const { return cell->frame.content.top + cell->measures.baseline; }
+
+    void draw(NGraphics& graphics, FixCoord top) const
+    {
+        graphics.gsave();
+        graphics.concatTransform(Transform2D(1, 0, 0, 1, FixCoordToPoints(left), FixCoordToPoints(top)));
+        CellDraw(graphics, *cell, {0, 0, cell->measures.width, cell->measures.height});
+        graphics.grestore();
+    }
+
+    NRect margins = EmptyRect;
+
+private:
+    CellHandle cell;
+    FixCoord left = 0;
+};
+
+// Where something of that height begins: with its first line at the asked distance from the paper's edge, or
+// else in the middle of the margin. It stays on the paper.
+FixCoord topInBand(Band const& band, NRect const& paper, NRect const& text, FixCoord distance,
+                   FixCoord height, FixCoord firstLine)
+{
+    if (band.isFooter) {
+        const FixCoord top = distance == AutomaticLength ? (text.bottom + paper.bottom - height) / 2
+                                                         : paper.bottom - distance - firstLine;
+        return std::min(top, paper.bottom - height);
+    }
+    const FixCoord top =
+        distance == AutomaticLength ? (paper.top + text.top - height) / 2 : paper.top + distance - firstLine;
+    return std::max(top, paper.top);
+}
+
+void drawBand(NGraphics& graphics, Notebook& notebook, Band const& band, bool isLeft, NRect const& text)
+{
+    sCellStyle const* const style = notebook.resolvedStyle();
+    const NRect paper = GetNotebookPaperRect(style);
+    const NPoint distances = GetCellStylePoint(style, band.distances);
+    const FixCoord distance = isLeft ? distances.x : distances.y;
+    const ExprRef pages(GetCellStyleExpr(style, band.items));
+    ExprObject const* const items = pages->isListOf(2) ? pages->part(isLeft ? 1 : 2) : nullptr;
+    FixCoord top = text.top, bottom = 0, spacing = 0;
+    for (int place = 1; items && items->isList() && place <= std::min(items->length(), 3); ++place) {
+        const HeaderCell cell(notebook, items->part(place), isLeft ? band.styleOfLeftPages : band.style,
+                              place - 2, text);
+        if (!cell)
+            continue;
+        const FixCoord cellTop = topInBand(band, paper, text, distance, cell.height(), cell.firstLine());
+        cell.draw(graphics, cellTop);
+        top = bottom == 0 ? cellTop : std::min(top, cellTop);
+        bottom = std::max(bottom, cellTop + cell.height());
+        spacing = std::max(spacing, band.isFooter ? cell.margins.top : cell.margins.bottom);
+    }
+    if (!GetCellStyleBools(style, band.lines)[isLeft ? 0 : 1])
+        return;
+    if (bottom == 0)
+        top = bottom = topInBand(band, paper, text, distance, 0, 0);
+    constexpr FixCoord thin = 2;
+    const FixCoord y = band.isFooter ? top - spacing : bottom + spacing;
+    const NPoint ends[] = {{text.right, y}, {text.left, y}};
+    GFXPenNormal(graphics);
+    graphics.setLineWidth(thin);
+    GFXPolyLine(graphics, ends, false);
+    GFXPenNormal(graphics);
+}
+
+}
+
+void DrawPageHeaders(NGraphics& graphics, Notebook& notebook, int page, NRect const& text)
+{
+    sCellStyle const* const style = notebook.resolvedStyle();
+    for (Band const& band : Bands)
+        if (GetCellStyleBool(style, page == 1 ? band.onFirstPage : band.onOtherPages))
+            drawBand(graphics, notebook, band, isLeftPage(style, page), text);
+}
+
+void DrawRegistrationMarks(NGraphics& graphics, NRect const& paper)
+{
+    constexpr FixCoord near = 6 * FixCoordsPerPoint, far = 46 * FixCoordsPerPoint;
+    GFXPenNormal(graphics);
+    graphics.setLineWidth(FixCoordsPerPoint / 2);
+    for (auto const& [x, outward] : {std::pair(paper.left, -1), std::pair(paper.right, 1)})
+        for (auto const& [y, upward] : {std::pair(paper.top, -1), std::pair(paper.bottom, 1)}) {
+            const NPoint level[] = {{x + outward * near, y}, {x + outward * far, y}};
+            const NPoint upright[] = {{x, y + upward * near}, {x, y + upward * far}};
+            GFXPolyLine(graphics, level, false);
+            GFXPolyLine(graphics, upright, false);
+        }
+    GFXPenNormal(graphics);
+}

@@ -1,0 +1,193 @@
+#include "Export/PrintedPages.h"
+
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/PageGeometry.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
+#include "Export/PageHeaders.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CopyNotebook.h"
+#include "Notebook/View/CellDrawing.h"
+#include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/Progress.h"
+#include "Platform/UserInterrupt.h"
+
+#include <algorithm>
+
+namespace {
+
+using enum CellStyleCommand;
+
+// The options by which the copy shows as on paper, whatever its window is like.
+sCellStyle* styleForPaper(sCellStyle* style, sCellStyle const* resolved)
+{
+    const double magnification = GetCellStyleDouble(resolved, PrintingOptionsMagnification);
+    style = SetCellStyleBool(style, ShowPageBreaks, true);
+    style = SetCellStylePoint(style, WindowSize, {AutomaticLength, AutomaticLength});
+    return CellStyleWithNoteFont(
+        style, SetNoteFontMagnification(style->font, magnification > 0 ? magnification : 1));
+}
+
+void hideOthers(Notebook& copy, std::vector<int> const& chosen)
+{
+    int index = 0;
+    for (cellRecord& cell : copy.cells) {
+        if (std::ranges::binary_search(chosen, index++))
+            continue;
+        cell.isHidden = true;
+        copy.cells.contributionChanged(cell);
+    }
+}
+
+std::vector<int> placesOfSelected(Notebook const& notebook)
+{
+    std::vector<int> places;
+    for (cellRecord const* const cell : SelectedCells(notebook))
+        places.push_back(notebook.cells.indexOf(*cell));
+    return places;
+}
+
+class PurposeScope
+{
+public:
+    explicit PurposeScope(DrawingPurpose purpose) { PushDrawingPurpose(purpose); }
+    ~PurposeScope() { PopDrawingPurpose(); }
+    PurposeScope(PurposeScope const&) = delete;
+    PurposeScope& operator=(PurposeScope const&) = delete;
+};
+
+}
+
+PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part) : copy(CopyNotebook(notebook))
+{
+    if (!copy)
+        return;
+    copy->setStyle(styleForPaper(copy->style(), copy->resolvedStyle()));
+    if (part == PrintedPart::Selection)
+        hideOthers(*copy, placesOfSelected(notebook));
+    sCellStyle const* const style = copy->resolvedStyle();
+    const NRect sheet = GetNotebookPaperRect(style);
+    const NPoint size = PrintableSize(style);
+    NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
+    textArea = {sheet.left + margins.left, sheet.top + margins.top, sheet.left + margins.left + size.x,
+                sheet.top + margins.top + size.y};
+    display.emplace(*copy, size.x);
+    if (!copy->cells.isEmpty() && layOut())
+        divide();
+}
+
+// False when the user has stopped it.
+bool PrintedPages::layOut()
+{
+    ProgressScope progress(u"", ProgressDelay::Short, true);
+    const auto layOutCells = [&] {
+        long done = 0;
+        for (cellRecord& cell : copy->cells) {
+            if (!cell.isHidden)
+                ValidateCell(cell);
+            if (IsUserInterrupting())
+                return false;
+            progress.show(++done, copy->cells.size());
+        }
+        return true;
+    };
+    if (!layOutCells())
+        return false;
+    display->breaks = PageBreaks(*copy, *copy->cells.last(), textArea.height());
+    // What shows page numbers has them only now. The pages stay as they are.
+    copy->updateCounterReaders();
+    return layOutCells();
+}
+
+void PrintedPages::divide()
+{
+    FixCoord top = 0;
+    for (cellRecord& cell : copy->cells) {
+        if (cell.isHidden)
+            continue;
+        if (pages.empty())
+            pages.emplace_back();
+        FixCoord from = 0;
+        const auto endPiece = [&](FixCoord to) {
+            if (to > from)
+                pages.back().push_back({&cell, from, to, top});
+            top += to - from;
+            from = to;
+        };
+        for (const FixCoord place : display->breaks.in(cell)) {
+            endPiece(std::min(place, cell.measures.height));
+            pages.emplace_back();
+            top = 0;
+        }
+        endPiece(cell.measures.height);
+    }
+}
+
+int PrintedPages::columnsOf(Page const& page) const
+{
+    if (!GetCellStyleBool(copy->resolvedStyle(), PrintingOptionsPrintMultipleHorizontalPages))
+        return 1;
+    constexpr int most = 100;
+    FixCoord width = 0;
+    for (Piece const& piece : page)
+        width = std::max(width, piece.cell->frame.content.left + piece.cell->measures.contentWidth);
+    return std::clamp((width + textArea.width() - 1) / textArea.width(), 1, most);
+}
+
+std::vector<PrintedSheet> PrintedPages::sheets() const
+{
+    std::vector<PrintedSheet> sheets;
+    if (pages.empty())
+        return sheets;
+    sCellStyle const* const style = copy->resolvedStyle();
+    const int firstNumber = GetCellStyleInteger(style, PrintingStartingPageNumber);
+    const NPoint range = GetCellStylePoint(style, PrintingPageRange);
+    const auto pageFor = [&](FixCoord number, int otherwise) {
+        const int page = number == AutomaticLength ? otherwise : number / FixCoordsPerPoint - firstNumber + 1;
+        return std::clamp(page, 1, pageCount());
+    };
+    const int last = pageFor(range.y, pageCount());
+    for (int page = pageFor(range.x, 1); page <= last; ++page)
+        for (int column = 0; column < columnsOf(pages[std::size_t(page) - 1]); ++column)
+            sheets.push_back({page, column});
+    return sheets;
+}
+
+NRect PrintedPages::paper() const
+{
+    return copy ? GetPrinterPaperRect(copy->resolvedStyle()) : EmptyRect;
+}
+
+void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const
+{
+    Page const& page = pages[std::size_t(sheet.page) - 1];
+    const NRect all = paper();
+    const bool isWide = columnsOf(page) > 1;
+    for (Piece const& piece : page) {
+        const FixCoord top = textArea.top + piece.top;
+        const NPoint corner = {textArea.left - sheet.column * textArea.width(), top - piece.from};
+        // Only where something is cut off: letters may reach a little out of their cells.
+        const bool isWhole = piece.from == 0 && piece.to == piece.cell->measures.height;
+        NRect shown = all;
+        if (!isWhole)
+            shown.top = top, shown.bottom = top + piece.to - piece.from;
+        if (isWide)
+            shown.left = textArea.left, shown.right = textArea.right;
+        const ClipScope clip(graphics, shown);
+        DrawCellOnPaper(graphics, *piece.cell, corner, shown);
+    }
+}
+
+void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet)
+{
+    const PortScope port(graphics);
+    const PurposeScope purpose(DrawingPurpose::PrintedPage);
+    display->drawnPage = sheet.page;
+    drawPieces(graphics, sheet);
+    DrawPageHeaders(graphics, *copy, sheet.page, textArea);
+    if (GetCellStyleBool(copy->resolvedStyle(), PrintingOptionsPrintRegistrationMarks))
+        DrawRegistrationMarks(graphics, GetNotebookPaperRect(copy->resolvedStyle()));
+}

@@ -1,0 +1,59 @@
+// A notebook on paper: a copy of it that is divided into pages, with what stands around the text of each.
+//
+//     PrintedPages pages(notebook, PrintedPart::All);
+//     for (PrintedSheet const& sheet : pages.sheets())
+//         pages.draw(graphics, sheet);
+#pragma once
+
+#include "Export/PaperDisplay.h"
+
+#include <optional>
+#include <vector>
+
+class NGraphics;
+
+enum class PrintedPart
+{
+    All,
+    Selection // the selected cells
+};
+
+struct PrintedSheet
+{
+    int page = 1;   // counted from 1
+    int column = 0; // of those side by side, on which a wide page comes
+};
+
+class PrintedPages
+{
+public:
+    // The notebook stays as it is. Without any sheets, the user has stopped it or there is nothing to print.
+    PrintedPages(Notebook& notebook, PrintedPart part);
+
+    int pageCount() const { return int(pages.size()); }
+    // Those of the page range that the notebook's options ask for.
+    std::vector<PrintedSheet> sheets() const;
+    // As it lies in the printer.
+    NRect paper() const;
+    void draw(NGraphics& graphics, PrintedSheet const& sheet);
+
+private:
+    // What of a cell is on one page, and where on it.
+    struct Piece
+    {
+        cellRecord* cell;
+        FixCoord from, to; // in the cell
+        FixCoord top;      // from the top margin
+    };
+    using Page = std::vector<Piece>;
+
+    bool layOut();
+    void divide();
+    int columnsOf(Page const& page) const;
+    void drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const;
+
+    LiveOwner<Notebook> const copy;
+    std::optional<PaperDisplay> display;
+    NRect textArea = EmptyRect; // of the paper, between its margins
+    std::vector<Page> pages;
+};

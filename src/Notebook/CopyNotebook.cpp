@@ -1,0 +1,81 @@
+#include "Notebook/CopyNotebook.h"
+
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellOperations.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/NotebookVariables.h"
+
+#include <unordered_map>
+
+namespace {
+
+using Copies = std::unordered_map<cellRecord const*, cellRecord*>;
+
+cellRecord* copyOfNearestHead(cellRecord const& original, Copies const& copies)
+{
+    for (cellRecord const* head = original.parentCell; head; head = head->parentCell)
+        if (auto const copy = copies.find(head); copy != copies.end())
+            return copy->second;
+    return nullptr;
+}
+
+bool isWholeGroupCopied(cellRecord& head, Copies const& copies)
+{
+    cellRecord const* const behind = LastCellOfGroup(head).node.next;
+    for (cellRecord const* member = &head; member != behind; member = member->node.next)
+        if (!copies.contains(member))
+            return false;
+    return true;
+}
+
+// It is as trusted as the original, also when that has closed.
+void becomeCopyOf(Notebook const& original, Notebook& copy)
+{
+    copy.isCopy = true;
+    copy.origin = original.origin;
+    if (copy.origin.notebook == 0)
+        copy.origin.notebook = original.number;
+}
+
+}
+
+void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook)
+{
+    if (originals.empty())
+        return;
+    becomeCopyOf(originals.front()->notebook(), notebook);
+    Copies copies;
+    for (cellRecord* const original : originals) {
+        cellRecord& copy = notebook.cells.insertBehind(DuplicateCell(*original, notebook));
+        copy.parentCell = copyOfNearestHead(*original, copies);
+        copies[original] = &copy;
+    }
+    // What is left of a group must not hide what it comes to stand before.
+    for (cellRecord* const original : originals)
+        if (original->group && !isWholeGroupCopied(*original, copies))
+            copies[original]->group.reset();
+}
+
+LiveOwner<Notebook> CopyNotebook(Notebook& notebook)
+{
+    const LiveRef<Notebook> original = notebook;
+    GetEvaluationServices().keepValues(notebook);
+    if (!original)
+        return nullptr;
+    LiveOwner<Notebook> copy = LiveOwner<Notebook>::make();
+    becomeCopyOf(*original, *copy);
+    copy->name = original->name;
+    copy->filePath = original->filePath;
+    copy->fileKind = original->fileKind;
+    copy->setStyleDefinitions(original->getStyleDefinitions());
+    copy->setStyle(original->style());
+    for (const NMenuCommand option : NotebookVariables::Options)
+        if (const ExprRef value = original->variables().option(option))
+            copy->variables().setOption(option, value.get());
+    std::vector<cellRecord*> cells;
+    cells.reserve(std::size_t(original->cells.size()));
+    for (cellRecord& cell : original->cells)
+        cells.push_back(&cell);
+    CopyCells(cells, *copy);
+    return copy;
+}

@@ -1,0 +1,15 @@
+// Copies of cells and of whole notebooks, for whoever changes how something shows, or takes it elsewhere,
+// while people go on with the original.
+#pragma once
+
+#include "Notebook/Notebook.h"
+
+#include <vector>
+
+// Behind the cells that the notebook has, in their order, with the groups that are among them. From then on
+// it is a copy itself: as trusted as the original, and nothing in it acts.
+void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook);
+
+// Without a window, and with the values that the original shows. Null when the original
+// has closed while a kernel was asked for them.
+LiveOwner<Notebook> CopyNotebook(Notebook& original);
