@@ -293,10 +293,10 @@ ExprRef DynamicModuleBox::questionFor(ExprRef expression, int kernel)
 ExprRef DynamicModuleBox::lastAction() const
 {
     ExprObject const* const code = metaclass()->option(DynamicModuleBoxOptionsDeinitialization)->value();
-    const bool isCopy =
-        CurrentNotebookEnv && GetEvaluationServices().isCopy(CurrentNotebookEnv->notebook);
-    const bool doesNothing = isCopy || !IsGivenCode(code) || (code->text() && code->isSymbol() &&
-                                                    std::string_view(code->text()) == "Identity");
+    const bool isCopy = CurrentNotebookEnv && GetEvaluationServices().isCopy(CurrentNotebookEnv->notebook);
+    const bool doesNothing =
+        isCopy || !IsGivenCode(code) ||
+        (code->text() && code->isSymbol() && std::string_view(code->text()) == "Identity");
     return doesNothing ? nullptr
                        : MakeFunctionExpr("CompoundExpression", toKernelSymbols(code), Symbol::Null);
 }

@@ -6,8 +6,6 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Export/PageHeaders.h"
-#include "Foundation/Errors/Messages.h"
-#include "Foundation/TextResourceNames.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/View/CellDrawing.h"
 #include "Options/NoteFont.h"

@@ -3,6 +3,7 @@
 #include "Cells/CellAnswers.h"
 #include "Cells/CellRecord.h"
 #include "Controls/DynamicServices.h"
+#include "Export/PrintNotebook.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Everlasting.h"
@@ -129,4 +130,5 @@ void InitDocuments()
     SetPropertyReceiver(&*documentProperties);
     InitNotebookCommands();
     InitDocumentCommands();
+    InitPrintCommands();
 }

@@ -21,22 +21,35 @@ constexpr int unitsToInch = 72 * FixCoordsPerPoint;
 
 }
 
+// The pages go to the printer, or else into the buffer.
 struct PDFGraphics::Document
 {
-    Document() : writer((buffer.open(QIODevice::WriteOnly), &buffer)), surface(writer, FixCoordsPerPoint)
+    explicit Document(QPagedPaintDevice* printer)
+        : writer(printer ? nullptr : makeWriter(buffer)), pages(printer ? *printer : *writer),
+          surface(pages, FixCoordsPerPoint)
+    {}
+
+    static std::unique_ptr<QPdfWriter> makeWriter(QBuffer& buffer)
     {
-        writer.setPdfVersion(QPagedPaintDevice::PdfVersion_1_4);
-        writer.setResolution(unitsToInch);
-        writer.setPageMargins(QMarginsF());
+        buffer.open(QIODevice::WriteOnly);
+        auto writer = std::make_unique<QPdfWriter>(&buffer);
+        writer->setPdfVersion(QPagedPaintDevice::PdfVersion_1_4);
+        writer->setResolution(unitsToInch);
+        writer->setPageMargins(QMarginsF());
+        return writer;
     }
 
     QBuffer buffer;
-    QPdfWriter writer;
+    std::unique_ptr<QPdfWriter> writer;
+    QPagedPaintDevice& pages;
     DrawingSurface surface;
     SurfacePainter painter{surface, PixelAlignment::Exact};
 };
 
 PDFGraphics::PDFGraphics(MacWindow* window, sNoteStream* stream) : ConversionGraphics(window, stream)
+{}
+
+PDFGraphics::PDFGraphics(QPagedPaintDevice& printer) : ConversionGraphics(nullptr), printer(&printer)
 {}
 
 PDFGraphics::~PDFGraphics() = default;
@@ -51,14 +64,15 @@ void PDFGraphics::startPage(NRect const& page, int index)
     ConversionGraphics::startPage(page, index);
     const bool isFirst = !document;
     if (isFirst) {
-        document = std::make_unique<Document>();
-        if (getWindow())
-            document->writer.setTitle(QString::fromStdString(getWindow()->getTitle().toUTF8()));
+        document = std::make_unique<Document>(printer);
+        if (document->writer && getWindow())
+            document->writer->setTitle(QString::fromStdString(getWindow()->getTitle().toUTF8()));
     }
     const QSizeF size(FixCoordToPoints(page.width()), FixCoordToPoints(page.height()));
-    document->writer.setPageSize(QPageSize(size, QPageSize::Point, QString(), QPageSize::ExactMatch));
+    if (document->writer)
+        document->writer->setPageSize(QPageSize(size, QPageSize::Point, QString(), QPageSize::ExactMatch));
     if (!isFirst)
-        document->writer.newPage();
+        document->pages.newPage();
     QPainter& painter = document->surface.painter();
     painter.setRenderHint(QPainter::LosslessImageRendering);
     painter.resetTransform();

@@ -6,12 +6,15 @@
 
 #include <string>
 
+class QPagedPaintDevice;
 class SurfacePainter;
 
 class PDFGraphics final : public ConversionGraphics
 {
 public:
     explicit PDFGraphics(MacWindow* window, sNoteStream* stream = nullptr);
+    // Onto a printer, whose paper is chosen already: it takes pages as a document does.
+    explicit PDFGraphics(QPagedPaintDevice& printer);
     ~PDFGraphics() override;
 
     ColorMode colorMode(bool opacity, bool vertexColors) override;
@@ -37,6 +40,7 @@ private:
     // With the present state.
     SurfacePainter& readyPainter();
 
+    QPagedPaintDevice* const printer = nullptr;
     std::unique_ptr<Document> document;
     std::string program;
 };

@@ -1,8 +1,8 @@
 // Cells that a kernel has sent, or means in a notebook, on their way into another form.
 #pragma once
 
-#include "Kernels/Conversions/PixelBytes.h"
 #include "Export/CellSheet.h"
+#include "Kernels/Conversions/PixelBytes.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Resources/FileFormats.h"
 

@@ -1,6 +1,7 @@
 #include "Kernels/Packets/NotebookPackets.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Export/PrintNotebook.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -213,6 +214,29 @@ void save(PacketCall& call)
         SaveNotebookToPath(notebook, path);
 }
 
+// Onto the printer, or into a file; "!command" gets the document itself.
+void print(PacketCall& call)
+{
+    const ExprRef target = call.argument();
+    const FoundNotebook found =
+        FindNotebookOf(target.get(), call, {.opensFiles = true, .selectsWindow = false});
+    if (!found.notebook)
+        return;
+    const PrintedPart part = found.isSelection ? PrintedPart::Selection : PrintedPart::All;
+    ExprObject const* const name = call.hasArgument() ? call.nextArgument() : nullptr;
+    const bool isCommand = name && name->isString() && name->text()[0] == '!';
+    std::string path = !name ? std::string() : isCommand ? call.text() : call.path();
+    if (!path.empty() && !isCommand && path.front() != '/')
+        path = AppendPathComponent(browsedFolder(), path);
+    const bool isInteractive = call.option("Interactive", false);
+    if (isInteractive && found.notebook->window())
+        found.notebook->window()->select();
+    if (path.empty())
+        PrintNotebook(*found.notebook, part, isInteractive ? PrintDialogUse::Ask : PrintDialogUse::None);
+    else
+        PrintNotebookToFile(*found.notebook, part, path);
+}
+
 // A page of the documentation takes the place of the one that the window shows: HistoryData names that, and
 // what led to the page.
 LiveRef<Notebook> showPage(ExprObject const* target, ExprObject const* history, PacketCall& call)
@@ -309,6 +333,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::NotebookLocateReturnResult, locate, 1, true},
     {PacketCommand::NotebookClose, close, 1},
     {PacketCommand::NotebookSave, save, 1},
+    {PacketCommand::NotebookPrint, print, 1},
     {PacketCommand::ToExpression, readNotebook, 1},
 };
 

@@ -1,0 +1,166 @@
+#include "Export/PrintNotebook.h"
+
+#include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/PageGeometry.h"
+#include "Drawing/BackEnds/DumpGraphics.h"
+#include "Drawing/BackEnds/PDFGraphics.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Files/FileText.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/View/WindowTitle.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/Progress.h"
+#include "Platform/Printing/PrintJob.h"
+#include "Platform/UserInterrupt.h"
+#include "Resources/TextResources.h"
+
+#include <array>
+
+namespace {
+
+// False when the user has stopped it.
+bool drawDocument(NGraphics& graphics, PrintedPages& pages)
+{
+    const std::vector<PrintedSheet> sheets = pages.sheets();
+    const int count = int(sheets.size());
+    ProgressScope progress(u"", ProgressDelay::Short, true);
+    graphics.startDocument();
+    int drawn = 0;
+    while (drawn < count && !IsUserInterrupting()) {
+        PrintedSheet const& sheet = sheets[std::size_t(drawn++)];
+        graphics.startPage(pages.paper(), drawn);
+        pages.draw(graphics, sheet);
+        graphics.endPage(drawn);
+        const std::array number = {MessageArgument(sheet.page)};
+        progress.show(
+            drawn, count,
+            NString(FormatMessageText(GetTextResourceString(TextResource::printingPageStatus), number))
+                .view());
+    }
+    graphics.endDocument(drawn);
+    return drawn == count;
+}
+
+template <class Document>
+std::string documentText(Document& graphics, PrintedPages& pages)
+{
+    if (!drawDocument(graphics, pages))
+        return {};
+    const std::unique_ptr<NData> data = graphics.getStreamData();
+    return data ? std::string(data->text()) : std::string();
+}
+
+std::string titleOf(Notebook& notebook)
+{
+    return NoteWindowTitle(notebook, TitleUse::Name).toUTF8();
+}
+
+std::string postScript(Notebook& notebook, PrintedPages& pages)
+{
+    PostScriptDocumentInfo info;
+    info.title = titleOf(notebook);
+    info.paper = pages.paper();
+    info.isLandscape = GetPageOrientation(notebook.resolvedStyle());
+    info.pages = int(pages.sheets().size());
+    PostScriptGraphics graphics(notebook.window(), PostScriptOutput::Document, info);
+    return documentText(graphics, pages);
+}
+
+bool writeToCommand(std::string const& command, std::string_view text)
+{
+    const NoteStreamHandle stream(OpenNoteStream(false, command.c_str(), true, "wb"));
+    if (!stream)
+        return false;
+    SetNoteStreamErrorMessage(stream.get(), int(TextResource::fileTakesFewerBytes));
+    WriteBytesToNoteStream(stream.get(), text.data(), int(text.size()));
+    return GetNoteStreamError(stream.get()) == 0;
+}
+
+// Page numbers are kept in sixteenths, as all lengths.
+FixCoord storedPage(int page)
+{
+    return page > 0 ? page * FixCoordsPerPoint : AutomaticLength;
+}
+
+int pageFromStored(FixCoord page)
+{
+    return page == AutomaticLength ? 0 : page / FixCoordsPerPoint;
+}
+
+PrintSettings settingsOf(Notebook& notebook)
+{
+    sCellStyle const* const style = notebook.resolvedStyle();
+    const NPoint range = GetCellStylePoint(style, CellStyleCommand::PrintingPageRange);
+    return {.title = titleOf(notebook),
+            .paper = GetPrinterPaperRect(style),
+            .firstPage = pageFromStored(range.x),
+            .lastPage = pageFromStored(range.y),
+            .copies = GetCellStyleInteger(style, CellStyleCommand::PrintingCopies)};
+}
+
+void keepSettings(Notebook& notebook, PrintSettings const& chosen)
+{
+    const PrintSettings before = settingsOf(notebook);
+    sCellStyle* style = notebook.style();
+    if (chosen.firstPage != before.firstPage || chosen.lastPage != before.lastPage)
+        style = SetCellStylePoint(style, CellStyleCommand::PrintingPageRange,
+                                  {storedPage(chosen.firstPage), storedPage(chosen.lastPage)});
+    if (chosen.copies != before.copies)
+        style = SetCellStyleInt(style, CellStyleCommand::PrintingCopies, chosen.copies * FixCoordsPerPoint);
+    notebook.recordWindowOptions(style);
+}
+
+}
+
+std::string DrawPrintedPages(Notebook& notebook, PrintedPart part, FileFormat format)
+{
+    const LiveRef<Notebook> original = notebook;
+    PrintedPages pages(notebook, part);
+    if (!original || pages.pageCount() == 0)
+        return {};
+    if (format == FileFormat::PDF) {
+        PDFGraphics graphics(notebook.window());
+        return documentText(graphics, pages);
+    }
+    if (format == FileFormat::EPS)
+        return postScript(notebook, pages);
+    DumpGraphics graphics;
+    return drawDocument(graphics, pages) ? graphics.takeText() : std::string();
+}
+
+bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const& path)
+{
+    const bool isPDF = FileTypeFromName(path) == FileFormat::PDF;
+    const std::string document = DrawPrintedPages(notebook, part, isPDF ? FileFormat::PDF : FileFormat::EPS);
+    if (document.empty())
+        return false;
+    if (path.starts_with('!'))
+        return writeToCommand(path.substr(1), document);
+    const int error = ReplaceFileText(path, document, false).error;
+    if (error != 0)
+        ReportError(TextResource::fileTakesFewerBytes);
+    return error == 0;
+}
+
+bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
+{
+    const LiveRef<Notebook> original = notebook;
+    PrintJob job(settingsOf(notebook));
+    if (dialog == PrintDialogUse::Ask) {
+        if (!job.askUser(notebook.window()) || !original)
+            return false;
+        keepSettings(notebook, job.settings());
+    }
+    PrintedPages pages(notebook, part);
+    if (pages.pageCount() == 0)
+        return false;
+    const bool isDrawn = drawDocument(*job.begin(), pages);
+    if (!isDrawn)
+        job.cancel();
+    else if (!job.isPrinted())
+        ReportError(TextResource::printingFailed, 0);
+    return isDrawn && job.isPrinted();
+}

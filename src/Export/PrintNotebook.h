@@ -1,0 +1,25 @@
+// Notebooks on their way to a printer, or into a document that is as their print.
+#pragma once
+
+#include "Export/PrintedPages.h"
+#include "Resources/FileFormats.h"
+
+#include <string>
+
+// A PDF or PostScript document; for any other format the drawing calls as a text. Empty when there is nothing
+// to print, or the user has stopped it.
+std::string DrawPrintedPages(Notebook& notebook, PrintedPart part, FileFormat format);
+// In the format that the ending says, else as PostScript. A name that begins with "!" is a command, which
+// gets the document. False when it has not been written as a whole; the user has been told why.
+bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const& path);
+
+// What the user sets in the dialog is kept in the notebook's options.
+enum class PrintDialogUse
+{
+    Ask,
+    None
+};
+bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog);
+
+// Functions of the commands in the menu File.
+void InitPrintCommands();

@@ -1,0 +1,133 @@
+#include "Export/PrintNotebook.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Support/Fixtures.h"
+#include "Support/NotebookScript.h"
+
+#include <cstdio>
+
+namespace {
+
+using enum CellStyleCommand;
+
+// What the drawing calls say of texts and pages; where the lines of a page stand is theirs.
+std::string pagesOf(std::string_view text, PrintedPart part = PrintedPart::All)
+{
+    test::loadDocuments();
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)));
+    return DrawPrintedPages(*notebook, part, FileFormat::Text);
+}
+
+std::string paragraphs(int count)
+{
+    std::string cells;
+    for (int i = 1; i <= count; ++i)
+        cells += (i > 1 ? "," : "") + ("Cell[\"Paragraph " + std::to_string(i) + "\", \"Text\"]");
+    return cells;
+}
+
+int countOf(std::string_view text, std::string_view part)
+{
+    int count = 0;
+    for (std::size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1))
+        ++count;
+    return count;
+}
+
+std::string outputOf(std::string const& command)
+{
+    std::string output;
+    FILE* const pipe = popen(command.c_str(), "r");
+    for (int byte; pipe && (byte = std::fgetc(pipe)) != EOF;)
+        output += char(byte);
+    if (pipe)
+        pclose(pipe);
+    return output;
+}
+
+}
+
+class PrintedFixture : public testing::TestWithParam<std::filesystem::path>
+{};
+
+TEST_P(PrintedFixture, ShowsTheExpectedPages)
+{
+    test::expectDump(GetParam(), pagesOf(test::readFile(GetParam())));
+}
+
+INSTANTIATE_TEST_SUITE_P(Export, PrintedFixture, testing::ValuesIn(test::fixtures("Export", ".nb")),
+                         test::fixtureName);
+
+TEST(PrintedPages, LeaveTheNotebookAsItIs)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
+    sCellStyle* const style = notebook->style();
+    const std::string before = test::cellsText(*notebook);
+    const std::uint32_t generation = notebook->generation();
+    EXPECT_GT(PrintedPages(*notebook, PrintedPart::All).pageCount(), 1);
+    EXPECT_EQ(test::cellsText(*notebook), before);
+    EXPECT_EQ(notebook->style(), style);
+    EXPECT_EQ(notebook->generation(), generation);
+    EXPECT_FALSE(notebook->isModified());
+}
+
+TEST(PrintedPages, FollowThePageRange)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(300));
+    const int all = PrintedPages(*notebook, PrintedPart::All).pageCount();
+    ASSERT_GT(all, 4);
+    constexpr FixCoord automatic = -32014;
+    struct Case
+    {
+        int first, last, startingNumber, expectedFirst, expectedLast;
+    };
+    const Case cases[] = {{0, 0, 1, 1, all},  {2, 3, 1, 2, 3},    {0, 99, 1, 1, all},
+                          {12, 13, 11, 2, 3}, {0, 0, -5, 1, all}, {1, 12, 11, 1, 2}};
+    for (Case const& each : cases) {
+        const auto stored = [](int page) { return page ? page * FixCoordsPerPoint : automatic; };
+        sCellStyle* const style =
+            SetCellStylePoint(notebook->style(), PrintingPageRange, {stored(each.first), stored(each.last)});
+        notebook->setStyle(
+            SetCellStyleInt(style, PrintingStartingPageNumber, each.startingNumber * FixCoordsPerPoint));
+        const std::vector<PrintedSheet> sheets = PrintedPages(*notebook, PrintedPart::All).sheets();
+        ASSERT_FALSE(sheets.empty());
+        EXPECT_EQ(sheets.front().page, each.expectedFirst) << each.first << '-' << each.last;
+        EXPECT_EQ(sheets.back().page, each.expectedLast) << each.first << '-' << each.last;
+    }
+}
+
+TEST(PrintedPages, ShowOnlySelectedCellsWhenAsked)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["One", "Text"], Cell["Two", "Text"], Cell["Three", "Text"])");
+    test::runNotebookSteps(*notebook, "!SelectAll");
+    const std::string all = DrawPrintedPages(*notebook, PrintedPart::Selection, FileFormat::Text);
+    EXPECT_NE(all.find("One"), all.npos);
+    EXPECT_NE(all.find("Three"), all.npos);
+    NoteSelectStart(*notebook);
+    EXPECT_EQ(DrawPrintedPages(*notebook, PrintedPart::Selection, FileFormat::Text), "");
+}
+
+TEST(PrintedPages, EndOnPaperOfAnySize)
+{
+    for (char const* const options :
+         {"PageSize -> {1, 1}", "PageSize -> {0, -5}", "PrintingMargins -> {{9999, 9999}, {9999, 9999}}",
+          "PrintingMargins -> {{-500, -500}, {-500, -500}}", "Magnification -> 0"}) {
+        const std::string text =
+            pagesOf("Notebook[{" + paragraphs(3) + "}, PrintingOptions -> {" + std::string(options) + "}]");
+        EXPECT_NE(text.find("Paragraph 3"), text.npos) << options;
+    }
+}
+
+TEST(PrintedPages, BecomeADocumentThatOthersRead)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
+    const int pages = PrintedPages(*notebook, PrintedPart::All).pageCount();
+    const std::string path = testing::TempDir() + "printed.PDF";
+    ASSERT_TRUE(PrintNotebookToFile(*notebook, PrintedPart::All, path));
+    const std::string text = outputOf("pdftotext -layout '" + path + "' -");
+    EXPECT_EQ(countOf(text, "Paragraph"), 100);
+    EXPECT_EQ(countOf(text, "\f"), pages);
+    std::filesystem::remove(path);
+    EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, "/nowhere/at/all.pdf"));
+}
