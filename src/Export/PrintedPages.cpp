@@ -48,6 +48,21 @@ std::vector<int> placesOfSelected(Notebook const& notebook)
     return places;
 }
 
+// Between the margins. Where these leave no room, it has a usual size in the middle of the paper.
+NRect textAreaOf(sCellStyle const* style)
+{
+    const NRect paper = GetNotebookPaperRect(style);
+    const NPoint size = PrintableSize(style);
+    NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
+    NRect area = {paper.left + margins.left, paper.top + margins.top, paper.right - margins.right,
+                  paper.bottom - margins.bottom};
+    if (area.width() != size.x)
+        area.left = paper.left + std::max((paper.width() - size.x) / 2, 0);
+    if (area.height() != size.y)
+        area.top = paper.top + std::max((paper.height() - size.y) / 2, 0);
+    return {area.left, area.top, area.left + size.x, area.top + size.y};
+}
+
 class PurposeScope
 {
 public:
@@ -67,12 +82,8 @@ PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part) : copy(CopyNote
     if (part == PrintedPart::Selection)
         hideOthers(*copy, placesOfSelected(notebook));
     sCellStyle const* const style = copy->resolvedStyle();
-    const NRect sheet = GetNotebookPaperRect(style);
-    const NPoint size = PrintableSize(style);
-    NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
-    textArea = {sheet.left + margins.left, sheet.top + margins.top, sheet.left + margins.left + size.x,
-                sheet.top + margins.top + size.y};
-    display.emplace(*copy, size.x);
+    textArea = textAreaOf(style);
+    display.emplace(*copy, textArea.width());
     if (!copy->cells.isEmpty() && layOut())
         divide();
 }

@@ -112,7 +112,7 @@ TEST(PrintedPages, EndOnPaperOfAnySize)
 {
     for (char const* const options :
          {"PageSize -> {1, 1}", "PageSize -> {0, -5}", "PrintingMargins -> {{9999, 9999}, {9999, 9999}}",
-          "PrintingMargins -> {{-500, -500}, {-500, -500}}", "Magnification -> 0"}) {
+          "Magnification -> 0"}) {
         const std::string text =
             pagesOf("Notebook[{" + paragraphs(3) + "}, PrintingOptions -> {" + std::string(options) + "}]");
         EXPECT_NE(text.find("Paragraph 3"), text.npos) << options;

@@ -103,7 +103,10 @@ void DrawCellOnPaper(NGraphics& graphics, cellRecord& cell, NPoint corner, NRect
     const PlacedInView placed(graphics, corner);
     const NRect shown = inCell(area, corner);
     NoteDrawCellBackgroundAndFrame(graphics, cell);
-    CellDraw(graphics, cell, shown);
+    NRect content = cell.frame.content;
+    content.right = std::max(content.right, content.left + cell.measures.contentWidth);
+    if (SectNRect(shown, content, content))
+        CellDraw(graphics, cell, content);
     drawAroundContent(graphics, cell, shown);
     NoteDrawCellBracket(graphics, cell);
     NoteDrawGroupBrackets(graphics, cell);
