@@ -178,21 +178,23 @@ private:
 };
 
 template <class Dialog>
-void open(Notebook& notebook)
+bool open(Notebook& notebook)
 {
     const auto dialog = FERef<Dialog>::make(notebook);
-    if (NoteDialog::create(dialog, {.owner = notebook.window(), .isShown = false}))
-        dialog->runModal();
+    if (!NoteDialog::create(dialog, {.owner = notebook.window(), .isShown = false}))
+        return false;
+    dialog->runModal();
+    return true;
 }
 
 }
 
-void OpenPageSetup(Notebook& notebook)
+bool OpenPageSetup(Notebook& notebook)
 {
-    open<PageSetup>(notebook);
+    return open<PageSetup>(notebook);
 }
 
-void OpenPrintingOptions(Notebook& notebook)
+bool OpenPrintingOptions(Notebook& notebook)
 {
-    open<PrintingOptions>(notebook);
+    return open<PrintingOptions>(notebook);
 }

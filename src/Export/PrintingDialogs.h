@@ -4,5 +4,6 @@
 
 class Notebook;
 
-void OpenPageSetup(Notebook& notebook);
-void OpenPrintingOptions(Notebook& notebook);
+// Return when the dialog is closed; false when it could not open.
+bool OpenPageSetup(Notebook& notebook);
+bool OpenPrintingOptions(Notebook& notebook);

@@ -1,6 +1,7 @@
 #include "Platform/Printing/PrintJob.h"
 
 #include "Drawing/BackEnds/PDFGraphics.h"
+#include "Foundation/ShellState.h"
 #include "Platform/Toolkit/SystemDialog.h"
 
 #include <algorithm>
@@ -59,6 +60,8 @@ PrintJob::~PrintJob() = default;
 
 bool PrintJob::askUser(MacWindow* owner)
 {
+    if (NoDialogMode)
+        return false;
     QPrinter& device = printer->device;
     QPrintDialog dialog(&device);
     dialog.setOption(QAbstractPrintDialog::PrintSelection, false);
