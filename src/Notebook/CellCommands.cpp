@@ -7,6 +7,7 @@
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/Errors/Messages.h"
@@ -19,6 +20,7 @@
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/Sound/SoundOutput.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -337,18 +339,33 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
     return isAnyConverted;
 }
 
-// Those that play stop.
+// Movies that play stop.
+static bool playMovie(cellRecord& cell)
+{
+    if (cell.type != CellType::Movie)
+        return false;
+    const bool plays = GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AnimationRunning);
+    SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, CellStyleCommand::AnimationRunning, !plays));
+    cell.notebook().invalidate(cell, cell.frame.content);
+    return true;
+}
+
+static bool playSounds(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
+    const std::vector<FERef<Sound>> sounds = picture ? picture->sounds() : std::vector<FERef<Sound>>();
+    for (FERef<Sound> const& sound : sounds)
+        SoundOutput::shared().play(sound, SoundMode::Wait);
+    return !sounds.empty();
+}
+
 bool PlaySelectedMovies(Notebook& notebook)
 {
-    std::vector<cellRecord*> movies = SelectedCells(notebook);
-    std::erase_if(movies, [](cellRecord const* cell) { return cell->type != CellType::Movie; });
-    for (cellRecord* const movie : movies) {
-        const bool plays = GetCellStyleBool(movie->effectiveStyle, CellStyleCommand::AnimationRunning);
-        SetOwnCellStyle(*movie,
-                        SetCellStyleBool(movie->cellStyle, CellStyleCommand::AnimationRunning, !plays));
-        notebook.invalidate(*movie, movie->frame.content);
-    }
-    return !movies.empty();
+    bool isAnyPlaying = false;
+    for (cellRecord* const cell : SelectedCells(notebook))
+        isAnyPlaying |= playMovie(*cell) || playSounds(*cell);
+    return isAnyPlaying;
 }
 
 bool ShowPicturesInNormalSize(Notebook& notebook)

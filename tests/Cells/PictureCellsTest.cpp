@@ -7,10 +7,12 @@
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Port.h"
 #include "Foundation/NData.h"
+#include "Foundation/Streams/SixBitText.h"
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/PendingTasks.h"
+#include "Platform/Sound/Sound.h"
 #include "Resources/FileFormats.h"
 #include "Support/NotebookScript.h"
 #include "Support/PlainMainLoop.h"
@@ -143,4 +145,18 @@ TEST(PictureCells, BecomeMoviesAndMoviesPictures)
     EXPECT_EQ(WriteCellText(*reopened->cells.first()), written);
     test::runNotebookSteps(*reopened, "!SelectAll !SelectionConvert:Bitmap");
     EXPECT_EQ(reopened->cells.size(), 3);
+}
+
+TEST(PictureCells, KeepTheirSounds)
+{
+    const Sound sound(8000, {{0, 0.5f, -0.5f}});
+    const NData stored{std::string_view(StoredSound(sound))};
+    const std::string text(EncodeNDataAsSixBitText(&stored)->text());
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[GraphicsData["PICT", "", "MacintoshSound", ")" + text + R"("], "Graphics"])");
+    const CellScope scope(*notebook->cells.first());
+    auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
+    ASSERT_TRUE(picture);
+    ASSERT_EQ(picture->sounds().size(), 1u);
+    EXPECT_EQ(picture->sounds()[0]->length, 3u);
 }

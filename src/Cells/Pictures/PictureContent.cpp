@@ -21,6 +21,7 @@
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/Sound/Sound.h"
 #include "Resources/FileFormats.h"
 
 #include <algorithm>
@@ -29,7 +30,7 @@
 namespace {
 
 constexpr char const* DataHead = "GraphicsData";
-constexpr std::string_view Plain = "Bitmap", Compressed = "CompressedBitmap";
+constexpr std::string_view Plain = "Bitmap", Compressed = "CompressedBitmap", SoundForm = "MacintoshSound";
 
 bool isPictureData(ExprObject const* data)
 {
@@ -295,7 +296,7 @@ PointedContent PictureContent::pointAt(NPoint point) const
     const FloatPoint at{FixCoordToPoints(point.x - place.left) / magnification,
                         FixCoordToPoints(point.y - place.top) / magnification};
     const double height = FixCoordToPoints(place.height()) / magnification;
-    std::vector<PicturePart> const& parts = queued->parts();
+    const std::vector<PicturePart> parts = this->parts();
     const auto part = std::find_if(parts.rbegin(), parts.rend(), [&](PicturePart const& each) {
         return at.x >= each.place.left && at.x <= each.place.right && at.y >= each.place.top &&
                at.y <= each.place.bottom;
@@ -315,6 +316,64 @@ void PictureContent::showUnfinished()
         queued->showUnfinished();
         cell.notebook().invalidate(cell, pictureFrame());
     }
+}
+
+// The plots in a picture that files tell of: {{{left, right}, {bottom, top}} -> …, …}, or All for the whole.
+template <class Visit>
+static void forEachKeptRange(cellRecord const& cell, char const* option, Visit visit)
+{
+    ExprObject const* const ranges = UnknownRuleValue(cell.cellStyle, option);
+    for (int i = 1; ranges && ranges->isList() && i <= ranges->length(); ++i) {
+        ExprObject const* const rule = ranges->part(i);
+        if (!rule->isRule())
+            return;
+        constexpr double everything = 1e6;
+        FloatRect place{-everything, everything, everything, -everything};
+        if (ExprObject const* const range = rule->part(1); range->isMatrix(2, 2))
+            place = {range->partReal(1, 1), range->partReal(1, 2), range->partReal(2, 1),
+                     range->partReal(2, 2)};
+        else if (!range->isSymbol() || std::string_view(range->text()) != "All")
+            return;
+        visit(place, *rule->part(2));
+    }
+}
+
+std::vector<PicturePart> PictureContent::parts() const
+{
+    if (queued && !queued->parts().empty())
+        return queued->parts();
+    std::vector<PicturePart> kept;
+    forEachKeptRange(cell, "ImageRangeCache", [&](FloatRect const& place, ExprObject const& numbers) {
+        if (numbers.isVector(4))
+            kept.push_back({.place = place,
+                            .origin = {numbers.partReal(1), numbers.partReal(2)},
+                            .scale = {numbers.partReal(3), numbers.partReal(4)}});
+    });
+    return kept;
+}
+
+std::vector<FERef<Sound>> PictureContent::sounds() const
+{
+    std::vector<FERef<Sound>> sounds;
+    const auto add = [&](char const* stored) {
+        const NData encoded{std::string_view(stored)};
+        if (FERef<Sound> sound = SoundFromStored(std::string(DecodeSixBitTextToNData(&encoded)->text()));
+            sound && !sound->isEmpty())
+            sounds.push_back(std::move(sound));
+    };
+    if (expression->length() >= 4 && expression->part(3)->isString() && expression->part(4)->isString() &&
+        expression->text(3) == SoundForm)
+        add(expression->text(4));
+    if (queued)
+        for (PicturePart const& part : queued->parts())
+            if (part.sound && !part.sound->isEmpty())
+                sounds.push_back(part.sound);
+    if (sounds.empty())
+        forEachKeptRange(cell, "ImageSoundCache", [&](FloatRect const&, ExprObject const& sound) {
+            if (isPictureData(&sound) && sound.text(1) == SoundForm)
+                add(sound.text(2));
+        });
+    return sounds;
 }
 
 // Compressed where that can be done. Null for a picture that can't be written.

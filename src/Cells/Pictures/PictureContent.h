@@ -43,12 +43,15 @@ public:
 
     // What there is of a picture that is still being drawn.
     void showUnfinished();
+    // Its own, and those of the plots in it.
+    std::vector<FERef<Sound>> sounds() const;
 
 private:
     // These load what they name when it is first needed.
     void openPicture();
     NBitmap* keptPicture() const;
     void drawWhole(NGraphics& graphics, NRect const& place) const;
+    std::vector<PicturePart> parts() const;
     void playMovie(bool plays) const;
 
     FERef<Picture> picture;

@@ -74,11 +74,11 @@ public:
     }
 
 private:
-    // In a loop, for at most a second.
+    // In a loop, for at most three seconds.
     template <class Condition>
     static void waitUntil(Condition condition)
     {
-        constexpr int patience = 1000, turn = 20; // milliseconds
+        constexpr int patience = 3000, turn = 20; // milliseconds
         QElapsedTimer clock;
         clock.start();
         while (!condition() && clock.elapsed() < patience)
