@@ -1,12 +1,14 @@
 #include "Export/CellSheet.h"
 
 #include "Cells/CellOperations.h"
+#include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/CellList.h"
+#include "Notebook/View/CellDrawing.h"
 
 #include <algorithm>
 
@@ -39,7 +41,8 @@ CellSheet::CellSheet(CellList const& list)
     for (cellRecord& cell : list) {
         LayoutCell(cell);
         place(cell, {0, page.bottom});
-        page.right = std::max(page.right, contentOf(cell).right);
+        const bool hasBorder = CellHasOwnBackground(cell) || cell.frame.lines != EmptyRect;
+        page.right = std::max({page.right, contentOf(cell).right, hasBorder ? cell.frame.labelled.right : 0});
         page.bottom += cell.measures.height;
     }
 }
@@ -58,8 +61,11 @@ void CellSheet::place(cellRecord& cell, NPoint corner)
         baseline = cell.measures.baseline;
     placed.push_back({&cell, corner});
     add(contents, contentOf(cell), corner);
-    for (NRect const& element : {contentOf(cell), cell.frame.bracket, cell.frame.header})
+    for (NRect const& element : {contentOf(cell), cell.frame.bracket, cell.frame.header, cell.frame.label})
         add(elements, element, corner);
+    if (cell.attached)
+        for (NRect const& attached : cell.attached->rects)
+            add(elements, attached, corner);
     add(cells, CellBounds(cell), corner);
 }
 
@@ -67,9 +73,14 @@ void CellSheet::draw(NGraphics& graphics, NPoint from) const
 {
     const PortScope port(graphics);
     for (auto const& [cell, corner] : placed) {
+        const NPoint place = {corner.x - from.x, corner.y - from.y};
+        if (placed.size() > 1) {
+            DrawCellOnPaper(graphics, *cell, place, LargeNRect);
+            continue;
+        }
         graphics.gsave();
         Transform2D placement;
-        placement.translate(FixCoordToPoints(corner.x - from.x), FixCoordToPoints(corner.y - from.y));
+        placement.translate(FixCoordToPoints(place.x), FixCoordToPoints(place.y));
         graphics.concatTransform(placement);
         CellDraw(graphics, *cell, cell->frame.content);
         graphics.grestore();

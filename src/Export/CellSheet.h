@@ -1,5 +1,6 @@
 // Cells laid out for a picture of them. One shows only its content, at the origin; several stand one below
-// the other as in a notebook. The cells stay where they are, and live as long as the sheet.
+// the other as in a notebook, with labels and frames. The cells stay where they are, and live as long as the
+// sheet.
 #pragma once
 
 #include "Foundation/Geometry.h"

@@ -187,6 +187,7 @@ void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) co
             shown.left = textArea.left, shown.right = textArea.right;
         const ClipScope clip(graphics, shown);
         DrawCellOnPaper(graphics, *piece.cell, corner, shown);
+        DrawBracketsOnPaper(graphics, *piece.cell, corner);
     }
 }
 

@@ -108,6 +108,11 @@ void DrawCellOnPaper(NGraphics& graphics, cellRecord& cell, NPoint corner, NRect
     if (SectNRect(shown, content, content))
         CellDraw(graphics, cell, content);
     drawAroundContent(graphics, cell, shown);
+}
+
+void DrawBracketsOnPaper(NGraphics& graphics, cellRecord const& cell, NPoint corner)
+{
+    const PlacedInView placed(graphics, corner);
     NoteDrawCellBracket(graphics, cell);
     NoteDrawGroupBrackets(graphics, cell);
 }
