@@ -108,6 +108,18 @@ TEST(PrintedPages, ShowOnlySelectedCellsWhenAsked)
     EXPECT_EQ(DrawPrintedPages(*notebook, PrintedPart::Selection, FileFormat::Text), "");
 }
 
+TEST(PrintedPages, KeepHeadingsWithWhatFollows)
+{
+    for (int height = 700; height < 880; height += 5) {
+        const std::string text =
+            pagesOf("Notebook[{Cell[\"\", \"Text\", CellSize -> {Automatic, " + std::to_string(height) +
+                    "}], Cell[\"Heading\", \"Section\"], Cell[BoxData[\"behind\"], \"Output\"]}]");
+        const std::size_t heading = text.find("Heading"), behind = text.find("behind");
+        ASSERT_LT(heading, behind);
+        EXPECT_EQ(text.substr(heading, behind - heading).find("end of page"), text.npos) << height;
+    }
+}
+
 TEST(PrintedPages, EndOnPaperOfAnySize)
 {
     for (char const* const options :

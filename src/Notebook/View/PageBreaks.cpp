@@ -105,12 +105,15 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
         if (offset > height) {
             CellPages& split = pages[cell->number];
             const FixCoord top = offset - cell->measures.height;
-            for (const FixCoord place : CellPageBreaks(*cell, height, top)) {
+            const std::vector<FixCoord> places = CellPageBreaks(*cell, height, top);
+            for (const FixCoord place : places) {
                 split.breaks.push_back(place);
                 split.last = ++page;
                 offset = cell->measures.height - place;
             }
-            onPage = {cell};
+            // Only its margin may reach over the end, and then it still goes with what follows.
+            if (!places.empty())
+                onPage = {cell};
         }
         if (cell == &last)
             return;
