@@ -3,8 +3,10 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Graphics/Ranges/ImageRange.h"
 #include "Graphics/ShapeVisitor.h"
 #include "Options/CellStyle.h"
+#include "Options/OptionValue.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -14,7 +16,7 @@ namespace {
 
 struct Arrowhead
 {
-    double length = 0; // in drawing coordinates; a negative one points back
+    LengthValue length; // a negative one points back
     double position = 1;
 };
 
@@ -26,16 +28,11 @@ constexpr FloatPoint HeadOutline[] = {{-1, 0.26316},         {-0.98534, 0.23323}
                                       {-0.92147, -0.070916}, {-0.93622, -0.11592},
                                       {-0.95326, -0.16186},  {-0.98534, -0.24031},
                                       {-1, -0.27368},        {0, 0}};
-constexpr double HeadInset = 0.9077;
+constexpr double HeadInset = 0.9077, HalfHeadWidth = 0.27368;
 
-double lengthOfHead(ExprObject const& size, DrawingWorld const& world)
+LengthValue lengthOfHead(ExprObject const& size)
 {
     constexpr double usual = 0.04; // of the plot's width
-    const auto along = [&world](CoordinateKind kind, double length) {
-        FloatPoint way;
-        world.frame().kind(kind).mapVector({length, 0}, way);
-        return std::copysign(std::hypot(way.x, way.y), length);
-    };
     constexpr struct
     {
         std::string_view name;
@@ -43,14 +40,25 @@ double lengthOfHead(ExprObject const& size, DrawingWorld const& world)
     } named[] = {{"Tiny", 4}, {"Small", 7}, {"Medium", 12}, {"Large", 20}};
     for (auto const& [name, points] : named)
         if (size.isSymbol() && name == size.text())
-            return along(CoordinateKind::Offset, points);
-    return along(CoordinateKind::Scaled, size.isNumber() ? size.realValue() : usual);
+            return {.points = points};
+    return {.scaled = size.isNumber() ? size.realValue() : usual};
 }
 
-std::vector<Arrowhead> headsOf(ExprObject const& option, DrawingWorld const& world)
+double drawnLength(LengthValue const& length, DrawingWorld const& world)
+{
+    const auto along = [&world](CoordinateKind kind, double part) {
+        FloatPoint way;
+        world.frame().kind(kind).mapVector({part, 0}, way);
+        return std::copysign(std::hypot(way.x, way.y), part);
+    };
+    return length.points != 0 ? along(CoordinateKind::Offset, length.points)
+                              : along(CoordinateKind::Scaled, length.scaled);
+}
+
+std::vector<Arrowhead> headsOf(ExprObject const& option)
 {
     if (!option.isList())
-        return {{lengthOfHead(option, world), 1}};
+        return {{lengthOfHead(option), 1}};
     std::vector<Arrowhead> heads;
     const int count = option.length();
     for (int i = 1; i <= count; ++i) {
@@ -59,7 +67,7 @@ std::vector<Arrowhead> headsOf(ExprObject const& option, DrawingWorld const& wor
         const double own = count == 1 ? 1 : double(i - 1) / (count - 1);
         const bool isPlaced =
             place && place->isNumber() && place->realValue() >= 0 && place->realValue() <= 1;
-        heads.push_back({lengthOfHead(head.isList() && head.length() > 0 ? *head.part(1) : head, world),
+        heads.push_back({lengthOfHead(head.isList() && head.length() > 0 ? *head.part(1) : head),
                          isPlaced ? place->realValue() : own});
     }
     return heads;
@@ -154,14 +162,19 @@ void ArrowBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
     const bool isPair = setback && setback->isVector(2);
     const double offStart = !setback ? 0 : scale * (isPair ? setback->partReal(1) : setback->realValue());
     const double offEnd = !setback ? 0 : scale * (isPair ? setback->partReal(2) : setback->realValue());
-    const std::vector<Arrowhead> heads =
-        headsOf(*GetCellStyleExpr(cstyle, CellStyleCommand::Arrowheads), world);
+    struct DrawnHead
+    {
+        double length, position;
+    };
+    std::vector<DrawnHead> heads;
+    for (Arrowhead const& head : headsOf(*GetCellStyleExpr(cstyle, CellStyleCommand::Arrowheads)))
+        heads.push_back({drawnLength(head.length, world), head.position});
     forEachRun(world, [&](std::span<FloatPoint const> points) {
         const Shaft shaft(points);
         const double start = std::clamp(offStart, 0.0, shaft.length());
         const double end = std::clamp(shaft.length() - offEnd, start, shaft.length());
         double lineStart = start, lineEnd = end;
-        for (Arrowhead const& head : heads) {
+        for (DrawnHead const& head : heads) {
             if (head.position == 1 && head.length > 0)
                 lineEnd = std::max(end - head.length * HeadInset, lineStart);
             if (head.position == 0 && head.length < 0)
@@ -169,9 +182,30 @@ void ArrowBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
         }
         if (lineEnd > lineStart)
             visitor.line(shaft.between(lineStart, lineEnd), false, ShapePart::Line);
-        for (Arrowhead const& head : heads)
+        for (DrawnHead const& head : heads)
             showHead(shaft, start + head.position * (end - start), head.length, visitor);
     });
+}
+
+// Half a head sticks out at the sides of its tip; one in the middle may be anywhere.
+void ArrowBox::findImageRange(ImageRangeProbe& probe) const
+{
+    PointsBox::findImageRange(probe);
+    for (Arrowhead const& head : headsOf(*GetCellStyleExpr(cstyle, CellStyleCommand::Arrowheads))) {
+        const LengthValue half = {.points = std::abs(head.length.points) * HalfHeadWidth,
+                                  .scaled = std::abs(head.length.scaled) * HalfHeadWidth};
+        GraphCoordArray const& points = coordinates();
+        for (int list = 0; list < points.listCount(); ++list) {
+            int index = 0;
+            const int last = points.pointCount(list) - 1;
+            points.forEachPointOf(list, [&](GraphCoordinate const& point) {
+                const bool isStart = index == 0, isEnd = index == last;
+                ++index;
+                if ((isStart || head.position != 0) && (isEnd || head.position != 1))
+                    probe.addPoint(point, half);
+            });
+        }
+    }
 }
 
 CellStyleCommand ArrowBox::lengthAround() const

@@ -10,6 +10,7 @@ public:
 
     static BoxSlot read(BoxArguments& arguments);
 
+    void findImageRange(ImageRangeProbe& probe) const override;
     void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
     std::vector<ExprRef> writtenArguments() const override;
 

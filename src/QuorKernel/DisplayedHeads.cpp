@@ -52,10 +52,22 @@ struct Primitive
     std::string_view head, box;
     std::string_view usual = {}; // what Sphere[] and the like stand for
 };
+// Where several have one box, it is read back as the first.
 constexpr Primitive primitives2D[] = {
-    {"Point", "PointBox"},         {"Line", "LineBox"},     {"Arrow", "ArrowBox"},
-    {"Polygon", "PolygonBox"},     {"Circle", "CircleBox"}, {"Disk", "DiskBox"},
-    {"Rectangle", "RectangleBox"}, {"Raster", "RasterBox"}, {"Text", "InsetBox"},
+    {"Point", "PointBox"},
+    {"Line", "LineBox"},
+    {"Arrow", "ArrowBox"},
+    {"Polygon", "PolygonBox"},
+    {"Circle", "CircleBox", "{0, 0}"},
+    {"Disk", "DiskBox", "{0, 0}"},
+    {"Rectangle", "RectangleBox", "{0, 0}"},
+    {"Raster", "RasterBox"},
+    {"Inset", "InsetBox"},
+    {"Text", "InsetBox"},
+    {"Locator", "LocatorBox"},
+    {"GraphicsComplex", "GraphicsComplexBox"},
+    {"GraphicsGroup", "GraphicsGroupBox"},
+    {"GeometricTransformation", "GeometricTransformationBox"},
 };
 constexpr Primitive primitives3D[] = {
     {"Point", "Point3DBox"},
@@ -67,7 +79,25 @@ constexpr Primitive primitives3D[] = {
     {"GraphicsComplex", "GraphicsComplex3DBox"},
     {"GraphicsGroup", "GraphicsGroup3DBox"},
     {"GeometricTransformation", "GeometricTransformation3DBox"},
-    {"Text", "InsetBox"},
+    {"Text", "Text3DBox"},
+    {"Inset", "Text3DBox"},
+};
+
+// The options of graphics that hold boxes.
+enum class OptionContents
+{
+    Label,
+    Labels, // one for each side, in lists
+    Primitives
+};
+constexpr struct
+{
+    std::string_view name;
+    OptionContents contents;
+} graphicsOptions[] = {
+    {"AxesLabel", OptionContents::Labels},  {"Epilog", OptionContents::Primitives},
+    {"FrameLabel", OptionContents::Labels}, {"PlotLabel", OptionContents::Label},
+    {"Prolog", OptionContents::Primitives},
 };
 
 std::string_view headName(ExprObject const* expression)
@@ -85,23 +115,90 @@ ExprRef makeCounterpart(std::string_view head, ExprObject const* expression, Exp
     return MakeFunctionExpr(MakeSymbolExpr(head), std::span(arguments));
 }
 
-ExprRef convertPrimitives(ExprObject const* graphics, std::span<Primitive const> primitives,
-                          std::string_view Primitive::*from, std::string_view Primitive::*to,
-                          ExprFunction const& convertText)
+// Graphics to their boxes, or back.
+class GraphicsConverter
+{
+public:
+    GraphicsConverter(Contents kind, bool makesBoxes, ExprFunction const& convertText)
+        : primitives(kind == Contents::Graphics3D ? std::span<Primitive const>(primitives3D) : primitives2D),
+          makesBoxes(makesBoxes), convertText(convertText)
+    {}
+
+    ExprRef convert(std::string_view head, ExprObject const* graphics) const
+    {
+        std::vector<ExprRef> arguments = ArgumentsOf(graphics);
+        arguments[0] = convertPrimitives(arguments[0].get(), primitives);
+        for (std::size_t i = 1; i < arguments.size(); ++i)
+            arguments[i] = convertOption(arguments[i].get());
+        return MakeFunctionExpr(MakeSymbolExpr(head), std::span(arguments));
+    }
+
+private:
+    ExprRef convertPrimitives(ExprObject const* graphics, std::span<Primitive const> table) const;
+    ExprRef convertOption(ExprObject const* option) const;
+    ExprRef convertLabel(ExprObject const* label) const;
+    ExprRef convertLabels(ExprObject const* labels) const;
+
+    std::span<Primitive const> primitives;
+    bool makesBoxes;
+    ExprFunction const& convertText;
+};
+
+ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics,
+                                             std::span<Primitive const> table) const
 {
     if (graphics->isAtom() || graphics->isPackedArray())
         return graphics;
-    const ExprRef converted = ExprMapParts(graphics, [&](ExprObject const* part) {
-        return convertPrimitives(part, primitives, from, to, convertText);
+    const auto from = makesBoxes ? &Primitive::head : &Primitive::box;
+    const auto to = makesBoxes ? &Primitive::box : &Primitive::head;
+    const auto row = std::ranges::find(table, headName(graphics), from);
+    if (row != table.end() && graphics->length() == 0 && !row->usual.empty())
+        return MakeFunctionExpr(MakeSymbolExpr((*row).*to), ParseStringToExpr(row->usual));
+    if (row != table.end() && graphics->length() > 0 && (row->head == "Text" || row->head == "Inset")) {
+        const ExprRef text = makeCounterpart((*row).*to, graphics, convertText(graphics->part(1)));
+        // The direction of a text stands where insets have their size.
+        const bool hasDirection = row->head == "Text" && row->box == "InsetBox" && text->length() == 4;
+        return hasDirection ? ExprAppend(ExprReplacePart(text, 4, Symbol::Automatic), text->part(4)) : text;
+    }
+    const ExprRef converted =
+        ExprMapParts(graphics, [&](ExprObject const* part) { return convertPrimitives(part, table); });
+    return row == table.end() ? converted
+                              : makeCounterpart((*row).*to, converted.get(), ExprRef(converted->part(1)));
+}
+
+ExprRef GraphicsConverter::convertOption(ExprObject const* option) const
+{
+    const std::string_view name =
+        option->isRule() && option->part(1)->isSymbol() ? option->part(1)->text() : std::string_view();
+    for (auto const& row : graphicsOptions) {
+        if (row.name != name)
+            continue;
+        ExprObject const* const value = option->part(2);
+        if (row.contents == OptionContents::Primitives)
+            return ExprReplacePart(option, 2, convertPrimitives(value, primitives2D));
+        const bool isOne = row.contents == OptionContents::Label;
+        return ExprReplacePart(option, 2, isOne ? convertLabel(value) : convertLabels(value));
+    }
+    return option;
+}
+
+ExprRef GraphicsConverter::convertLabels(ExprObject const* labels) const
+{
+    if (!labels->isList())
+        return convertLabel(labels);
+    return ExprMapParts(labels, [this](ExprObject const* part) {
+        return part == BuiltinSymbol(Symbol::List) ? ExprRef(part) : convertLabels(part);
     });
-    const auto row = std::ranges::find(primitives, headName(graphics), from);
-    if (row == primitives.end())
-        return converted;
-    if (graphics->length() == 0 && !row->usual.empty())
-        return MakeFunctionExpr(MakeSymbolExpr((*row).*to), std::array{ParseStringToExpr(row->usual)});
-    const bool isText = row->head == "Text" && graphics->length() > 0;
-    return makeCounterpart((*row).*to, converted.get(),
-                           isText ? convertText(graphics->part(1)) : ExprRef(converted->part(1)));
+}
+
+ExprRef GraphicsConverter::convertLabel(ExprObject const* label) const
+{
+    if (!makesBoxes)
+        return label->hasHead("FormBox") && label->length() > 0 ? convertText(label->part(1))
+                                                                : ExprRef(label);
+    const bool isSetting = label == BuiltinSymbol(Symbol::None) || label == BuiltinSymbol(Symbol::Automatic);
+    return isSetting ? ExprRef(label)
+                     : MakeFunctionExpr("FormBox", convertText(label), MakeSymbolExpr("TraditionalForm"));
 }
 
 // Button[label, action] and its box, whose action stands among the options.
@@ -137,20 +234,15 @@ ExprRef mapCells(ExprObject const* rows, ExprFunction const& convert)
 ExprRef makeContents(ExprObject const* contents, Contents kind, ExprFunction const& toBoxes)
 {
     switch (kind) {
-    case Contents::Same:
-        return contents;
     case Contents::Boxes:
         return toBoxes(contents);
     case Contents::Dynamic:
         return MakeFunctionExpr(Symbol::ToBoxes, contents, Symbol::StandardForm);
     case Contents::Cells:
         return mapCells(contents, toBoxes);
-    case Contents::Graphics2D:
-        return convertPrimitives(contents, primitives2D, &Primitive::head, &Primitive::box, toBoxes);
-    case Contents::Graphics3D:
-        return convertPrimitives(contents, primitives3D, &Primitive::head, &Primitive::box, toBoxes);
+    default:
+        return contents;
     }
-    return contents;
 }
 
 ExprRef readContents(ExprObject const* contents, Contents kind, ExprFunction const& fromBoxes)
@@ -160,13 +252,14 @@ ExprRef readContents(ExprObject const* contents, Contents kind, ExprFunction con
         return fromBoxes(contents);
     case Contents::Dynamic:
         return contents->isCallOf(Symbol::ToBoxes) && contents->length() > 0 ? contents->part(1) : contents;
-    case Contents::Graphics2D:
-        return convertPrimitives(contents, primitives2D, &Primitive::box, &Primitive::head, fromBoxes);
-    case Contents::Graphics3D:
-        return convertPrimitives(contents, primitives3D, &Primitive::box, &Primitive::head, fromBoxes);
     default:
         return contents;
     }
+}
+
+bool isGraphics(Contents contents)
+{
+    return contents == Contents::Graphics2D || contents == Contents::Graphics3D;
 }
 
 }
@@ -190,6 +283,8 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return nullptr;
     if (row->head == "Button")
         return makeButtonBox(expression, toBoxes);
+    if (isGraphics(row->contents))
+        return GraphicsConverter(row->contents, true, toBoxes).convert(row->box, expression);
     return makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
 }
 
@@ -200,5 +295,7 @@ ExprRef ReadDisplayedBox(ExprObject const* box, ExprFunction const& fromBoxes)
         return nullptr;
     if (row->head == "Button")
         return readButtonBox(box, fromBoxes);
+    if (isGraphics(row->contents))
+        return GraphicsConverter(row->contents, false, fromBoxes).convert(row->head, box);
     return makeCounterpart(row->head, box, readContents(box->part(1), row->contents, fromBoxes));
 }

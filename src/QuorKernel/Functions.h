@@ -22,6 +22,7 @@ void RegisterNumberFunctions();
 void RegisterListFunctions();
 void RegisterTextFunctions();
 void RegisterMarkupFunctions();
+void RegisterPlotFunctions();
 void RegisterFrontEndFunctions();
 void RegisterFrontEndRequests();
 void RegisterDynamicFunctions();

@@ -83,6 +83,7 @@ Kernel::Kernel(SYEnvironment* linkEnvironment, SYLink* mainLink)
     RegisterListFunctions();
     RegisterTextFunctions();
     RegisterMarkupFunctions();
+    RegisterPlotFunctions();
     RegisterFrontEndFunctions();
     RegisterDynamicFunctions();
     RegisterDebuggerFunctions();

@@ -3,6 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/NamedValues.h"
 
 #include <algorithm>
 #include <cmath>
@@ -77,6 +78,18 @@ ExprRef applyToNumber(ExprObject const* call, Data&)
     return makeNumber(function(call->partReal(1)), givesInteger || areMachineIntegers(call));
 }
 
+// Whole where the argument and the value are.
+template <double (*function)(double)>
+ExprRef applyFunction(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !areMachineNumbers(call))
+        return nullptr;
+    const double value = function(call->partReal(1));
+    if (!std::isfinite(value))
+        return nullptr;
+    return makeNumber(value, areMachineIntegers(call) && value == std::trunc(value));
+}
+
 // Of numbers, or of lists of them.
 template <bool wantsLargest>
 ExprRef extreme(ExprObject const* call, Data& data)
@@ -104,7 +117,10 @@ ExprRef asReal(ExprObject const* value)
 
 ExprRef numericValue(ExprObject const* call, Data&)
 {
-    return call->length() == 1 ? asReal(call->part(1)) : nullptr;
+    if (call->length() != 1)
+        return nullptr;
+    const ExprRef value = WithConstantsAsNumbers(call->part(1));
+    return asReal((value.get() == call->part(1) ? value : Evaluate(value.get())).get());
 }
 
 // Whether every neighbour passes.
@@ -146,6 +162,12 @@ constexpr FunctionRow rows[] = {
     {"Abs", applyToNumber<std::fabs, false>},
     {"Round", applyToNumber<std::nearbyint, true>},
     {"Floor", applyToNumber<std::floor, true>},
+    {"Sqrt", applyFunction<std::sqrt>},
+    {"Exp", applyFunction<std::exp>},
+    {"Log", applyFunction<std::log>},
+    {"Sin", applyFunction<std::sin>},
+    {"Cos", applyFunction<std::cos>},
+    {"Tan", applyFunction<std::tan>},
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},

@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/NamedValues.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ ExprRef WithShortSymbolNames(ExprObject const* expression)
 bool IsSystemName(std::string_view name)
 {
     return SymbolClass(MakeSymbolExpr(name).get()) != ExprSymbolClass::None || IsFunctionName(name) ||
-           IsDisplayedHead(name);
+           IsDisplayedHead(name) || IsNamedValue(name);
 }
 
 ExprRef SymbolOfInput(std::string_view name, std::string_view context)

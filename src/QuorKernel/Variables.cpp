@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
 
 #include <span>
 
@@ -18,7 +19,7 @@ ExprRef getValue(ExprObject const* request, FullFormEvaluationData&)
     ExprObject const* const symbol = request->isSymbol() ? request : request->head();
     const auto [expression, isDelayed] = kernel.values.read(symbol);
     if (!expression)
-        return nullptr;
+        return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
     const ExprRef value = isDelayed ? Evaluate(expression.get()) : expression;
     if (request->isSymbol())
         return value;

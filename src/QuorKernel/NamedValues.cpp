@@ -1,0 +1,75 @@
+#include "QuorKernel/NamedValues.h"
+
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+
+#include <algorithm>
+#include <array>
+#include <numbers>
+
+namespace {
+
+constexpr struct
+{
+    std::string_view name, value;
+} Directives[] = {
+    {"Black", "GrayLevel[0]"},
+    {"White", "GrayLevel[1]"},
+    {"Gray", "GrayLevel[0.5]"},
+    {"LightGray", "GrayLevel[0.85]"},
+    {"Red", "RGBColor[1, 0, 0]"},
+    {"Green", "RGBColor[0, 1, 0]"},
+    {"Blue", "RGBColor[0, 0, 1]"},
+    {"Cyan", "RGBColor[0, 1, 1]"},
+    {"Magenta", "RGBColor[1, 0, 1]"},
+    {"Yellow", "RGBColor[1, 1, 0]"},
+    {"Brown", "RGBColor[0.6, 0.4, 0.2]"},
+    {"Orange", "RGBColor[1, 0.5, 0]"},
+    {"Pink", "RGBColor[1, 0.5, 0.5]"},
+    {"Purple", "RGBColor[0.5, 0, 0.5]"},
+    {"Thin", "Thickness[Tiny]"},
+    {"Thick", "Thickness[Large]"},
+    {"Dashed", "Dashing[{Small, Small}]"},
+    {"Dotted", "Dashing[{0, Small}]"},
+    {"DotDashed", "Dashing[{0, Small, Small, Small}]"},
+};
+
+constexpr struct
+{
+    char const* name;
+    double value;
+} Constants[] = {
+    {"Pi", std::numbers::pi},
+    {"E", std::numbers::e},
+    {"Degree", std::numbers::pi / 180},
+    {"GoldenRatio", std::numbers::phi},
+};
+
+}
+
+bool IsNamedValue(std::string_view name)
+{
+    return std::ranges::any_of(Directives, [name](auto const& row) { return row.name == name; }) ||
+           std::ranges::any_of(Constants, [name](auto const& row) { return row.name == name; });
+}
+
+ExprRef MakeNamedValue(std::string_view name)
+{
+    for (auto const& row : Directives)
+        if (row.name == name)
+            return ParseStringToExpr(row.value);
+    return nullptr;
+}
+
+ExprRef WithConstantsAsNumbers(ExprObject const* expression)
+{
+    constexpr std::size_t count = std::size(Constants);
+    std::array<ExprRef, 2 * count> owned;
+    std::array<ExprObject const*, count> names, numbers;
+    for (std::size_t i = 0; i < count; ++i) {
+        names[i] = (owned[i] = MakeSymbolExpr(Constants[i].name)).get();
+        numbers[i] = (owned[count + i] = MakeRealExpr(Constants[i].value)).get();
+    }
+    return ExprRebuildRecursive(expression, names, numbers);
+}

@@ -1,0 +1,12 @@
+// Names that stand for something else from the start: colours, looks of lines, numbers.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <string_view>
+
+bool IsNamedValue(std::string_view name);
+// What Red, Thick and the like stand for; null for any other name. Pi and the like keep their names.
+ExprRef MakeNamedValue(std::string_view name);
+// With Pi and the like as machine numbers.
+ExprRef WithConstantsAsNumbers(ExprObject const* expression);
