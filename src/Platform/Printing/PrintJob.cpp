@@ -22,7 +22,8 @@ constexpr int MostPages = 9999;
 // Without any printer there is a file for the pages.
 QString fileFor(std::string const& title)
 {
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const QString folder = QFileInfo(documents).isDir() ? documents : QDir::homePath();
     const QString name = QFileInfo(QString::fromStdString(title)).completeBaseName();
     return QDir(folder).filePath((name.isEmpty() ? QStringLiteral("Print") : name) + QStringLiteral(".pdf"));
 }
