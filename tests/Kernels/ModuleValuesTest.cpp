@@ -9,6 +9,7 @@
 #include "Files/WriteCell.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Notebook/CopyNotebook.h"
 #include "Support/Evaluating.h"
 
 #include <gtest/gtest.h>
@@ -87,5 +88,26 @@ TEST(ModuleValues, AreInitializedOnce)
         KeepModuleValues(*notebook);
         const std::string text = WriteNotebookText(*notebook);
         EXPECT_NE(text.find("DynamicModuleValues->{x$$ = 41}"), std::string::npos) << text;
+    }
+}
+
+TEST(ModuleValues, ComeAlongIntoACopyInWhichNothingActs)
+{
+    const LiveOwner<Notebook> notebook = openNotebook(R"(Notebook[{Cell[BoxData[
+        DynamicModuleBox[{x$$ = 1}, DynamicBox[ToBoxes[Mod[x$$, 1000], StandardForm]],
+        Initialization :> (x$$ = Mod[x$$ + 40, 1000]), Deinitialization :> (ended = 5)]], "Output"]}])");
+    ASSERT_TRUE(showsInTheEnd(*notebook, u"41"));
+    {
+        const LiveOwner<Notebook> copy = CopyNotebook(*notebook);
+        ASSERT_TRUE(copy);
+        for (int i = 0; i < 3; ++i) { // what it would do takes a few layouts
+            FormatCellAnew(*copy->cells.first());
+            EXPECT_TRUE(showsInTheEnd(*copy, u"41"));
+            test::makeEvaluated(R"(Cell[BoxData["1"], "Input"])");
+        }
+    }
+    for (int i = 0; i < 3; ++i) { // the kernel would do it when it has time
+        const auto asked = test::makeEvaluated(R"(Cell[BoxData["ended"], "Input"])");
+        EXPECT_EQ(WriteNotebookText(*asked).find(R"(Cell[BoxData["5"], "Output")"), std::string::npos);
     }
 }
