@@ -13,6 +13,7 @@
 #include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Foundation/Time1900.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -408,7 +409,7 @@ void AnimatorBox::showFrame(ControlFrame& frame)
     const auto show = [&](double number) {
         const double snapped = SnapControlValue(range, number, 0, option(Exclusions).value());
         const ExprRef shown = FloatIteratorValueExpr(range, snapped);
-        if (!value()->value() || shown->realValue() != value()->value()->realValue())
+        if (!NumbersEqualWithin(value()->value(), shown.get(), 0))
             assign(context, shown.get(), ChangePhase::AllAtOnce);
     };
     if (isPaused() || held)

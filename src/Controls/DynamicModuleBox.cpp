@@ -359,6 +359,19 @@ void DynamicModuleBox::initialize(FormatInfo const& info)
                        metaclass()->option(DynamicModuleBoxOptionsSynchronousInitialization)->boolValue());
 }
 
+// What is inside stays there: the row around the module cannot take it apart.
+bool DynamicModuleBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
+                               CharacterRange& selected, UpdateInfo* update)
+{
+    const bool isInside = right > 0 && left < nChars && (left > 0 || right < nChars);
+    if (!isInside)
+        return AdminBox::replace(slot, left, right, replacement, selected, update);
+    ReplaceInPart(*this, 0, left, right, replacement, selected, update);
+    TakeOverChange(*this, 0, update);
+    takeMetrics(*child());
+    return true;
+}
+
 void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     FormatFrame frame(slot, style, offset, info);

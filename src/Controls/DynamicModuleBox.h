@@ -62,6 +62,8 @@ public:
     ExprRef variablesAsNamed() const;
     bool hasVariableNamed(std::string_view name) const;
 
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool isStrippedOnInput() const override { return false; }
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;

@@ -139,8 +139,12 @@ bool InputFieldBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replace
                         (right <= type().charactersBefore || left >= nChars - type().charactersAfter);
     const bool isAllowed = !replacement || MayBeTypedInto(valueKind, replacement->characters());
     if (isWhole || (isAllowed && !isEdge)) {
+        if (update && isPlainText())
+            update->autoReplace = false;
         if (!ChildedControlBox::replace(slot, left, right, replacement, selected, update))
             return false;
+        if (child()->isPlaceholder())
+            setChild(0, MakeEmptyOperand());
         edited = true;
         return true;
     }
@@ -163,7 +167,7 @@ sCellStyle* InputFieldBox::childStyle(sCellStyle* style, int, FormatInfo*) const
     set(CellStyleCommand::Editable, takesText);
     set(CellStyleCommand::Selectable, takesText);
     set(CellStyleCommand::ShowStringCharacters, true);
-    if (valueKind == TypedValueKind::String || valueKind == TypedValueKind::Number)
+    if (isPlainText())
         for (const CellStyleCommand formulaOnly :
              {CellStyleCommand::AutoSpacing, CellStyleCommand::SingleLetterItalics,
               CellStyleCommand::MultiLetterItalics, CellStyleCommand::ShowSyntaxStyles,

@@ -50,6 +50,11 @@ private:
     void showValue(FormatInfo& info);
 
     ExprRef writtenKind; // null when the expression has none
+    bool isPlainText() const
+    {
+        return valueKind == TypedValueKind::String || valueKind == TypedValueKind::Number;
+    }
+
     TypedValueKind valueKind = TypedValueKind::Expression;
     ExprRef question; // for the boxes of the value
     ExprRef shown;

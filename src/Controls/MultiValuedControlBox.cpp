@@ -9,6 +9,7 @@
 #include "Controls/ControlFrame.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
+#include "Editing/Syntax/LineRows.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -120,8 +121,8 @@ std::vector<ExprRef> MultiValuedControlBox::writtenArguments() const
     std::vector<ExprRef> written = {ExprRef(value()->written())}, values;
     for (int i = 0; i < int(list.size()); ++i)
         values.push_back(entryExpression(i));
-    // Without its list a label would be read as the values.
-    if (!values.empty() || hasLabel)
+    // Without its list a label would be read as the values, but for togglers, whose list may not be empty.
+    if (!values.empty() || (hasLabel && !is(BoxTypeNumber::TogglerBox)))
         written.push_back(MakeListExpr(std::span(values)));
     if (hasLabel)
         written.push_back(labelExpression());
@@ -173,6 +174,18 @@ ExprRef MultiValuedControlBox::shownValue() const
 Box const* MultiValuedControlBox::boxOfEntry(int index) const
 {
     return index == shown ? child() : list[std::size_t(index)].box.get();
+}
+
+std::vector<BoxSlot*> MultiValuedControlBox::hiddenBoxes()
+{
+    std::vector<BoxSlot*> hidden;
+    for (BoxSlot* const slot : {&label, &display})
+        if (*slot)
+            hidden.push_back(slot);
+    for (Entry& entry : list)
+        if (entry.box)
+            hidden.push_back(&entry.box);
+    return hidden;
 }
 
 BoxSlot& MultiValuedControlBox::placeOfShown()
@@ -245,6 +258,25 @@ NRect MultiValuedControlBox::boundsOfAll(ControlFrame& frame)
 bool MultiValuedControlBox::drawFunc(int x, int y, int position, DrawData& data)
 {
     return DrawWithClippedContent(*this, contentPlace, x, y, position, data);
+}
+
+// Editing.
+
+bool UndividedControlBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
+                                  CharacterRange& selected, UpdateInfo* update)
+{
+    return ControlBox::replace(slot, left, right, replacement, selected, update);
+}
+
+BoxSlot UndividedControlBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line,
+                                                  BoxSlot replacement, int& shift, SplitInfo const&)
+{
+    shift = -left;
+    if (left == right) {
+        shift += nChars;
+        line.pushLeft(std::move(self));
+    }
+    return replacement;
 }
 
 // Signs.

@@ -29,6 +29,8 @@ public:
     std::span<Entry const> entries() const { return list; }
     // Also while it shows; null for one without.
     Box const* boxOfEntry(int index) const;
+    // All that do not show at present.
+    std::vector<BoxSlot*> hiddenBoxes();
     // -1 when the value is none of the list.
     int currentIndex() const;
     // The one that follows the present value, around the end; the first after a value that is not in the
@@ -89,11 +91,23 @@ private:
     int shown = Nothing; // whose box is the child
 };
 
-// Drawn as a sign of the desktop, which stands in the middle of the line.
-class GlyphControlBox : public MultiValuedControlBox
+// Nothing in it can be edited: any cut takes all of it away.
+class UndividedControlBox : public MultiValuedControlBox
 {
 public:
     using MultiValuedControlBox::MultiValuedControlBox;
+
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
+    BoxSlot boxSplitLeftAndRight(BoxSlot self, int left, int right, LineDEQueue& line, BoxSlot replacement,
+                                 int& shift, SplitInfo const& info) override;
+};
+
+// Drawn as a sign of the desktop, which stands in the middle of the line.
+class GlyphControlBox : public UndividedControlBox
+{
+public:
+    using UndividedControlBox::UndividedControlBox;
 
 protected:
     void measureContent(ControlFrame& frame) override;

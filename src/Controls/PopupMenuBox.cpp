@@ -105,10 +105,10 @@ std::unique_ptr<ControlPress> PopupMenuBox::press(ControlPoint const& at)
 
 bool PopupMenuBox::doKeyAction(KeyAction key)
 {
-    const int last = int(entries().size()) - 1;
-    int next = currentIndex() + (key == KeyAction::Less ? -1 : 1);
+    const int last = int(entries().size()) - 1, step = key == KeyAction::More ? -1 : 1; // Up is back
+    int next = currentIndex() + step;
     while (next >= 0 && next <= last && isSeparator(entries()[std::size_t(next)]))
-        next += key == KeyAction::Less ? -1 : 1;
+        next += step;
     if (next >= 0 && next <= last)
         setValue(entries()[std::size_t(next)].value);
     return true;

@@ -7,7 +7,7 @@
 class NGraphics;
 
 // Shows the box of its value.
-class TogglerBox final : public ConcreteBox<TogglerBox, MultiValuedControlBox>
+class TogglerBox final : public ConcreteBox<TogglerBox, UndividedControlBox>
 {
 public:
     using ConcreteBox::ConcreteBox;

@@ -6,6 +6,7 @@
 #include "Expressions/NumberExpr.h"
 
 #include <algorithm>
+#include <charconv>
 #include <optional>
 #include <string>
 
@@ -39,6 +40,15 @@ ExprRef exactNumber(std::string const& text)
 {
     const bool isReal = text.find('.') != std::string::npos;
     return NumberFromExactText(text, !isReal);
+}
+
+// 1.5e3, as other programs write it.
+ExprRef numberWithExponent(std::string const& text)
+{
+    double number = 0;
+    char const* const end = text.data() + text.size();
+    const auto [last, error] = std::from_chars(text.data(), end, number, std::chars_format::scientific);
+    return error == std::errc() && last == end ? ExprRef(MakeRealExpr(number)) : nullptr;
 }
 
 ExprRef askKernel(char const* function, ExprRef const& boxes, bool takesForm,
@@ -91,19 +101,22 @@ ExprRef ValueOfTypedBoxes(ExprRef const& boxes, TypedValueKind kind, EvaluationC
     // Numbers need no kernel.
     if (ExprRef number = text ? exactNumber(*text) : nullptr)
         return number;
+    if (ExprRef number = text && kind == Number ? numberWithExponent(*text) : nullptr)
+        return number;
     return askKernel(kind == Number ? "FrontEnd`Private`InputFieldBoxToNumberExpression"
                                     : "FrontEnd`Private`InputFieldBoxToExpression",
                      boxes, true, context);
 }
 
 // Only the kernel knows all ways to write a number. Here each character is looked at by itself; with a base
-// there may be letters.
+// there may be letters, and an exponent stands behind one.
 bool MayBeTypedInto(TypedValueKind kind, std::u16string_view text)
 {
     if (kind != TypedValueKind::Number || text.find(u'^') != text.npos)
         return true;
     return std::ranges::none_of(text, [](char16_t character) {
-        return (character >= u'a' && character <= u'z') || (character >= u'A' && character <= u'Z');
+        const char16_t letter = character | 0x20;
+        return letter >= u'a' && letter <= u'z' && letter != u'e';
     });
 }
 

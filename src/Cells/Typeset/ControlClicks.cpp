@@ -10,6 +10,7 @@
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
 #include "Controls/ValueBox.h"
+#include "Graphics/Editing/BoxPlace.h"
 #include "Notebook/Notebook.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
@@ -50,8 +51,8 @@ class ControlDrag final : public ReleasedPress
 {
 public:
     ControlDrag(PointedControl const& pointed, std::unique_ptr<ControlPress> press, bool isPassing = false)
-        : cell(pointed.cell), control(pointed.control->handle()), press(std::move(press)),
-          isPassing(isPassing)
+        : cell(pointed.cell), control(pointed.control->handle()), place(*pointed.control),
+          written(pointed.control->writtenArguments()), press(std::move(press)), isPassing(isPassing)
     {
         carryOut(cell, control, this->press->takeTask());
     }
@@ -69,19 +70,37 @@ private:
     template <class Action>
     void follow(NPoint point, Action action)
     {
-        if (!cell || !control)
+        if (!cell)
             return press.reset();
         const CellScope scope(*cell);
-        if (!press)
-            return;
+        if (press && !control)
+            takeOver(scope, point);
+        if (!control || !press)
+            return press.reset();
         ControlPoint at = pointOn(control->control, *cell, point, 1);
         at.isPassing = isPassing;
         action(at);
         carryOut(cell, control, press->takeTask());
     }
 
+    // A slider in the content of a Dynamic that shows the value, too, comes anew with each change.
+    void takeOver(CellScope const& scope, NPoint point)
+    {
+        press.reset();
+        BoxDataBox* const root = scope.shown().boxTree();
+        ControlBox* const next = root ? AsControl(place.findIn(*root)) : nullptr;
+        const bool isSlider =
+            next && (next->is(BoxTypeNumber::SliderBox) || next->is(BoxTypeNumber::Slider2DBox));
+        if (!isSlider || !next->isEnabled() || next->writtenArguments() != written)
+            return;
+        control = next->handle();
+        press = next->press(pointOn(*next, *cell, point, 1));
+    }
+
     LiveRef<cellRecord> const cell;
-    ControlRef const control;
+    ControlRef control;
+    BoxPlace const place;
+    std::vector<ExprRef> const written;
     std::unique_ptr<ControlPress> press;
     bool const isPassing;
 };
@@ -202,5 +221,6 @@ bool OperateSelectedControl(Notebook& notebook, KeyAction key)
     const bool isClick = key == KeyAction::Press && control->isButton();
     if (isClick)
         click(*notebook.selection.theCell, *control);
-    return isClick || control->doKeyAction(key);
+    // One that means nothing to the control is no text in its place either.
+    return isClick || control->doKeyAction(key) || (key == KeyAction::Press && control->is(BoxFlag::Leaf));
 }

@@ -1,6 +1,10 @@
 // Functions that kernels have applied to what is selected, what they hold back from the screen, and windows
 // of other processes that they announce.
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Controls/LiteralContent.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -9,6 +13,7 @@
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/AttachedWindows.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/EvaluationContext.h"
@@ -70,21 +75,46 @@ void resumeScreen(PacketCall& call)
 }
 
 // Each cell with what it shows now.
-void updateDynamicContent(PacketCall& call)
+void showAnew(cellRecord& cell)
+{
+    FormatCellAnew(cell);
+    LayoutCell(cell);
+}
+
+bool makeContentLiteral(CellContent& content)
+{
+    bool isChanged = false;
+    for (cellRecord* const inside : content.inlineCells())
+        isChanged |= makeContentLiteral(CellScope(*inside).shown());
+    BoxDataBox* const root = content.boxTree();
+    return (root && MakeDynamicLiteral(*root)) || isChanged;
+}
+
+void makeLiteral(cellRecord& cell)
+{
+    showAnew(cell);
+    // What is selected in there may go.
+    NoteSelection const& selection = cell.notebook().selection;
+    if (selection.type == NoteSelection::Content && &OutermostCell(*selection.theCell) == &cell)
+        NoteSelectBracket(cell.notebook(), cell);
+    EndUndoRun();
+    AdjustCell(
+        cell, [&] { return CellScope(cell).shown().recordUndo(); }, makeContentLiteral);
+    EndUndoRun();
+}
+
+template <void (&act)(cellRecord&)>
+void forEachCell(PacketCall& call)
 {
     const FoundNotebook found = FindNotebookOf(call.argument().get(), call);
     if (!found.notebook)
         throw NothingThere();
-    const auto showAnew = [](cellRecord& cell) {
-        FormatCellAnew(cell);
-        LayoutCell(cell);
-    };
     if (found.isSelection)
         for (cellRecord* const cell : SelectedCells(*found.notebook))
-            showAnew(*cell);
+            act(*cell);
     else
         for (cellRecord& cell : found.notebook->cells)
-            showAnew(cell);
+            act(cell);
 }
 
 AttachedWindow const* attachedWindow(std::string const& identifier)
@@ -128,9 +158,9 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::NotebookSuspendScreenUpdates,
      [](PacketCall& call) { call.kernel->heldScreens.hold(call.notebook()); }, 1},
     {PacketCommand::NotebookResumeScreenUpdates, resumeScreen, 1},
-    {PacketCommand::NotebookReleaseHold, updateDynamicContent, 1},
-    {PacketCommand::NotebookDynamicToLiteral, updateDynamicContent, 1},
-    {PacketCommand::NotebookCreateDynamicCaches, updateDynamicContent, 1},
+    {PacketCommand::NotebookReleaseHold, forEachCell<showAnew>, 1},
+    {PacketCommand::NotebookDynamicToLiteral, forEachCell<makeLiteral>, 1},
+    {PacketCommand::NotebookCreateDynamicCaches, forEachCell<showAnew>, 1},
     {PacketCommand::AttachWindow, attachWindow, 3, true},
     {PacketCommand::DetachWindow, detachWindow, 1, true},
     {PacketCommand::AttachedWindowRequestingModality, setModal<true>, 1, true},

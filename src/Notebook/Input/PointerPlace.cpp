@@ -20,7 +20,7 @@ std::optional<PointerPlace> pressed;
 PointerPlace::PointerPlace(MacEvent const& event) : onDesktop(event.location)
 {
     auto* const window = dynamic_cast<NotebookWindow*>(event.window);
-    if (!window)
+    if (!window || !window->notebook()) // one that closes still hears that the pointer leaves
         return;
     NotebookView const& view = window->view();
     notebook = *window->notebook();
