@@ -6,6 +6,8 @@
 
 #include <vector>
 
+class Selection;
+
 enum class PointerCursor : std::uint8_t
 {
     None, // the test has no wish
@@ -19,6 +21,8 @@ struct PointToSelectionInfo
     NPoint point;
     Box const* root;
     DrawingWorld world;
+    // For a click: what was selected before. It opens what is in a graphic.
+    Selection const* selected = nullptr;
     // Boxes that are clicked as a whole are selected so.
     bool selectsUnits = false;
     // The point is that of a pointer that may be anywhere: every box hands it to its nearest child.

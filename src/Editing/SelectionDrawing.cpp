@@ -46,6 +46,14 @@ void redrawCell(Selection& selection)
         invalidate(selection, GetCellServices().visibleContentRect(selection.environment));
 }
 
+void drawAroundElements(NGraphics& graphics, Selection const& selection)
+{
+    graphics.gsave();
+    graphics.concatTransform(selection.screenTransform());
+    graphics.highlightRect(grownToPixels(selection.virtualRect), true);
+    graphics.grestore();
+}
+
 }
 
 void SelectionShow(Selection& selection, bool isShown)
@@ -105,6 +113,8 @@ void SelectionDrawInCell(NGraphics& graphics, Selection const& selection)
             selection.drawCaret(graphics);
         return;
     }
+    if (selection.type == GraphicsBoxRange)
+        return drawAroundElements(graphics, selection);
     if (selection.type < Rectangle || selection.type > Rectangle3)
         return;
 

@@ -36,6 +36,11 @@ public:
     // Adds what it looks like in space.
     virtual void addTo(SceneBuilder& builder) const;
 
+    // The coordinates that say where it stands, as they are written; none where others say that.
+    virtual std::vector<ExprRef> places() const { return {}; }
+    // As many as there were.
+    virtual void setPlaces(std::span<ExprRef const>) {}
+
     // Its extent in the graphic's coordinates, without the transformations around it: the frame adds those.
     NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const override;
     bool containsPoint(NPoint point, FixCoord margin = 0) const override;

@@ -140,13 +140,22 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
         picture.reset();
     const InsideGraphic inside(*info, type().childContext);
     frame.formatChild(0);
-    range = findRange();
-    rangeFound(*info);
+    if (!isRangeHeld) {
+        range = findRange();
+        rangeFound(*info);
+    }
     for (int i = 1; i < childCount(); ++i)
         formatDecoration(frame, i);
-    fit(frame);
+    if (!isRangeHeld)
+        fit(frame);
     placeParts(*info);
     recomputeFlags();
+}
+
+void GraphEditRootBox::holdRange(bool isOn)
+{
+    if (std::exchange(isRangeHeld, isOn) != isOn)
+        invalidateFormat();
 }
 
 void GraphEditRootBox::formatDecoration(FormatFrame& frame, int index)
@@ -376,6 +385,14 @@ Box const* GraphEditRootBox::pointToSelection(NPoint point, int position, Select
     selection.segments.set(position, position + nChars);
     selection.motionSide = point.x >= width / 2 ? Selection::BehindBox : Selection::BeforeBox;
     return this;
+}
+
+// What is in it counts from its own origin, and the selection takes its transform.
+void GraphEditRootBox::computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                                  FixCoord y) const
+{
+    const bool isInside = selection.segments.isStrictlyWithin(position, position + nChars);
+    GraphEditBox::computeSelectionParameters(selection, position, isInside ? 0 : x, isInside ? 0 : y);
 }
 
 bool GraphEditRootBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,

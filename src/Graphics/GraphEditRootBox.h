@@ -89,6 +89,8 @@ public:
     NRect imageRect() const;
     // The part of the picture's plane that is seen: the plot itself, or what a camera sees of it.
     virtual PlotRange shownRange() const { return range; }
+    // While something in it is moved by hand, the plot keeps its range and the picture its size.
+    void holdRange(bool isOn);
     // Where the axes cross, in the plot.
     virtual FloatPoint axesOrigin() const { return {}; }
     // The option PlotRangeClipping.
@@ -102,6 +104,8 @@ public:
     void pushTransform(DrawingWorld& world, NPoint origin) const override;
     bool traverseChildren(int x, int y, int position, TraverseData& data) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
 
     // It stands on a line of text, as other boxes do.
     NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const override { return Box::boundingRect(x, y); }
@@ -148,6 +152,7 @@ private:
     std::unique_ptr<BoxImageCache> picture; // while it shows what the graphic would
     double secondsToDraw = 0;               // the last time
     std::uint64_t changedByHand = 0;
+    bool isRangeHeld = false;
     RGBColor pageColor = {0xFFFF, 0xFFFF, 0xFFFF};
 };
 

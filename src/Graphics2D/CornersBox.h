@@ -37,6 +37,8 @@ public:
 
     void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
     std::vector<ExprRef> writtenArguments() const override;
+    std::vector<ExprRef> places() const override { return writtenArguments(); }
+    void setPlaces(std::span<ExprRef const> places) override { setCorners(places.front(), places.back()); }
 
 private:
     void update(FormatFrame& frame) override;

@@ -19,6 +19,8 @@ public:
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     std::vector<ExprRef> writtenArguments() const override;
+    std::vector<ExprRef> places() const override { return {center.written()}; }
+    void setPlaces(std::span<ExprRef const> places) override { center.setWritten(places.front()); }
 
 protected:
     virtual CellStyleCommand lengthAround() const = 0;

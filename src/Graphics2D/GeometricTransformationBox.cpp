@@ -91,7 +91,7 @@ void GeometricTransformationBox::place(FormatInfo& info)
 
 bool GeometricTransformationBox::traverseChildren(int x, int y, int position, TraverseData& data)
 {
-    data.world->pushUserTransform(transform);
+    pushTransform(*data.world, {});
     const bool isStopped = ChildedPrimitiveBox::traverseChildren(x, y, position, data);
     data.world->popFrame();
     return isStopped;

@@ -1,6 +1,7 @@
 // Moves, turns, stretches what is in it.
 #pragma once
 
+#include "Boxes/DrawingWorld.h"
 #include "Expressions/ExprObject.h"
 #include "Foundation/Transform2D.h"
 #include "Graphics/GraphEditBox.h"
@@ -18,6 +19,7 @@ public:
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     void place(FormatInfo& info) override;
+    void pushTransform(DrawingWorld& world, NPoint) const override { world.pushUserTransform(transform); }
     bool traverseChildren(int x, int y, int position, TraverseData& data) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
     std::vector<ExprRef> writtenArguments() const override { return {written}; }

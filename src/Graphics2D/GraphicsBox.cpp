@@ -1,5 +1,9 @@
 #include "Graphics2D/GraphicsBox.h"
 
+#include "Boxes/PointToSelectionInfo.h"
+#include "Editing/Selection.h"
+#include "Graphics/Editing/ElementAt.h"
+
 namespace {
 
 PlotRangeEnd endFrom(double setting)
@@ -54,6 +58,28 @@ FloatPoint GraphicsBox::axesOrigin() const
     settle(origin.x, plotRange()[0]);
     settle(origin.y, plotRange()[1]);
     return origin;
+}
+
+Box const* GraphicsBox::boxAtPoint(NPoint point) const
+{
+    Box const* const element = ElementAt(*this, point);
+    return element ? element : this;
+}
+
+Box const* GraphicsBox::pointToSelection(NPoint point, int position, Selection& selection,
+                                         PointToSelectionInfo& info) const
+{
+    const int choice = option(GraphicOption::ContentSelectable).intValue();
+    const bool isEntered = info.selected && info.selected->segments.intersects(position, position + nChars);
+    const bool reachesContent = choice == OptionCode::True || (choice != OptionCode::False && isEntered);
+    Box const* const element = info.selected && reachesContent ? ElementAt(*this, point) : nullptr;
+    if (!element)
+        return GraphEditRootBox::pointToSelection(point, position, selection, info);
+    info.boxPath.push_back(this);
+    const int start = position + element->ncharOffsetInAncestor(this);
+    selection.type = GraphicsBoxRange;
+    selection.segments.set(start, start + element->nChars);
+    return element;
 }
 
 std::span<BoxTypeNumber const> GraphicsBox::optionBoxTypes() const

@@ -34,6 +34,10 @@ public:
 
     FloatPoint axesOrigin() const override;
     bool clipsToPlotRange() const override;
+    Box const* boxAtPoint(NPoint point) const override;
+    // A click on the graphic that is selected reaches its elements.
+    Box const* pointToSelection(NPoint point, int position, Selection& selection,
+                                PointToSelectionInfo& info) const override;
 
 private:
     std::span<BoxTypeNumber const> optionBoxTypes() const override;

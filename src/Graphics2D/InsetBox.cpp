@@ -76,6 +76,12 @@ std::vector<ExprRef> InsetBox::writtenArguments() const
     return written;
 }
 
+void InsetBox::setPlaces(std::span<ExprRef const> places)
+{
+    arguments[Position] = places.front();
+    position.setWritten(places.front());
+}
+
 void InsetBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     FormatFrame frame(slot, style, offset, info);

@@ -23,6 +23,8 @@ public:
     bool traverseChildren(int x, int y, int position, TraverseData& data) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
     std::vector<ExprRef> writtenArguments() const override;
+    std::vector<ExprRef> places() const override { return {arguments[Position]}; }
+    void setPlaces(std::span<ExprRef const> places) override;
 
 private:
     enum Argument

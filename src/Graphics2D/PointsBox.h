@@ -21,6 +21,8 @@ public:
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     std::vector<ExprRef> writtenArguments() const override;
+    std::vector<ExprRef> places() const override { return {points.written()}; }
+    void setPlaces(std::span<ExprRef const> places) override { setCoordinates(places.front()); }
 
 protected:
     // What of the style is drawn around each point.

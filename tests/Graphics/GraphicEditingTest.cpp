@@ -1,8 +1,11 @@
 #include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Graphics/Editing/ElementAt.h"
+#include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/SettingsByHand.h"
@@ -101,6 +104,58 @@ TEST_F(GraphicEditingTest, KnowsTheCoordinatesUnderAPoint)
     EXPECT_NEAR(found.scaled.y, 0.5, 0.01);
     EXPECT_NEAR(found.imageScaled.x, 0.5, 0.01);
     EXPECT_FALSE(GraphicsAt(*box, {1, 0}).graphic);
+}
+
+// Ten points of the picture are one unit of the plot.
+TEST_F(GraphicEditingTest, MovesTheElementUnderThePointer)
+{
+    struct
+    {
+        char const* element;
+        FloatPoint pressed; // in the plot
+        char const* after;  // two units to the right and one up; none where nothing is hit or can move
+    } const cases[] = {
+        {"PointBox[{3, 3}]", {3.1, 3}, "PointBox[{5., 4.}]"},
+        {"PointBox[{3, 3}]", {4, 3}, ""},
+        {"LineBox[{{1, 1}, {5, 5}}]", {3.1, 3}, "LineBox[{{3., 2.}, {7., 6.}}]"},
+        {"LineBox[{{1, 1}, {5, 5}}]", {4, 2}, ""},
+        {"PolygonBox[{{1, 1}, {5, 1}, {5, 5}}]", {4, 2}, "PolygonBox[{{3., 2.}, {7., 2.}, {7., 6.}}]"},
+        {"PolygonBox[{{1, 1}, {5, 1}, {5, 5}}]", {2, 4}, ""},
+        {"CircleBox[{4, 4}, 2]", {6, 4}, "CircleBox[{6., 5.}, 2]"},
+        {"CircleBox[{4, 4}, 2]", {4, 4}, ""},
+        {"DiskBox[{4, 4}, {2, 1}]", {5, 4}, "DiskBox[{6., 5.}, {2, 1}]"},
+        {"DiskBox[{4, 4}, 2, {0, 1.5}]", {3, 3}, ""},
+        {"RectangleBox[{1, 1}, {3, 2}]", {2, 1.5}, "RectangleBox[{3., 2.}, {5., 3.}]"},
+        {"PointBox[Scaled[{0.5, 0.5}]]", {5, 5}, "PointBox[Scaled[{0.7, 0.6}]]"},
+        {"PointBox[Offset[{10, 0}, {4, 5}]]", {5, 5}, "PointBox[Offset[{10, 0}, {6., 6.}]]"},
+        {"GeometricTransformationBox[PointBox[{1, 1}], {{{2, 0}, {0, 2}}, {0, 0}}]",
+         {2, 2},
+         "GeometricTransformationBox[PointBox[{2., 1.5}], {{{2, 0}, {0, 2}}, {0, 0}}]"},
+    };
+    for (auto const& each : cases) {
+        const auto graphicWith = [](std::string const& element) {
+            return "GraphicsBox[" + element +
+                   ", ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]";
+        };
+        BoxSlot box = laidOut(graphicWith(each.element));
+        GraphEditRootBox& graphic = graphicIn(*box);
+        DrawingWorld world;
+        graphic.pushTransform(world, {});
+        GraphEditBox const* const element =
+            ElementAt(graphic, world.userToScreen(each.pressed.x, each.pressed.y));
+        const auto press = element ? PressElement(*element) : nullptr;
+        ASSERT_EQ(bool(press), *each.after != 0) << each.element;
+        if (!press)
+            continue;
+        constexpr NPoint way = {20 * FixCoordsPerPoint, -10 * FixCoordsPerPoint};
+        // Each step counts from the click.
+        press->dragTo(*box, {{}, {way.x / 2, way.y * 3}});
+        press->dragTo(*box, {{}, way});
+        press->end(*box);
+        EXPECT_TRUE(
+            graphic.child(0)->equal(*graphicIn(*laidOut(graphicWith(each.after))).child(0), true, false))
+            << test::expressionText(graphic);
+    }
 }
 
 TEST_F(GraphicEditingTest, GivesWhatTheUserHasSetToTheGraphicsThatComeInstead)

@@ -1,19 +1,24 @@
 #include "Cells/Typeset/GraphicsClicks.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Undo.h"
 #include "Graphics/Editing/BoxPlace.h"
+#include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewPress.h"
+#include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
 
 #include <utility>
@@ -73,7 +78,8 @@ public:
     {
         if (!cell || !press)
             return;
-        const GraphicsDrag drag = {start, PointFromOutermostCell(*cell, point)};
+        const GraphicsDrag drag = {start, PointFromOutermostCell(*cell, point),
+                                   bool(GetCurrentModifiers() & ShiftKey)};
         bool isOver = false;
         const auto record = [this]() -> std::unique_ptr<UndoStep> {
             BoxDataBox* const root = CellScope(*cell).shown().boxTree();
@@ -82,11 +88,16 @@ public:
                        ? std::make_unique<GraphicOptionsStep>(*cell, static_cast<GraphEditRootBox&>(*graphic))
                        : nullptr;
         };
-        AdjustCell(cell, record, [&](CellContent& content) {
+        const auto change = [&](CellContent& content) {
             BoxDataBox* const root = content.boxTree();
             isOver = !root || !press->dragTo(*root, drag);
             return !isOver;
-        });
+        };
+        if (press->isAdjustment())
+            AdjustCell(cell, record, change);
+        else
+            EditCell(cell, UndoType::Typing,
+                     [&](CellContent& content, ContentSelection&) { return change(content); });
         if (isOver)
             press.reset();
     }
@@ -99,6 +110,8 @@ public:
         }
         EndUndoRun();
     }
+
+    bool selects() const override { return press && !press->isAdjustment(); }
 
 private:
     LiveRef<cellRecord> const cell;
@@ -120,6 +133,20 @@ Graphics3DBox* graphicInSpaceAt(Box& root, NPoint point)
     return graphic && !GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed) ? graphic : nullptr;
 }
 
+// Of a graphic in the plane that is selected, or has a selected element.
+GraphEditBox* elementToMove(cellRecord& cell, Box& root, NPoint point)
+{
+    NoteSelection& selection = cell.notebook().selection;
+    Selection const* const selected = selection.theCell == &cell ? SelectionInBoxes(selection) : nullptr;
+    Box* const graphic = selected ? GraphicsAt(root, point).graphic : nullptr;
+    if (!graphic || !graphic->is(BoxTypeNumber::GraphicsBox))
+        return nullptr;
+    const int start = graphic->ncharOffsetInAncestor(&root);
+    Box* const element = const_cast<Box*>(root.boxAtPoint(point));
+    const bool isEntered = selected->segments.intersects(start, start + graphic->nChars);
+    return isEntered && element != graphic ? AsGraphEditBox(element) : nullptr;
+}
+
 }
 
 std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers)
@@ -134,7 +161,14 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     const CellScope scope(cell);
     BoxDataBox* const root = scope.shown().boxTree();
     const NPoint inside = PointFromOutermostCell(cell, point);
-    Graphics3DBox* const graphic = root ? graphicInSpaceAt(*root, inside) : nullptr;
+    if (!root)
+        return nullptr;
+    if (GraphEditBox* const element = elementToMove(cell, *root, inside)) {
+        auto press = PressElement(*element);
+        auto& graphic = static_cast<GraphEditRootBox&>(*BoxFindEnclosingGraphic(element));
+        return press ? std::make_unique<GraphicDrag>(cell, graphic, inside, std::move(press)) : nullptr;
+    }
+    Graphics3DBox* const graphic = graphicInSpaceAt(*root, inside);
     if (!graphic)
         return nullptr;
     return std::make_unique<GraphicDrag>(cell, *graphic, inside, PressView(*graphic, motionFor(modifiers)));

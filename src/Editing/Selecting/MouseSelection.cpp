@@ -25,7 +25,7 @@ bool hasMovedBy(NPoint from, NPoint to, FixCoord distance)
 }
 
 // What the boxes answer to the point, in place of what was selected.
-Selection selectionAt(Selection const& before, NPoint point)
+Selection selectionAt(Selection const& before, NPoint point, bool isClick = false)
 {
     Selection hit = before;
     hit.clearStyleWrappers();
@@ -35,6 +35,7 @@ Selection selectionAt(Selection const& before, NPoint point)
     hit.motionSide = Selection::NoSide;
     hit.sideOfLine = Selection::eNoSide;
     PointToSelectionInfo info(point, hit.root);
+    info.selected = isClick && IsUsable(before) ? &before : nullptr;
     hit.root->pointToSelection(point, 0, hit, info);
     return hit;
 }
@@ -125,7 +126,7 @@ MouseSelection::MouseSelection(Selection& selection, NPoint point, int clickCoun
 
 void MouseSelection::click(NPoint point)
 {
-    Selection hit = selectionAt(selection, point);
+    Selection hit = selectionAt(selection, point, true);
     hit.restructureAndCompute(eRetryNearest);
     if (!IsUsable(hit))
         return;

@@ -19,6 +19,7 @@
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteDrag.h"
 #include "Notebook/Input/PictureResize.h"
+#include "Notebook/SelectionProtection.h"
 #include "Notebook/View/CellsView.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/GroupOpeners.h"
@@ -28,6 +29,7 @@
 #include "Platform/MousePress.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -261,17 +263,21 @@ public:
             return;
         const NPoint now = view.inCell(*cell, point);
         constexpr FixCoord nearby = 2 * FixCoordsPerPoint;
-        hasMoved =
-            hasMoved || std::abs(now.x - click.point.x) > nearby || std::abs(now.y - click.point.y) > nearby;
-        if (hasMoved)
+        const bool isAway =
+            std::abs(now.x - click.point.x) > nearby || std::abs(now.y - click.point.y) > nearby;
+        if (isAway && !std::exchange(hasMoved, true))
+            isRefused = SelectsContent(*press) && NoteSelectionIsProtected(notebook, SelectionChange::Edit);
+        if (hasMoved && !isRefused && cell)
             press->dragTo(now);
     }
     void release(CellsView& view, NPoint point) override
     {
         dragTo(view, point);
-        if (cell && hasMoved)
+        if (!cell || isRefused)
+            return;
+        if (hasMoved)
             ReleaseContentPress(*press, view.inCell(*cell, point));
-        else if (cell)
+        else if (!SelectsContent(*press))
             pressInContent(notebook, click);
     }
 
@@ -280,14 +286,18 @@ private:
     LiveRef<cellRecord> const cell;
     NoteMouseDown const click;
     std::unique_ptr<ContentPress> const press;
-    bool hasMoved = false;
+    bool hasMoved = false, isRefused = false;
 };
 
 std::unique_ptr<NotePress> pressGraphic(Notebook& notebook, NoteMouseDown const& click)
 {
     LayoutCell(*click.cell);
     auto press = click.clickCount == 1 ? PressGraphic(*click.cell, click.point, click.modifiers) : nullptr;
-    return press ? std::make_unique<GraphicPress>(notebook, click, std::move(press)) : nullptr;
+    if (!press)
+        return nullptr;
+    if (SelectsContent(*press))
+        pressInContent(notebook, click);
+    return std::make_unique<GraphicPress>(notebook, click, std::move(press));
 }
 
 std::unique_ptr<NotePress> clickPart(Notebook& notebook, NoteMouseDown const& click, CellHit const& hit)
