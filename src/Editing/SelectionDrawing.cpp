@@ -3,6 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/CellServices.h"
 #include "Drawing/NGraphics.h"
+#include "Editing/GraphicHandles.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionPainting.h"
 #include "Foundation/Assertions.h"
@@ -113,6 +114,8 @@ void SelectionDrawInCell(NGraphics& graphics, Selection const& selection)
             selection.drawCaret(graphics);
         return;
     }
+    if (Box const* const graphic = SelectedGraphic(selection))
+        PaintHandles(graphics, RectOfGraphic(*graphic));
     if (selection.type == GraphicsBoxRange)
         return drawAroundElements(graphics, selection);
     if (selection.type < Rectangle || selection.type > Rectangle3)

@@ -140,13 +140,15 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
         picture.reset();
     const InsideGraphic inside(*info, type().childContext);
     frame.formatChild(0);
-    if (!isRangeHeld) {
+    // For one layout: a drag that is given up leaves nothing behind.
+    const bool isHeld = std::exchange(isRangeHeld, false);
+    if (!isHeld) {
         range = findRange();
         rangeFound(*info);
     }
     for (int i = 1; i < childCount(); ++i)
         formatDecoration(frame, i);
-    if (!isRangeHeld)
+    if (!isHeld)
         fit(frame);
     placeParts(*info);
     recomputeFlags();
@@ -154,8 +156,8 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
 
 void GraphEditRootBox::holdRange(bool isOn)
 {
-    if (std::exchange(isRangeHeld, isOn) != isOn)
-        invalidateFormat();
+    isRangeHeld = isOn;
+    invalidateFormat();
 }
 
 void GraphEditRootBox::formatDecoration(FormatFrame& frame, int index)

@@ -12,6 +12,7 @@
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/Editing/SizePress.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewPress.h"
@@ -133,11 +134,17 @@ Graphics3DBox* graphicInSpaceAt(Box& root, NPoint point)
     return graphic && !GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed) ? graphic : nullptr;
 }
 
-// Of a graphic in the plane that is selected, or has a selected element.
-GraphEditBox* elementToMove(cellRecord& cell, Box& root, NPoint point)
+Selection const* selectionIn(Box const& root)
 {
-    NoteSelection& selection = cell.notebook().selection;
-    Selection const* const selected = selection.theCell == &cell ? SelectionInBoxes(selection) : nullptr;
+    Notebook* const notebook = CurrentNotebookEnv ? CurrentNotebookEnv->notebook : nullptr;
+    Selection const* const selected = notebook ? SelectionInBoxes(notebook->selection) : nullptr;
+    return selected && selected->root == &root ? selected : nullptr;
+}
+
+// Of a graphic in the plane that is selected, or has a selected element.
+GraphEditBox* elementToMove(Box& root, NPoint point)
+{
+    Selection const* const selected = selectionIn(root);
     Box* const graphic = selected ? GraphicsAt(root, point).graphic : nullptr;
     if (!graphic || !graphic->is(BoxTypeNumber::GraphicsBox))
         return nullptr;
@@ -147,10 +154,31 @@ GraphEditBox* elementToMove(cellRecord& cell, Box& root, NPoint point)
     return isEntered && element != graphic ? AsGraphEditBox(element) : nullptr;
 }
 
+struct HandleOfGraphic
+{
+    GraphEditRootBox* graphic;
+    RectHandle handle;
+};
+
+std::optional<HandleOfGraphic> handleAt(Box const& root, NPoint point)
+{
+    Selection const* const selected = selectionIn(root);
+    Box* const graphic = selected ? SelectedGraphic(*selected) : nullptr;
+    if (!graphic || GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed))
+        return std::nullopt;
+    const std::optional<RectHandle> handle = HandleAt(RectOfGraphic(*graphic), point);
+    return handle ? std::optional(HandleOfGraphic{static_cast<GraphEditRootBox*>(graphic), *handle})
+                  : std::nullopt;
+}
+
 }
 
 std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers)
 {
+    if (const auto pressed = handleAt(root, point))
+        return CursorOfHandle(pressed->handle);
+    if (elementToMove(root, point))
+        return MouseCursor::SelectObject;
     Graphics3DBox const* const graphic = graphicInSpaceAt(root, point);
     return graphic ? std::optional(CursorOverView(*graphic, point, motionFor(modifiers))) : std::nullopt;
 }
@@ -163,7 +191,10 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     const NPoint inside = PointFromOutermostCell(cell, point);
     if (!root)
         return nullptr;
-    if (GraphEditBox* const element = elementToMove(cell, *root, inside)) {
+    if (const auto pressed = handleAt(*root, inside))
+        return std::make_unique<GraphicDrag>(cell, *pressed->graphic, inside,
+                                             PressHandle(*pressed->graphic, pressed->handle));
+    if (GraphEditBox* const element = elementToMove(*root, inside)) {
         auto press = PressElement(*element);
         auto& graphic = static_cast<GraphEditRootBox&>(*BoxFindEnclosingGraphic(element));
         return press ? std::make_unique<GraphicDrag>(cell, graphic, inside, std::move(press)) : nullptr;

@@ -1,0 +1,23 @@
+// The eight handles by which a selected graphic is made larger or smaller.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <optional>
+
+class Box;
+class NGraphics;
+class Selection;
+
+// Null unless one graphic is selected whole.
+Box* SelectedGraphic(Selection const& selection);
+// Where it is, in the coordinates of the boxes' root.
+NRect RectOfGraphic(Box const& graphic);
+
+// -1, 0 or 1 along each axis, y down.
+constexpr NPoint SideOfHandle(RectHandle handle)
+{
+    return RectHandlePoint({-1, -1, 1, 1}, int(handle));
+}
+std::optional<RectHandle> HandleAt(NRect const& rect, NPoint point);
+void PaintHandles(NGraphics& graphics, NRect const& rect);
