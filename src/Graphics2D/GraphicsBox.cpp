@@ -1,5 +1,6 @@
 #include "Graphics2D/GraphicsBox.h"
 
+#include "Boxes/BoxQueries.h"
 #include "Boxes/PointToSelectionInfo.h"
 #include "Editing/Selection.h"
 #include "Graphics/Editing/ElementAt.h"
@@ -66,13 +67,18 @@ Box const* GraphicsBox::boxAtPoint(NPoint point) const
     return element ? element : this;
 }
 
+bool GraphicsBox::isOpenTo(Selection const& selected, int position) const
+{
+    const int choice = option(GraphicOption::ContentSelectable).intValue();
+    return IsFreelySelectable(cstyle) && choice != OptionCode::False &&
+           (choice == OptionCode::True || selected.segments.intersects(position, position + nChars));
+}
+
 Box const* GraphicsBox::pointToSelection(NPoint point, int position, Selection& selection,
                                          PointToSelectionInfo& info) const
 {
-    const int choice = option(GraphicOption::ContentSelectable).intValue();
-    const bool isEntered = info.selected && info.selected->segments.intersects(position, position + nChars);
-    const bool reachesContent = choice == OptionCode::True || (choice != OptionCode::False && isEntered);
-    Box const* const element = info.selected && reachesContent ? ElementAt(*this, point) : nullptr;
+    Box const* const element =
+        info.selected && isOpenTo(*info.selected, position) ? ElementAt(*this, point) : nullptr;
     if (!element)
         return GraphEditRootBox::pointToSelection(point, position, selection, info);
     info.boxPath.push_back(this);

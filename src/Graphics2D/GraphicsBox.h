@@ -35,7 +35,9 @@ public:
     FloatPoint axesOrigin() const override;
     bool clipsToPlotRange() const override;
     Box const* boxAtPoint(NPoint point) const override;
-    // A click on the graphic that is selected reaches its elements.
+    // Whether a click reaches its elements: usually once the graphic, or something in it, is selected. The
+    // position is its own in what is selected.
+    bool isOpenTo(Selection const& selected, int position) const;
     Box const* pointToSelection(NPoint point, int position, Selection& selection,
                                 PointToSelectionInfo& info) const override;
 

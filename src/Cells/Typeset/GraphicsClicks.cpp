@@ -14,6 +14,7 @@
 #include "Graphics/Editing/GraphicsPoint.h"
 #include "Graphics/Editing/SizePress.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Graphics2D/GraphicsBox.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewPress.h"
 #include "Notebook/Notebook.h"
@@ -145,13 +146,11 @@ Selection const* selectionIn(Box const& root)
 GraphEditBox* elementToMove(Box& root, NPoint point)
 {
     Selection const* const selected = selectionIn(root);
-    Box* const graphic = selected ? GraphicsAt(root, point).graphic : nullptr;
-    if (!graphic || !graphic->is(BoxTypeNumber::GraphicsBox))
+    auto* const graphic = selected ? dynamic_cast<GraphicsBox*>(GraphicsAt(root, point).graphic) : nullptr;
+    if (!graphic || !graphic->isOpenTo(*selected, graphic->ncharOffsetInAncestor(&root)))
         return nullptr;
-    const int start = graphic->ncharOffsetInAncestor(&root);
     Box* const element = const_cast<Box*>(root.boxAtPoint(point));
-    const bool isEntered = selected->segments.intersects(start, start + graphic->nChars);
-    return isEntered && element != graphic ? AsGraphEditBox(element) : nullptr;
+    return element != graphic ? AsGraphEditBox(element) : nullptr;
 }
 
 struct HandleOfGraphic
