@@ -36,7 +36,7 @@ void CornersBox::setCorners(ExprRef first, ExprRef second)
 void CornersBox::update(FormatFrame& frame)
 {
     for (GraphCoordArray& corner : corners)
-        corner.update(*this, frame.info());
+        corner.update(*this, frame.info(), PointNumbers::Single);
 }
 
 std::optional<std::array<FloatPoint, 4>> CornersBox::cornersIn(DrawingWorld const& world) const

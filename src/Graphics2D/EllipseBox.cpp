@@ -70,7 +70,7 @@ std::vector<ExprRef> EllipseBox::writtenArguments() const
 
 void EllipseBox::update(FormatFrame& frame)
 {
-    center.update(*this, frame.info());
+    center.update(*this, frame.info(), PointNumbers::Single);
     radius.update(*this, frame.info());
 }
 

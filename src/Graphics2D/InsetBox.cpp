@@ -87,7 +87,7 @@ void InsetBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    position.update(*this, *info);
+    position.update(*this, *info, PointNumbers::Single);
     if (size.written())
         size.update(*this, *info);
     // What stands in it is none of the graphic.

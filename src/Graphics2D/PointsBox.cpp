@@ -28,7 +28,7 @@ void PointsBox::setCoordinates(ExprRef expression)
 
 void PointsBox::update(FormatFrame& frame)
 {
-    points.update(*this, frame.info());
+    points.update(*this, frame.info(), PointNumbers::Lists);
 }
 
 void PointsBox::forEachRun(DrawingWorld const& world,

@@ -2,6 +2,7 @@
 
 #include "Boxes/FormatInfo.h"
 #include "Foundation/TextResourceNames.h"
+#include "Graphics/ComplexBox.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -27,8 +28,20 @@ std::span<double const> GraphCoordArray::packedReals() const
     return numbers.empty() ? resolved->packedReals() : std::span<double const>(numbers);
 }
 
-bool GraphCoordArray::update(Box& owner, FormatInfo const& info)
+bool GraphCoordArray::update(Box& owner, FormatInfo const& info, PointNumbers allowed)
 {
+    GraphCoordArray const* const shared = allowed == PointNumbers::None ? nullptr : SharedPointsFor(owner);
+    if (shared && readNumbers(*shared, allowed))
+        return true;
+    // A list of whole numbers is never a point there.
+    const bool hasWrongNumber = shared && allowed == PointNumbers::Lists && source->isList() &&
+                                source->length() > 0 && source->part(1)->isMachineInteger();
+    if (hasWrongNumber) {
+        ReportAboutExpression(TextResource::GEBad2DCoordinate, source.get());
+        clear();
+        isCurrent = true;
+        return true;
+    }
     if (isCurrent && !isDynamic)
         return false;
     EvaluationContext context(&owner, &info.env);
@@ -95,6 +108,54 @@ bool GraphCoordArray::readAll(ExprRef const& expression)
     for (int i = 1; i <= expression->length(); ++i)
         if (!expression->part(i)->isList() || !readList(expression->part(i)))
             return false;
+    return true;
+}
+
+// The points of a complex by their numbers, from 1. Changes nothing unless all of them are there.
+bool GraphCoordArray::readNumbers(GraphCoordArray const& shared, PointNumbers allowed)
+{
+    const std::span<double const> plain = shared.packedReals();
+    const int count = shared.listCount() == 1 ? shared.pointCount(0) : 0;
+    GraphCoordArray read(dimension);
+    const auto addPoint = [&](ExprObject const* number) {
+        const int index = number->isMachineInteger() ? number->integerValue() : 0;
+        if (index < 1 || index > count)
+            return false;
+        if (shared.others.empty())
+            read.numbers.insert(read.numbers.end(), plain.begin() + dimension * (index - 1),
+                                plain.begin() + dimension * index);
+        else
+            read.others.push_back(shared.others[std::size_t(index - 1)]);
+        return true;
+    };
+    const auto addList = [&](ExprObject const* list) {
+        for (int i = 1; i <= list->length(); ++i)
+            if (!addPoint(list->part(i)))
+                return false;
+        const std::size_t points = read.others.size() + read.numbers.size() / std::size_t(dimension);
+        read.ends.push_back(int(points));
+        return list->isList();
+    };
+    const auto addLists = [&](ExprObject const* lists) {
+        for (int i = 1; i <= lists->length(); ++i)
+            if (!addList(lists->part(i)))
+                return false;
+        return true;
+    };
+    bool isRead = false;
+    if (source->isMachineInteger())
+        isRead = addPoint(source.get());
+    else if (allowed == PointNumbers::Lists && source->isList() && source->length() > 0)
+        isRead = source->part(1)->isList() ? addLists(source.get()) : addList(source.get());
+    if (!isRead)
+        return false;
+    if (read.ends.empty())
+        read.ends = {1};
+    ends = std::move(read.ends);
+    numbers = std::move(read.numbers);
+    others = std::move(read.others);
+    resolved = source;
+    isCurrent = true;
     return true;
 }
 

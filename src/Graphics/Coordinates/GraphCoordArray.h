@@ -20,6 +20,14 @@ inline bool HasPlainPlace(GraphCoordinate const& point)
            point.parts == std::uint8_t(CoordinatePart::Offset);
 }
 
+// Within a complex, whose points its primitives share, a coordinate can be the number of such a point.
+enum class PointNumbers
+{
+    None,
+    Single,
+    Lists
+};
+
 class GraphCoordArray
 {
 public:
@@ -29,7 +37,7 @@ public:
     // Numbers count at once, anything else with the next update.
     void setWritten(ExprRef expression);
     // In the layout of the box that has them. False when the points are the same as before.
-    bool update(Box& owner, FormatInfo const& info);
+    bool update(Box& owner, FormatInfo const& info, PointNumbers numbers = PointNumbers::None);
     // One for each part of a coordinate, and one behind each point.
     int characterCount() const;
 
@@ -56,6 +64,7 @@ private:
     int start(int list) const { return list == 0 ? 0 : ends[std::size_t(list) - 1]; }
     void clear();
     bool readAll(ExprRef const& expression);
+    bool readNumbers(GraphCoordArray const& shared, PointNumbers allowed);
     bool readPacked(ExprObject const* array);
     bool readList(ExprObject const* list);
     bool readPoint(ExprObject const* point);

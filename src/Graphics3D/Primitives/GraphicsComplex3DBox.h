@@ -2,31 +2,24 @@
 #pragma once
 
 #include "Drawing/Space/SceneBuilder.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/ComplexBox.h"
 
-class BoxArguments;
-
-class GraphicsComplex3DBox final : public ConcreteBox<GraphicsComplex3DBox, ChildedPrimitiveBox>
+class GraphicsComplex3DBox final : public ConcreteBox<GraphicsComplex3DBox, ComplexBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
-    static BoxSlot read(BoxArguments& arguments);
-
     // Numbers from 0.
-    int pointCount() const { return points.listCount() > 0 ? points.pointCount(0) : 0; }
+    int pointCount() const { return sharedPoints().listCount() > 0 ? sharedPoints().pointCount(0) : 0; }
     GTVector place(int number, PlotBox const& box) const;
     // Their name for the scene that is being made.
-    int sharedPoints() const { return shared; }
+    int nameInScene() const { return sceneName; }
 
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void addTo(SceneBuilder& builder) const override;
-    void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
-    void writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
-    GraphCoordArray points{3};
+    void updatePlaces() override;
+
     std::vector<GraphCoordinate> places;
-    mutable int shared = -1;
+    mutable int sceneName = -1;
 };

@@ -61,7 +61,7 @@ void Polygon3DBox::addElements(SceneBuilder& builder) const
         const std::vector<TypedColor> colors = ReadVertexColors(valuesFor(colorOption, list, count));
         const std::vector<GTVector> normals = ReadVertexNormals(valuesFor(normalOption, list, count));
         if (complex && colors.empty() && normals.empty() && !numbers(list).empty())
-            builder.addPolygon(complex->sharedPoints(), numbers(list));
+            builder.addPolygon(complex->nameInScene(), numbers(list));
         else
             builder.addPolygon({points(list, builder.getBox()), normals, colors});
     }
