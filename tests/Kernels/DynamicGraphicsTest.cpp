@@ -26,7 +26,7 @@ Box* firstOfType(Box& box, BoxTypeNumber type)
     return nullptr;
 }
 
-class DynamicGraphics : public testing::Test
+class DynamicGraphics : public testing::TestWithParam<char const*>
 {
 protected:
     DynamicGraphics()
@@ -34,7 +34,8 @@ protected:
         test::connectKernels();
         notebook = test::makeNotebook(R"(Cell[BoxData[DynamicModuleBox[{x$$ = 3}, RowBox[{
             SliderBox[Dynamic[x$$], {0, 10, 1}],
-            GraphicsBox[{Thickness[Dynamic[x$$ / 100]], LineBox[{{0, 0}, {Dynamic[x$$], Dynamic[Mod[x$$ + 4, 100]]}}]},
+            GraphicsBox[{Thickness[Dynamic[x$$ / 100]], )" +
+                                      std::string(GetParam()) + R"(},
                 ImageSize -> Dynamic[20 x$$]]}]]], "Output"])");
     }
 
@@ -61,7 +62,7 @@ protected:
 
 }
 
-TEST_F(DynamicGraphics, FollowVariables)
+TEST_P(DynamicGraphics, FollowVariables)
 {
     // The kernel knows one of the coordinates.
     ASSERT_TRUE(showsInTheEnd(3, 7));
@@ -73,3 +74,9 @@ TEST_F(DynamicGraphics, FollowVariables)
     LineBox const& line = box<LineBox>(BoxTypeNumber::LineBox);
     EXPECT_EQ(GetStyleLengthCoefficients(line.cstyle, CellStyleCommand::Thickness).scaled, 0.05);
 }
+
+INSTANTIATE_TEST_SUITE_P(
+    Kernels, DynamicGraphics,
+    testing::Values(
+        "LineBox[{{0, 0}, {Dynamic[x$$], Dynamic[Mod[x$$ + 4, 100]]}}]",
+        "GraphicsComplexBox[{{0, 0}, {Dynamic[x$$], Dynamic[Mod[x$$ + 4, 100]]}}, LineBox[{1, 2}]]"));
