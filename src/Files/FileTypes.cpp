@@ -3,6 +3,13 @@
 #include "Drawing/Pictures/PictureFormats.h"
 #include "Files/NotebookScanner.h"
 
+// What the program writes is one, whatever its file is called.
+static bool isWholeNotebook(std::string_view text)
+{
+    const std::size_t start = FindNotebook(text);
+    return start != text.npos && text.substr(start).starts_with("Notebook[");
+}
+
 bool CanOpenFormat(FileFormat format)
 {
     PictureFormat const* const picture = FindPictureFormat(format);
@@ -28,13 +35,15 @@ Notebook::FileKind FileKindOf(std::string_view path, std::string_view text)
     case FileFormat::OldNotebook:
         return Notebook::FileKind::Package;
     case FileFormat::Resources:
-        // Other programs have files that end in ".trace" and the like.
         if (IsNotebookText(text))
             return Notebook::FileKind::Notebook;
         break;
     default:
         break;
     }
+    // Names tell little: other programs have files that end in ".trace", and people write "Dr. Smith notes".
+    if (isWholeNotebook(text))
+        return Notebook::FileKind::Notebook;
     return text.starts_with("(* ::Package::") ? Notebook::FileKind::Package : Notebook::FileKind::Text;
 }
 

@@ -3,6 +3,7 @@
 
 #include "Files/LineEnds.h"
 #include "Files/StoredText.h"
+#include "Files/TextUnits.h"
 
 #include <cstdint>
 #include <string>
@@ -10,12 +11,6 @@
 #include <utility>
 
 class Notebook;
-
-enum class TextBytes : std::uint8_t
-{
-    UTF8,
-    Latin1
-};
 
 // Tells whether a file is still the one that was read or written.
 struct FileStamp
@@ -39,7 +34,8 @@ struct FileFacts
     LineEnds lineEnds = {};
     FileStamp stamp = {};
     // Of a file that is no notebook.
-    TextBytes encoding = TextBytes::UTF8;
+    TextUnits units = TextUnits::Bytes;
+    char const* encoding = "UTF8"; // none when its bytes stand for themselves
     CellDistances distances = {};
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <string>
 
 namespace {
 
@@ -40,14 +41,19 @@ public:
     bool isAtEnd() const { return at >= text.size(); }
     char next() const { return isAtEnd() ? '\0' : text[at]; }
 
+    bool isBefore(std::string_view word) const
+    {
+        return at < text.size() && text.substr(at).starts_with(word);
+    }
+
     void skipBlanks()
     {
         while (!isAtEnd()) {
             if (std::uint8_t(text[at]) <= ' ')
                 ++at;
-            else if (text.substr(at, 2) == "(*")
-                skipComment();
-            else
+            else if (isBefore(BrokenLine))
+                at += BrokenLine.size();
+            else if (!isBefore("(*") || !skipComment())
                 return;
         }
     }
@@ -55,7 +61,7 @@ public:
     bool take(std::string_view word)
     {
         skipBlanks();
-        if (!text.substr(at).starts_with(word))
+        if (!isBefore(word))
             return false;
         at += word.size();
         return true;
@@ -75,8 +81,8 @@ public:
             } else if (mark == Mark::Backslash) {
                 skipEscape();
             } else if (mark == Mark::Open) {
-                if (text.substr(at, 2) == "(*") {
-                    skipComment();
+                if (isBefore("(*")) {
+                    at += skipComment() ? 0 : 2;
                     continue;
                 }
                 ++depth;
@@ -89,16 +95,86 @@ public:
             }
         }
         at = std::min(at, text.size());
-        std::size_t end = at;
-        while (end > start && std::uint8_t(text[end - 1]) <= ' ')
+        return trimmed(start, at);
+    }
+
+    ScannedRange trimmed(std::size_t start, std::size_t end) const
+    {
+        while (end > start &&
+               (std::uint8_t(text[end - 1]) <= ' ' || text.substr(end - 1).starts_with(BrokenLine)))
             --end;
         return {std::uint32_t(start), std::uint32_t(end - start)};
+    }
+
+    // Where an expression that came to harm has taken in cells or the end of a list behind it, it ends before
+    // them. True when it was so.
+    bool giveBack(std::size_t start)
+    {
+        // Each time the rest of the text may have been read in vain.
+        constexpr std::size_t mostReadings = 16;
+        if (findLineOfNotebook(start, at) == text.npos || readInVain / mostReadings > text.size())
+            return false;
+        const std::size_t fault = findFault(start, at);
+        const std::size_t line = fault == text.npos ? text.npos : findLineOfNotebook(fault, at);
+        if (line == text.npos)
+            return false;
+        readInVain += at - line;
+        at = line;
+        return true;
     }
 
     std::string_view const text;
     std::size_t at = 0;
 
 private:
+    static constexpr std::string_view BrokenLine = "\\\n";
+
+    // Cells and the ends of their lists begin a line.
+    std::size_t findLineOfNotebook(std::size_t start, std::size_t end) const
+    {
+        for (std::size_t line = text.find('\n', start); line < end; line = text.find('\n', line + 1)) {
+            const std::string_view rest = text.substr(line + 1);
+            if (rest.starts_with("Cell[") || rest.starts_with('}'))
+                return line;
+        }
+        return text.npos;
+    }
+
+    // The first place that shows that a quote or bracket is missing, or one too many.
+    std::size_t findFault(std::size_t start, std::size_t end) const
+    {
+        Scanner in(text.substr(0, end));
+        in.at = start;
+        std::string closing;
+        while (!in.isAtEnd()) {
+            const std::size_t place = in.at;
+            const char c = in.next();
+            const Mark mark = Marks[std::uint8_t(c)];
+            if (mark == Mark::Quote) {
+                in.skipString();
+                const bool touches = (place > start && isNameCharacter(text[place - 1])) ||
+                                     isNameCharacter(in.next()) || in.next() == '"';
+                if (touches || in.at - place < 2 || text[in.at - 1] != '"')
+                    return place;
+            } else if (mark == Mark::Backslash) {
+                in.skipEscape();
+            } else if (in.isBefore("(*")) {
+                if (!in.skipComment())
+                    return place;
+            } else {
+                ++in.at;
+                if (mark == Mark::Open) {
+                    closing += c == '(' ? ')' : c == '[' ? ']' : '}';
+                } else if (mark == Mark::Close) {
+                    if (!closing.ends_with(c))
+                        return place;
+                    closing.pop_back();
+                }
+            }
+        }
+        return closing.empty() ? text.npos : start;
+    }
+
     // With the whole name of a character, \[Alpha].
     void skipEscape()
     {
@@ -111,21 +187,33 @@ private:
             at += text[at] == '\\';
         at = std::min(at + 1, text.size());
     }
-    void skipComment()
+    // False, and nothing is skipped, when it has no end.
+    bool skipComment()
     {
-        int depth = 0;
+        if (std::ranges::binary_search(endless, at))
+            return false;
+        std::vector<std::size_t> open;
+        std::size_t place = at;
         do {
-            const std::size_t mark = text.find('*', at);
+            const std::size_t mark = text.find('*', place);
             if (mark == text.npos) {
-                at = text.size();
-                return;
+                endless = std::move(open);
+                return false;
             }
-            const bool opens = mark > at && text[mark - 1] == '(';
+            const bool opens = mark > place && text[mark - 1] == '(';
             const bool closes = !opens && text.substr(mark + 1, 1) == ")";
-            depth += opens - closes;
-            at = mark + 1 + closes;
-        } while (depth > 0);
+            if (opens)
+                open.push_back(mark - 1);
+            else if (closes)
+                open.pop_back();
+            place = mark + 1 + closes;
+        } while (!open.empty());
+        at = place;
+        return true;
     }
+
+    std::vector<std::size_t> endless; // comments without an end
+    std::size_t readInVain = 0;
 };
 
 // Elements of a list of cells, groups inside of them. Groups are kept on a stack: a text may nest them as it
@@ -144,12 +232,16 @@ public:
                 ++in.at;
             } else if (in.next() == '}') {
                 ++in.at;
+                if (!endsList(depth))
+                    continue;
                 if (depth-- == 0)
                     return;
                 endGroup();
             } else if (startsGroup()) {
                 ++depth;
                 notebook.beginGroup();
+            } else if (depth == 0 && startsOption()) {
+                return; // the closing brace is missing
             } else {
                 scanCell();
             }
@@ -159,17 +251,24 @@ public:
     {
         ScannedCell cell;
         const std::size_t start = in.at;
-        if (in.take("Cell[")) {
-            cell.content = in.skipArgument();
-            cell.rest = takeRest();
+        const bool isCell = in.take("Cell[");
+        cell.content = in.skipArgument();
+        if (isCell) {
+            cell.rest = readRest();
             cell.whole = {std::uint32_t(start), std::uint32_t(in.at - start)};
+        } else if (in.at == start) {
+            in.at += !in.isAtEnd(); // a closing bracket too many
+            return;
         } else {
-            cell.content = in.skipArgument();
-            if (in.at == start) {
-                in.at += !in.isAtEnd(); // a closing bracket too many
-                return;
-            }
             cell.whole = cell.content;
+        }
+        if (in.giveBack(start)) {
+            cell = {};
+            std::size_t end = in.at;
+            while (end > start && (std::uint8_t(in.text[end - 1]) <= ' ' || in.text[end - 1] == ','))
+                --end;
+            cell.whole = cell.content = {std::uint32_t(start), std::uint32_t(end - start)};
+            cell.isDamaged = true;
         }
         notebook.cell(cell);
     }
@@ -177,20 +276,50 @@ public:
     // The arguments behind the next comma, and the closing bracket.
     ScannedRange takeRest()
     {
-        in.skipBlanks();
-        in.at += in.next() == ',';
         const std::size_t start = in.at;
-        in.skipArgument();
-        while (in.next() == ',') {
-            ++in.at;
-            in.skipArgument();
-        }
+        const ScannedRange rest = readRest();
+        if (!in.giveBack(start))
+            return rest;
+        return in.trimmed(rest.start, std::max<std::size_t>(in.at, rest.start));
+    }
+
+    // Cells that stand behind a notebook, since a bracket too many has ended it.
+    bool continues()
+    {
         const std::size_t end = in.at;
-        in.at += !in.isAtEnd();
-        return {std::uint32_t(start), std::uint32_t(end - start)};
+        in.skipBlanks();
+        while (in.next() == ',' || Marks[std::uint8_t(in.next())] == Mark::Close) {
+            ++in.at;
+            in.skipBlanks();
+        }
+        if (in.isBefore("Cell["))
+            return true;
+        in.at = end;
+        return false;
     }
 
 private:
+    // Cells are no arguments behind a content: before them a bracket is missing.
+    ScannedRange readRest()
+    {
+        in.skipBlanks();
+        std::size_t end = in.at;
+        in.at += in.next() == ',';
+        const std::size_t start = in.at;
+        for (in.skipBlanks(); !in.isBefore("Cell["); in.skipBlanks()) {
+            if (in.skipArgument().length > 0)
+                end = in.at;
+            if (in.next() != ',') {
+                const std::size_t length = in.at - start;
+                in.at += in.next() == ']';
+                return {std::uint32_t(start), std::uint32_t(length)};
+            }
+            ++in.at;
+        }
+        in.at = end;
+        return {std::uint32_t(start), std::uint32_t(std::max(start, end) - start)};
+    }
+
     bool startsGroup()
     {
         const std::size_t start = in.at;
@@ -198,6 +327,36 @@ private:
             return true;
         in.at = start;
         return false;
+    }
+    // name -> value, which no cell is
+    bool startsOption()
+    {
+        const std::size_t start = in.at;
+        while (isNameCharacter(in.next()))
+            ++in.at;
+        const bool hasName = in.at > start;
+        in.skipBlanks();
+        const bool isOption = hasName && (in.isBefore("->") || in.isBefore(":>"));
+        in.at = start;
+        return isOption;
+    }
+    // Whether what follows a closing brace can stand behind a list of cells. Otherwise it is one too many.
+    bool endsList(int depth)
+    {
+        const std::size_t start = in.at;
+        in.skipBlanks();
+        const char next = in.next();
+        bool ends = next != '}' && !in.isBefore("Cell[");
+        if (next == ',' || next == ']') {
+            ++in.at;
+            in.skipBlanks();
+            if (next == ',')
+                ends = !in.isBefore("Cell[") && in.next() != '"';
+            else
+                ends = depth > 0 ? in.next() == ']' || in.isAtEnd() : in.next() != ',' && in.next() != ']';
+        }
+        in.at = start;
+        return ends;
     }
     // }, Open  ], option -> value]
     void endGroup()
@@ -258,12 +417,16 @@ std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::
         return in.at;
     }
     cells.scanList();
-    if (beginning == Beginning::Notebook) {
+    if (beginning == Beginning::List)
+        return in.at;
+    for (;;) {
         const ScannedRange options = cells.takeRest();
         if (options.length > 0)
             notebook.options(options);
+        if (!cells.continues())
+            return in.at;
+        cells.scanList();
     }
-    return in.at;
 }
 
 ScannedCall ScanCall(std::string_view text, std::uint32_t start)

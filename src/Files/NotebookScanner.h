@@ -16,7 +16,8 @@ struct ScannedRange
 struct ScannedCell
 {
     ScannedRange whole, content;
-    ScannedRange rest; // what follows the content: the style and the options; empty without any
+    ScannedRange rest;      // what follows the content: the style and the options; empty without any
+    bool isDamaged = false; // the content is all that belongs to it, as it stands there
 };
 
 class ScannedNotebook

@@ -283,6 +283,8 @@ void NotebookWriter::writeOptions()
 
 void NotebookWriter::writeTagOutline()
 {
+    // Each tag of a cell names it again: with all tags each time that would take their square.
+    constexpr std::size_t mostRepeatedTags = 16;
     // In the order in which they come.
     std::vector<std::pair<std::string, std::vector<std::size_t>>> cellsOfTags;
     std::unordered_map<std::string, std::size_t> known;
@@ -301,7 +303,7 @@ void NotebookWriter::writeTagOutline()
         text.write("{\n    ");
         for (std::size_t const& place : places) {
             text.write(&place == &places.front() ? "" : ",\n    ");
-            writeOutlineCell(place);
+            writeOutlineCell(place, cellPlaces[place].cell->tags.size() <= mostRepeatedTags);
         }
         text.write("}");
     }
@@ -334,14 +336,14 @@ void NotebookWriter::writeOutline()
     text.write("\n}\n]");
 }
 
-void NotebookWriter::writeOutlineCell(std::size_t place)
+void NotebookWriter::writeOutlineCell(std::size_t place, bool hasOptions)
 {
     CellPlace const& at = cellPlaces[place];
     cellRecord const& cell = *at.cell;
     text.write("Cell[" + positionText(at.start) + ", " + positionText(at.length) + ", " +
                std::to_string(cell.measures.height / FixCoordsPerPoint) + ", ");
     text.write(cell.styleName ? quoted(cell.styleName) : "InheritFromParent");
-    if (hasOutlineOptions(cell))
+    if (hasOptions && hasOutlineOptions(cell))
         writeOutlineOptions(cell);
     text.write("]");
 }

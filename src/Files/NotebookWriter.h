@@ -46,7 +46,7 @@ private:
     void writeTagOutline();
     void writeTagIndex();
     void writeOutline();
-    void writeOutlineCell(std::size_t place);
+    void writeOutlineCell(std::size_t place, bool hasOptions = true);
     void writeOutlineOptions(cellRecord const& cell);
     void writeFileText(int resource);
     void writeWith(std::function<void(sNoteStream*)> const& write);

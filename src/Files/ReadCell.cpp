@@ -167,6 +167,11 @@ void LoadStoredCell(cellRecord& cell)
         return;
     if (!link)
         ReportCellSyntaxError(content, offsets);
+    ShowAsText(cell, text);
+}
+
+void ShowAsText(cellRecord& cell, std::string_view text)
+{
     cell.textForm = MakeTextForm(cell, text);
     cell.isNative = false;
 }

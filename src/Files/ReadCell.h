@@ -12,6 +12,8 @@ CellHandle ReadCellFromExpression(SYLink* link, Notebook& notebook);
 
 // Makes content out of the cell's stored text. One that does not parse shows its text and keeps it.
 void LoadStoredCell(cellRecord& cell);
+// A cell that shows the text itself, which is no expression.
+void ShowAsText(cellRecord& cell, std::string_view text);
 // Quotes the text from where it can't be read on.
 void ReportCellSyntaxError(std::string_view text, ParserOffsets const& offsets);
 

@@ -22,6 +22,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -70,8 +71,16 @@ public:
     void cell(ScannedCell const& scanned) override
     {
         CellHandle cell = CellHandle::make(notebook, nullptr, CellTypeOfText(part(scanned.content)));
-        cell->isNative = !ShowsExpression(part(scanned.content));
-        cell->stored = {source, scanned.whole.start, scanned.whole.length};
+        if (scanned.isDamaged) {
+            if (!std::exchange(isDamaged, true)) {
+                const std::string_view before = source->text().substr(0, scanned.content.start);
+                ReportCellSyntaxError(part(scanned.content), {.line = 1 + std::ranges::count(before, '\n')});
+            }
+            ShowAsText(*cell, part(scanned.content));
+        } else {
+            cell->isNative = !ShowsExpression(part(scanned.content));
+            cell->stored = {source, scanned.whole.start, scanned.whole.length};
+        }
         if (scanned.rest.length > 0)
             ReadCellOptions(*cell, part(scanned.rest));
         if (const std::optional<FixCoord> height = heights.next(scanned.whole))
@@ -124,6 +133,7 @@ private:
     FERef<StoredText> const source;
     CellHeights& heights;
     std::vector<cellRecord*> heads;
+    bool isDamaged = false;
 };
 
 // Of the comments that belong to the notebook the outline is the last.
@@ -267,8 +277,9 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
         ReportError(TextResource::cannotOpenFile, name, file->error);
         return false;
     }
+    const TextUnits units = TakeTextUnits(file->text);
     const bool isRepaired = RepairLineEnds(file->text);
-    FileFacts facts{.lineEnds = LineEnds::normalize(file->text), .stamp = file->stamp};
+    FileFacts facts{.lineEnds = LineEnds::normalize(file->text), .stamp = file->stamp, .units = units};
     const std::optional<Notebook::FileKind> kind = chooseKind(path, file->text);
     if (!kind || !notebook)
         return false;

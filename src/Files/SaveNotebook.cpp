@@ -38,6 +38,7 @@ bool holdsText(std::string const& path, NotebookFile const& known)
 {
     const auto read = CallOnFileThread(TextResource::readingFileProgress, [path] {
         FileText file = ReadFileText(path);
+        TakeTextUnits(file.text);
         LineEnds::normalize(file.text);
         return file;
     });
@@ -105,9 +106,12 @@ FERef<NotebookFile> writeFile(std::string const& path, std::string text, Noteboo
     // The thread holds both, for it may outlive the wait.
     const auto characters = std::make_shared<std::string>(std::move(text));
     const auto isGivenUp = std::make_shared<std::atomic<bool>>(false);
-    const auto write = [=] {
-        return place == Place::OldFile ? OverwriteFileText(path, *characters)
-                                       : ReplaceFileText(path, *characters, *isGivenUp);
+    const auto write = [=, units = facts.units] {
+        const std::string converted =
+            units == TextUnits::Bytes ? std::string() : WithTextUnits(*characters, units);
+        std::string const& bytes = units == TextUnits::Bytes ? *characters : converted;
+        return place == Place::OldFile ? OverwriteFileText(path, bytes)
+                                       : ReplaceFileText(path, bytes, *isGivenUp);
     };
     const std::optional<FileWriting> writing = CallOnFileThread(TextResource::writingFileProgress, write);
     if (!writing) {

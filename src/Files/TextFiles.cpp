@@ -1,10 +1,13 @@
 #include "Files/TextFiles.h"
 
 #include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Cells/Styled/TextContent.h"
+#include "Drawing/Fonts/CharacterEncodings.h"
 #include "Expressions/ExprObject.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
 #include "Options/GlobalStyles.h"
@@ -19,20 +22,6 @@ namespace {
 constexpr char TextNotebook[] = "Notebook[{}, StyleDefinitions->\"Notepad.nb\"]",
                PackageNotebook[] = "Notebook[{}, StyleDefinitions->\"Package.nb\"]";
 
-// What is no UTF-8 has a byte for each character.
-std::u16string decoded(std::string_view text, TextBytes& encoding)
-{
-    std::u16string characters = FromUTF8(text);
-    const bool isUTF8 = ToUTF8(characters) == text;
-    encoding = isUTF8 ? TextBytes::UTF8 : TextBytes::Latin1;
-    if (isUTF8)
-        return characters;
-    characters.clear();
-    for (const char c : text)
-        characters += char16_t(std::uint8_t(c));
-    return characters;
-}
-
 ExprObject const* valueOfRule(ExprObject const* rules, std::string_view name)
 {
     for (int i = 1; rules && rules->isList() && i <= rules->length(); ++i)
@@ -42,14 +31,76 @@ ExprObject const* valueOfRule(ExprObject const* rules, std::string_view name)
     return nullptr;
 }
 
+// Of the user's settings for texts; null where there is none.
+ExprObject const* importSetting(std::string_view name)
+{
+    ExprObject const* const settings =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ConversionOptionsImportOptions);
+    return valueOfRule(valueOfRule(settings, "Text"), name);
+}
+
+// Western languages have few letters beyond ASCII, and these stand alone.
+bool looksWestern(std::string_view text)
+{
+    std::size_t high = 0, inRow = 0;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const bool isHigh = std::uint8_t(text[i]) >= 0x80;
+        high += isHigh;
+        inRow += isHigh && i > 0 && std::uint8_t(text[i - 1]) >= 0x80;
+    }
+    return inRow <= high / 4;
+}
+
+// Where no encoding explains the text, each byte shows as a character.
+std::u16string decoded(std::string_view text, char const*& encoding)
+{
+    ExprObject const* const chosen = importSetting("CharacterEncoding");
+    char const* const candidates[] = {"UTF8", InternCString(chosen && chosen->text() ? chosen->text() : ""),
+                                      looksWestern(text) ? "WindowsANSI" : ""};
+    for (char const* const name : candidates) {
+        if (!*name)
+            continue;
+        FontEncoding const& candidate = FontEncoding::named(name);
+        std::u16string characters = candidate.decodeText(text);
+        if (candidate.encode(characters) == text) {
+            encoding = name;
+            return characters;
+        }
+    }
+    encoding = "";
+    std::u16string characters;
+    for (const char c : text)
+        characters += char16_t(std::uint8_t(c));
+    return characters;
+}
+
+// Characters that the encoding lacks turn the text into UTF-8, but never bytes that nobody could read.
+std::string encoded(std::u16string_view text, char const*& encoding)
+{
+    if (!*encoding) {
+        std::string bytes;
+        for (std::size_t i = 0; i < text.size();) {
+            std::size_t end = i;
+            while (end < text.size() && text[end] > 0xFF)
+                ++end;
+            bytes += ToUTF8(text.substr(i, end - i));
+            for (i = end; i < text.size() && text[i] <= 0xFF; ++i)
+                bytes += char(text[i]);
+        }
+        return bytes;
+    }
+    FontEncoding const& known = FontEncoding::named(encoding);
+    if (std::ranges::any_of(text, [&](char16_t c) { return known.codeOf(c) < 0; }))
+        encoding = "UTF8";
+    return FontEncoding::named(encoding).encode(text);
+}
+
 // Of line ends in a row that part two cells; 0 for all text in one.
 int distanceOfCells()
 {
     constexpr std::string_view readingTypes[] = {"AllInOneCell", "NewCellAtEveryLine",
                                                  "NewCellAtEveryBlankLine", "NewCellAtEveryTwoBlankLines"};
-    ExprObject const* const settings =
-        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ConversionOptionsImportOptions);
-    ExprObject const* const type = valueOfRule(valueOfRule(settings, "Text"), "ReadingType");
+    ExprObject const* const type = importSetting("ReadingType");
     auto const row =
         std::ranges::find(readingTypes, std::string_view(type && type->text() ? type->text() : ""));
     return row == std::end(readingTypes) ? 0 : int(row - std::begin(readingTypes));
@@ -89,6 +140,15 @@ CellHandle makeCell(Notebook& notebook, std::u16string text, bool isProgram)
     const TextFormat plain = {nullptr, CellStyleWithoutValues(GetBaseCellStyle())};
     cell->content = std::make_unique<TextContent>(*cell, VXRec(std::move(text), plain));
     return cell;
+}
+
+// Results of kernels are no part of a program.
+bool belongsToText(cellRecord& cell, TextUse use)
+{
+    CellFullFormQuery(cell);
+    return use != TextUse::Package ||
+           !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::GeneratedCell) ||
+           GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable);
 }
 
 // The content, also while the cell shows as its expression.
@@ -132,8 +192,11 @@ std::string TextOfNotebook(Notebook& notebook, FileFacts& facts)
         notebook.fileKind == Notebook::FileKind::Package ? TextUse::Package : TextUse::Reading;
     CellDistances const& distances = facts.distances;
     std::u16string text(std::size_t(distances.before), u'\n');
+    bool isFirst = true;
     for (cellRecord& cell : notebook.cells) {
-        if (cell.node.previous) {
+        if (!belongsToText(cell, use))
+            continue;
+        if (!std::exchange(isFirst, false)) {
             const auto known = distances.known.find(cell.number);
             const int distance = known == distances.known.end() ? distances.between : known->second;
             text.append(std::size_t(std::max(distance, 1)), u'\n');
@@ -141,7 +204,5 @@ std::string TextOfNotebook(Notebook& notebook, FileFacts& facts)
         text += textOf(cell, use);
     }
     text.append(std::size_t(distances.behind), u'\n');
-    if (std::ranges::any_of(text, [](char16_t c) { return c > 0xFF; }))
-        facts.encoding = TextBytes::UTF8;
-    return facts.encoding == TextBytes::UTF8 ? ToUTF8(text) : std::string(text.begin(), text.end());
+    return encoded(text, facts.encoding);
 }

@@ -1,4 +1,5 @@
 // Notebooks that came to harm, or that somebody has edited by hand, open with all that can be read.
+#include "Files/ReadCell.h"
 #include "Support/Fuzz.h"
 #include "Support/NotebookScript.h"
 
@@ -82,6 +83,65 @@ TEST(DamagedFiles, AreWholeOnceTheyWereSaved)
         const std::string again = readAndWrite(saved, true);
         EXPECT_EQ(readAndWrite(again, true), again) << text;
     });
+}
+
+// Merging, mailing and editing by hand make such files.
+TEST(DamagedFiles, LoseNoWordToOneCharacter)
+{
+    test::loadDocuments();
+    int words = 0;
+    const auto word = [](int number) { return "word" + std::to_string(100 + number); };
+    const auto next = [&] { return '"' + word(words++) + '"'; };
+    std::string whole = "Notebook[{";
+    for (int section = 0; section < 2; ++section) {
+        whole += section ? ",\n\n" : "\n\n";
+        whole += "Cell[CellGroupData[{\nCell[" + next() + ", \"Section\"],\n\n";
+        whole += "Cell[CellGroupData[{\nCell[BoxData[RowBox[{" + next() + ", \"+\", ";
+        whole += next() + "}]], \"Input\"],\n\nCell[BoxData[" + next() + "], \"Output\"]\n}, Open  ]],\n\n";
+        whole += "Cell[TextData[{" + next() + ", StyleBox[";
+        whole += next() + ", FontWeight->\"Bold\"]}], \"Text\"]\n}, Open  ]]";
+    }
+    whole += "\n}, WindowSize->{600, 700}]\n";
+    const auto check = [&](std::string const& text, std::size_t place) {
+        const std::string saved = readAndWrite(text, true);
+        const std::string_view cells = std::string_view(saved).substr(0, saved.find("(*CellTagsOutline"));
+        for (int i = 0; !saved.empty() && i < words; ++i)
+            EXPECT_NE(cells.find(word(i)), cells.npos) << word(i) << " at " << place << "\n" << text;
+    };
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+        if (std::string_view("[]{}\",").find(whole[i]) != std::string_view::npos)
+            check(std::string(whole).erase(i, 1), i);
+        for (const char character : std::string_view(whole[i] == '\n' ? "]})\"[{(" : ""))
+            check(std::string(whole).insert(i, 1, character), i);
+    }
+}
+
+// Lines are broken between tokens, too, where no blank offers a better place.
+TEST(StoredCells, OfEveryLengthComeBack)
+{
+    test::loadDocuments();
+    for (int length = 1; length <= 250; ++length) {
+        const std::string token(std::size_t(length), '7');
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        const std::string cells = "Notebook[{Cell[BoxData[\"" + token + "\"], \"Input\"], Cell[\"" + token +
+                                  "\", \"Text\"], Cell[BoxData[\"" + token + "\"], \"Output\"]}]";
+        const std::string written = readAndWrite(cells);
+        ReadNotebookText(*notebook, FERef<StoredText>::make(written));
+        for (cellRecord& cell : notebook->cells) {
+            LoadStoredCell(cell);
+            EXPECT_TRUE(cell.isNative) << length;
+            EXPECT_TRUE(cell.styleName) << length;
+        }
+    }
+}
+
+TEST(StoredCells, WithManyTagsTakeNoSquareOfThem)
+{
+    test::loadDocuments();
+    std::string tags = "\"t\"";
+    for (int i = 0; i < 2000; ++i)
+        tags += ", \"t" + std::to_string(i) + '"';
+    EXPECT_LT(readAndWrite("Notebook[{Cell[\"a\", \"Text\", CellTags->{" + tags + "}]}]").size(), 1'000'000);
 }
 
 TEST(DamagedFiles, NestAsDeepAsTheyLike)

@@ -4,6 +4,7 @@
 #include "Files/FileTypes.h"
 #include "Files/LineEnds.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
@@ -62,6 +63,8 @@ TEST(FileTypes, AreReadOffTheName)
     for (auto const& [path, type] : cases)
         EXPECT_EQ(RowOfFormat(FileTypeFromName(path)).name, type) << path;
     EXPECT_EQ(FileKindOf("a.trace", "one two"), Notebook::FileKind::Text);
+    EXPECT_EQ(FileKindOf("Dr. Smith notes", "(* mine *)\nNotebook[{}]"), Notebook::FileKind::Notebook);
+    EXPECT_EQ(FileKindOf("a.txt", "Cell[1]"), Notebook::FileKind::Text);
     EXPECT_EQ(FileKindOf("a.trb", "Notebook[{}]"), Notebook::FileKind::Notebook);
 }
 
@@ -118,6 +121,51 @@ TEST(Texts, InParagraphsAreSavedAsTheyWere)
         EXPECT_EQ(test::readFile(path), withNew) << type;
     }
     ApplyGlobalOptionChanges(before);
+}
+
+TEST(Texts, KeepTheirEncodingWhenALineIsAdded)
+{
+    using namespace std::string_literals;
+    test::loadDocuments();
+    NoDialogMode = true;
+    const struct
+    {
+        std::string text, typed, saved;
+    } cases[] = {
+        {"caf\xC3\xA9", "x", "x\ncaf\xC3\xA9"},
+        {"\xEF\xBB\xBFone\r\n", "x", "\xEF\xBB\xBFx\r\none\r\n"},
+        {"\xFF\xFEo\0n\0\r\0\n\0"s, "x", "\xFF\xFEx\0\r\0\n\0o\0n\0\r\0\n\0"s},
+        {"\0o\0n\0\n"s, "x", "\0x\0\n\0o\0n\0\n"s},
+        {"5 \x80 caf\xE9", "\xE2\x82\xAC", "\x80\n5 \x80 caf\xE9"},
+        {"\xF0\xD2\xC9\xD7\xC5\xD4", "x", "x\n\xF0\xD2\xC9\xD7\xC5\xD4"},
+        {"\xF0\xD2\xC9\xD7\xC5\xD4", "\xCE\xB1", "\xCE\xB1\n\xF0\xD2\xC9\xD7\xC5\xD4"},
+    };
+    const test::TemporaryDirectory folder;
+    for (auto const& [text, typed, saved] : cases) {
+        const std::string path = folder.write("a.txt", text);
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        EXPECT_TRUE(ReadNoteFile(*notebook, path));
+        NoteSelectStart(*notebook);
+        test::runNotebookSteps(*notebook, '"' + typed + '"');
+        EXPECT_TRUE(SaveNotebook(*notebook));
+        EXPECT_EQ(test::readFile(path), saved);
+    }
+}
+
+TEST(Texts, OfProgramsHoldNoResults)
+{
+    test::loadDocuments();
+    NoDialogMode = true;
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("a.q", "twice[x_] := 2 x\n");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    EXPECT_TRUE(ReadNoteFile(*notebook, path));
+    CellHandle result = CellHandle::make(*notebook, nullptr, CellType::Text);
+    ReadCellOptions(*result, "\"Output\", GeneratedCell->True, Evaluatable->False");
+    result->stored = {FERef<StoredText>::make("Cell[\"4\"]"), 0, 9};
+    notebook->cells.insertBehind(std::move(result));
+    EXPECT_TRUE(SaveNotebook(*notebook));
+    EXPECT_EQ(test::readFile(path), "twice[x_] := 2 x\n");
 }
 
 TEST(Texts, OfManyMegabytesOpenAndSaveAtOnce)

@@ -10,6 +10,7 @@
 
 #include <QColorDialog>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QFileSystemModel>
 #include <QFontDialog>
 #include <QGridLayout>
@@ -18,6 +19,8 @@
 #include <QPushButton>
 #include <QSortFilterProxyModel>
 #include <QWindow>
+
+#include <algorithm>
 
 namespace {
 
@@ -76,6 +79,35 @@ void changeSuffix(QFileDialog& dialog, QString const& old, QString const& suffix
     field->setText(name);
 }
 
+// The toolkit takes all behind any dot for an ending, as in "Dr. Smith notes".
+class FileDialog final : public QFileDialog
+{
+public:
+    explicit FileDialog(MacNavDialog const& request) : request_(request) {}
+
+protected:
+    void accept() override
+    {
+        auto* const field = findChild<QLineEdit*>(QLatin1String("fileNameEdit"));
+        if (request_.purpose == MacNavDialog::Save && field && needsEnding(field->text()))
+            field->setText(field->text() + QLatin1Char('.') + defaultSuffix());
+        QFileDialog::accept();
+    }
+
+private:
+    bool needsEnding(QString const& name) const
+    {
+        const auto endsAs = [&](MacNavDialog::Format const& format) {
+            return !format.suffix.empty() &&
+                   name.endsWith(QString::fromStdString('.' + format.suffix), Qt::CaseInsensitive);
+        };
+        return !name.isEmpty() && !defaultSuffix().isEmpty() && !QFileInfo(directory(), name).isDir() &&
+               std::ranges::none_of(request_.formats, endsAs);
+    }
+
+    MacNavDialog const& request_;
+};
+
 void setFormats(QFileDialog& dialog, MacNavDialog& request)
 {
     QStringList filters;
@@ -132,7 +164,7 @@ bool MacNavDialog::run()
 {
     if (NoDialogMode)
         return false;
-    QFileDialog dialog;
+    FileDialog dialog(*this);
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     if (!title.isEmpty())
         dialog.setWindowTitle(ToQString(title));
