@@ -21,12 +21,12 @@ constexpr std::string_view OptionsOfPlots = "{AspectRatio -> 0.618, Axes -> True
 constexpr std::string_view OptionsOfSurfaces = "{Axes -> True, BoxRatios -> {1, 1, 0.4}}";
 
 ExprRef makeGraphics(char const* head, ExprRef contents, ExprObject const* call, int firstOption,
-                     std::string_view usualOptions)
+                     ExprRef const& usualOptions)
 {
     std::vector<ExprRef> arguments = {std::move(contents)};
     for (int i = firstOption; i <= call->length(); ++i)
         arguments.push_back(Evaluate(call->part(i)));
-    for (ExprRef& usual : ArgumentsOf(ParseStringToExpr(usualOptions).get()))
+    for (ExprRef& usual : ArgumentsOf(usualOptions.get()))
         if (std::ranges::none_of(arguments, [&](ExprRef const& given) {
                 return given->isRule() && given->part(1) == usual->part(1);
             }))
@@ -85,6 +85,21 @@ void addLines(std::vector<ExprRef>& contents, std::vector<ExprRef> const& values
     endLine();
 }
 
+// Poles would leave nothing to be seen of the rest: then the range holds what most values have. Null without.
+ExprRef rangeWithoutPoles(std::vector<double> heights)
+{
+    constexpr double most = 0.9, steep = 10;
+    if (heights.size() < 2)
+        return nullptr;
+    std::ranges::sort(heights);
+    const auto count = double(heights.size() - 1);
+    const double low = heights[std::size_t(count * (1 - most) / 2)],
+                 high = heights[std::size_t(count * (1 + most) / 2)];
+    if (heights.back() - heights.front() <= steep * (high - low) || high == low)
+        return nullptr;
+    return MakeListExpr(Symbol::All, MakeListExpr({low, high}));
+}
+
 ExprRef plot(ExprObject const* call, Data&)
 {
     Range range;
@@ -93,15 +108,24 @@ ExprRef plot(ExprObject const* call, Data&)
     const std::vector<ExprRef> functions =
         call->part(1)->isList() ? ArgumentsOf(call->part(1)) : std::vector<ExprRef>{call->part(1)};
     std::vector<ExprRef> contents = {MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
+    std::vector<double> heights;
     for (std::size_t i = 0; i < functions.size(); ++i) {
         const ExprRef value = MakeFunctionExpr("N", functions[i]);
         const ExprRef values =
             Evaluate(MakeFunctionExpr("Table", value, range.iterator(SamplesOfCurve)).get());
+        for (ExprRef const& height : ArgumentsOf(values.get()))
+            if (height->fitsMachineNumber())
+                heights.push_back(height->realValue());
         contents.push_back(makeColor(i));
         addLines(contents, ArgumentsOf(values.get()),
                  [&](int step) { return range.valueAt(step, SamplesOfCurve); });
     }
-    return makeGraphics("Graphics", MakeListExpr(std::span(contents)), call, 3, OptionsOfPlots);
+    ExprRef options = ParseStringToExpr(OptionsOfPlots);
+    if (ExprRef heightRange = rangeWithoutPoles(std::move(heights))) {
+        ExprAppendInPlace(options, MakeRuleExpr(MakeSymbolExpr("PlotRange"), std::move(heightRange)));
+        ExprAppendInPlace(options, MakeRuleExpr(MakeSymbolExpr("PlotRangeClipping"), Symbol::True));
+    }
+    return makeGraphics("Graphics", MakeListExpr(std::span(contents)), call, 3, options);
 }
 
 ExprRef plotSurface(ExprObject const* call, Data&)
@@ -126,7 +150,7 @@ ExprRef plotSurface(ExprObject const* call, Data&)
         }
     const ExprRef surface = MakeFunctionExpr("GraphicsComplex", MakeListExpr(std::span(points)),
                                              MakeFunctionExpr("Polygon", MakeListExpr(std::span(faces))));
-    return makeGraphics("Graphics3D", surface, call, 4, OptionsOfSurfaces);
+    return makeGraphics("Graphics3D", surface, call, 4, ParseStringToExpr(OptionsOfSurfaces));
 }
 
 // Heights, or points.
@@ -145,7 +169,8 @@ ExprRef plotList(ExprObject const* call, Data&)
             return nullptr;
     }
     const ExprRef drawn = MakeFunctionExpr(isJoined ? "Line" : "Point", MakeListExpr(std::span(points)));
-    return makeGraphics("Graphics", MakeListExpr(makeColor(0), drawn), call, 2, OptionsOfPlots);
+    return makeGraphics("Graphics", MakeListExpr(makeColor(0), drawn), call, 2,
+                        ParseStringToExpr(OptionsOfPlots));
 }
 
 // Several graphics in one, with the options of the call and then of the first.
