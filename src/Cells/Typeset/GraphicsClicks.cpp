@@ -19,10 +19,12 @@
 #include "Graphics3D/ViewPress.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -202,4 +204,26 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     if (!graphic)
         return nullptr;
     return std::make_unique<GraphicDrag>(cell, *graphic, inside, PressView(*graphic, motionFor(modifiers)));
+}
+
+bool NudgeElement(Box& root, Selection& selected, NMenuCommand command, int count)
+{
+    constexpr std::pair<NMenuCommand, NPoint> ways[] = {{NMenuCommand::NudgeLeft, {-1, 0}},
+                                                        {NMenuCommand::NudgeRight, {1, 0}},
+                                                        {NMenuCommand::NudgeUp, {0, -1}},
+                                                        {NMenuCommand::NudgeDown, {0, 1}}};
+    auto const* const way = std::ranges::find(ways, command, &std::pair<NMenuCommand, NPoint>::first);
+    Box* const box = way != std::end(ways) && selected.isInsideGraphics() ? selected.selectedBox() : nullptr;
+    if (!box)
+        return false;
+    bool hasMoved = false;
+    const FixCoord distance = count * FixCoordsPerPoint;
+    VisitGraphics(*box, [&](GraphEditBox& element) {
+        const auto press = PressElement(element);
+        if (!press)
+            return;
+        hasMoved = press->dragTo(root, {{}, {way->second.x * distance, way->second.y * distance}});
+        press->end(root);
+    });
+    return hasMoved;
 }

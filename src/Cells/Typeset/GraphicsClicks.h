@@ -2,11 +2,13 @@
 #pragma once
 
 #include "Cells/ReleasedPress.h"
+#include "Options/CommandTypes.h"
 #include "Platform/Cursors.h"
 
 #include <optional>
 
 class Box;
+class Selection;
 struct cellRecord;
 
 // What dragging the mouse from there moves in a graphic; null when nothing does. A click without a movement
@@ -14,3 +16,7 @@ struct cellRecord;
 std::unique_ptr<ContentPress> PressGraphic(cellRecord& cell, NPoint point, unsigned modifiers);
 // Tells what that would be, in the boxes of one cell.
 std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers);
+
+// Moves the selected element of a graphic by so many pixels, as the mouse would. False when the command is
+// none of those that do, or no element is selected that can move.
+bool NudgeElement(Box& root, Selection& selected, NMenuCommand command, int count);

@@ -18,6 +18,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/GraphicsClicks.h"
 #include "Cells/Typeset/PointedBoxes.h"
 #include "Cells/Typeset/Restyling.h"
 #include "Drawing/NGraphics.h"
@@ -537,6 +538,8 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
         wrapLinesAnew();
         return 0;
     }
+    if (NudgeElement(*boxes, boxesOf(selection), command, count))
+        return 0;
     const ActionProc action = FindEditingAction(command);
     const bool entersCell = (command == NMenuCommand::DeletePrevious && entersCellBeside(selection, false)) ||
                             (command == NMenuCommand::DeleteNext && entersCellBeside(selection, true));
