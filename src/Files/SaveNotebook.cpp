@@ -199,8 +199,15 @@ bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)
 
 bool SaveForOthers(std::string const& path, std::string text)
 {
-    if (!FindNotebookOfFile(path))
+    if (FindNotebookOfFile(path)) {
+        ReportError(TextResource::saveTargetIsOpen);
+        return false;
+    }
+    const auto target = CallOnFileThread(TextResource::writingFileProgress,
+                                         [path] { return ExamineSaveTarget(path, FileStamp()); });
+    if (target && target->exists && !target->isWritable)
+        ReportError(TextResource::fileNotWritable, path);
+    else if (target)
         return bool(writeFile(path, std::move(text), nullptr, {}, Place::NewFile));
-    ReportError(TextResource::saveTargetIsOpen);
     return false;
 }

@@ -130,6 +130,9 @@ TEST(Clipboard, TakesWhatStandsOutInRichText)
          "\"na\\[IDiaeresis]ve \\[Alpha]\\[Euro] {x}\\ty\\[LineSeparator]z\""},
         {R"({\rtf1 a{\field{\*\fldinst HYPERLINK "x"}{\fldrslt link}}{\*\unknown b}{\pict\pngblip 00ff}\bin3 }}}c)",
          "\"alinkc\""},
+        {R"({\rtf1\ansi{\fonttbl{\f0\fcharset204 Serif;}}\f0 \'cf\'f0})", R"("\:041f\:0440")"},
+        {R"({\rtf1\ansi\ansicpg1253 \'e1})", R"("\[Alpha]")"},
+        {R"({\rtf1 a{\*\x\bin3 {{{}b})", "\"ab\""},
         {"{\\rtf1 a{\\b b", R"~(TextData[{"a",StyleBox["b",FontWeight->"Bold"]}])~"},
     };
     for (auto const& [text, cell] : cases) {
@@ -287,6 +290,20 @@ TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
     EXPECT_FALSE(IsOnDraggableSelection(*notebook, cell, {content.right - 1, inside.y}));
     EXPECT_EQ(drop({inside.x, CellBounds(cell).bottom - 1}), DropAction::Copy);
     EXPECT_EQ(notebook->cells.size(), 3);
+}
+
+TEST(CellDrag, ReplacesNothingWhereverItFalls)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[RowBox[{"alpha", "+", Cell["some text", "Text"], "+", "beta"}]], "Input"])");
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    const NRect content = cell.frame.content;
+    const FixCoord middle = (content.top + content.bottom) / 2;
+    for (FixCoord x = content.left; x < content.right; x += 4 * FixCoordsPerPoint) {
+        const DropPlace place = FindDropPlace(&cell, {x, middle});
+        EXPECT_TRUE(place.position >= 0 || place.part != NoteSelection::NoPart) << x;
+    }
 }
 
 TEST(CellDrag, DroppedNotebooksBringTheirCells)

@@ -266,7 +266,7 @@ bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting)
     }
 }
 
-// Of the open files nothing is asked: their folders may not answer any more. A link to one has its stamp.
+// Of the open files nothing is asked: their folders may not answer any more. A link leads to the same file.
 Notebook* FindNotebookOfFile(std::string const& path)
 {
     const std::optional<FileStamp> stamp =
@@ -274,7 +274,8 @@ Notebook* FindNotebookOfFile(std::string const& path)
     const auto shows = [&](Notebook const& notebook) {
         NotebookFile const* const file = FileOfNotebook(notebook);
         return notebook.filePath == path ||
-               (file && stamp && stamp->file != 0 && *stamp == file->facts.stamp);
+               (file && stamp && stamp->file != 0 && stamp->file == file->facts.stamp.file &&
+                stamp->device == file->facts.stamp.device);
     };
     for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         if (Notebook* const notebook = window->notebook();

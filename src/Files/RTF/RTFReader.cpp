@@ -1,6 +1,7 @@
 #include "Files/RTF/RTFReader.h"
 
 #include "Cells/Pictures/PictureContent.h"
+#include "Drawing/Fonts/CharacterEncodings.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/NData.h"
 #include "Foundation/Text/UTF8.h"
@@ -85,11 +86,12 @@ constexpr struct
     {"lquote", 0x2018},      {"rquote", 0x2019},  {"ldblquote", 0x201C}, {"rdblquote", 0x201D},
 };
 
-// Of the usual encoding, where it differs from Latin-1.
-constexpr char16_t HighControls[] = {0x20AC, 0xFFFD, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
-                                     0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0xFFFD, 0x017D, 0xFFFD,
-                                     0xFFFD, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
-                                     0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0xFFFD, 0x017E, 0x0178};
+// The character sets of fonts that go with the code pages of whole texts.
+constexpr struct
+{
+    int codePage, charset;
+} CodePages[] = {{874, 222},  {932, 128},  {936, 134},  {949, 129},  {950, 136},
+                 {1250, 238}, {1251, 204}, {1253, 161}, {1254, 162}, {1257, 186}};
 
 int hexDigit(char c)
 {
@@ -119,6 +121,7 @@ private:
     void setTableEntry(std::string_view word, int parameter);
     void takeCharacter(char16_t character);
     void takeByte(unsigned char byte);
+    FontEncoding const& encoding() const;
     void endGroup();
     void endPicture();
     void append(Run run);
@@ -131,7 +134,10 @@ private:
     std::map<int, std::string> fonts;
     int fontInTable = 0;
     std::vector<Color> colors = {{}};
-    std::string pictureDigits;
+    std::string pictureDigits, pictureBytes;
+    std::map<int, int> charsets; // of fonts
+    int charsetOfText = 0;
+    std::optional<char> leadByte;
     std::vector<Run> runs;
 };
 
@@ -169,10 +175,35 @@ void RTFReader::takeCharacter(char16_t character)
     }
 }
 
+FontEncoding const& RTFReader::encoding() const
+{
+    constexpr int ofDocument = 1, ofSymbols = 2;
+    const auto known = charsets.find(group.format.font);
+    const int charset =
+        known == charsets.end() || known->second == ofDocument ? charsetOfText : known->second;
+    return FontEncoding::named(charset == ofSymbols ? "WindowsANSI" : CharsetToEncoding(charset));
+}
+
+// In some encodings two make a character.
 void RTFReader::takeByte(unsigned char byte)
 {
-    constexpr unsigned first = 0x80, last = 0x9F;
-    takeCharacter(byte >= first && byte <= last ? HighControls[byte - first] : byte);
+    if (skipped > 0) {
+        --skipped;
+        return;
+    }
+    FontEncoding const& bytesOfFont = encoding();
+    const bool isFirst = !leadByte;
+    const std::string bytes = isFirst ? std::string(1, char(byte)) : std::string{*leadByte, char(byte)};
+    leadByte.reset();
+    char32_t character = 0;
+    const int used = bytesOfFont.decode(bytes, character);
+    if (isFirst && character == 0 && byte != 0 && bytesOfFont.kind() != CharacterSetKind::SingleByte) {
+        leadByte = char(byte);
+        return;
+    }
+    takeCharacter(character ? char16_t(character) : u'\uFFFD');
+    if (used < int(bytes.size()))
+        takeByte(byte);
 }
 
 void RTFReader::readSymbol(char symbol)
@@ -191,7 +222,7 @@ void RTFReader::readSymbol(char symbol)
     } else if (symbol == '\n' || symbol == '\r') {
         takeCharacter(u'\n');
     } else if (symbol == '\\' || symbol == '{' || symbol == '}') {
-        takeCharacter(char16_t(symbol));
+        takeByte(static_cast<unsigned char>(symbol));
     }
 }
 
@@ -219,6 +250,13 @@ void RTFReader::readControl()
 
 void RTFReader::doWord(std::string_view word, std::optional<int> parameter)
 {
+    if (word == "bin") {
+        const std::string_view bytes = rest.substr(0, std::size_t(std::max(parameter.value_or(0), 0)));
+        if (group.destination == Destination::Picture)
+            pictureBytes += bytes;
+        rest.remove_prefix(bytes.size());
+        return;
+    }
     if (group.destination == Destination::Skipped)
         return;
     for (auto const& [name, destination] : Destinations)
@@ -231,13 +269,15 @@ void RTFReader::doWord(std::string_view word, std::optional<int> parameter)
         group.destination = Destination::Skipped;
         return;
     }
-    if (word == "bin") {
-        rest.remove_prefix(std::min(std::size_t(std::max(parameter.value_or(0), 0)), rest.size()));
-    } else if (word == "uc") {
+    if (word == "uc") {
         group.substitutes = std::clamp(parameter.value_or(1), 0, 100);
     } else if (word == "u") {
         takeCharacter(char16_t(parameter.value_or(0)));
         skipped = group.substitutes;
+    } else if (word == "ansicpg") {
+        auto const page =
+            std::ranges::find(CodePages, parameter.value_or(0), [](auto row) { return row.codePage; });
+        charsetOfText = page == std::end(CodePages) ? 0 : page->charset;
     } else if (group.destination != Destination::Text) {
         setTableEntry(word, parameter.value_or(0));
     } else if (!setFormat(word, parameter)) {
@@ -251,6 +291,8 @@ void RTFReader::setTableEntry(std::string_view word, int parameter)
 {
     if (word == "f")
         fontInTable = parameter;
+    else if (word == "fcharset")
+        charsets[fontInTable] = parameter;
     else if (word == "red")
         colors.back().red = parameter;
     else if (word == "green")
@@ -299,7 +341,7 @@ bool RTFReader::setFormat(std::string_view word, std::optional<int> parameter)
 
 void RTFReader::endPicture()
 {
-    std::string bytes;
+    std::string bytes = std::exchange(pictureBytes, {});
     for (std::size_t i = 0; i + 1 < pictureDigits.size(); i += 2)
         bytes += char(16 * hexDigit(pictureDigits[i]) + hexDigit(pictureDigits[i + 1]));
     pictureDigits.clear();

@@ -209,9 +209,13 @@ DropPlace FindDropPlace(cellRecord* cell, NPoint point)
         const CellScope scope(*cell);
         if (const std::unique_ptr<ContentSelection> caret = scope.shown().makeSelection()) {
             scope.shown().press(*caret, point, 1, false);
-            place.position = caret->range().start;
-            place.mark = scope.shown().selectionRect(*caret);
-            return place;
+            // On a cell inside of the content there is no place in the content: the gap beside all of it
+            // takes what is dropped.
+            if (caret->range().start >= 0) {
+                place.position = caret->range().start;
+                place.mark = scope.shown().selectionRect(*caret);
+                return place;
+            }
         }
     }
     const NRect bounds = CellBounds(*cell);
