@@ -295,8 +295,11 @@ std::unique_ptr<NotePress> pressGraphic(Notebook& notebook, NoteMouseDown const&
     auto press = click.clickCount == 1 ? PressGraphic(*click.cell, click.point, click.modifiers) : nullptr;
     if (!press)
         return nullptr;
-    if (SelectsContent(*press))
-        pressInContent(notebook, click);
+    if (SelectsContent(*press)) {
+        NoteMouseDown plain = click; // Shift is for the way that it moves
+        plain.modifiers &= ~unsigned(ShiftKey);
+        pressInContent(notebook, plain);
+    }
     return std::make_unique<GraphicPress>(notebook, click, std::move(press));
 }
 
@@ -475,9 +478,11 @@ void BeginNotebookPress(CellsView& view, Notebook& notebook, MacEvent const& eve
         return;
     }
     const NoteMouseDown click{cell.get(), view.inCell(*cell, point), event.clickCount, event.modifiers};
-    const bool isOnControl =
-        CellHitPart(*cell, click.point).part == HitPart::Content && FindControlAt(*cell, click.point);
-    if (!isOnControl && BeginSelectionPress(view, notebook, click))
+    // These move themselves, selected or not.
+    const bool isOnMovingPart =
+        CellHitPart(*cell, click.point).part == HitPart::Content &&
+        (FindControlAt(*cell, click.point) || PressGraphic(*cell, click.point, click.modifiers));
+    if (!isOnMovingPart && BeginSelectionPress(view, notebook, click))
         return;
     if (auto press = NoteClick(notebook, click))
         BeginMousePress(&view, std::make_unique<FollowedPress>(view, notebook, std::move(press)));
