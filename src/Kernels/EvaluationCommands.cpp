@@ -118,15 +118,28 @@ bool execute(CommandCall& call)
     return true;
 }
 
+// Cells may have kernels of their own: without a name those are meant that work for the notebook.
+std::vector<Kernel*> kernelsAtWork(CommandCall const& call)
+{
+    std::vector<Kernel*> working;
+    for (auto const& kernel : Kernels())
+        if (!call.record.argument && call.notebook() && kernel->isEvaluating() &&
+            kernel->currentTask()->place.notebook.get() == call.notebook())
+            working.push_back(kernel.get());
+    if (working.empty())
+        if (Kernel* const usual = kernelOf(call, Launch::Never))
+            working.push_back(usual);
+    return working;
+}
+
 template <bool InterruptProtocol::*request>
 bool ask(CommandCall& call)
 {
-    Kernel* const kernel = kernelOf(call, Launch::Never);
-    if (!kernel)
-        return false;
-    kernel->interrupt.*request = true;
+    const std::vector<Kernel*> working = kernelsAtWork(call);
+    for (Kernel* const kernel : working)
+        kernel->interrupt.*request = true;
     PostTickleEvent();
-    return true;
+    return !working.empty();
 }
 
 // Also brings back what the user has given up while he waited for a kernel.
@@ -180,7 +193,7 @@ bool isChosen(Notebook& notebook, OptionScope scope, std::string_view evaluator)
     const std::vector<sCellStyle*> styles = StylesInScope(notebook, scope);
     return !styles.empty() && std::ranges::all_of(styles, [&](sCellStyle const* style) {
         char const* const present = GetCellStyleString(style, CellStyleCommand::Evaluator);
-        return present && present == evaluator;
+        return (present ? present : "None") == evaluator;
     });
 }
 

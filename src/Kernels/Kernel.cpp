@@ -120,8 +120,10 @@ char const* EvaluatorAt(TaskPlace const& place)
     sCellStyle const* const style = place.cell       ? place.cell->effectiveStyle
                                     : place.notebook ? place.notebook->resolvedStyle()
                                                      : GetGlobalCellStyle();
-    char const* const name = style ? GetCellStyleString(style, CellStyleCommand::Evaluator) : nullptr;
-    return InternCString(name && std::string_view(name) != "Automatic" ? name : "Local");
+    char const* const name = style ? GetCellStyleString(style, CellStyleCommand::Evaluator) : "Automatic";
+    if (!name)
+        return InternCString("None");
+    return InternCString(std::string_view(name) == "Automatic" ? "Local" : name);
 }
 
 Kernel* KernelForPlace(TaskPlace const& place, Launch launch)

@@ -3,6 +3,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/ShellState.h"
 #include "Kernels/KernelErrors.h"
@@ -39,8 +40,10 @@ bool isConnected(KernelRef kernel)
     if (kernel->links.isConnected)
         return true;
     SYLink* const link = kernel->links.main.get();
-    if (!SYReady(link))
+    if (!SYReady(link)) {
+        CheckKernelLink(kernel); // what was to start it may have failed
         return false;
+    }
     kernel->links.isConnected = SYConnect(link);
     return kernel->links.isConnected || CheckKernelLink(kernel);
 }
@@ -133,8 +136,11 @@ void showWhatChanges()
 
 void ServiceKernels()
 {
-    if (nesting == 0 && !Kernels().empty() && serveAll())
+    if (nesting > 0 || Kernels().empty())
+        return;
+    if (serveAll())
         PostTickleEvent();
+    FlushErrorDialog(false);
 }
 
 WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,

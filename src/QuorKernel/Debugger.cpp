@@ -154,6 +154,12 @@ void Debugger::goOn(std::string_view how)
     Kernel::running().endDialog();
 }
 
+void Debugger::breakNow()
+{
+    if (!isHalted && !stack.empty())
+        stepDepth = AnyDepth;
+}
+
 // What the user sees of it.
 
 void Debugger::showPlace(int object) const
@@ -272,6 +278,12 @@ ExprRef goOn(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
+ExprRef breakNow(ExprObject const*, Data&)
+{
+    debugger().breakNow();
+    return Symbol::Null;
+}
+
 constexpr FunctionRow rows[] = {
     {MarkHead, evaluateMarked, true},
     {"Debugger`DebugOn", turn<true>},
@@ -281,6 +293,7 @@ constexpr FunctionRow rows[] = {
     {"RuntimeTools`SetMessageBreaks", setMessageBreaks, true},
     {"RuntimeTools`SetWatchBreaks", setWatchBreaks, true},
     {"RuntimeTools`NotebookDebug", goOn},
+    {"RuntimeTools`BreakNow", breakNow},
 };
 
 }

@@ -28,6 +28,9 @@ public:
     // "Continue", "Step", "StepIn", "StepInBody", "StepOut", "Finish" or "Abort", while it is halted.
     void goOn(std::string_view how);
 
+    // Halts before the next place, whatever that is.
+    void breakNow();
+
     void turn(bool on);
 
     std::set<int> breakpoints;

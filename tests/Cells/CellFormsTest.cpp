@@ -1,8 +1,7 @@
 // Cells become pictures of themselves or show one, and boxes in them are styled from outside.
-#include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
+#include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/Typeset/Restyling.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Support/NotebookScript.h"
@@ -78,18 +77,19 @@ TEST(CellForms, ShowThePictureOfTheFileUntilSomebodyWorksWithThem)
     EXPECT_EQ(contentOf(*notebook).find("ImageCache"), std::string::npos);
 }
 
-TEST(CellForms, StylesTheBoxThatIsNamed)
+TEST(CellForms, StylesWhatIsSelected)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
     cellRecord& cell = *notebook->cells.first();
-    LayoutCell(cell);
-    Box* const row = cell.content->boxTree()->content();
     const ExprRef rule = ParseStringToExpr("FontWeight -> \"Bold\"");
     ExprObject const* const rules[] = {rule.get()};
     StyleReading reading;
     sCellStyle* const bold =
         ReadCellStyleFromExprs(rules, CellStyleWithoutValues(GetBaseCellStyle()), reading);
-    EXPECT_NE(RestyleBox(*row->child(2), bold, nullptr), nullptr);
+    NoteSelectContent(*notebook, cell, 2, 4);
+    EXPECT_TRUE(EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
+        return content.applyStyle(selection, bold, nullptr);
+    }));
     std::string written = contentOf(*notebook);
     std::erase_if(written, [](char c) { return c == ' ' || c == '\n'; });
     EXPECT_TRUE(written.starts_with(

@@ -68,7 +68,7 @@ CellHandle MakeCellFromEPS(std::string_view bytes, Notebook& notebook)
         StripType1Fonts(file->postScript);
         TrimPostScript(file->postScript);
     }
-    CellHandle cell = CellHandle::make(notebook, InternCString("Graphics"), CellType::PostScript);
+    CellHandle cell = NewPictureCell(CellType::PostScript, notebook);
     cell->content =
         std::make_unique<PictureContent>(*cell, PictureDataExpression("PostScript", file->postScript));
     if (!file->tiffPreview.empty())

@@ -409,12 +409,19 @@ ExprRef PictureCellExpression(FERef<NBitmap> const& picture)
                             MakeRuleExpr(MakeSymbolExpr("ImageSize"), points));
 }
 
+CellHandle NewPictureCell(CellType type, Notebook& notebook)
+{
+    CellHandle cell = CellHandle::make(notebook, InternCString("Graphics"), type);
+    cell->cellStyle = SetCellStyleBool(cell->cellStyle, CellStyleCommand::CellAutoOverwrite, false);
+    return cell;
+}
+
 CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook)
 {
     const ExprRef data = PictureDataExpression(picture);
     if (!data)
         return nullptr;
-    CellHandle cell = CellHandle::make(notebook, InternCString("Graphics"), CellType::Bitmap);
+    CellHandle cell = NewPictureCell(CellType::Bitmap, notebook);
     const NRect size = BitmapSizeRect(picture.get());
     cell->cellStyle =
         SetCellStylePoint(cell->cellStyle, CellStyleCommand::ImageSize, {size.right, size.bottom});
@@ -432,8 +439,7 @@ CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& 
         return nullptr;
     if (auto const* const bitmap = dynamic_cast<BitmapPicture const*>(picture.get()))
         return MakePictureCell(bitmap->getBitmap(), notebook);
-    CellHandle cell =
-        CellHandle::make(notebook, InternCString("Graphics"), CellTypeFromGraphicsFormat(row->dataName));
+    CellHandle cell = NewPictureCell(CellTypeFromGraphicsFormat(row->dataName), notebook);
     cell->content = std::make_unique<PictureContent>(*cell, PictureDataExpression(row->dataName, bytes),
                                                      std::move(picture));
     return cell;

@@ -75,6 +75,8 @@ NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentForm
 // GraphicsData[…]; null for a picture that can't be written.
 ExprRef PictureDataExpression(FERef<NBitmap> const& picture);
 ExprRef PictureDataExpression(std::string_view format, std::string_view bytes);
+// Without content. No evaluation writes over a picture that somebody has brought.
+CellHandle NewPictureCell(CellType type, Notebook& notebook);
 // A new cell that shows it in its own size; null for a picture that can't be written.
 // The same as Cell[GraphicsData[…], "Graphics", …].
 ExprRef PictureCellExpression(FERef<NBitmap> const& picture);

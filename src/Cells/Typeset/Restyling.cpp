@@ -118,27 +118,6 @@ void RestyleSelection(Selection& selection, sCellStyle* options, char const* sty
     ApplyStyleToSelection(selection, hasOptions ? options : nullptr, styleName);
 }
 
-Box* RestyleBox(Box& box, sCellStyle* options, char const* styleName)
-{
-    Box* root = &box;
-    while (root->parent)
-        root = root->parent;
-    cellRecord* const cell =
-        root->is(BoxTypeNumber::BoxDataBox) ? static_cast<BoxDataBox&>(*root).cell : nullptr;
-    if (!cell)
-        return nullptr;
-    LayoutCell(*cell);
-    const CellScope scope(*cell);
-    Selection selection(root, CurrentNotebookEnv);
-    const int start = box.ncharOffsetInAncestor(root);
-    selection.setRange(start, start + box.nChars);
-    selection.restructureAndCompute(eRetryNearest);
-    RestyleSelection(selection, options, styleName);
-    CellChanged(*cell);
-    Box* const restyled = selection.selectedBox();
-    return restyled ? &innermost(*restyled) : root;
-}
-
 void RemoveStylesFromSelection(Selection& selection, sCellStyle const* options)
 {
     if (selection.isCursor())

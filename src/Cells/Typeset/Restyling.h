@@ -4,15 +4,11 @@
 
 #include <functional>
 
-class Box;
 class Selection;
 struct sCellStyle;
 
 // Either may be null. An inline cell that is selected gets them as a whole.
 void RestyleSelection(Selection& selection, sCellStyle* options, char const* styleName);
-// The same for a box in a cell that nobody has selected, as a kernel names it. Answers the box that stands
-// there from now on; null when it is in no cell.
-Box* RestyleBox(Box& box, sCellStyle* options, char const* styleName);
 // What is selected loses the options that the style sets, wherever it has them from.
 void RemoveStylesFromSelection(Selection& selection, sCellStyle const* options);
 

@@ -299,6 +299,8 @@ void boundingBoxSize(PacketCall& call)
     if (cells.options.isVerbose)
         return call.reply(measures(cells));
     NRect const& contents = cells.sheet().contents;
+    if (contents.right < contents.left) // nothing shows
+        return call.reply(MakeListExpr(MakeListExpr({0., 0., 0.})));
     const FixCoord baseline = cells.sheet().baseline;
     call.reply(MakeListExpr(MakeListExpr(
         {inPoints(contents.width()), inPoints(baseline), inPoints(contents.height() - baseline)})));
@@ -351,7 +353,7 @@ void pageBreaks(PacketCall& call)
     notebook.setStyle(SetCellStyleBool(notebook.style(), CellStyleCommand::ShowPageBreaks, true));
     PutFileOptions options;
     options.writesFileCache = options.copiesStored = false;
-    call.reply(MakeStringExpr(WriteNotebookText(notebook, options)));
+    call.reply(BytesExpr(WriteNotebookText(notebook, options)));
 }
 
 constexpr PacketHandler Handlers[] = {

@@ -13,6 +13,7 @@
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -171,8 +172,8 @@ bool halt(CommandCall& call)
     Kernel* const kernel = kernelOf(call);
     if (!kernel || !kernel->isEvaluating())
         return false;
-    kernel->interrupt.wantsSubsession = true;
-    PostTickleEvent();
+    // It hears that while it works, and halts as at a breakpoint.
+    EvaluateAtOnce(*kernel, {call.notebook(), nullptr}, MakeFunctionExpr("RuntimeTools`BreakNow"));
     return true;
 }
 

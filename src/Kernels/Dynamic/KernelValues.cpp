@@ -15,6 +15,7 @@
 #include "Kernels/Dynamic/SlowKernel.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -165,12 +166,20 @@ char const* evaluatorOf(Box const* box)
     return name && std::string_view(name) != "Automatic" ? name : nullptr;
 }
 
+KernelRef kernelNamed(char const* name, Launch launch, TaskPlace const& place)
+{
+    if (Kernel* const running = FindKernel(name, Launch::Never, place))
+        return running;
+    return launch == Launch::IfNeeded && StartsForValues(name, place) ? FindKernel(name, launch, place)
+                                                                      : nullptr;
+}
+
 // A box may name another kernel than its cell.
 KernelRef kernelFor(FEObj const& object, Launch launch)
 {
     const TaskPlace place = placeOf(object);
     char const* const own = evaluatorOf(object.box);
-    return own ? FindKernel(own, launch, place) : KernelForPlace(place, launch);
+    return kernelNamed(own ? own : EvaluatorAt(place), launch, place);
 }
 
 bool canAnswer(KernelRef kernel)
@@ -308,8 +317,8 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         return expression;
     }
     const TaskPlace place = {context.notebook(), context.cell()};
-    const KernelRef kernel =
-        object ? kernelFor(*object, Launch::IfNeeded) : KernelRef(KernelForPlace(place, Launch::IfNeeded));
+    const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded)
+                                    : kernelNamed(EvaluatorAt(place), Launch::IfNeeded, place);
     // What the user has asked for is done in the end, also by a kernel that still starts.
     const bool isLater = question.mayWait || (kernel && !linkForQuestions(*kernel));
     if (object && data.trusted && isLater) {

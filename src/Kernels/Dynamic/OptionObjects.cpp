@@ -4,10 +4,10 @@
 #include "Cells/CellStyles.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
-#include "Cells/Typeset/Restyling.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Packets/DocumentParts.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketOrigin.h"
 #include "Notebook/CellListEdit.h"
@@ -136,7 +136,8 @@ void OptionObject::change(std::span<ExprObject const* const> rules, bool removes
         // What the box does not take itself goes into a style around it.
         sCellStyle* const none = CellStyleWithoutValues(GetBaseCellStyle());
         if (object && object->box && cell && !removes)
-            RestyleBox(*object->box, changed(none, rules, &cell->notebook(), false), nullptr);
+            RestyleBoxInCell({false, &cell->notebook(), cell.get(), object->box},
+                             changed(none, rules, &cell->notebook(), false));
     } else if (cell)
         CellListEdit(cell->notebook())
             .setStyle(*cell, cell->styleName, changed(cell->cellStyle, rules, &cell->notebook(), removes));

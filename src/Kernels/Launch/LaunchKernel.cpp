@@ -31,11 +31,22 @@ std::set<std::string>& allowedCommands()
     return *only;
 }
 
+std::set<std::string>& failedStarts()
+{
+    static Everlasting<std::set<std::string>> only;
+    return *only;
+}
+
+bool isAllowed(FoundEvaluator const& found)
+{
+    return !found.isForeign || allowedCommands().contains(found.config.command());
+}
+
 bool mayStart(FoundEvaluator const& found)
 {
-    const std::string command = found.config.command();
-    if (!found.isForeign || allowedCommands().contains(command))
+    if (isAllowed(found))
         return true;
+    const std::string command = found.config.command();
     const MessageArgument arguments[] = {found.config.name, command};
     const MacAlert question{.message = FormatAlertText(TextResource::foreignEvaluatorText, arguments),
                             .defaultButton = NoteDialogButton::No,
@@ -118,6 +129,7 @@ Kernel* LaunchKernel(char const* name, TaskPlace const& asker)
     }
     if (!mayStart(found))
         return nullptr;
+    failedStarts().erase(name);
     PrintTraffic("Opening " + found.config.command());
     Kernel& kernel = AddKernel(name);
     kernel.config = found.config;
@@ -125,6 +137,7 @@ Kernel* LaunchKernel(char const* name, TaskPlace const& asker)
         FillLinkArguments(kernel.config.linkArguments, kernel.config.values());
     if (!openLink(kernel, words) || !runLoginScript(kernel)) {
         RemoveKernel(kernel);
+        NoteFailedStart(name);
         return nullptr;
     }
     SYSetMessageHandler(kernel.links.main.get(), ReceiveKernelMessage);
@@ -132,6 +145,17 @@ Kernel* LaunchKernel(char const* name, TaskPlace const& asker)
     UpdateDebuggerWindows();
     InvalidateMenus();
     return &kernel;
+}
+
+bool StartsForValues(char const* name, TaskPlace const& asker)
+{
+    FoundEvaluator found;
+    return !failedStarts().contains(name) && FindEvaluator(name, asker, found) && isAllowed(found);
+}
+
+void NoteFailedStart(char const* name)
+{
+    failedStarts().insert(name);
 }
 
 bool ConnectParentKernel(std::vector<std::string> const& words)

@@ -77,6 +77,8 @@ void QuitKernel(KernelRef kernel, bool isAsked)
     if (!kernel)
         return;
     char const* const name = kernel->name;
+    if (!isAsked && kernel->isStartingUp)
+        NoteFailedStart(name);
     TaskQueue waiting = isAsked ? TaskQueue() : takeQueue(*kernel);
     const std::vector<LiveRef<Notebook>> initialized = initializedNotebooks(waiting);
     CloseInterruptDialog(*kernel);

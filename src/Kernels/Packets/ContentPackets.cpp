@@ -104,8 +104,9 @@ void putObject(PacketCall& call)
     if (!part.notebook || isNothing(data.get()))
         return;
     if (part.box) {
-        if (BoxSlot boxes = BoxFromBoxExpr(data.get()))
-            ReplaceBoxInCell(part, std::move(boxes));
+        BoxSlot boxes = BoxFromBoxExpr(data.get());
+        if (!boxes || !ReplaceBoxInCell(part, std::move(boxes)))
+            throw NothingThere();
         return;
     }
     Clipboard transfer;
@@ -237,7 +238,8 @@ void fill(Notebook& notebook, ExprObject const* expression)
 {
     Clipboard transfer;
     const bool isNotebook = expression->hasHead("Notebook");
-    if (!transfer.setExpression(expression) && !isNotebook)
+    const bool isEmptied = isNotebook && expression->length() > 0 && expression->part(1)->isListOf(0);
+    if ((!transfer.setExpression(expression) || transfer.isEmpty()) && !isEmptied)
         throw NothingThere();
     const ProtectionOverride written;
     NoteDeselect(notebook);

@@ -151,8 +151,13 @@ DocumentPart ChildOf(DocumentPart const& part, ExprObject const& which)
     }
     if (!which.isMachineInteger())
         return {};
-    const std::vector<DocumentPart> children = ChildrenOf(part);
     const int place = which.integerValue();
+    if (part.notebook && !part.cell) {
+        CellList const& cells = part.notebook->cells;
+        cellRecord* const cell = cells.at(place > 0 ? place - 1 : cells.size() + place);
+        return cell ? DocumentPart{false, part.notebook, cell} : DocumentPart();
+    }
+    const std::vector<DocumentPart> children = ChildrenOf(part);
     const std::size_t index = place > 0 ? std::size_t(place - 1) : children.size() + std::size_t(place);
     return place != 0 && index < children.size() ? children[index] : DocumentPart();
 }
@@ -206,7 +211,9 @@ void SelectDocumentPart(DocumentPart const& part)
     NoteSelectContent(*part.notebook, *part.cell, start, start + part.box->nChars);
 }
 
-bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement)
+// Changes the box as if it were selected. The user's own selection stays.
+static bool editBoxInCell(DocumentPart const& part,
+                          std::function<bool(CellContent&, ContentSelection&)> const& change)
 {
     Notebook& notebook = *part.notebook;
     const LiveRef<cellRecord> cell = *part.cell;
@@ -217,20 +224,36 @@ bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement)
     int end = start + part.box->nChars;
     NoteSelectContent(notebook, *cell, start, end);
     const ProtectionOverride written;
-    const bool isReplaced =
+    const bool isChanged =
         EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
             const int lengthBefore = content.length();
-            const bool isInserted = content.insertBoxes(selection, std::move(replacement));
+            const bool isDone = change(content, selection);
             end += content.length() - lengthBefore;
-            return isInserted;
+            return isDone;
         });
-    if (isReplaced && number) {
+    if (isChanged && number) {
         const CellScope scope(*cell);
         if (BoxDataBox* const root = scope.shown().boxTree())
             RenewFEObj(number, *cell, SelectedBoxForRange(*root, start, end));
     }
     NoteRestoreSelection(notebook, users);
-    return isReplaced;
+    return isChanged;
+}
+
+bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement)
+{
+    // Something has to stand there that keeps the reference.
+    BoxSlot inserted = replacement->nChars > 0 ? std::move(replacement) : MakePlaceholder();
+    return editBoxInCell(part, [&](CellContent& content, ContentSelection& selection) {
+        return content.insertBoxes(selection, std::move(inserted));
+    });
+}
+
+bool RestyleBoxInCell(DocumentPart const& part, sCellStyle* options)
+{
+    return editBoxInCell(part, [&](CellContent& content, ContentSelection& selection) {
+        return content.applyStyle(selection, options, nullptr);
+    });
 }
 
 bool ReplaceCellInNotebook(cellRecord& old, cellRecord const& replacement)

@@ -12,6 +12,7 @@ class Notebook;
 class PacketCall;
 struct PacketOrigin;
 struct cellRecord;
+struct sCellStyle;
 
 struct DocumentPart
 {
@@ -40,4 +41,6 @@ void SelectDocumentPart(DocumentPart const& part);
 // Other boxes take the place of a box in a cell, and a cell that of another one. References to the old ones
 // name the new ones from then on. False when they can't.
 bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement);
+// False when the box takes no options there.
+bool RestyleBoxInCell(DocumentPart const& part, sCellStyle* options);
 bool ReplaceCellInNotebook(cellRecord& old, cellRecord const& replacement);

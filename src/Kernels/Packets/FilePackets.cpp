@@ -16,6 +16,7 @@
 #include "Resources/FileNameTokens.h"
 #include "Resources/Paths.h"
 #include "Synaptor/Handles.h"
+#include "Synaptor/LinkText.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -81,22 +82,41 @@ std::string takeFile(PacketCall& call)
     return path;
 }
 
-void writeArguments(PacketCall& call, std::ostream& file)
+// Each character of a string is a byte, as for who reads the file.
+std::string bytesOf(ExprObject const& string)
 {
+    std::string bytes;
+    for (const char16_t character : DecodeLinkText(string.text())) {
+        require(character < 256);
+        bytes += char(character);
+    }
+    return bytes;
+}
+
+std::string takeBytes(PacketCall& call)
+{
+    std::string bytes;
     while (call.argumentsLeft() > 0) {
         const ExprRef value = call.argument();
-        file << (value->isSymbolOrString() ? std::string(value->text()) : ExprToString(value.get()));
+        bytes += value->isString() ? bytesOf(*value) : ExprToString(value.get());
     }
-    file.flush();
+    return bytes;
+}
+
+void writeBytes(std::ostream& file, std::string const& bytes)
+{
+    file << bytes << std::flush;
     require(file.good());
 }
 
 template <Mode mode>
 void put(PacketCall& call)
 {
-    std::ofstream file(call.path(), mode | std::ios::binary);
+    const std::string path = call.path();
+    const std::string bytes = takeBytes(call); // what can't be written leaves the file as it was
+    std::ofstream file(path, mode | std::ios::binary);
     require(file.is_open());
-    writeArguments(call, file);
+    writeBytes(file, bytes);
 }
 
 std::string contentsOf(std::string const& path)
@@ -134,16 +154,34 @@ void download(PacketCall& call)
     call.reply(FileNameToExpression(path));
 }
 
-template <Mode mode>
-void open(PacketCall& call)
+void replyStream(PacketCall& call, KernelStream stream)
 {
-    const std::string path = (mode & std::ios::in) != 0 ? takeFile(call) : call.path();
-    KernelStream stream{call.kernel, std::fstream(path, mode | std::ios::binary), bool(mode & std::ios::in)};
     require(stream.file.is_open());
     char const* const head = stream.isForReading ? "FrontEnd`InputStream" : "FrontEnd`OutputStream";
     const int number = ++kernelStreams().lastNumber;
     streams().emplace(number, std::move(stream));
     call.reply(MakeFunctionExpr(head, MakeStringExpr("name"), MakeIntegerExpr(number)));
+}
+
+void openRead(PacketCall& call)
+{
+    replyStream(call, {call.kernel, std::fstream(takeFile(call), std::ios::in | std::ios::binary), true});
+}
+
+void openWrite(PacketCall& call)
+{
+    constexpr Mode mode = std::ios::out | std::ios::trunc | std::ios::binary;
+    replyStream(call, {call.kernel, std::fstream(call.path(), mode)});
+}
+
+// At the end first, later wherever the kernel puts it.
+void openAppend(PacketCall& call)
+{
+    const std::string path = call.path();
+    std::ofstream(path, std::ios::app); // made when it is missing
+    KernelStream stream{call.kernel, std::fstream(path, std::ios::in | std::ios::out | std::ios::binary)};
+    stream.file.seekp(0, std::ios::end);
+    replyStream(call, std::move(stream));
 }
 
 void close(PacketCall& call)
@@ -191,7 +229,7 @@ void write(PacketCall& call)
 {
     KernelStream& stream = takeStream(call);
     require(!stream.isForReading);
-    writeArguments(call, stream.file);
+    writeBytes(stream.file, takeBytes(call));
 }
 
 void fileNames(PacketCall& call)
@@ -287,9 +325,9 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::SYFSPut, act<put<std::ios::out | std::ios::trunc>>, 2},
     {PacketCommand::SYFSPutAppend, act<put<std::ios::out | std::ios::app>>, 2},
     {PacketCommand::SYFSGet, get, 1, true},
-    {PacketCommand::SYFSOpenRead, open<std::ios::in>, 1, true},
-    {PacketCommand::SYFSOpenWrite, open<std::ios::out | std::ios::trunc>, 1, true},
-    {PacketCommand::SYFSOpenAppend, open<std::ios::out | std::ios::app>, 1, true},
+    {PacketCommand::SYFSOpenRead, openRead, 1, true},
+    {PacketCommand::SYFSOpenWrite, openWrite, 1, true},
+    {PacketCommand::SYFSOpenAppend, openAppend, 1, true},
     {PacketCommand::SYFSClose, act<close>, 1},
     {PacketCommand::SYFSStreamPosition, streamPosition, 1, true},
     {PacketCommand::SYFSSetStreamPosition, act<setStreamPosition>, 2},

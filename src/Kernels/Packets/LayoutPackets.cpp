@@ -257,7 +257,7 @@ void isErrorIconShown(PacketCall& call)
     bool isShown = false;
     for (cellRecord* const cell : meantCells(call.notebook())) {
         isShown |= GetCellStyleBool(cell->effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors);
-        forEachTypesetCell(*cell, [&](Box& root) { isShown |= root.hasErrors(); });
+        forEachTypesetCell(*cell, [&](Box& root) { isShown |= root.has(BoxMark::HoldsErrors); });
     }
     call.reply(TruthExpr(isShown));
 }

@@ -67,7 +67,9 @@ void children(PacketCall& call)
 
 void childCount(PacketCall& call)
 {
-    call.reply(MakeIntegerExpr(int(ChildrenOf(TakeDocumentPart(call)).size())));
+    const DocumentPart part = TakeDocumentPart(call);
+    const bool isNotebook = part.notebook && !part.cell;
+    call.reply(MakeIntegerExpr(isNotebook ? part.notebook->cells.size() : int(ChildrenOf(part).size())));
 }
 
 template <int step>
@@ -123,9 +125,8 @@ void setArgument(PacketCall& call)
 {
     const DocumentPart replaced = takeArgument(call);
     BoxSlot replacement = BoxFromBoxExpr(call.argument().get());
-    if (!replacement)
+    if (!replacement || !ReplaceBoxInCell(replaced, std::move(replacement)))
         throw NothingThere();
-    ReplaceBoxInCell(replaced, std::move(replacement));
 }
 
 void select(PacketCall& call)

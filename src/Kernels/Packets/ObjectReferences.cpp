@@ -1,11 +1,15 @@
 #include "Kernels/Packets/ObjectReferences.h"
 
-#include "Cells/CellRecord.h"
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/InlineHost.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Packets/NotebookArguments.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 
 #include <algorithm>
@@ -73,11 +77,39 @@ static FEObj const* findObject(ExprObject const* reference)
     return cell ? GetFEObj(&cell->notebook(), cell) : nullptr;
 }
 
+// A cell that shows as text has none.
+static bool isAmongShownBoxes(Box const& box, cellRecord& cell)
+{
+    Box const* root = &box;
+    while (root->parent)
+        root = root->parent;
+    const CellScope scope(cell);
+    return scope.shown().boxTree() == root;
+}
+
+// What was deleted lives on for Undo, which makes references to it good again.
+static bool isInDocument(FEObj const& object)
+{
+    Box const* box = object.box;
+    cellRecord* cell = object.cell();
+    while (cell) {
+        if (box && !isAmongShownBoxes(*box, *cell))
+            return false;
+        if (!cell->isInline())
+            return cell->isLinked();
+        box = cell->inlineHost->box;
+        cell = cell->parentCell;
+    }
+    return !object.box && object.innermost() == object.notebook();
+}
+
 // The cells of a notebook that was closed may live on for a while.
 FEObj const* FindReferredObject(ExprObject const* reference)
 {
     FEObj const* const object = findObject(reference);
-    return object && object->notebook() && !object->notebook()->isDisposed() ? object : nullptr;
+    const bool isThere =
+        object && object->notebook() && !object->notebook()->isDisposed() && isInDocument(*object);
+    return isThere ? object : nullptr;
 }
 
 cellRecord* FindReferredCell(ExprObject const* reference)

@@ -18,6 +18,7 @@
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -115,8 +116,14 @@ std::unique_ptr<KernelTask> taskFor(cellRecord& cell)
 void evaluate(Cells const& cells, EvaluationRequest const& request)
 {
     KernelTask* last = nullptr;
+    std::set<char const*> missing; // the user hears of each once, and is asked once
     for (LiveRef<cellRecord> const& cell : cells) {
-        Kernel* const kernel = cell ? KernelForPlace({cell->notebook(), *cell}, Launch::IfNeeded) : nullptr;
+        char const* const evaluator = cell ? EvaluatorAt({cell->notebook(), *cell}) : nullptr;
+        if (!evaluator || missing.contains(evaluator))
+            continue;
+        Kernel* const kernel = FindKernel(evaluator, Launch::IfNeeded, {cell->notebook(), *cell});
+        if (!kernel)
+            missing.insert(evaluator);
         if (!kernel || !cell)
             continue;
         forgetSyntaxErrors(*cell);
