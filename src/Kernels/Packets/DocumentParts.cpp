@@ -233,8 +233,13 @@ static bool editBoxInCell(DocumentPart const& part,
         });
     if (isChanged && number) {
         const CellScope scope(*cell);
-        if (BoxDataBox* const root = scope.shown().boxTree())
-            RenewFEObj(number, *cell, SelectedBoxForRange(*root, start, end));
+        BoxDataBox* const root = scope.shown().boxTree();
+        Box* const there = root ? SelectedBoxForRange(*root, start, end) : nullptr;
+        // Where nothing stands any more, the neighbour must not be taken for it.
+        if (there && there->ncharOffsetInAncestor() >= start)
+            RenewFEObj(number, *cell, there);
+        else
+            ForgetFEObj(number);
     }
     NoteRestoreSelection(notebook, users);
     return isChanged;
@@ -242,10 +247,8 @@ static bool editBoxInCell(DocumentPart const& part,
 
 bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement)
 {
-    // Something has to stand there that keeps the reference.
-    BoxSlot inserted = replacement->nChars > 0 ? std::move(replacement) : MakePlaceholder();
     return editBoxInCell(part, [&](CellContent& content, ContentSelection& selection) {
-        return content.insertBoxes(selection, std::move(inserted));
+        return content.insertBoxes(selection, std::move(replacement));
     });
 }
 
