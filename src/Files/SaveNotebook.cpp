@@ -74,7 +74,7 @@ Place choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
     }
     const bool isChanged =
         isOwnFile && known && target->stamp != known->facts.stamp && !holdsText(path, *known);
-    if (!notebook || (isChanged && !agrees(*notebook, TextResource::fileChangedOnDiskText, path)) ||
+    if (!notebook || (isChanged && !AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)) ||
         !notebook)
         return Place::Nowhere;
     if (!GetCellStyleBool(notebook->resolvedStyle(), CellStyleCommand::PrivateNotebookOptionsSafeFileSave))
@@ -185,6 +185,16 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
     return true;
 }
 
+}
+
+bool AgreesToLoss(Notebook& notebook, TextResource question, std::string const& name)
+{
+    const MessageArgument arguments[] = {name};
+    const MacAlert alert{.message = FormatAlertText(question, arguments),
+                         .defaultButton = NoteDialogButton::No,
+                         .otherButton = NoteDialogButton::Yes,
+                         .parent = notebook.window()};
+    return alert.run() == NoteDialogButton::Yes;
 }
 
 bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path)

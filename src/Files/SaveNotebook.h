@@ -6,7 +6,10 @@
 #include <string>
 
 class Notebook;
+enum class TextResource : int;
 
+// For questions in which a yes destroys what nothing brings back: Return means no.
+bool AgreesToLoss(Notebook& notebook, TextResource question, std::string const& name);
 // Asks before it replaces what another program has written. The notebook belongs to the file from then on.
 // Otherwise, after a message or the user's no, file and notebook are as they were.
 bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path);

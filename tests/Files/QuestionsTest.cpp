@@ -102,7 +102,7 @@ TEST_F(Questions, WhatOthersWroteIsReplacedOnlyAfterAYes)
     answerWith(NoteDialogButton::No);
     EXPECT_FALSE(SaveNotebook(*notebook));
     EXPECT_EQ(test::readFile(path), "other");
-    answerWith(NoteDialogButton::YesByDefault);
+    answerWith(NoteDialogButton::Yes);
     EXPECT_TRUE(SaveNotebook(*notebook));
     EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
 }

@@ -58,11 +58,7 @@ NoteDialogButton askAboutChanges(Notebook& notebook, bool isQuitting)
 
 bool agreesToRevert(Notebook& notebook)
 {
-    const std::string name = fileName(notebook);
-    const MessageArgument arguments[] = {name};
-    const Warning warning{.parent = notebook.window()};
-    return AskWarning(warning, FormatAlertText(TextResource::revertText, arguments), {}) ==
-           NoteDialogButton::YesByDefault;
+    return AgreesToLoss(notebook, TextResource::revertText, fileName(notebook));
 }
 
 bool saveAndRemember(LiveRef<Notebook> const& notebook, std::string const& path)
