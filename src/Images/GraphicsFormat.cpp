@@ -192,10 +192,12 @@ FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source)
     rows.width = int(file.width);
     rows.height = int(file.height);
     const int finished = ChooseRowDecoder(file, GetBitmapFormatInfo(bitmap.get()))(in, rows, file);
+    if (finished < 0)
+        return nullptr;
     // Without alpha the fourth byte of a file means nothing, and may be 0.
     using Pixel = PixelLayout<32>;
     for (int y = 0; !hasAlpha && y < rows.height; ++y)
         for (std::size_t x = 0; x < file.width; ++x)
             Pixel::put(rows.row(y), x, Pixel::get(rows.row(y), x) | 0xFF000000);
-    return finished >= 0 ? bitmap : nullptr;
+    return bitmap;
 }
