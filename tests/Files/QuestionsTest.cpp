@@ -118,6 +118,9 @@ TEST_F(Questions, TheNameFollowsTheFormInWhichANotebookIsSaved)
     EXPECT_TRUE(SaveNotebookAs(*notebook));
     EXPECT_FALSE(notebook->isModified());
     EXPECT_NE(test::readFile(folder / "b.nb").find("more"), std::string::npos);
+    saveInForm("Notebook", "Dr. Smith notes"); // what stands behind that dot is no ending
+    EXPECT_TRUE(SaveNotebookAs(*notebook));
+    EXPECT_NE(test::readFile(folder / "Dr. Smith notes.nb").find("more"), std::string::npos);
 }
 
 TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)
