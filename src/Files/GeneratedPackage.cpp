@@ -4,12 +4,12 @@
 #include "Cells/CellStyles.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
+#include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/MacAlert.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
@@ -35,10 +35,7 @@ bool mayReplace(LiveRef<Notebook> notebook, std::string const& path, std::string
         CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
     if (!old || old->error == ENOENT || old->text.starts_with(beginning))
         return bool(old);
-    const MessageArgument arguments[] = {path};
-    return AskWarning({.parent = notebook ? notebook->window() : nullptr},
-                      FormatAlertText(TextResource::fileChangedOnDiskText, arguments),
-                      {}) == NoteDialogButton::YesByDefault;
+    return notebook && AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path);
 }
 
 }
