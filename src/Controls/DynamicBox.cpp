@@ -174,7 +174,8 @@ void DynamicBox::refreshValues(EvaluationContext& context)
     const ExprRef answer = EvaluateFullFormForOption(
         context, own.written(), {.updateMode = isAwaited() ? synchronous : inBackground}, &isConstant);
     const bool isOnItsWay = answer == own.written() && !isConstant;
-    if (isOnItsWay || answer == Symbol::Aborted)
+    // An assignment that comes back was refused, and may be allowed later.
+    if (isOnItsWay || answer == Symbol::Aborted || (answer && answer->isCallOf(Symbol::Set)))
         return;
     storeAnswer(OwnValue, answer.get(), isConstant || isEvaluatedOnce());
     isEvaluated = true;

@@ -5,6 +5,7 @@
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Tokens/CommonTokens.h"
 #include "Controls/ClippedContent.h"
 #include "Controls/ControlFrame.h"
 #include "Drawing/Controls/ControlMeasures.h"
@@ -203,7 +204,7 @@ void MultiValuedControlBox::showEntry(int index)
     if (shown != Nothing)
         placeOfShown() = std::move(slots[0]);
     shown = wanted;
-    setChild(0, shown == Nothing ? MakePlaceholder() : std::move(placeOfShown()));
+    setChild(0, shown == Nothing ? MakeSpaceToken() : std::move(placeOfShown()));
     child()->set(BoxMark::NeedsFormat);
 }
 
