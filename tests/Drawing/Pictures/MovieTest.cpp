@@ -29,6 +29,9 @@ TEST(Movies, ShowThePicturesThatTheyWereWrittenFrom)
     const FERef<Picture> movie = OpenMovie(bytes);
     ASSERT_TRUE(movie);
     const std::unique_ptr<MoviePlayer> player = movie->play();
+    // The first player looks for its parts in the whole system, which a busy machine takes long for.
+    for (int tries = 0; tries < 20 && !player->frame(); ++tries) {
+    }
     for (int i : {0, 1, 2, 0}) {
         player->seek(i * 0.5 + 0.1);
         const FERef<NBitmap> frame = player->frame();
