@@ -1,12 +1,14 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InsertBoxes.h"
 #include "Cells/Layout/CellHeader.h"
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
@@ -261,11 +263,38 @@ static bool holdsTemplate(Clipboard const& clipboard)
     return boxes && FindPlaceholder(*boxes, PlaceholderKind::Any);
 }
 
+// Code from a place that is not trusted would run here as soon as it shows.
+static bool agreesToCode(Notebook& notebook, Clipboard const& clipboard)
+{
+    EvaluationServices const& services = GetEvaluationServices();
+    if (services.isTrusted(clipboard.notebook()) || !services.isTrusted(notebook))
+        return true;
+    const ExprRef content = ParseStringToExpr(clipboard.expression());
+    constexpr char const* acting[] = {"RuleDelayed",
+                                      "Function",
+                                      "CellProlog",
+                                      "CellEpilog",
+                                      "VirtualGroupData",
+                                      "CellEvaluationFunction",
+                                      "CellDynamicExpression",
+                                      "InitializationCell"};
+    const bool canAct =
+        content && (content->containsDynamic() || std::ranges::any_of(acting, [&](char const* name) {
+                        return content->containsSymbolNamed(name);
+                    }));
+    return !canAct || MacAlert{.message = FormatAlertText(TextResource::pasteForeignCodeText, {}),
+                               .defaultButton = NoteDialogButton::No,
+                               .otherButton = NoteDialogButton::Yes,
+                               .parent = notebook.window()}
+                              .run() == NoteDialogButton::Yes;
+}
+
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
 {
     const SelectionChange change =
         SelectionIsCellRange(notebook) ? SelectionChange::Delete : SelectionChange::Edit;
-    if (clipboard.isEmpty() || NoteSelectionIsProtected(notebook, change))
+    if (clipboard.isEmpty() || NoteSelectionIsProtected(notebook, change) ||
+        !agreesToCode(notebook, clipboard))
         return false;
     if (use.fillsTemplate && holdsTemplate(clipboard) && SelectContentForTemplate(notebook)) {
         const bool isPasted = pasteIntoContent(notebook, clipboard, use);
