@@ -1,4 +1,4 @@
-// bench on boxes
+// bench on contents
 // Graphics from their expressions to pixels, beside the toolkit's painter with the same points.
 #include "Bench.h"
 #include "Boxes/BoxExpressions.h"

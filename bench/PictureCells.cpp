@@ -4,6 +4,7 @@
 
 #include "Cells/Pictures/PictureContent.h"
 #include "Drawing/DrawingSurface.h"
+#include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/PendingTasks.h"
