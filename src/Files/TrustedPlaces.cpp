@@ -1,5 +1,6 @@
 #include "Files/TrustedPlaces.h"
 
+#include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/FileNameTokens.h"
@@ -42,4 +43,10 @@ bool IsInTrustedPlace(std::string const& path)
         if (!place.has_relative_path())
             return isTrustedElsewhere();
     }
+}
+
+bool IsFromTrustedPlace(Notebook const& notebook)
+{
+    Notebook::Origin const& origin = notebook.origin;
+    return !origin.isOtherProgram && (origin.file.empty() || IsInTrustedPlace(origin.file));
 }

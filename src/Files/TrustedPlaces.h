@@ -3,5 +3,9 @@
 
 #include <string>
 
+class Notebook;
+
 // The nearest named place around the file counts. From other files the user has to allow what runs by itself.
 bool IsInTrustedPlace(std::string const& path);
+// Whether what is in the notebook was read from such a place, or is the user's own.
+bool IsFromTrustedPlace(Notebook const& notebook);

@@ -67,11 +67,6 @@ FERef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
     return opens ? format->open(bytesOf(*format, data->text(2))) : FERef<Picture>();
 }
 
-bool isTrusted(Notebook const& notebook)
-{
-    return notebook.filePath.empty() || IsInTrustedPlace(notebook.filePath);
-}
-
 FloatPoint sizeInPoints(NBitmap const& picture)
 {
     const NRect bounds = BitmapSizeRect(&picture);
@@ -168,7 +163,7 @@ void PictureContent::openPicture()
     if (std::exchange(isOpened, true))
         return;
     if (!picture)
-        picture = pictureOf(expression.get(), isTrusted(cell.notebook()));
+        picture = pictureOf(expression.get(), IsFromTrustedPlace(cell.notebook()));
     if (picture && !dynamic_cast<BitmapPicture*>(picture.get()))
         queued = std::make_unique<QueuedPicture>(
             picture, [this] { cell.notebook().invalidate(cell, pictureFrame()); });

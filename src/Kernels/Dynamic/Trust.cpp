@@ -52,13 +52,6 @@ TrustOfNotebooks& trustOfNotebooks()
     return *only;
 }
 
-Trust trustOfOrigin(Notebook::Origin const& origin)
-{
-    if (origin.isOtherProgram)
-        return Trust::Open;
-    return origin.file.empty() || IsInTrustedPlace(origin.file) ? Trust::Given : Trust::Open;
-}
-
 // A copy is as trusted as its original. When another file was read into the notebook, the answer for the one
 // before says nothing any more.
 TrustOfNotebook& trustOf(Notebook const& notebook)
@@ -69,7 +62,7 @@ TrustOfNotebook& trustOf(Notebook const& notebook)
     TrustOfNotebook& known = found->second;
     if (isNew || (number == 0 && known.origin != origin)) {
         known.origin = origin;
-        known.trust = trustOfOrigin(origin);
+        known.trust = IsFromTrustedPlace(notebook) ? Trust::Given : Trust::Open;
         known.refused.clear();
         known.isAsked = false;
     }
