@@ -10,10 +10,12 @@ function(add_precompiled_headers name)
     get_directory_property(options COMPILE_OPTIONS)
     string(REPLACE "${CMAKE_SOURCE_DIR}" "" options "${options}")
     string(SHA256 sum "${ARGN} ${options} ${CMAKE_BUILD_TYPE} ${CMAKE_CXX_COMPILER_VERSION}")
-    file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.gch.sum CONTENT "${sum}")
+    foreach(ending gch pch)
+        file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.${ending}.sum CONTENT "${sum}")
+    endforeach()
 endfunction()
 
 set(standard_headers
-    <algorithm> <array> <cmath> <cstdint> <cstdlib> <cstring> <functional> <iterator> <limits> <memory> <optional>
-    <span> <string> <string_view> <type_traits> <unordered_map> <utility> <vector>)
+    <algorithm> <array> <chrono> <cmath> <cstdint> <cstdlib> <cstring> <deque> <functional> <iterator> <limits> <map> <memory>
+    <optional> <set> <span> <sstream> <string> <string_view> <type_traits> <unordered_map> <unordered_set> <utility> <vector>)
 add_precompiled_headers(standard-headers ${standard_headers})

@@ -11,17 +11,21 @@ option(SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 
 # Objects that need an alignment of more than 8 bytes ask for it (Foundation/FEObject.h).
 add_compile_options(-Wall -Wextra -Werror -fno-strict-aliasing -faligned-new=8)
-# Under the sanitizers g++ 12 warns of overflows and unset values that cannot happen.
 if(SANITIZE)
-    set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
-    set(CMAKE_C_FLAGS_DEBUG "-O1 -g1")
-    add_compile_options(-fsanitize=address,undefined -fno-sanitize=vptr -fno-sanitize-recover=undefined
-                        -fno-omit-frame-pointer -Wno-maybe-uninitialized -Wno-stringop-overflow
-                        -Wno-stringop-overread -Wno-array-bounds -Wno-restrict)
+    set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
+    set(CMAKE_C_FLAGS_DEBUG "-O0 -g1")
+    add_compile_options(-fsanitize=address,undefined -fno-sanitize=vptr,function -fno-sanitize-recover=undefined
+                        -fno-omit-frame-pointer)
     add_link_options(-fsanitize=address,undefined)
 else()
     set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
-    # So it does when it inlines strings.
+endif()
+if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
+    # It finds a header compiled once by its content, as the cache does. The library's own sorting is deprecated.
+    add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fsized-deallocation> "SHELL:-Xclang -fno-pch-timestamp"
+                        -Wno-deprecated-declarations -Wno-overloaded-virtual -Wno-bitwise-instead-of-logical)
+else()
+    # g++ 12 warns of overflows that cannot happen when it inlines strings.
     add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
 endif()
 

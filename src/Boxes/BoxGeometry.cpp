@@ -67,7 +67,7 @@ bool Box::containsPoint(NPoint point, FixCoord margin) const
 
 void Box::shiftBaseline(FixCoord amount)
 {
-    const auto [least, most] = std::minmax(-ascent, descent);
+    const auto [least, most] = std::minmax({-ascent, descent});
     amount = std::clamp(amount, least, most);
     ascent += amount;
     descent -= amount;

@@ -226,7 +226,7 @@ void ControlBox::moveBaseline(FixCoord down)
 
 void ControlBox::shiftBaseline(FixCoord amount)
 {
-    const auto [least, most] = std::minmax(-ascent, descent);
+    const auto [least, most] = std::minmax({-ascent, descent});
     moveBaseline(std::clamp(amount, least, most));
 }
 

@@ -237,7 +237,7 @@ bool isSpace(Box const& box)
 class RowPart
 {
 public:
-    explicit RowPart(EditWindow const& window) : window(window), row(*window.row)
+    explicit RowPart(EditWindow const& window) : row(*window.row)
     {
         const std::span<BoxSlot> all = row.children();
         std::ranges::move(all.first(std::size_t(window.first)), std::back_inserter(before));
@@ -285,7 +285,6 @@ public:
     }
 
 private:
-    EditWindow const& window;
     RowBox& row;
     std::vector<BoxSlot> before, behind;
     Box const *first, *last;

@@ -136,7 +136,9 @@ NRect RectDifference(NRect const& a, NRect const& b)
 {
     if (a == b)
         return InvertedNRect;
-    const auto strip = [](FixCoord one, FixCoord other) { return std::minmax(one, other); };
+    const auto strip = [](FixCoord one, FixCoord other) {
+        return std::pair(std::min(one, other), std::max(one, other));
+    };
     if (a.left == b.left && a.right == b.right && (a.top == b.top) != (a.bottom == b.bottom)) {
         const auto [top, bottom] = a.top == b.top ? strip(a.bottom, b.bottom) : strip(a.top, b.top);
         return {a.left, top, a.right, bottom};

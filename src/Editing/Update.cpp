@@ -208,7 +208,6 @@ struct RootExtent
     explicit RootExtent(Box const& root)
         : width(CeilToPoint(root.width)), height(CeilToPoint(root.ascent + root.descent))
     {}
-    friend bool operator==(RootExtent const&, RootExtent const&) = default;
 
     FixCoord width, height;
 };

@@ -46,7 +46,7 @@ std::vector<FloatPoint> outline(ShapeEllipse const& ellipse, bool isSector)
     const double radius = std::max(std::hypot(ellipse.first.x, ellipse.first.y),
                                    std::hypot(ellipse.second.x, ellipse.second.y));
     const double turn = std::min(ellipse.end - ellipse.start, 2 * std::numbers::pi);
-    const int steps = std::clamp(int(turn * std::sqrt(radius) * 2), 8, 2000);
+    const int steps = int(std::clamp(turn * std::sqrt(radius) * 2, 8.0, 2000.0));
     std::vector<FloatPoint> points;
     for (int i = 0; i <= steps; ++i) {
         points.push_back(PointOfEllipse(ellipse, ellipse.start + turn * i / steps));

@@ -262,15 +262,15 @@ bool ToggleCellFormat(Notebook& notebook)
 }
 
 // Cells, and what shall stand in their place.
-struct PictureChange
+struct NewPictures
 {
     std::vector<LiveRef<cellRecord>> cells;
     std::vector<CellHandle> pictures;
 };
 
-static std::vector<PictureChange> picturesOf(std::vector<cellRecord*> const& cells, std::string_view format)
+static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells, std::string_view format)
 {
-    std::vector<PictureChange> changes;
+    std::vector<NewPictures> changes;
     const auto add = [&](std::span<cellRecord* const> replaced, std::vector<CellHandle> pictures) {
         std::erase_if(pictures, [](CellHandle const& picture) { return !picture; });
         if (pictures.empty())
@@ -300,7 +300,7 @@ static bool convertToPictures(Notebook& notebook, std::string_view format)
     for (cellRecord* const cell : SelectedCells(notebook))
         selected.push_back(&OutermostCell(*cell));
     // Movies are read in a loop of their own, and no change may be open meanwhile.
-    std::vector<PictureChange> changes = picturesOf(selected, format);
+    std::vector<NewPictures> changes = picturesOf(selected, format);
     std::vector<LiveRef<cellRecord>> converted;
     {
         CellListEdit edit(notebook);

@@ -26,7 +26,6 @@ struct DamagedFile
 struct LeftOutOption
 {
     std::string path, option;
-    friend bool operator==(LeftOutOption const&, LeftOutOption const&) = default;
 };
 
 // Hears whether there is anything to say about an option, before there are texts to say it in.

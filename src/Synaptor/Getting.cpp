@@ -2,7 +2,7 @@
 #include "Synaptor/Link.h"
 #include "Synaptor/LinkText.h"
 #include "Synaptor/NumberText.h"
-#include "Synaptor/Tokens/TokenText.h"
+#include "Synaptor/Tokens/LinkTokenText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,7 +70,7 @@ const char* LendLinkText(SYLink* link, SYToken const& token)
 {
     if (token.type == SYTypeSymbol)
         return LendText(link, token.text);
-    const TokenText text(token);
+    const LinkTokenText text(token);
     const std::size_t length = text.length(TextForm::LinkText);
     if (text.isNarrow() && length == text.size())
         return LendText(link, text.bytes());
@@ -124,7 +124,7 @@ bool GetPiece(SYLink* link, TextForm form, int* remaining, Unit* buffer, int cap
     if (!token)
         return false;
 
-    const TokenText text(*token);
+    const LinkTokenText text(*token);
     ReadPosition& position = link->reader.position;
     std::size_t index = position.textOffset;
     const bool goesOn = index > 0 && position.textForm == int(form);
@@ -132,7 +132,7 @@ bool GetPiece(SYLink* link, TextForm form, int* remaining, Unit* buffer, int cap
     if (buffer) {
         std::size_t written = 0;
         for (; index < text.size(); ++index) {
-            const std::size_t length = TokenText::length(form, text[index]);
+            const std::size_t length = LinkTokenText::length(form, text[index]);
             if (written + length > std::size_t(std::max(capacity, 0)))
                 break;
             WriteCharacter(buffer + written, length, text[index]);
@@ -350,7 +350,7 @@ bool SYGetByteString(SYLink* link, const unsigned char** bytes, int* length, int
     if (!token)
         return false;
 
-    const TokenText text(*token);
+    const LinkTokenText text(*token);
     char* const lent = link->texts.lend(text.size() + 1);
     for (std::size_t i = 0; i < text.size(); ++i)
         lent[i] = char(text[i] < 256 ? text[i] : substitute);

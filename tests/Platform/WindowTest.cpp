@@ -295,8 +295,10 @@ TEST_F(WindowTest, ASecondButtonDoesNotDisturbADrag)
             QTest::mousePress(desktopWindow(), Qt::RightButton, {}, {40, 40});
         else if (arrived == 20)
             QTest::mouseRelease(desktopWindow(), Qt::RightButton, {}, {40, 40});
-        else if (arrived == 21)
+        else if (arrived == 21) {
             QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {60, 60});
+            desktop.stop();
+        }
     });
     view->onEvent = [&](MacEvent const& event) {
         if (event.kind != EventKind::MouseDown || arrived > 0)

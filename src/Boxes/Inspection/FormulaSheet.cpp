@@ -25,11 +25,6 @@
 
 namespace {
 
-constexpr FixCoord points(int count)
-{
-    return count * FixCoordsPerPoint;
-}
-
 std::string_view trimmed(std::string_view text)
 {
     constexpr std::string_view blanks = " \t\r\n";

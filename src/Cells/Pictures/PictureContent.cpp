@@ -134,7 +134,7 @@ NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentForm
 }
 
 PictureContent::PictureContent(cellRecord& cell, ExprRef expression, FERef<Picture> picture)
-    : KeptContent(cell, std::move(expression),
+    : KeptContent(cell, expression,
                   picture || isShownAsPicture(expression.get()) ? std::optional(std::u16string())
                                                                 : std::nullopt),
       picture(std::move(picture))

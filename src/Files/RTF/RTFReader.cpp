@@ -19,8 +19,6 @@ namespace {
 struct Color
 {
     int red = 0, green = 0, blue = 0;
-
-    friend bool operator==(Color const&, Color const&) = default;
 };
 
 struct CharacterFormat

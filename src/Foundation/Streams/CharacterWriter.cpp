@@ -1,6 +1,6 @@
 // Turns characters into the bytes of a text stream.
 #include "Foundation/Streams/NoteStreamRecord.h"
-#include "Foundation/Streams/PlainText.h"
+#include "Foundation/Streams/PlainCharacters.h"
 
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterTable.h"
@@ -56,7 +56,7 @@ private:
     const bool isUnicode;  // characters go by their names
     const bool isRawLatin; // or stand for their codes, up to 255
     const bool isTwoByte;  // every byte follows a zero
-    const PlainText* plain;
+    const PlainCharacters* plain;
 
     // Linear syntax between \( and \), outside strings.
     int fragmentDepth = 0;

@@ -106,7 +106,7 @@ class LineCutter::Pass
 {
 public:
     Pass(LineCutter& cutter, PendingText const& pending, int width, int prefixLength, bool isFinal,
-         std::vector<LineBreak>& breaks)
+         std::vector<LineCut>& breaks)
         : cutter(cutter), text(pending.text()), end(int(text.size())), attributes(pending.attributes()),
           width(width), prefixLength(prefixLength), isFinal(isFinal), breaks(breaks)
     {}
@@ -467,7 +467,7 @@ private:
     const std::span<const BreakAttribute> attributes;
     const int width, prefixLength;
     const bool isFinal;
-    std::vector<LineBreak>& breaks;
+    std::vector<LineCut>& breaks;
 
     int lineStart = 0;
     int full = 0;      // where the width is used up
@@ -476,7 +476,7 @@ private:
 };
 
 int LineCutter::findBreaks(PendingText const& text, int width, int prefixLength, bool isFinal,
-                           std::vector<LineBreak>& breaks)
+                           std::vector<LineCut>& breaks)
 {
     const int size = int(text.text().size());
     if (isFinal && size <= width - column - indentation) {

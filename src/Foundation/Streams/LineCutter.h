@@ -7,7 +7,7 @@
 
 #include <vector>
 
-struct LineBreak
+struct LineCut
 {
     int place;
     int indentation;  // blanks that begin the next line
@@ -23,7 +23,7 @@ public:
     // only the lines that more text cannot change. The text has one byte for each character; all beyond ASCII
     // are alike. The prefix is what every line begins with, in characters.
     int findBreaks(PendingText const& text, int width, int prefixLength, bool isFinal,
-                   std::vector<LineBreak>& breaks);
+                   std::vector<LineCut>& breaks);
 
     // The next character begins a line.
     void startLine() { column = indentation = 0; }

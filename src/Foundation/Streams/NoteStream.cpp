@@ -47,7 +47,7 @@ void sNoteStream::flush(bool final)
     } else {
         const CharacterView view(pending, encodingKind);
         done = view.byteAt(cutter.findBreaks(view.characters(), lineWidth, prefixLength, final, breaks));
-        for (LineBreak& lineBreak : breaks)
+        for (LineCut& lineBreak : breaks)
             lineBreak.place = view.byteAt(lineBreak.place);
     }
     writeLines(pending.text().substr(0, std::size_t(done)));
@@ -74,7 +74,7 @@ void sNoteStream::writeLines(std::string_view text)
         to[-1] = c;
     };
     std::size_t written = 0;
-    for (LineBreak const& lineBreak : breaks) {
+    for (LineCut const& lineBreak : breaks) {
         const std::size_t place = std::size_t(lineBreak.place);
         to = std::copy_n(text.data() + written, place - written, to);
         written = place;

@@ -3,7 +3,7 @@
 
 #include "Foundation/Streams/LineCutter.h"
 #include "Foundation/Streams/NoteStream.h"
-#include "Foundation/Streams/PlainText.h"
+#include "Foundation/Streams/PlainCharacters.h"
 #include "Foundation/Streams/StreamEncoding.h"
 #include "Foundation/Streams/StreamSink.h"
 
@@ -32,7 +32,7 @@ struct NoteStreamModes
     int indentLevel = 0;
 
     // What is written as it stands, and how it may be broken.
-    PlainText const& plainText() const
+    PlainCharacters const& plainText() const
     {
         if (stringDepth == 0)
             return PlainOutsideStrings;
@@ -80,7 +80,7 @@ struct sNoteStream
     }
     // Copies the plain text that the text begins with, and gives its length.
     template <class Char>
-    std::size_t copyPlainText(std::basic_string_view<Char> text, PlainText const& plain,
+    std::size_t copyPlainText(std::basic_string_view<Char> text, PlainCharacters const& plain,
                               BreakAttribute attribute)
     {
         const std::size_t n = std::min(text.size(), MostAtOnce);
@@ -119,6 +119,6 @@ struct sNoteStream
     std::size_t pendingLimit = PendingRoom;
     PendingText pending;
     LineCutter cutter;
-    std::vector<LineBreak> breaks;
+    std::vector<LineCut> breaks;
     std::string lines; // what the breaks make of the pending text
 };

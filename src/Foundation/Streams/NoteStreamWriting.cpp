@@ -124,7 +124,7 @@ bool writeSimpleLiteral(sNoteStream* stream, std::basic_string_view<Char> text, 
         return false;
     const BreakAttribute attribute =
         modes.isBreakable ? BreakAttribute(modes.indentLevel, true) : BreakAttribute::unbreakable();
-    const PlainText& plain = modes.rawStar ? PlainInStringsOfComments : PlainInStrings;
+    const PlainCharacters& plain = modes.rawStar ? PlainInStringsOfComments : PlainInStrings;
     constexpr std::size_t longestQuote = std::size_t(1) << deepest;
     const std::size_t backslashes = (std::size_t(1) << modes.stringDepth) - 1;
     const auto putQuote = [backslashes](char* to) {

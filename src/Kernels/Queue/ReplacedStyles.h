@@ -7,7 +7,7 @@
 #include <string>
 #include <unordered_map>
 
-class ReplacedStyles : private StyleHolder
+class ReplacedStyles final : private StyleHolder
 {
 public:
     // The first of each named style counts.

@@ -84,7 +84,7 @@ private:
     bool replaceInBase(int left, int right, BoxSlot& replacement, CharacterRange& selected,
                        UpdateInfo* update);
     // Nothing but placeholders.
-    bool isEmpty() const;
+    bool isEmpty() const override;
     void removeScripts(int left, int right, bool isDeletion);
     void formatScript(int part, FormatFrame& frame);
     void stretchParts(StretchRequest const& request, FormatInfo& info);

@@ -40,7 +40,7 @@ class StyleSheet : private StyleHolder
 {
 public:
     explicit StyleSheet(std::string name = {}) : sheetName(std::move(name)) {}
-    ~StyleSheet();
+    virtual ~StyleSheet();
     StyleSheet(StyleSheet const&) = delete;
     StyleSheet& operator=(StyleSheet const&) = delete;
 

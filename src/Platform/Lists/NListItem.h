@@ -8,7 +8,7 @@
 #include <map>
 #include <vector>
 
-class MacDragItem;
+struct MacDragItem;
 class NGraphics;
 class NListModel;
 

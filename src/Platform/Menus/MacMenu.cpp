@@ -172,7 +172,7 @@ int MacMenu::insertItem(int index, std::u16string_view text, MenuCommandRecord c
         const CallbackScope scope;
         DispatchMenuCommand(chosen);
     });
-    toolkit_->items.insert(toolkit_->items.begin() + index - 1, std::move(item));
+    toolkit_->items.insert(toolkit_->items.begin() + (index - 1), std::move(item));
     return index;
 }
 

@@ -14,10 +14,10 @@
 #endif
 
 // Printable ASCII is plain, but for up to three characters.
-class PlainText
+class PlainCharacters
 {
 public:
-    constexpr explicit PlainText(char first = None, char second = None, char third = None)
+    constexpr explicit PlainCharacters(char first = None, char second = None, char third = None)
     {
         std::fill_n(special[0], BlockSize, first);
         std::fill_n(special[1], BlockSize, second);
@@ -173,7 +173,7 @@ private:
     bool isPlain[256] = {};
 };
 
-inline constexpr PlainText PlainOutsideStrings;
-inline constexpr PlainText PlainInStrings{'"', '\\'};
-inline constexpr PlainText PlainInStringsOfComments{'"', '\\', '*'};
-inline constexpr PlainText PlainInFragments{'"', '\\', ' '}; // of linear syntax, outside strings
+inline constexpr PlainCharacters PlainOutsideStrings;
+inline constexpr PlainCharacters PlainInStrings{'"', '\\'};
+inline constexpr PlainCharacters PlainInStringsOfComments{'"', '\\', '*'};
+inline constexpr PlainCharacters PlainInFragments{'"', '\\', ' '}; // of linear syntax, outside strings

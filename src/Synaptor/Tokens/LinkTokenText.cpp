@@ -1,4 +1,4 @@
-#include "Synaptor/Tokens/TokenText.h"
+#include "Synaptor/Tokens/LinkTokenText.h"
 
 #include "Synaptor/LinkText.h"
 #include "Synaptor/NumberText.h"
@@ -24,7 +24,7 @@ std::string NumberTextOf(SYToken const& token)
 
 }
 
-TokenText::TokenText(SYToken const& token) : narrow(token.text), wide(token.wideText)
+LinkTokenText::LinkTokenText(SYToken const& token) : narrow(token.text), wide(token.wideText)
 {
     const bool isNumber = token.type == SYTypeInteger || token.type == SYTypeReal;
     const bool isWritten = token.type == SYTypeInteger && !token.machine; // as it stands, however long
@@ -35,7 +35,7 @@ TokenText::TokenText(SYToken const& token) : narrow(token.text), wide(token.wide
     }
 }
 
-std::size_t TokenText::length(TextForm form, char16_t character)
+std::size_t LinkTokenText::length(TextForm form, char16_t character)
 {
     switch (form) {
     case TextForm::Characters:
@@ -48,12 +48,12 @@ std::size_t TokenText::length(TextForm form, char16_t character)
     return 0;
 }
 
-std::size_t TokenText::length(TextForm form, std::size_t from) const
+std::size_t LinkTokenText::length(TextForm form, std::size_t from) const
 {
     if (form == TextForm::Characters || (form == TextForm::Bytes && isNarrow()))
         return size() - from;
     std::size_t length = 0;
     for (std::size_t i = from; i < size(); ++i)
-        length += TokenText::length(form, (*this)[i]);
+        length += LinkTokenText::length(form, (*this)[i]);
     return length;
 }

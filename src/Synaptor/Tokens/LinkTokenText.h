@@ -13,11 +13,11 @@ enum class TextForm
     LinkText,
 };
 
-class TokenText
+class LinkTokenText
 {
 public:
-    explicit TokenText(SYToken const& token);
-    TokenText(TokenText const&) = delete;
+    explicit LinkTokenText(SYToken const& token);
+    LinkTokenText(LinkTokenText const&) = delete;
 
     std::size_t size() const { return wide.empty() ? narrow.size() : wide.size(); }
     char16_t operator[](std::size_t index) const
