@@ -12,6 +12,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -128,10 +129,17 @@ private:
     // The string may hold a box expression, whose strings can have plain quotes.
     void countForms(Unicode character)
     {
-        if (character == RawOpen && (formGroups > 0 || source.find(u"\\)", at) != source.npos))
+        if (character == RawOpen && (formGroups > 0 || isClosedLater()))
             ++formGroups;
         else if (character == RawClose && formGroups > 0)
             --formGroups;
+    }
+
+    bool isClosedLater()
+    {
+        if (!lastClose)
+            lastClose = source.rfind(u"\\)");
+        return *lastClose != source.npos && *lastClose >= at;
     }
 
     Unicode meaningOf(Unicode c) const
@@ -156,6 +164,7 @@ private:
     std::u16string_view const source;
     StringReading const& reading;
     std::size_t at = 0;
+    std::optional<std::size_t> lastClose; // looked for once
     int groups;
     int formGroups = 0;    // those in a string
     bool isInForm = false; // in a string of the form
