@@ -4,7 +4,7 @@
 #include "Bench.h"
 
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/CellServices.h"
+#include "Boxes/BoxesAlone.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Editing/Selection.h"
@@ -19,7 +19,7 @@ namespace {
 constexpr int Atoms = 5000;
 constexpr FixCoord PageWidth = 500 * FixCoordsPerPoint;
 
-struct Page : CellServices
+struct Page : BoxesAlone
 {
     FixCoord formatWidth(NotebookEnvStruct const&) const override { return PageWidth; }
 };

@@ -3,6 +3,7 @@
 #include "Bench.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Cells/EditCell.h"
+#include "Contents/InitContents.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Notebook/Notebook.h"

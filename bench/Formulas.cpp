@@ -5,6 +5,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
+#include "Contents/InitContents.h"
 #include "Platform/MacQuorvelline.h"
 #include "Support/Folders.h"
 

@@ -5,6 +5,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Traversal.h"
+#include "Contents/InitContents.h"
 #include "Drawing/BackEnds/QuartzGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Expressions/BuiltinSymbols.h"

@@ -5,6 +5,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Contents/InitContents.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Memory.h"

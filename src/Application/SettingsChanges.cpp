@@ -1,5 +1,7 @@
 #include "Application/SettingsChanges.h"
 
+#include "Cells/Layout/CellLayout.h"
+#include "Drawing/Fonts/FontMetrics.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
@@ -23,7 +25,20 @@ std::vector<MacWindow*> documentWindows()
 
 class SettingsChanges final : public GlobalStyleListener
 {
+    void fontSettingsChanged() override
+    {
+        RebuildFontTables();
+        for (MacWindow* const window : documentWindows())
+            for (cellRecord& cell : WindowNotebook(window)->cells)
+                FormatCellAnew(cell);
+    }
     void menusChanged() override { SetUpMenus(); }
+    void defaultStyleSheetChanged() override
+    {
+        for (MacWindow* const window : documentWindows())
+            if (Notebook& notebook = *WindowNotebook(window); !notebook.getStyleDefinitions())
+                notebook.setStyleDefinitions(nullptr);
+    }
     void dynamicExpressionChanged() override { KeepProgramEvaluated(); }
     void debuggerChanged() override
     {

@@ -7,7 +7,7 @@
 #include "Application/Scripting/ScriptingService.h"
 #include "Application/SettingsChanges.h"
 #include "Application/WindowArrangement.h"
-#include "Boxes/BoxMakers.h"
+#include "Contents/InitContents.h"
 #include "Dialogs/DialogCommands.h"
 #include "Drawing/Fonts/FontTables.h"
 #include "Expressions/Text/CompressedData.h"
@@ -17,7 +17,6 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
 #include "Foundation/TextResourceNames.h"
-#include "Graphics/InitGraphics.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -114,8 +113,7 @@ bool prepareLooks()
     FollowDesktopTheme();
     if (!InitFontTables())
         return false;
-    InitBoxModule();
-    InitGraphics();
+    InitContents();
     LoadSystemInitFiles(InitPass::Full);
     LoadPreferences(InitPass::Full);
     MarkStartupComplete();

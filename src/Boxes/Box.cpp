@@ -43,8 +43,7 @@ Box::Box(Box const& other)
       nChars(other.nChars), formatWidth(other.formatWidth), width(other.width), ascent(other.ascent),
       descent(other.descent), marks(other.marks), number(other.number)
 {
-    for (const BoxMark mark :
-         {BoxMark::HasReadErrors, BoxMark::HasFormatErrors, BoxMark::HasObjectNumber, BoxMark::IsRemembered})
+    for (const BoxMark mark : {BoxMark::HasReadErrors, BoxMark::HasFormatErrors, BoxMark::HasObjectNumber})
         set(mark, false);
     CopyBoxErrors(other, *this);
 }
@@ -55,7 +54,7 @@ Box::~Box()
         RemoveBoxErrors(*this, BoxErrorKind::Reading);
     if (has(BoxMark::HasFormatErrors))
         RemoveBoxErrors(*this, BoxErrorKind::Layout);
-    if (has(BoxMark::HasObjectNumber) || has(BoxMark::IsRemembered))
+    if (has(BoxMark::HasObjectNumber))
         GetEvaluationServices().forgetBox(*this);
 }
 

@@ -45,21 +45,20 @@ enum class BoxMark : std::uint32_t
     HasReadErrors = 1 << 0,
     HasFormatErrors = 1 << 1,
     DrawsBackground = 1 << 2,
-    HasObjectNumber = 1 << 3, // the kernel can name it
-    IsRemembered = 1 << 4,    // update requests or others above hold a pointer to it
-    BreaksLines = 1 << 5,     // formatted where lines may break
-    IsHinted = 1 << 6,        // the code around it had a say in its styles when it was laid out (CodeHints)
-    Own1 = 1 << 7,            // for the type itself
-    Own2 = 1 << 8,
+    HasObjectNumber = 1 << 3, // kernels, updates and the debugger can name it
+    BreaksLines = 1 << 4,     // formatted where lines may break
+    IsHinted = 1 << 5,        // the code around it had a say in its styles when it was laid out (CodeHints)
+    Own1 = 1 << 6,            // for the type itself
+    Own2 = 1 << 7,
     // Summaries.
-    HoldsLineBreak = 1 << 9,
-    NeedsReparse = 1 << 10,
-    NeedsFormat = 1 << 11,
-    HoldsErrors = 1 << 12,
-    HoldsInlineCell = 1 << 13,
-    DependsOnViewPoint = 1 << 14,
-    Overhangs = 1 << 15, // something is drawn beyond its measures
-    IsNew = 1 << 16      // laid out since the line-wrap box around it last found its lines
+    HoldsLineBreak = 1 << 8,
+    NeedsReparse = 1 << 9,
+    NeedsFormat = 1 << 10,
+    HoldsErrors = 1 << 11,
+    HoldsInlineCell = 1 << 12,
+    DependsOnViewPoint = 1 << 13,
+    Overhangs = 1 << 14, // something is drawn beyond its measures
+    IsNew = 1 << 15      // laid out since the line-wrap box around it last found its lines
 };
 constexpr std::uint32_t BoxSummaryMarks = ~(std::uint32_t(BoxMark::HoldsLineBreak) - 1);
 

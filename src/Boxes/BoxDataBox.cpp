@@ -30,21 +30,28 @@ using namespace std::string_view_literals;
 
 constexpr NMenuCommand FormatTypeOption = NMenuCommand::BoxDataFormatType;
 
-// Counts the pass in the cell's books for as long as it lasts.
+// While the cell's content is laid out.
 class CellPass
 {
 public:
-    CellPass(cellRecord* cell, FormatInfo const& info) : cell(cell), info(info)
-    {
-        GetCellServices().beginFormat(cell, info);
-    }
-    ~CellPass() { GetCellServices().endFormat(cell, info); }
+    explicit CellPass(cellRecord const* cell) : cell(cell), around(std::exchange(innermost, this)) {}
+    ~CellPass() { innermost = around; }
     CellPass(CellPass const&) = delete;
     CellPass& operator=(CellPass const&) = delete;
 
+    static bool isOpenFor(cellRecord const* cell)
+    {
+        CellPass const* pass = innermost;
+        while (pass && pass->cell != cell)
+            pass = pass->around;
+        return pass;
+    }
+
 private:
-    cellRecord* cell;
-    FormatInfo const& info;
+    static inline CellPass const* innermost = nullptr;
+
+    cellRecord const* const cell;
+    CellPass const* const around;
 };
 
 // Whether f(x) is a call there, or a product.
@@ -63,6 +70,11 @@ Box const& shownBox(BoxDataBox const& root)
     return *box;
 }
 
+}
+
+bool IsBeingLaidOut(cellRecord const* cell)
+{
+    return cell && CellPass::isOpenFor(cell);
 }
 
 BoxDataBox::BoxDataBox(BoxDataBox const& other) : ConcreteBox(other), position(other.position)
@@ -148,11 +160,7 @@ void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
 {
     CellServices const& services = GetCellServices();
     cellRecord* const passCell = info->env.cell;
-    if (services.isOtherCell(passCell, *info)) {
-        services.requestFormat(passCell);
-        return;
-    }
-    const CellPass pass(passCell, *info);
+    const CellPass pass(passCell);
     isInline = isInline || services.isInline(passCell);
     const bool wasInOuterCell = info->isInOuterCell;
     info->isInOuterCell = wasInOuterCell || (passCell && !isInline);
@@ -169,13 +177,12 @@ void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
                 set(BoxMark::NeedsFormat, false);
                 frame.formatChildren();
             }
-            services.contentFormatted(info->env);
             takeContentExtent();
         }
     }
     info->isInOuterCell = wasInOuterCell;
     if (slot.get() == this && has(BoxMark::NeedsFormat))
-        services.requestFormat(passCell);
+        services.markForLayout(passCell);
 }
 
 // What a parser puts in comes and goes; a selection keeps its place among all other characters.
@@ -226,7 +233,7 @@ bool BoxDataBox::drawFunc(int x, int y, int offset, DrawData& data)
 {
     if (!data.outermostRoot)
         data.outermostRoot = this;
-    if (data.env && GetCellServices().isBeingFormatted(data.env->cell))
+    if (data.env && IsBeingLaidOut(data.env->cell))
         return false;
     if (has(BoxMark::DrawsBackground))
         DrawBoxOrnamentation(*this, offset, x, y, BoxOrnament::Background, data);

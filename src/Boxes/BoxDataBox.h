@@ -78,6 +78,9 @@ private:
     bool isInline = false;
 };
 
+// Whether its content is, or that of a cell in it; false for null.
+bool IsBeingLaidOut(cellRecord const* cell);
+
 // The content in the form, as a cell holds it; null is StandardForm.
 BoxSlot MakeBoxDataBox(BoxSlot content, char const* form = nullptr, sCellStyle* style = nullptr);
 

@@ -1,12 +1,12 @@
 #include "Boxes/BoxExpressions.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/CellServices.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Platform/UserInterrupt.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -24,7 +24,7 @@ constexpr long LongText = 1000;
 
 bool isInterrupted(void*, long, long)
 {
-    return GetCellServices().isInterrupted();
+    return IsUserInterrupting();
 }
 
 bool isGraphicsHead(std::string_view name)

@@ -80,9 +80,6 @@ constexpr BoxClass MakeBoxClass()
             BoxReaderOf<BoxOfType>()};
 }
 
-// Registers every type with its options, then the names. Called once at start-up.
-void InitBoxModule();
-
 // A copy of the token that stands wherever a box is required and none exists.
 BoxSlot MakePlaceholder();
 // Stands for a box's own characters in searches (Box::find).

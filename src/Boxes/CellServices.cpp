@@ -1,6 +1,7 @@
 #include "Boxes/CellServices.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxesAlone.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
 #include "Foundation/Assertions.h"
@@ -14,34 +15,29 @@ namespace {
 
 constexpr FixCoord RoomAtRightEnd = 4 * FixCoordsPerPoint;
 
-CellServices const& plainServices()
-{
-    static CellServices const plain;
-    return plain;
-}
-
-CellServices const* services = nullptr;
+BoxesAlone const alone;
+CellServices const* services = &alone;
 
 }
 
-sCellStyle* CellServices::environmentStyle(NotebookEnvStruct const&) const
+sCellStyle* BoxesAlone::environmentStyle(NotebookEnvStruct const&) const
 {
     return GetBaseCellStyle();
 }
 
-std::vector<sCellStyle*> CellServices::outerStyles(NotebookEnvStruct const*) const
+std::vector<sCellStyle*> BoxesAlone::outerStyles(NotebookEnvStruct const*) const
 {
     return {GetGlobalCellStyle(), GetSessionCellStyle()};
 }
 
 void SetCellServices(CellServices const* newServices)
 {
-    services = newServices;
+    services = newServices ? newServices : &alone;
 }
 
 CellServices const& GetCellServices()
 {
-    return services ? *services : plainServices();
+    return *services;
 }
 
 FixCoord ContentFormatWidth(NotebookEnvStruct const& environment, bool keepsRoom)

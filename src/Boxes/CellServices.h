@@ -1,6 +1,6 @@
-// What boxes ask of the cell, notebook, window and kernel around them: this is their only way out. The floors
-// above set the services at start-up. Without any, as in tests and tools, boxes stand alone: widths are
-// unbounded, nobody redraws, no kernel answers.
+// What boxes ask of the cell, notebook and window around them: this is their only way out. The floors above
+// set the services at start-up; without any, as in tests and tools, boxes stand alone (Boxes/BoxesAlone.h).
+// What kernels know is asked of Boxes/EvaluationServices.h.
 //
 // Whatever needs only the current drawing object is a plain drawing call and does not stand here.
 #pragma once
@@ -10,17 +10,12 @@
 #include "Options/EvaluationContext.h"
 #include "Options/TypedColor.h"
 
-#include <string>
 #include <string_view>
 #include <vector>
 
-class NGraphics;
 class Box;
 class BoxDataBox;
-class MacEvent;
-class Selection;
-class SYLink;
-struct FormatInfo;
+class NGraphics;
 struct cellRecord;
 struct sCellStyle;
 
@@ -38,87 +33,57 @@ public:
     virtual ~CellServices() = default;
 
     // Cells.
-    virtual bool isInline(cellRecord const*) const { return false; }
-    virtual cellRecord* parentCell(cellRecord const*) const { return nullptr; }
+    virtual bool isInline(cellRecord const*) const = 0;
+    virtual cellRecord* parentCell(cellRecord const*) const = 0;
     // The box of the cell around it that shows an inline cell.
-    virtual Box* boxOfInlineCell(cellRecord const*) const { return nullptr; }
+    virtual Box* boxOfInlineCell(cellRecord const*) const = 0;
     // The one that the box shows.
-    virtual bool mayDeleteInlineCell(Box const&) const { return true; }
-    virtual char const* cellStyleName(NotebookEnvStruct const&) const { return nullptr; }
+    virtual bool mayDeleteInlineCell(Box const&) const = 0;
+    // As files have it, and the notebook with all of its cells; null without one.
+    virtual ExprRef cellExpression(NotebookEnvStruct const&) const = 0;
+    virtual ExprRef notebookExpression(NotebookEnvStruct const&) const = 0;
+
+    // Styles.
+    virtual char const* cellStyleName(NotebookEnvStruct const&) const = 0;
     // The cell's style, without a cell the notebook's; without either the base style.
-    virtual sCellStyle* environmentStyle(NotebookEnvStruct const&) const;
+    virtual sCellStyle* environmentStyle(NotebookEnvStruct const&) const = 0;
     // Null when the style sheet has none of this name.
-    virtual sCellStyle* namedStyle(char const*) const { return nullptr; }
+    virtual sCellStyle* namedStyle(char const* name) const = 0;
     // What its style is made of, from the cell's own settings outward.
-    virtual std::vector<sCellStyle*> outerStyles(NotebookEnvStruct const*) const;
-    virtual TypedColor background(NotebookEnvStruct const&) const { return {}; }
+    virtual std::vector<sCellStyle*> outerStyles(NotebookEnvStruct const*) const = 0;
+    virtual TypedColor background(NotebookEnvStruct const&) const = 0;
+    // Words that a spelling test of text does not know, and a number that changes with the dictionaries.
+    virtual bool isMisspelled(std::u16string_view word, sCellStyle const*) const = 0;
+    virtual int spellingGeneration(sCellStyle const*) const = 0;
 
-    // The cell as files have it, and the notebook with all of its cells; null without one.
-    virtual ExprRef cellExpression(NotebookEnvStruct const&) const { return nullptr; }
-    virtual ExprRef notebookExpression(NotebookEnvStruct const&) const { return nullptr; }
+    // Layout.
+    virtual FixCoord formatWidth(NotebookEnvStruct const&) const = 0;
+    // The cell needs another pass; null is no cell.
+    virtual void markForLayout(cellRecord*) const = 0;
 
-    // Layout of the cells around.
-    virtual FixCoord formatWidth(NotebookEnvStruct const&) const { return UnboundedWidth; }
-    virtual void markForLayout(cellRecord*) const {}
-    // The cell needs another pass.
-    virtual void requestFormat(cellRecord*) const {}
-    virtual void beginFormat(cellRecord*, FormatInfo const&) const {}
-    virtual void endFormat(cellRecord*, FormatInfo const&) const {}
-    virtual bool isBeingFormatted(cellRecord*) const { return false; }
-    // The pass is for one cell, and this is another.
-    virtual bool isOtherCell(cellRecord*, FormatInfo const&) const { return false; }
-    virtual void contentFormatted(NotebookEnvStruct const&) const {} // kept pictures of the cell are stale
     // A control has changed its document; or it shows another value of something else, which is saved with
     // the document but is no change of it.
-    virtual void contentEdited(NotebookEnvStruct const&) const {}
-    virtual void valueShown(NotebookEnvStruct const&) const {}
-    virtual void refreshDuplicateOnEdit(Selection const&) const {}
-
+    virtual void contentEdited(NotebookEnvStruct const&) const = 0;
+    virtual void valueShown(NotebookEnvStruct const&) const = 0;
     // Whether a part of the box may be deleted, which breaks up a structure. The user is asked until he does
     // not want to be.
-    virtual bool agreesToBreak(Box const&) const { return true; }
+    virtual bool agreesToBreak(Box const&) const = 0;
 
     // The window.
-    virtual NRect visibleContentRect(NotebookEnvStruct const&) const { return LargeNRect; }
-    virtual void invalidateRect(NotebookEnvStruct const&, NRect const&) const {}
-    virtual void drawCell(NotebookEnvStruct const&, NRect const&) const {}
-    virtual int windowFrame(NotebookEnvStruct const&) const { return 1; }
-    virtual void updateWindow(NotebookEnvStruct const&) const {}
-    virtual void flushGraphics(NotebookEnvStruct const&) const {}
-    virtual void restartCaretBlink() const {} // the caret was just drawn
-    virtual void invalidateNotebookCounters(NotebookEnvStruct const&) const {}
+    virtual NRect visibleContentRect(NotebookEnvStruct const&) const = 0;
+    virtual void invalidateRect(NotebookEnvStruct const&, NRect const&) const = 0;
+    virtual int windowFrame(NotebookEnvStruct const&) const = 0; // a value of the option
 
-    // The pointer, in the cell's coordinates.
-    virtual NPoint mousePosition(NotebookEnvStruct const&) const { return {}; }
-    virtual NPoint eventMousePosition(NotebookEnvStruct const&, MacEvent const&) const { return {}; }
-    virtual void setCursor(int) const {}
-
-    // Kernels.
-    // The user or the kernel wants to stop what takes long.
-    virtual bool isInterrupted() const { return false; }
-    virtual bool hasSameEvaluator(sCellStyle const* a, sCellStyle const* b) const { return a == b; }
-    // As text; "Null" when there is no kernel or no result.
-    virtual std::u16string evaluateToText(ExprObject const*) const { return u"Null"; }
-    virtual cellRecord* readCell(SYLink*, int /*arguments*/) const { return nullptr; }
-    virtual bool isNotebookVariable(EvaluationContext const&, std::string_view) const { return false; }
-    // Words that a spelling test of text does not know, and a number that changes with the dictionaries.
-    virtual bool isMisspelled(std::u16string_view, sCellStyle const*) const { return false; }
-    virtual int spellingGeneration(sCellStyle const*) const { return 0; }
-
-    // Values that change. Whoever keeps a pointer to a box gives it BoxMark::IsRemembered.
-    virtual void cancelUpdateRequests(Box&) const {}
-    virtual NotebookEnvStruct referencedCell(NotebookEnvStruct const& from, CellReference const&) const
-    {
-        return from;
-    }
+    // Values.
+    virtual NotebookEnvStruct referencedCell(NotebookEnvStruct const& from, CellReference const&) const = 0;
     // Null when there is no such counter.
-    virtual ExprRef counterValue(EvaluationContext const&, ExprObject const*) const { return nullptr; }
-
+    virtual ExprRef counterValue(EvaluationContext const&, ExprObject const* name) const = 0;
+    virtual bool isNotebookVariable(EvaluationContext const&, std::string_view name) const = 0;
     // The module with the variables that belong to the whole notebook; null without any.
-    virtual Box* notebookModule(NotebookEnvStruct const&) const { return nullptr; }
+    virtual Box* notebookModule(NotebookEnvStruct const&) const = 0;
 };
 
-// Null restores the plain ones.
+// Null restores those of boxes that stand alone.
 void SetCellServices(CellServices const* services);
 CellServices const& GetCellServices();
 

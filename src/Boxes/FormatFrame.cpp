@@ -35,7 +35,7 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
     const bool hasSameStyle = style == std::exchange(box.inheritedStyle, style) && box.cstyle;
     if (info.defersDynamic && box.metaclass() && box.metaclass()->hasDynamicOptions()) {
         box.set(BoxMark::NeedsFormat);
-        GetCellServices().requestFormat(info.env.cell);
+        GetCellServices().markForLayout(info.env.cell);
         return State::Done;
     }
 
@@ -56,8 +56,6 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
         return State::Unchanged;
     }
 
-    if (style != box.cstyle && box.has(BoxMark::IsRemembered))
-        GetCellServices().cancelUpdateRequests(box);
     box.cstyle = style;
     box.set(BoxMark::NeedsFormat, false);
     box.set(BoxMark::IsNew);

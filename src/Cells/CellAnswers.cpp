@@ -89,8 +89,8 @@ class CellAnswers final : public CellServices
             }
             styles.push_back(around);
         }
-        for (sCellStyle* const style : CellServices::outerStyles(env))
-            styles.push_back(style);
+        styles.push_back(GetGlobalCellStyle());
+        styles.push_back(GetSessionCellStyle());
         return styles;
     }
     TypedColor background(NotebookEnvStruct const& env) const override
@@ -114,7 +114,6 @@ class CellAnswers final : public CellServices
         if (cell)
             InvalidateCellLayout(*cell);
     }
-    void requestFormat(cellRecord* cell) const override { markForLayout(cell); }
     void contentEdited(NotebookEnvStruct const& env) const override
     {
         if (env.cell)
@@ -139,6 +138,12 @@ class CellAnswers final : public CellServices
         return env.cell && !env.cell->isInline() && env.notebook && env.notebook->display
                    ? env.notebook->display->visibleRect(*env.cell)
                    : LargeNRect;
+    }
+
+    int windowFrame(NotebookEnvStruct const& env) const override
+    {
+        constexpr int normal = 1;
+        return env.notebook ? env.notebook->windowFrame() : normal;
     }
 
     // Values.

@@ -1,5 +1,6 @@
 #include "Cells/CellOperations.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
@@ -56,7 +57,10 @@ CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
 
 std::u16string TextOfCell(cellRecord& cell, TextUse use)
 {
-    return CellScope(cell).shown().asText(use);
+    const auto write = [&] { return CellScope(cell).shown().asText(use); };
+    const std::u16string text = write();
+    // Writing asks what only a kernel can tell of the content.
+    return GetEvaluationServices().awaitValues(cell) ? write() : text;
 }
 
 void CellDraw(NGraphics& graphics, cellRecord& cell, NRect const& visible)

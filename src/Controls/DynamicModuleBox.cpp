@@ -1,5 +1,6 @@
 #include "Controls/DynamicModuleBox.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/EvaluationServices.h"
@@ -189,7 +190,7 @@ static void noteChangeInCell(sCellStyle const* style)
     if (!CurrentNotebookEnv)
         return;
     CellServices const& services = GetCellServices();
-    if (countsAsEdit(style) && !services.isBeingFormatted(CurrentNotebookEnv->cell))
+    if (countsAsEdit(style) && !IsBeingLaidOut(CurrentNotebookEnv->cell))
         services.contentEdited(*CurrentNotebookEnv);
     else if (!NoLoopScope::isOpen()) // a walk lays the cell out anyhow
         services.valueShown(*CurrentNotebookEnv);

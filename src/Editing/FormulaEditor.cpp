@@ -180,7 +180,7 @@ bool FormulaEditor::handleKey(MacEvent const& event)
 bool FormulaEditor::handleMouse(MacEvent const& event)
 {
     const Operation operation(*this);
-    const NPoint point = eventMousePosition(selected.environment, event);
+    const NPoint point = {event.location.x - origin.x, event.location.y - origin.y};
     if (event.kind == EventKind::MouseDown) {
         endFlash();
         EndUndoRun();
@@ -193,11 +193,6 @@ bool FormulaEditor::handleMouse(MacEvent const& event)
     if (event.kind == EventKind::MouseUp)
         press.reset();
     return true;
-}
-
-NPoint FormulaEditor::eventMousePosition(NotebookEnvStruct const&, MacEvent const& event) const
-{
-    return {event.location.x - origin.x, event.location.y - origin.y};
 }
 
 NRect FormulaEditor::bounds() const

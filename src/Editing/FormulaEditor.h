@@ -5,7 +5,7 @@
 #pragma once
 
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/CellServices.h"
+#include "Boxes/BoxesAlone.h"
 #include "Editing/BoxUndo.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selecting/DelimiterFlash.h"
@@ -19,7 +19,7 @@
 class MacEvent;
 class NGraphics;
 
-class FormulaEditor final : private CellServices, private UndoableBoxes
+class FormulaEditor final : private BoxesAlone, private UndoableBoxes
 {
 public:
     // The content in the form StandardForm, or with its own root. Without a style it is that of input cells;
@@ -69,7 +69,6 @@ private:
     sCellStyle* namedStyle(char const* name) const override { return outer.namedStyle(name); }
     FixCoord formatWidth(NotebookEnvStruct const&) const override { return width; }
     void invalidateRect(NotebookEnvStruct const&, NRect const& rect) const override { addChangedArea(rect); }
-    NPoint eventMousePosition(NotebookEnvStruct const&, MacEvent const& event) const override;
 
     UndoableBoxes& undoable() { return *this; }
     Box const& undoableBoxes() const override { return *boxes; }

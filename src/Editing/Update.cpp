@@ -32,7 +32,6 @@ public:
           typeBefore(selection.type), caretBefore(caretPlace()),
           scope(environment().window, environment().notebook, environment().cell)
     {
-        GetCellServices().refreshDuplicateOnEdit(selection);
         selection.normalizeCursor(CursorRight, false);
         update.emplace(environment(), &selection);
         update->splitInfo = split;
@@ -198,7 +197,6 @@ void Change::settle()
     if (wasSettled && isFar)
         selection.caret = Selection::Caret::Jumped;
     selection.caretShown = true;
-    GetCellServices().restartCaretBlink();
 }
 
 // What the change leaves to be done on the screen.

@@ -163,8 +163,11 @@ void LoadStoredCell(cellRecord& cell)
         isCell ? text.substr(call.arguments[0].start, call.arguments[0].length) : text;
     ParserOffsets offsets;
     const SYLinkHandle link = parse(content, ParseMode::All, &offsets);
-    if (link && readContent(cell, link.get()))
+    const bool isRead = link && readContent(cell, link.get());
+    // What the user did not wait for stays as it was written.
+    if (isRead && SYError(link.get()) != SYErrorInterrupted)
         return;
+    cell.content = nullptr;
     if (!link)
         ReportCellSyntaxError(content, offsets);
     ShowAsText(cell, text);

@@ -1,5 +1,4 @@
 // What options and styles ask of the document.
-#include "Boxes/EvaluationServices.h"
 #include "Cells/CellAnswers.h"
 #include "Cells/CellRecord.h"
 #include "Controls/DynamicServices.h"
@@ -19,14 +18,6 @@
 #include "Options/Styles/StyleRules.h"
 
 namespace {
-
-class DocumentContexts final : public ContextOwner
-{
-    Kernel* kernelFor(MacWindow*, Notebook*, cellRecord* cell, Box const*) const override
-    {
-        return cell ? GetEvaluationServices().kernelForCell(*cell) : nullptr;
-    }
-};
 
 class DocumentStyles final : public StyledNotebooks
 {
@@ -121,8 +112,6 @@ void InitDocuments()
     ConnectBoxesToCells();
     static Everlasting<DynamicServices> dynamicServices;
     SetFrontEndServices(&*dynamicServices);
-    static Everlasting<DocumentContexts> documentContexts;
-    SetContextOwner(&*documentContexts);
     static Everlasting<DocumentStyles> documentStyles;
     SetNamedStyles(&documentStyles->named);
     InitStyleSheetFiles();

@@ -164,6 +164,11 @@ FixCoord Notebook::cellAreaWidth() const
     return display ? display->width() : WidthWithoutWindow;
 }
 
+int Notebook::windowFrame()
+{
+    return GetCellStyleInt(resolvedStyle(), CellStyleCommand::WindowFrame);
+}
+
 void Notebook::invalidate(cellRecord& cell, NRect const& rect)
 {
     if (display)

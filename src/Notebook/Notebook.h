@@ -85,6 +85,7 @@ public:
     int drawingHolds = 0;  // while there are any, the display draws no changes
     MacWindow* window() const { return display ? display->window() : nullptr; }
     FixCoord cellAreaWidth() const;
+    int windowFrame(); // a value of the option; backgrounds differ by it
     void invalidate(cellRecord& cell, NRect const& rect);
 
     // Whether closing would lose something.

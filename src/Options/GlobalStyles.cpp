@@ -68,12 +68,10 @@ void propagate(sCellStyle* before, sCellStyle* now)
             listener->fontSettingsChanged();
         if (differ({MenuConfigurationFile, Language}))
             listener->menusChanged();
-        if (differ({DefaultStyleDefinitions, DefaultNotebook}))
-            listener->defaultNotebooksChanged();
+        if (differ({DefaultStyleDefinitions}))
+            listener->defaultStyleSheetChanged();
         if (differ({FrontEndDynamicExpression}))
             listener->dynamicExpressionChanged();
-        if (differ({EvaluatorNames, Evaluator, EvaluatorStartup}))
-            listener->evaluatorsChanged();
         if (differ({DebuggerSettings}))
             listener->debuggerChanged();
         if (CellStylesDifferFrom(before, now, StyleLevel::Notebook))

@@ -37,16 +37,15 @@ class GlobalStyleListener
 public:
     virtual ~GlobalStyleListener() = default;
 
-    virtual void fontSettingsChanged() {}
-    virtual void menusChanged() {}
-    virtual void defaultNotebooksChanged() {}
-    virtual void dynamicExpressionChanged() {}
-    virtual void evaluatorsChanged() {}
-    virtual void debuggerChanged() {}
+    virtual void fontSettingsChanged() = 0;
+    virtual void menusChanged() = 0;
+    virtual void defaultStyleSheetChanged() = 0;
+    virtual void dynamicExpressionChanged() = 0;
+    virtual void debuggerChanged() = 0;
     // An option that notebooks, cells or boxes read.
-    virtual void notebookOptionsChanged() {}
+    virtual void notebookOptionsChanged() = 0;
     // Always.
-    virtual void preferencesChanged(bool /*isLanguageChanged*/) {}
+    virtual void preferencesChanged(bool isLanguageChanged) = 0;
 };
 void SetGlobalStyleListener(GlobalStyleListener* listener);
 

@@ -14,8 +14,6 @@
 
 namespace {
 
-InputSimulation* simulation = nullptr;
-
 constexpr std::pair<EventMask, EventKind> MaskedKinds[] = {
     {MouseDownMask, EventKind::MouseDown},   {MouseUpMask, EventKind::MouseUp},
     {MouseMovedMask, EventKind::MouseMoved}, {MouseMovedMask, EventKind::MouseDragged},
@@ -32,13 +30,12 @@ bool isInMask(std::uint32_t mask, EventKind kind)
 
 bool isKeyHeld(const MacEvent* event, EventModifier key)
 {
-    const bool isSimulated = simulation && simulation->simulatesModifiers();
-    return (event && !isSimulated ? event->modifiers : GetCurrentModifiers()) & key;
+    return (event ? event->modifiers : GetCurrentModifiers()) & key;
 }
 
 bool isButtonHeld()
 {
-    return (simulation && simulation->simulatesMouse()) || QGuiApplication::mouseButtons() != Qt::NoButton;
+    return QGuiApplication::mouseButtons() != Qt::NoButton;
 }
 
 NPoint inNotebook(NPoint point, const MacView* view, double magnification)
@@ -51,16 +48,9 @@ NPoint inNotebook(NPoint point, const MacView* view, double magnification)
 
 }
 
-void SetInputSimulation(InputSimulation* newSimulation)
-{
-    simulation = newSimulation;
-}
-
 std::uint16_t GetCurrentModifiers()
 {
-    return simulation && simulation->simulatesModifiers()
-               ? simulation->modifiers()
-               : ToEventModifiers(QGuiApplication::keyboardModifiers());
+    return ToEventModifiers(QGuiApplication::keyboardModifiers());
 }
 
 void InitFEEvent(MacEvent& event)
@@ -81,19 +71,11 @@ int FEGetButtonState(int mask)
 
 bool FEButtonDown()
 {
-    if (simulation && simulation->simulatesMouse()) {
-        simulation->advanceMouse();
-        return true;
-    }
     return isButtonHeld();
 }
 
 bool MouseStillDown(long milliseconds)
 {
-    if (simulation && simulation->simulatesMouse()) {
-        simulation->advanceMouse();
-        return true;
-    }
     InputQueue& queue = InputQueue::shared();
     const bool isDown = queue.waitForDrag(milliseconds);
     const auto isModifier = [](MacEvent const& event) { return event.kind == EventKind::ModifiersChanged; };

@@ -58,20 +58,6 @@ bool FEIsBackgroundProcess();
 // The desktop's interval between the clicks of a double click, in ticks.
 int GetDblTime();
 
-// Input that a script simulates, told by whoever runs the script.
-class InputSimulation
-{
-public:
-    virtual ~InputSimulation() = default;
-    virtual bool simulatesMouse() const = 0;
-    // Moves the simulated mouse one step on.
-    virtual void advanceMouse() = 0;
-    virtual bool simulatesModifiers() const = 0;
-    virtual std::uint16_t modifiers() const = 0;
-};
-// Null for none.
-void SetInputSimulation(InputSimulation* simulation);
-
 // Whatever an input method still composes is given up.
 void ResetInputMethod();
 

@@ -1,6 +1,7 @@
 // program quorvelline-formula on contents
 // A window around one formula, to write in by hand.
 #include "Boxes/Inspection/DefaultSheet.h"
+#include "Contents/InitContents.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"

@@ -3,6 +3,7 @@
 // text.
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
+#include "Contents/InitContents.h"
 #include "Drawing/NGraphics.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacView.h"

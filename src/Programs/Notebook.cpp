@@ -2,6 +2,7 @@
 // Opens a notebook in a window, or carries out steps on it without one.
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
+#include "Contents/InitContents.h"
 #include "Drawing/PageFile.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"

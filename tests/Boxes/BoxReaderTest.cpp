@@ -1,12 +1,12 @@
 // What boxes make of expressions that are not as they should be, and what becomes of them.
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/BoxErrors.h"
-#include "Boxes/CellServices.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Reading/BoxDataReader.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/TextResourceNames.h"
+#include "Platform/UserInterrupt.h"
 #include "Support/BoxText.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
@@ -108,19 +108,14 @@ TEST_F(BoxReaderTest, FindsTheLineOfAnError)
     EXPECT_EQ(test::expressionText(*SynaptorReadBox(link.get())), "\"a\"");
 }
 
-struct InterruptedServices : CellServices
-{
-    bool isInterrupted() const override { return ++polls > 3; }
-    mutable int polls = 0;
-};
-
 TEST_F(BoxReaderTest, StopsWhenTheUserWantsIt)
 {
-    const InterruptedServices services;
-    SetCellServices(&services);
-    const SYLinkHandle link = parsed("RowBox[{\"a\", \"+\", RowBox[{\"b\", \"-\", \"c\"}]}]");
+    std::string sum = "\"a\"";
+    for (int i = 0; i < 2000; ++i)
+        sum += ", \"+\", \"b\"";
+    const SYLinkHandle link = parsed("RowBox[{" + sum + "}]");
+    const TimeLimitScope limit(std::chrono::seconds(0));
     const BoxSlot box = SynaptorReadBox(link.get());
-    UseDefaultSheet();
     EXPECT_EQ(SYError(link.get()), SYErrorInterrupted);
     EXPECT_EQ(test::expressionText(*box), "\"$Aborted\"");
 }

@@ -1,3 +1,4 @@
+#include "Boxes/NoKernels.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -16,25 +17,21 @@ namespace {
 constexpr CellStyleCommand KernelMessages = CellStyleCommand::MessageOptionsKernelMessageAction;
 
 // Gives the same answer to everything, and changes an option meanwhile.
-class OneAnswer final : public ContextOwner, public OptionFrontEndServices
+class OneAnswer final : public NoKernels, public OptionFrontEndServices
 {
 public:
     explicit OneAnswer(ExprRef answer) : answer(std::move(answer))
     {
-        SetContextOwner(this);
+        SetEvaluationServices(this);
         SetFrontEndServices(this);
     }
     ~OneAnswer() override
     {
-        SetContextOwner(nullptr);
+        SetEvaluationServices(nullptr);
         SetFrontEndServices(&usual);
     }
 
-    Kernel* kernelFor(MacWindow*, Notebook*, cellRecord*, Box const*) const override
-    {
-        return reinterpret_cast<Kernel*>(&place);
-    }
-    int kernelIdentity(Kernel*) const override { return 1; }
+    int kernelNumberAt(EvaluationContext const&) const override { return 1; }
     ExprRef evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const override
     {
         asked = ExprToString(expression);
@@ -49,7 +46,6 @@ public:
 private:
     ExprRef const answer;
     FrontEndServices const& usual = GetFrontEndServices();
-    mutable int place = 0;
 };
 
 class PastedMarkup : public testing::Test

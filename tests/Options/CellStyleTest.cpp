@@ -159,6 +159,9 @@ TEST_F(CellStyleTest, keepsTheGlobalStyleOverTheSession)
                 ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), Option::Editable, false));
         }
         void fontSettingsChanged() override { heard += "fonts "; }
+        void defaultStyleSheetChanged() override { heard += "sheet "; }
+        void dynamicExpressionChanged() override { heard += "dynamic "; }
+        void debuggerChanged() override { heard += "debugger "; }
         void notebookOptionsChanged() override { heard += "notebooks "; }
         void preferencesChanged(bool isLanguageChanged) override
         {

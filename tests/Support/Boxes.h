@@ -1,9 +1,8 @@
 // Boxes, with styles, fonts and character classes as after start-up.
 #pragma once
 
-#include "Boxes/BoxMakers.h"
 #include "Boxes/Inspection/DefaultSheet.h"
-#include "Graphics/InitGraphics.h"
+#include "Contents/InitContents.h"
 #include "Support/Desktop.h"
 
 namespace test {
@@ -12,8 +11,7 @@ inline void loadBoxes()
 {
     static const bool isLoaded = [] {
         loadFonts();
-        InitBoxModule();
-        InitGraphics();
+        InitContents();
         UseDefaultSheet();
         return true;
     }();

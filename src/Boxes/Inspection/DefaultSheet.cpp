@@ -1,6 +1,6 @@
 #include "Boxes/Inspection/DefaultSheet.h"
 
-#include "Boxes/CellServices.h"
+#include "Boxes/BoxesAlone.h"
 #include "Foundation/Everlasting.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-class DefaultSheet : public StyledNotebooks, public CellServices
+class DefaultSheet : public StyledNotebooks, public BoxesAlone
 {
 public:
     DefaultSheet() : styles(*this) {}

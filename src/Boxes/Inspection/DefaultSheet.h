@@ -1,14 +1,7 @@
 // The shipped default style sheet for formulas that stand in no notebook.
 #pragma once
 
-#include <string>
-
 struct sCellStyle;
-
-// What a program needs that sets formulas and nothing else: styles, texts, fonts, boxes and the sheet. The
-// toolkit's application stands already; `resources` is the folder of the built program's text resources.
-// False after a message.
-bool LoadForFormulas(std::string const& resources);
 
 // Reads the sheet and gives its styles their names for everybody who asks by name. Called once, after the
 // text resources are loaded and the boxes registered; notebooks, which have sheets of their own, do not need

@@ -3,7 +3,6 @@
 #include "Boxes/BoxErrors.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
-#include "Boxes/CellServices.h"
 #include "Boxes/ErrorBox.h"
 #include "Boxes/ExpressionBox.h"
 #include "Boxes/Reading/BoxOptionReader.h"
@@ -19,6 +18,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/TextResourceNames.h"
+#include "Platform/UserInterrupt.h"
 #include "Synaptor/Handles.h"
 
 #include <array>
@@ -254,6 +254,14 @@ BoxSlot readLeaf(SYLink* link, int tokenType, BoxReading const& reading)
                                       : readGraphicsLeaf(text, tokenType, reading);
 }
 
+// Only long reading is worth stopping: the key may mean something else, such as an evaluation.
+bool isLookDue()
+{
+    constexpr unsigned boxesBetweenLooks = 1024;
+    static unsigned boxes = 0;
+    return ++boxes % boxesBetweenLooks == 0;
+}
+
 }
 
 BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading)
@@ -265,7 +273,7 @@ BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading)
 BoxSlot SynaptorReadBoxFromStream(SYParseStream& stream, BoxReading const& reading)
 {
     SYLink* const link = stream.link();
-    if (GetCellServices().isInterrupted()) {
+    if (isLookDue() && IsUserInterrupting()) {
         SYSetError(link, SYErrorInterrupted);
         return nullptr;
     }

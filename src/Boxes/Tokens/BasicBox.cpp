@@ -1,7 +1,6 @@
 #include "Boxes/Tokens/BasicBox.h"
 
 #include "Boxes/BoxContexts.h"
-#include "Boxes/CellServices.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Tokens/LargeOpBox.h"
@@ -133,8 +132,6 @@ void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
     sCellStyle* const resolved = ResolveTokenStyle(*this, style, *info);
     if (resolved == cstyle)
         return;
-    if (has(BoxMark::IsRemembered))
-        GetCellServices().cancelUpdateRequests(*this);
     cstyle = resolved;
     measure();
     info->noteChange(offset, offset + nChars);

@@ -15,8 +15,10 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LexicalInfo.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Options/CellStyle.h"
+#include "Options/EvaluationContext.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
@@ -242,11 +244,24 @@ void TagBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) con
     TransparentBox::rawWriteToSynaptor(link, inside);
 }
 
+// The input that made an output of Manipulate, which shows controls: only a kernel can tell it. Null as long
+// as it has not.
+ExprRef TagBox::inputBehindControls() const
+{
+    if (!tag()->isCallOf("Manipulate`InterpretManipulate"))
+        return nullptr;
+    EvaluationContext context(const_cast<TagBox*>(this));
+    const ExprRef question =
+        MakeFunctionExpr("ToExpression", ReadExprThroughLoopback(*this), MakeSymbolExpr("StandardForm"));
+    ExprRef answer = EvaluateFullFormForOption(context, question.get(),
+                                               {.frontEndFirst = false, .withoutDependencies = true});
+    return answer == question || answer->isSymbol() ? nullptr : answer;
+}
+
 bool TagBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
-    if (info.isPlainText() && tag()->isCallOf("Manipulate`InterpretManipulate")) {
-        const std::u16string text = GetCellServices().evaluateToText(ReadExprThroughLoopback(*this).get());
-        WriteUnicodeToNoteStream(stream, text.data(), int(text.size()));
+    if (const ExprRef input = info.isPlainText() ? inputBehindControls() : nullptr) {
+        WriteUnicodeToNoteStream(stream, ExprToNoteString(input.get()).view());
         return false;
     }
     // Spaced and input text keep the tag.

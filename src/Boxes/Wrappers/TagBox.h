@@ -60,6 +60,9 @@ public:
 
 protected:
     TagBoxMetaclass const& options() const { return static_cast<TagBoxMetaclass const&>(*metaclass()); }
+
+private:
+    ExprRef inputBehindControls() const;
 };
 
 class InterpretationBox final : public ConcreteBox<InterpretationBox, TagBox>

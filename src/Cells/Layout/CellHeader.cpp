@@ -120,6 +120,7 @@ void CellDrawHeaderLine(NGraphics& graphics, cellRecord const& cell, NRect const
     NRect visible;
     if (!SectNRect(rect, area, visible))
         return;
-    GFXFillBackgroundRect(graphics, rect, CellLabelStyle(cell.notebook())->font->background, 1);
+    GFXFillBackgroundRect(graphics, rect, CellLabelStyle(cell.notebook())->font->background,
+                          cell.notebook().windowFrame());
     headerLine(cell, CellHeaderLineText(cell)).draw(graphics, {rect.left, rect.top}, visible);
 }

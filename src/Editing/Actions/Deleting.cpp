@@ -35,7 +35,6 @@ void enterWhatStayed(Selection& selection)
     else
         selection.setRange(left, selection.right());
     selection.restructureAndCompute(eRetryExtendBack);
-    GetCellServices().restartCaretBlink();
     SelectionShow(selection);
 }
 

@@ -1,5 +1,6 @@
 // Formulas of other programs, which the kernel turns into boxes, and boxes for other programs.
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/EvaluationServices.h"
 #include "Editing/Syntax/FormulaMarkup.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
@@ -44,7 +45,7 @@ private:
 ExprRef askKernel(ExprRef const& call)
 {
     EvaluationContext context(nullptr, CurrentNotebookEnv);
-    if (!context.kernel()) {
+    if (GetEvaluationServices().kernelNumberAt(context) == 0) {
         ReportError(TextResource::noKernelForConversion);
         return nullptr;
     }

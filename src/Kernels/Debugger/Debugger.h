@@ -33,7 +33,6 @@ struct Debugger
     LiveRef<Notebook> tools, stack, list; // the notebooks that show it
 };
 
-bool IsDebuggerEnabled();
 // False for what is no state.
 bool SetDebuggerState(Kernel& kernel, std::string_view state);
 // Of a box, for whoever draws it.

@@ -195,7 +195,8 @@ constexpr CommandHandler Handlers[] = {
 
 Kernel* kernelAt(FullFormEvaluationData const& data)
 {
-    return data.context ? data.context->kernel() : nullptr;
+    return data.context ? KernelForPlace({data.context->notebook(), data.context->cell()}, Launch::Never)
+                        : nullptr;
 }
 
 template <Breakpoints::Kind kind>

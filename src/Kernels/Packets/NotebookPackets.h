@@ -18,4 +18,3 @@ void InitInstallPackets();
 void InitSettingPackets();
 void InitSoundPackets();
 void InitDiagnosticPackets();
-void InitUnservedPackets();

@@ -9,7 +9,7 @@ namespace {
 
 SymbolTable const* symbolsAt(EvaluationContext const& context)
 {
-    Kernel const* const kernel = context.kernel();
+    Kernel const* const kernel = KernelForPlace({context.notebook(), context.cell()}, Launch::Never);
     return kernel ? kernel->symbols.get() : nullptr;
 }
 

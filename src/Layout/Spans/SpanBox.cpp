@@ -1,7 +1,6 @@
 #include "Layout/Spans/SpanBox.h"
 
 #include "Boxes/BoxContexts.h"
-#include "Boxes/CellServices.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Tokens/AutoStyle.h"
@@ -162,8 +161,6 @@ void SpanBox::resolveStyle(sCellStyle* style, int offset, FormatInfo& info)
     set(BoxMark::DrawsBackground, drawsBackground);
     if (style == cstyle)
         return;
-    if (has(BoxMark::IsRemembered))
-        GetCellServices().cancelUpdateRequests(*this);
     cstyle = style;
     info.noteChange(offset, offset + nChars);
 }

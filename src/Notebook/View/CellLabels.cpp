@@ -20,7 +20,8 @@ void NoteDrawCellLabel(NGraphics& graphics, cellRecord const& cell)
 void NoteDrawCellBackgroundAndFrame(NGraphics& graphics, cellRecord const& cell)
 {
     NRect const &rect = cell.frame.border, &widths = cell.frame.lines;
-    GFXFillBackgroundRect(graphics, rect, cell.effectiveStyle->font->background, 1);
+    GFXFillBackgroundRect(graphics, rect, cell.effectiveStyle->font->background,
+                          cell.notebook().windowFrame());
     if (widths == EmptyRect)
         return;
     graphics.setColor(GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellFrameColor));

@@ -113,7 +113,8 @@ void DockedCellsView::scrollTo(FixCoord top)
 
 void DockedCellsView::draw(NGraphics& graphics, NRect const& dirty)
 {
-    GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background, 1);
+    GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background,
+                          notebook.windowFrame());
     for (cellRecord& cell : notebook.dockedCells) {
         LayoutCell(cell);
         NoteDrawCell(graphics, cell, {placeOf(cell)}, dirty);

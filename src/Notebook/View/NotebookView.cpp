@@ -205,7 +205,8 @@ void NotebookView::draw(NGraphics& graphics, NRect const& dirty)
     if (isUpdateDue)
         layOutWhatShows(Patience::None);
     drawnFrames.count();
-    GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background, 1);
+    GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background,
+                          notebook.windowFrame());
     if (notebook.cells.isEmpty()) {
         if (notebook.selection.type == NoteSelection::EmptyNotebook &&
             isOn(CellStyleCommand::ShowCellBracket))

@@ -1,3 +1,5 @@
+#include "Contents/InitContents.h"
+
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Contents/BoxClasses.h"
 #include "Drawing/Fonts/FontTables.h"
@@ -6,9 +8,10 @@
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
 
-void InitBoxModule()
+void InitContents()
 {
     RegisterBoxClasses(BoxClasses);
+    InitGraphics();
 }
 
 bool LoadForFormulas(std::string const& resources)
@@ -16,8 +19,7 @@ bool LoadForFormulas(std::string const& resources)
     InitCellStyles();
     if (!InitStartupDirectories({}) || !LoadTextResourceIndex({{resources}}, true) || !InitFontTables())
         return false;
-    InitBoxModule();
-    InitGraphics();
+    InitContents();
     UseDefaultSheet();
     return true;
 }

@@ -1,0 +1,43 @@
+// The answers for boxes that stand in no cell, as in tests, tools and the editor of a single formula: widths
+// are unbounded, nothing is drawn anew. Who has more to say derives from this.
+#pragma once
+
+#include "Boxes/CellServices.h"
+
+class BoxesAlone : public CellServices
+{
+public:
+    bool isInline(cellRecord const*) const override { return false; }
+    cellRecord* parentCell(cellRecord const*) const override { return nullptr; }
+    Box* boxOfInlineCell(cellRecord const*) const override { return nullptr; }
+    bool mayDeleteInlineCell(Box const&) const override { return true; }
+    ExprRef cellExpression(NotebookEnvStruct const&) const override { return nullptr; }
+    ExprRef notebookExpression(NotebookEnvStruct const&) const override { return nullptr; }
+
+    char const* cellStyleName(NotebookEnvStruct const&) const override { return nullptr; }
+    sCellStyle* environmentStyle(NotebookEnvStruct const&) const override;
+    sCellStyle* namedStyle(char const*) const override { return nullptr; }
+    std::vector<sCellStyle*> outerStyles(NotebookEnvStruct const*) const override;
+    TypedColor background(NotebookEnvStruct const&) const override { return {}; }
+    bool isMisspelled(std::u16string_view, sCellStyle const*) const override { return false; }
+    int spellingGeneration(sCellStyle const*) const override { return 0; }
+
+    FixCoord formatWidth(NotebookEnvStruct const&) const override { return UnboundedWidth; }
+    void markForLayout(cellRecord*) const override {}
+
+    void contentEdited(NotebookEnvStruct const&) const override {}
+    void valueShown(NotebookEnvStruct const&) const override {}
+    bool agreesToBreak(Box const&) const override { return true; }
+
+    NRect visibleContentRect(NotebookEnvStruct const&) const override { return LargeNRect; }
+    void invalidateRect(NotebookEnvStruct const&, NRect const&) const override {}
+    int windowFrame(NotebookEnvStruct const&) const override { return 1; }
+
+    NotebookEnvStruct referencedCell(NotebookEnvStruct const& from, CellReference const&) const override
+    {
+        return from;
+    }
+    ExprRef counterValue(EvaluationContext const&, ExprObject const*) const override { return nullptr; }
+    bool isNotebookVariable(EvaluationContext const&, std::string_view) const override { return false; }
+    Box* notebookModule(NotebookEnvStruct const&) const override { return nullptr; }
+};
